@@ -50,8 +50,10 @@ struct Home {
 
 class CareersMonth {
 public:
-    CareersMonth(int seed, const Parse::BackendProcess& server, Path folder)
-        : chance_(seed), server_(server), folder_(std::move(folder)), seed_(seed), pressesEnter_(seed % 2 == 0) {
+    using Servers = std::vector<std::unique_ptr<Parse::BackendProcess>>;
+
+    CareersMonth(int seed, const Servers& servers, Path folder)
+        : chance_(seed), servers_(servers), folder_(std::move(folder)), seed_(seed), pressesEnter_(seed % 2 == 0) {
         agrees = [this](const std::string& button) { return Agrees(button); };
         Start();
         SetUnlockedTruck(5), SaveProfile();
@@ -86,6 +88,7 @@ public:
             {"lose the line, or find it", 6, &CareersMonth::ToggleLine},
             {"be signed out from elsewhere", 3, &CareersMonth::EndSession},
             {"meet a server that hangs", 2, &CareersMonth::Hang},
+            {"go to a friend's server, or come back", 3, &CareersMonth::ChangeServer},
         };
         int all = 0;
         for (const Choice& choice : kChoices) all += choice.weight;
@@ -93,9 +96,10 @@ public:
         const Choice* choice = kChoices;
         while ((drawn -= choice->weight) >= 0) choice++;
         const bool isHurried = chance_.Range(0, 4) == 0;
-        story_ += fmt::format("{} machine {}, {}{}, ${}: {}{}\n", ++steps, machine_ + 1, NameOf(Now().player),
-                              isOnline_ ? ParseAccountAPI::User() ? "" : " (no session)" : " (offline)", profile->cash(),
-                              choice->name, isHurried ? ", and on at once" : "");
+        story_ +=
+            fmt::format("{} machine {} at server {}, {}{}, ${}: {}{}\n", ++steps, machine_ + 1, server_ + 1,
+                        NameOf(Now().player), isOnline_ ? ParseAccountAPI::User() ? "" : " (no session)" : " (offline)",
+                        profile->cash(), choice->name, isHurried ? ", and on at once" : "");
         (this->*choice->play)();
         if (isHurried) return;
         Settle();
@@ -113,6 +117,7 @@ private:
         if (!isSo) throw std::runtime_error("Not so: " + what);
     }
     Home& Now() { return homes_[machine_]; }
+    const Parse::BackendProcess& ServerNow() const { return *servers_[std::size_t(server_)]; }
     std::string NameOf(const std::string& player) const {
         const auto known = std::ranges::find(ids_, player, [](const auto& one) { return one.second; });
         return known == ids_.end() ? "nobody" : known->first;
@@ -142,7 +147,8 @@ private:
         CloudSaveController::mayAutoSave = [](bool) { return true; };  // the player is in the main menu
         const Task<> opening = OpenAsync();
         while (!opening.Done()) Frame();
-        ConnectTo(server_.server.url, server_.server.id, server_.server.key);
+        const Parse::Server& server = ServerNow().server;
+        ConnectTo(server.url, server.id, server.key);
         Await(Careers::FollowPlayer(true));  // the main menu opens
     }
     void Stop() {
@@ -204,7 +210,8 @@ private:
 
     template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
     void SignIn() {
-        const std::string who = kPeople[chance_.Range(0, int(std::size(kPeople)))], name = who + std::to_string(seed_);
+        const std::string person = kPeople[chance_.Range(0, int(std::size(kPeople)))];
+        const std::string who = fmt::format("{} of server {}", person, server_ + 1), name = person + std::to_string(seed_);
         const bool isNew = !ids_.contains(who);
         Leave();
         if (isOnline_ && !HasSession()) ParseAccountAPI::ForceInvalidateCurrentUser();  // the game has told them
@@ -249,16 +256,17 @@ private:
         for (const CloudSaveMetadata& save : all) {
             if (CloudSaveController::IsCareer(save) || !Ownership::IsTheirs(CloudSaveController::OwnerOf(save))) continue;
             if (!save.isLatest || chance_.Range(0, 2)) continue;
-            Await(NativePlatform::ofGame->DeleteCloudSave(save.name));
+            Await(CloudSaveController::DeleteAsync(save.name));
             break;
         }
         std::erase_if(Now().machines, [](const CareerFacts& career) { return !IsHere(career); });
         if (!hasLine) return;
-        std::vector<CareerFacts>& seen = seen_[Now().player];
+        const std::string player = Now().player;
+        std::vector<CareerFacts>& seen = seen_[player];
         seen.clear();
-        const std::string session = SessionOf(Now().player);
-        for (const Parse::Data& save : Ask("functions/ListSavedGames", session, {})["result"]["saves"].List())
-            if (save["isLatest"] == Parse::Data(true)) Note(seen, Fetch(session, save["name"].Text()));
+        for (const Parse::Data& save :
+             Ask(server_, "functions/ListSavedGames", SessionOf(player), {})["result"]["saves"].List())
+            if (save["isLatest"] == Parse::Data(true)) Note(seen, Fetch(player, save["name"].Text()));
     }
 
     void CloseWindow() { Stop(), Start(); }
@@ -300,16 +308,21 @@ private:
 
     void ToggleLine() { isOnline_ = !isOnline_; }
     void EndSession() {
-        if (isOnline_ && ParseAccountAPI::User()) Ask("logout", ParseAccountAPI::User()->SessionToken(), {});
+        if (isOnline_ && ParseAccountAPI::User()) Ask(server_, "logout", ParseAccountAPI::User()->SessionToken(), {});
     }
     // For some seconds, whatever is done next.
     void Hang() {
         resuming_ = {};  // has the last one ended?
-        server_.Signal(SIGSTOP);
-        resuming_ = std::jthread([this] {
+        ServerNow().Signal(SIGSTOP);
+        resuming_ = std::jthread([&server = ServerNow()] {
             std::this_thread::sleep_for(std::chrono::seconds(2));
-            server_.Signal(SIGCONT);
+            server.Signal(SIGCONT);
         });
+    }
+    void ChangeServer() {  // which knows no session of the other's
+        Stop();
+        server_ = 1 - server_;
+        Start();
     }
 
     // ---- Is all there?
@@ -349,11 +362,16 @@ private:
     }
 
     // From another machine: a login would end the session that the account has on this one. Empty: the server refuses it.
-    static Task<Parse::Map> AskElsewhere(std::string path, std::string session, Parse::Map parameters) {
+    static Task<Parse::Map> AskElsewhere(Parse::Server server, std::string path, std::string session,
+                                         Parse::Map parameters) {
         WebRequest request =
-            Parse::Command{.path = std::move(path), .session = std::move(session), .data = std::move(parameters)}.Build();
-        for (auto& [name, value] : request.headers)
+            Parse::Command{.path = path, .session = std::move(session), .data = std::move(parameters)}.Build();
+        request.url = Web::Join(server.url + "/", path);
+        for (auto& [name, value] : request.headers) {
             if (name == "X-Parse-Installation-Id") value = "elsewhere";
+            if (name == "X-Parse-Application-Id") value = server.id;
+            if (name == "X-Parse-Windows-Key") value = server.key;
+        }
         request.headers.emplace_back("X-Looks", "1");
         const WebReply reply = co_await Web::Send(std::move(request));
         try {
@@ -362,32 +380,35 @@ private:
             co_return Parse::Map();
         }
     }
-    static Parse::Map Ask(std::string path, std::string session, Parse::Map parameters) {
-        return Await(AskElsewhere(std::move(path), std::move(session), std::move(parameters)));
+    Parse::Map Ask(int server, std::string path, std::string session, Parse::Map parameters) const {
+        return Await(
+            AskElsewhere(servers_[std::size_t(server)]->server, std::move(path), std::move(session), std::move(parameters)));
     }
     // The account may have been signed in elsewhere from a copy of this folder, which ends this session.
-    static bool HasSession() {
+    bool HasSession() const {
         return Ownership::IsSignedIn() &&
-               Ask("functions/ListSavedGames", ParseAccountAPI::User()->SessionToken(), {})["result"];
+               Ask(server_, "functions/ListSavedGames", ParseAccountAPI::User()->SessionToken(), {})["result"];
     }
     std::string SessionOf(const std::string& player) {
         std::string& session = sessions_[player];
         if (session.empty())
-            session = Ask("functions/LogInAsyncCaseInsensitive", "",
-                          {{"emailOrUsername", NameOf(player) + std::to_string(seed_)}, {"password", "hunter2"}})["result"]
+            session = Ask(ServerOf(player), "functions/LogInAsyncCaseInsensitive", "",
+                          {{"emailOrUsername", NameOf(player).substr(0, 4) + std::to_string(seed_)},
+                           {"password", "hunter2"}})["result"]
                           .Text();
         return session;
     }
-    static CareerFacts Fetch(const std::string& session, const std::string& name) {
-        const Parse::Map loaded = Ask("functions/LoadSavedGame", session, {{"name", name}});
+    int ServerOf(const std::string& player) const { return NameOf(player).back() - '1'; }
+    CareerFacts Fetch(const std::string& player, const std::string& name) {
+        const Parse::Map loaded = Ask(ServerOf(player), "functions/LoadSavedGame", SessionOf(player), {{"name", name}});
         return Await(LookIntoArchive(loaded["result"]["data"].To<Bytes>().value())).value();
     }
     bool IsInAccount(const std::string& player, const CareerFacts& career) {
-        const std::string session = SessionOf(player);
-        const Parse::Map listed = Ask("functions/ListSavedGames", session, {{"state", career.state}});
+        const Parse::Map listed =
+            Ask(ServerOf(player), "functions/ListSavedGames", SessionOf(player), {{"state", career.state}});
         for (const Parse::Data& save : listed["result"]["saves"].List()) {
             if (save["hasGoneOn"] != Parse::Data(true)) continue;
-            return Fetch(session, save["name"].Text()).HasGoneOnFrom(career);
+            return Fetch(player, save["name"].Text()).HasGoneOnFrom(career);
         }
         return false;
     }
@@ -402,7 +423,7 @@ private:
     }
 
     Random chance_;
-    const Parse::BackendProcess& server_;
+    const Servers& servers_;
     const Path folder_;
     const int seed_;
     const bool pressesEnter_;
@@ -412,7 +433,7 @@ private:
     Subscription network_;
     std::jthread resuming_;
 
-    int machine_ = 0;
+    int machine_ = 0, server_ = 0;
     bool isOnline_ = true, isFreelyChosen_ = false;
     Home homes_[kMachines];
     std::optional<Home> backup_;
@@ -428,13 +449,14 @@ TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) {
     if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
 
     const Path folder = fs::temp_directory_path() / fmt::format("careers_{}", getpid());
-    const Parse::BackendProcess server("tests/game/players_month.js");
+    CareersMonth::Servers servers;
+    for (int i = 0; i < 2; i++) servers.push_back(std::make_unique<Parse::BackendProcess>("tests/game/players_month.js"));
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
     const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
     int steps = 0;
     for (; goesOn() && !testing::Test::HasFailure(); seed++) {
         fs::remove_all(folder);
-        CareersMonth month(seed, server, folder);
+        CareersMonth month(seed, servers, folder);
         try {
             while (goesOn() && month.steps < kSteps) month.Step(), steps++;
         } catch (const std::exception& error) {

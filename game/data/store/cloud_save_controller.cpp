@@ -244,6 +244,13 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
     co_return all;
 }
 
+Task<bool> DeleteAsync(std::string name) {
+    if (!co_await NativePlatform::ofGame->DeleteCloudSave(std::move(name))) co_return false;
+    lastUploaded.clear();
+    RequestPurchaseSave();
+    co_return true;
+}
+
 Task<bool> SaveNowAsync(bool isInSight) {
     if (!IsAutoSaveEnabled() || ParseAccountAPI::IsImpersonating() || !Careers::IsPlayers() || Database::LostCareer())
         co_return false;

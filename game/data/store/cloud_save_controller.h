@@ -46,8 +46,9 @@ engine::Task<> GoOnWithCopyOf(std::string owner);
 // All that the player may choose from: saved games, and the careers of this machine's other players. They may load all of them,
 // but delete only their own.
 engine::Task<std::vector<CloudSaveMetadata>> ListAsync();
-bool IsCareer(const CloudSaveMetadata&);        // its `deviceName` describes it
-std::string OwnerOf(const CloudSaveMetadata&);  // as Ownership knows them
+engine::Task<bool> DeleteAsync(std::string name);  // if it was the last copy of the open career, that is saved anew
+bool IsCareer(const CloudSaveMetadata&);           // its `deviceName` describes it
+std::string OwnerOf(const CloudSaveMetadata&);     // as Ownership knows them
 
 inline bool IsAutoSaveEnabled() { return engine::Preferences::Int("AUTO_SAVE_V2", 1) != 0; }
 inline void EnableAutoSave(bool on) { engine::Preferences::Set("AUTO_SAVE_V2", int(on)); }

@@ -263,7 +263,9 @@ Task<std::optional<Bytes>> AccountPlatform::LoadFromCloud(std::string filename, 
 
 Task<bool> AccountPlatform::DeleteCloudSave(std::string filename) {
     if (IsHere(filename)) co_return co_await NativePlatformNone::DeleteCloudSave(FolderOf(std::move(filename)));
-    co_return (co_await Call("DeleteSavedGame", {{"name", Stored(filename)}})).Success();
+    const bool isDeleted = (co_await Call("DeleteSavedGame", {{"name", Stored(filename)}})).Success();
+    if (isDeleted) Preferences::Delete(SentKey());  // it may have been that one
+    co_return isDeleted;
 }
 
 }  // namespace game

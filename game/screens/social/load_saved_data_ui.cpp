@@ -196,7 +196,7 @@ void LoadSavedDataUI::AskToDelete() {
 Task<> LoadSavedDataUI::DeleteCurrentSave() {
     ShowBusy(true);
     const std::string name = Current().name;
-    const bool deleted = co_await NativePlatform::ofGame->DeleteCloudSave(name);
+    const bool deleted = co_await CloudSaveController::DeleteAsync(name);
     ShowBusy(false);
     if (!deleted) {
         DialogUtil::ShowReportableError({"Failed to delete save", "Failed to delete save"}, std::exception_ptr(),
