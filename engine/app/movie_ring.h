@@ -13,7 +13,9 @@ namespace engine {
 // gives way to all others.
 class MovieRing {
 public:
-    MovieRing(const MovieLook&, double seconds);  // some two more may be kept, since a film begins with a whole picture
+    // Some two seconds more may be kept, since a film begins with a whole picture. With a file they lie in there, too, and can be
+    // had after a crash.
+    MovieRing(const MovieLook&, double seconds, Path file = {});
     ~MovieRing();
 
     // The next picture, as MovieWriter takes them: it is swapped for memory for another one. False: those before are still being
@@ -22,7 +24,8 @@ public:
     void AppendAudio(std::span<const float>);  // for one other thread, such as that of the sound: no lock, no allocation
 
     bool Write(const Path&) const;  // as an MP4 film. Any thread; false: there is none yet. Throws an Error
-    std::string Trouble() const;    // why there will be none; empty: all is well
+    static bool WriteLeft(const Path& file, const Path& film);  // of a program that has crashed
+    std::string Trouble() const;                                // why there will be none; empty: all is well
 
 private:
     struct Impl;

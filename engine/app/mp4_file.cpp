@@ -16,12 +16,12 @@ Mp4File::~Mp4File() {
     std::filesystem::remove(unfinished_, ignored);
 }
 
-int Mp4File::Add(const Packer& packer) {
+int Mp4File::Add(const AVCodecParameters& parameters, AVRational tick, AVRational rate) {
     AVStream* const track = Need(avformat_new_stream(film_.get(), nullptr), "track");
-    Check(avcodec_parameters_copy(track->codecpar, &packer.Describes()), "No track");
-    track->time_base = packer.Tick();
-    track->avg_frame_rate = packer.Rate();
-    ticks_.push_back(packer.Tick());
+    Check(avcodec_parameters_copy(track->codecpar, &parameters), "No track");
+    track->time_base = tick;
+    track->avg_frame_rate = rate;
+    ticks_.push_back(tick);
     return track->index;
 }
 

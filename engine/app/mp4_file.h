@@ -12,7 +12,8 @@ public:
     Mp4File(const Mp4File&) = delete;
     ~Mp4File();  // deletes what is not finished
 
-    int Add(const Packer&);  // gives the track's number; before Begin
+    int Add(const AVCodecParameters&, AVRational tick, AVRational rate);  // gives the track's number; before Begin
+    int Add(const Packer& packer) { return Add(packer.Describes(), packer.Tick(), packer.Rate()); }
     void Begin();
     void Write(AVPacket&, int track);  // which is empty then
     void Finish();

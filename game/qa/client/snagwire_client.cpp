@@ -89,7 +89,7 @@ SnagwireClient::SnagwireClient()
       lowMemory_(Lifecycle::LowMemory.Add(&SnagwireMemoryGovernor::OnLowMemory)) {
     if (!RoleState::IsTester()) return;
     screens_.emplace();
-    filming_ = SnagwireVideoRing::Run();
+    filming_ = SnagwireVideoRing::Run(SnagwireCrashFile::FilmFile());
 }
 
 SnagwireClient::~SnagwireClient() { SnagwireRuntime::started = false; }

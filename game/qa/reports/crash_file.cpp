@@ -10,6 +10,7 @@
 #include <span>
 
 #include "engine/app/application.h"
+#include "engine/app/movie_ring.h"
 #include "engine/assets/files.h"
 #include "engine/core/error.h"
 #include "engine/core/log.h"
@@ -32,10 +33,13 @@ namespace {
 
 constexpr const char *kStack = "stack.txt", *kLog = "log.txt", *kNotes = "notes.json", *kKeptNotes = "last_notes.json";
 // What lies there while a game runs, and where a crash moves it.
-constexpr std::pair<const char*, const char*> kMoved[] = {
-    {kNotes, kKeptNotes}, {"scenes.json", "last_scenes.json"}, {"picture.raw", "last_picture.raw"}};
+constexpr std::pair<const char*, const char*> kMoved[] = {{kNotes, kKeptNotes},
+                                                          {"scenes.json", "last_scenes.json"},
+                                                          {"picture.raw", "last_picture.raw"},
+                                                          {"film.ring", "last_film.ring"}};
 constexpr const char *kScenes = kMoved[1].first, *kPicture = kMoved[2].first;
-constexpr const char *kKeptScenes = kMoved[1].second, *kKeptPicture = kMoved[2].second;
+constexpr const char *kKeptScenes = kMoved[1].second, *kKeptPicture = kMoved[2].second, *kKeptFilm = kMoved[3].second;
+constexpr const char* kFilm = "last_film.mp4";
 constexpr double kBetweenNotes = 1;  // seconds
 constexpr int kSignals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 
@@ -111,7 +115,18 @@ struct Crash {
     Json::Map notes;
     std::vector<ManagedPendingFile> files;
     Bytes picture;  // a JPEG
+    Path film;      // empty: there is none
 };
+
+// It comes with much: without it, the report still goes.
+Path FilmIn(const Path& folder) {
+    try {
+        if (MovieRing::WriteLeft(folder / kKeptFilm, folder / kFilm)) return folder / kFilm;
+    } catch (const std::exception& failure) {
+        Log::Warning(std::string("The film of the crash cannot be read: ") + failure.what());
+    }
+    return {};
+}
 
 std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAttachmentRule>& rules) {
     const std::optional<Bytes> stack = Files::Read(folder / kStack);
@@ -135,6 +150,9 @@ std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAtta
         crash.picture = WriteJpeg(*picture, kQuality);
         crash.files.push_back({"screenshot", "screenshot.jpg", "image/jpeg", "screenshot", crash.picture});
     }
+    crash.film = FilmIn(folder);
+    if (std::optional<Bytes> film = Files::Read(crash.film))
+        crash.files.push_back({"video", "video.mp4", "video/mp4", "video", *std::move(film)});
     return crash;
 }
 
@@ -144,7 +162,10 @@ Task<std::optional<Crash>> AskAbout(Crash crash) {
     host.KeepAcrossLoads();
     const Promise<std::optional<CrashReportResult>> answer;
     host.Add<CrashReportUI>().Init(
-        {.exceptionMessage = crash.report.title, .stackTrace = crash.report.description, .screenshotJpg = crash.picture},
+        {.exceptionMessage = crash.report.title,
+         .stackTrace = crash.report.description,
+         .videoPath = crash.film,
+         .screenshotJpg = crash.picture},
         [answer](CrashReportResult typed) { answer.TrySet(std::move(typed)); }, [answer] { answer.TrySet(std::nullopt); });
     const std::optional<CrashReportResult> typed = co_await answer;
     Destroy(&host);
@@ -152,6 +173,7 @@ Task<std::optional<Crash>> AskAbout(Crash crash) {
     crash.report.title = typed->title;
     crash.report.description = typed->description + "\n\n" + crash.report.description;
     crash.report.extra.Set("severity", typed->severity);
+    if (!typed->includeVideo) std::erase_if(crash.files, [](const auto& file) { return file.field == "video"; });
     if (!typed->includeLogs) std::erase_if(crash.files, [](const auto& file) { return file.field == "logs"; });
     co_return crash;
 }
@@ -165,7 +187,7 @@ Task<> SendLast(Path folder) {
     if (!crash) co_return;
     const std::function<void()> forget = [folder] {
         std::error_code failure;
-        for (const char* file : {kStack, kLog}) std::filesystem::remove(folder / file, failure);
+        for (const char* file : {kStack, kLog, kFilm}) std::filesystem::remove(folder / file, failure);
         for (const auto& [file, kept] : kMoved) std::filesystem::remove(folder / kept, failure);
     };
     if (RoleState::IsInternal()) crash = co_await AskAbout(*std::move(crash));
@@ -187,7 +209,10 @@ Task<> KeepScenes(Path file) {
 
 }  // namespace
 
-SnagwireCrashFile::SnagwireCrashFile() : folder_(Application::Info().persistent / "snagwire_crash") {
+static Path Folder() { return Application::Info().persistent / "snagwire_crash"; }
+Path SnagwireCrashFile::FilmFile() { return Folder() / kMoved[3].first; }
+
+SnagwireCrashFile::SnagwireCrashFile() : folder_(Folder()) {
     std::error_code failure;
     std::filesystem::create_directories(folder_, failure);
     Copy(ready.stack, folder_ / kStack);

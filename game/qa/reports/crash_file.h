@@ -21,6 +21,8 @@ public:
 
     void Tick();  // each frame
 
+    static engine::Path FilmFile();  // a film that lies here outlives a crash
+
 private:
     const engine::Path folder_;
     std::optional<SnagwireCrashRetain> picture_;  // for testers alone

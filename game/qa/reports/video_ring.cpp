@@ -45,7 +45,7 @@ Size FilmSize(Size screen) {
 // draws in software would keep the game waiting until all of this frame is drawn. After some more frames it is there.
 class Film {
 public:
-    Film(Size screen, const SnagwireVideoRing::Settings& settings)
+    Film(Size screen, const SnagwireVideoRing::Settings& settings, const Path& file)
         : screen(screen),
           size(FilmSize(screen)),
           seconds(settings.seconds),
@@ -56,7 +56,7 @@ public:
                                                      .soundRate = Audio::kRate,
                                                      .soundChannels = Audio::kChannels,
                                                      .soundBitRate = kSoundBitRate},
-                                           settings.seconds)),
+                                           settings.seconds, file)),
           between_(1.0 / settings.rate),
           target_(&RenderTexture::Create("SnagwireVideoRing",
                                          {.width = size.width / 4, .height = size.height * 3 / 2, .format = Format::Data})),
@@ -80,7 +80,7 @@ public:
         if (std::exchange(drawn_, false)) Ask();
         const bool isDue = SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && now >= paid_;
         if (isDue && asked_ < shots_.size() && !Unwatched::HasSkipped()) Draw();
-        paid_ = std::max(paid_, now) + (Time::Real() - now) / kShare;
+        if (first_ > 0) paid_ = std::max(paid_, now) + (Time::Real() - now) / kShare;  // the first one builds the shader
     }
 
     const Size screen, size;
@@ -130,8 +130,8 @@ private:
 
 std::unique_ptr<Film> film;
 
-void Begin(const SnagwireVideoRing::Settings& settings, bool withSound) {
-    film = std::make_unique<Film>(ScreenSize(), settings);
+void Begin(const SnagwireVideoRing::Settings& settings, const Path& file, bool withSound) {
+    film = std::make_unique<Film>(ScreenSize(), settings, file);
     if (withSound) Audio::SetTap([ring = film->ring](std::span<const float> mix) { ring->AppendAudio(mix); });
     Log::Info(fmt::format("[Snagwire.SnagwireVideoRing] ring started {}s @{}fps {}bps", settings.seconds, settings.rate,
                           settings.bitRate));
@@ -163,10 +163,15 @@ SnagwireVideoRing::Settings SnagwireVideoRing::SettingsFor(const SnagwireConfig&
     return settings;
 }
 
-Task<> SnagwireVideoRing::Run() {
+Task<> SnagwireVideoRing::Run(Path file) {
     const struct Ends {
-        ~Ends() { End(); }
-    } ends;
+        Path file;
+        ~Ends() {
+            End();
+            std::error_code ignored;
+            std::filesystem::remove(file, ignored);  // only a crash leaves it
+        }
+    } ends{file};
     const SnagwireConfig& config = *SnagwireConfig::Load();
     const Settings settings = SettingsFor(config, Machine::Facts().memory, Machine::Facts().processors);
     for (;; co_await At(Stage::End)) {
@@ -176,7 +181,7 @@ Task<> SnagwireVideoRing::Run() {
         }
         if (!film || film->screen != ScreenSize()) {
             End();
-            Begin(settings, config.audioCaptureEnabled);
+            Begin(settings, file, config.audioCaptureEnabled);
         }
         film->Step();
         if (!film->failed) continue;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/bytes.h"
+#include "engine/core/path.h"
 #include "engine/core/task.h"
 #include "game/framework/io/json.h"
 
@@ -12,7 +13,8 @@ class SnagwireConfig;
 // time that frames take: where it would take more, there are fewer pictures a second. Main thread.
 namespace SnagwireVideoRing {
 
-engine::Task<> Run();  // for as long as somebody holds the task. Nothing is filmed while memory is critical
+// For as long as somebody holds the task. The film lies in this file, if it has a name. Nothing is filmed while memory is critical.
+engine::Task<> Run(engine::Path file = {});
 
 Json::Map Meta();                    // what the service is told of the film; empty: there is none
 engine::Task<engine::Bytes> Dump();  // as MP4, up to now; empty: there is none

@@ -63,6 +63,21 @@ TEST_F(MovieRingTest, TheLastSecondsAreAFilmAtAnyTime) {
         << "all of them can be shown";
 }
 
+TEST_F(MovieRingTest, WhatACrashLeavesIsTheSameFilm) {
+    const Path file = folder_ / "ring";
+    MovieRing ring(look_, 4, file);
+    Film(ring, 13);
+    std::filesystem::copy_file(file, folder_ / "left");  // as a crash would leave it
+    ASSERT_TRUE(MovieRing::WriteLeft(folder_ / "left", film_));
+    const double lasts = Lasts("v");
+    EXPECT_GE(lasts, 4);
+    ASSERT_TRUE(ring.Write(film_));
+    EXPECT_EQ(Lasts("v"), lasts);
+    std::filesystem::resize_file(folder_ / "left", 5000);
+    EXPECT_FALSE(MovieRing::WriteLeft(folder_ / "left", film_)) << "half of it is none";
+    EXPECT_FALSE(MovieRing::WriteLeft(folder_ / "none", film_));
+}
+
 TEST_F(MovieRingTest, SaysWhyThereIsNoFilm) {
     MovieRing ring({.width = 63, .height = 48}, 4);  // an odd width
     Bytes picture(63 * 48 * 3 / 2);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/app/film_packers.h"
+#include "engine/core/path.h"
+
+namespace engine::film {
+
+// The packed pictures and sound of a film's last seconds, one after the other in a ring of bytes. These can be the memory of a
+// file: then the film outlives a crash. One thread at a time.
+class FilmStore {
+public:
+    FilmStore(std::size_t room,
+              const Path& file);  // bytes; an empty path: memory alone. Throws an Error where there is none
+
+    void Begin(const Packer& pictures, const Packer* sound);
+    void Add(const AVPacket&, bool isSound);
+    void Forget(int64_t before);  // ticks: up to the last picture before then that stands for itself
+
+    Bytes Copy() const;                                  // of all, as it would lie in the file
+    static bool WriteFilm(Span copy, const Path& film);  // false: nothing is in there
+
+private:
+    struct Track;
+    struct Head;
+    struct Piece;
+
+    Piece At(uint64_t place) const;
+    uint64_t SecondKey() const;  // where it could begin later; the end, if nowhere else
+    void Put(uint64_t place, Span);
+
+    std::shared_ptr<Head> head_;
+};
+
+}  // namespace engine::film
