@@ -10,6 +10,7 @@
 #include "game/data/store/cloud_archive.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/player.h"
+#include "game/data/store/recovery.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/online/backend/account_platform.h"
@@ -234,6 +235,22 @@ TEST_F(CareersTest, WhatAnOlderVersionSavedElsewhereIsOfferedOnce) {
     SignIn("ann", kNo);
     EXPECT_EQ(questions_, 0) << "she has turned it down";
     EXPECT_EQ(fetched, before);
+}
+
+// Her store is damaged, and what stands in its place is empty.
+TEST_F(CareersTest, ALostCareerReplacesNoCopy) {
+    SignIn("ann", kYes);
+    Win(222);
+    SignOut();
+    SignIn("ann");
+    Database::Close();
+    std::filesystem::resize_file(Database::DbPath() / RecordStore::kFile, 0);
+    OpenAgain();
+    ASSERT_TRUE(Database::LostCareer());
+    SignOut();
+    EXPECT_EQ(Careers::WaitingOf("ann")->cash, 222);
+    SignIn("ann");
+    EXPECT_EQ(Cash(), 222);
 }
 
 TEST_F(CareersTest, WhatWasOnlyCustomisedCountsAndWhatOlderVersionsNotedToo) {

@@ -87,6 +87,29 @@ TEST_F(TricksTest, ABigJumpIsJudgedAtTheLanding) {
     EXPECT_EQ(repaired.highestJump, man.machine.highestJump);
 }
 
+TEST_F(TricksTest, ARepairedTruckKeepsWhatWasBankedAndLosesTheComboThatRan) {
+    Stuntman man(0);
+    TrickMachine& machine = man.machine;
+    const auto combo = [&](int tricks) {
+        for (int i = 0; i < tricks; i++) machine.TrickStarted(*machine.tricks[i], true);
+        machine.Tricking(*machine.tricks[0], 100);
+    };
+    combo(3);
+    machine.StickTrick();
+    combo(5);
+    ASSERT_EQ(machine.bestMultiplier, 5);
+
+    TrickMachine repaired(man.truck, 0.1f);
+    repaired.CarryRunFrom(machine);
+    EXPECT_EQ(repaired.bestMultiplier, 3);
+    EXPECT_EQ(repaired.total, 300);
+    EXPECT_EQ(repaired.bestComboScore, 300);
+    EXPECT_EQ(repaired.stuckTricks, 1);
+    EXPECT_EQ(repaired.score, 0);
+    repaired.CancelTrick();
+    EXPECT_EQ(repaired.bestMultiplier, 3);
+}
+
 TEST_F(TricksTest, ATruckThatIsPutElsewhereHasNotJumpedThere) {
     Stuntman man(0);
     man.Throw(10, {0, 6, 10}, {});

@@ -1,5 +1,7 @@
 #include "game/replay/library/sharing.h"
+#include "game/data/store/careers.h"
 #include "game/data/store/database.h"
+#include "game/data/store/media.h"
 #include "game/replay/library/sync.h"
 #include "tests/game/online/online_test.h"
 #include "tests/game/replay/sample_recording.h"
@@ -247,6 +249,37 @@ TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
     ASSERT_TRUE(ReplayLibrary::Contains("run"));
     EXPECT_FALSE(ReplayLibrary::IsSaved("run"));
     EXPECT_NE(ReplayLibrary::Load(*ReplayLibrary::Find("run")).Value()->meta.edit.trimEnd, 0.5f);
+}
+
+TEST_F(ReplaySharingTest, ACopyOfSomebodysReplayIsNotShared) {
+    accepted_ = true;
+    Keep("run", true);
+    ASSERT_TRUE(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("run"))).Success());
+    ASSERT_TRUE(ReplayLibrary::Find("run")->shared);
+    LogIn("ben");
+    Careers::copied.Raise("ann");  // he goes on with her career
+    const StoredReplay copy = *ReplayLibrary::Find("run");
+    EXPECT_EQ(copy.userId, "ben");
+    EXPECT_FALSE(copy.shared);
+    EXPECT_EQ(copy.code + copy.url, "");
+    ASSERT_TRUE(ReplayLibrary::Delete(copy).Success());
+    LogIn("ann");
+    EXPECT_TRUE(ReplayLibrary::Find("run")->shared);
+    EXPECT_TRUE(ReplayLibrary::IsAvailable(*ReplayLibrary::Find("run"))) << "each has a file of their own";
+}
+
+TEST_F(ReplaySharingTest, ReplaysThatADamagedStoreHasForgottenComeBackAndStay) {
+    for (const char* id : {"first", "second"}) Database::DeleteStoredReplay(Keep(id, false));
+    ASSERT_FALSE(ReplayLibrary::Contains("first"));
+    ReplayLibrary::ListStrays();
+    for (std::size_t i = 0; i <= ReplayLibrary::RecentLimit; i++) Keep("run" + std::to_string(i), false);
+    for (const char* id : {"first", "second"}) {
+        ASSERT_TRUE(ReplayLibrary::Contains(id));
+        EXPECT_EQ(ReplayLibrary::Find(id)->levelName, "Quarry");
+        EXPECT_TRUE(ReplayLibrary::Load(*ReplayLibrary::Find(id)).Success());
+    }
+    ReplayLibrary::ListStrays();
+    EXPECT_EQ(ReplayLibrary::List().size(), ReplayLibrary::RecentLimit + 2) << "none is there twice";
 }
 
 TEST_F(ReplaySharingTest, AClockThatWasSetBackDeletesNothing) {

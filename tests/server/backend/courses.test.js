@@ -13,8 +13,8 @@ const look = async as => (await backend.call('GetLevelGroup_v3', {levelGroupId: 
 const place = ({revisions, levelIndexes}, index) => ({levelGroupId: league, levelId: revisions[index].level.objectId, levelIndex: levelIndexes[index]});
 const skip = async (as, courses, index) => (await backend.call('IncrementLevelGroupProgress', place(courses, index), as)).code;
 const progress = async as => (await backend.call('GetLevelGroupProgress', {levelGroupId: league}, as)).result;
-async function drive(as, courses, index, levelScore = 20_000) {
-  const {levelId: level, ...at} = place(courses, index), objectives = {finish: true, time: false, noHit: true};
+async function drive(as, courses, index, levelScore = 20_000, objectives = {finish: true, time: false, noHit: true}) {
+  const {levelId: level, ...at} = place(courses, index);
   return (await backend.call('SubmitLevelGroupRun_v3', {...at, level, levelScore, bestTime: levelScore, objectives, gamemode: 'Floorislava'}, as)).code;
 }
 
@@ -33,11 +33,12 @@ test('each player drives or skips to the next one: two skips in a season, and no
   assert.equal(await skip(anna, courses, 1), DENIED);
   assert.ok((await backend.call('PostLevelCompletion_v2', place(courses, 0), anna)).error, 'a course is not done without a time');
   assert.equal(await drive(anna, courses, 0), undefined);
+  assert.equal(await drive(anna, courses, 0, 21_000, {finish: true, time: true, noHit: false}), undefined, 'she drives it again');
   assert.equal(await skip(anna, courses, 1), undefined);
   assert.equal(await skip(anna, courses, 1), undefined, 'asked again, it is the same skip');
   const {metadata, skips} = await progress(anna), [first, second] = Object.values(metadata);
   assert.deepEqual([skips, first.bestTime, first.objectives, second.bestTime, second.objectives],
-                   [1, 20_000, {finish: true, time: false, noHit: true}, 0, {}]);
+                   [1, 20_000, {finish: true, time: true, noHit: true}, 0, {}], 'a later run takes nothing away');
   if (courses.revisions.length > 3) {
     assert.equal(await skip(anna, courses, 2), undefined);
     assert.equal(await skip(anna, courses, 3), DENIED);

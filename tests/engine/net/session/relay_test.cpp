@@ -317,6 +317,29 @@ TEST(RelayTest, NoKeyLetsInWhoWasThrownOut) {
     }
 }
 
+// Such as their sister's, who plays on the same machine.
+TEST(RelayTest, AKeptKeyOpensAPrivateMatchToNoOtherAccount) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey(), .guests = true});
+    const auto enter = [&](Callers::Wish wish, const std::string& account) {
+        if (!account.empty()) wish.ticket = maker.Sign(R"({"id":")" + account + R"(","name":"x","until":1e11})");
+        return all.Join(wish);
+    };
+    const SessionProperties code = {{std::string(kJoinCode), "ABCD"}};
+    SessionProperties closed = code;
+    closed.emplace(kVisibility, std::string(kPrivate));
+    const int host = enter({.name = "", .properties = closed}, "anna");
+    const int guest = enter({.name = "", .key = "kept", .properties = code, .mayCreate = false}, "ben");
+    ASSERT_TRUE(all.IsSeated(guest));
+    const Callers::Wish back = {.name = all.callers.at(host).room.name, .key = "kept", .mayCreate = false};
+    all.HangUp(guest);
+    EXPECT_FALSE(all.IsSeated(enter(back, "his sister")));
+    const int again = enter(back, "ben");
+    EXPECT_TRUE(all.IsSeated(again));
+    all.HangUp(again);
+    EXPECT_TRUE(all.IsSeated(enter(back, ""))) << "while the backend is away";
+}
+
 TEST(RelayTest, WhoeverHasSeveralSeatsIsOnePerson) {
     const TicketMaker maker;
     Callers all({.ticketKey = maker.PublicKey(), .guests = true});
