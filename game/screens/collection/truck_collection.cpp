@@ -35,7 +35,7 @@ static constexpr std::string_view kSortNames[] = {"Name", "Newest", "Cost", "Own
 // The thresholds are those of the parts in ui/customisation.
 static constexpr RewardPreview kRewards[] = {
     {15, "Flags", "flag", 0.1f},          {35, "Neon Lights", "neon", 0.29f}, {55, "Chassis Colors", "chassis", 0.48f},
-    {75, "Custom Tires", "tyres", 0.67f}, {100, "Tarps", "tarp", 0.86f},
+    {75, "Custom Tyres", "tyres", 0.67f}, {100, "Tarps", "tarp", 0.86f},
 };
 
 TruckCollection& TruckCollection::Create(Options options) {

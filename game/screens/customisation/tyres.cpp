@@ -127,7 +127,7 @@ void Reward_Tyres::CreateRows(RowParent rows) {
     const RangeOptions slid{.onSliderSelectionChange = camera};
     const ColorOptions mixed{.onShowHidePopup = camera};
     const PopupOptions picked{.onShowHidePopup = camera};
-    ToggleProperty(*this, "Cut Tires", "m_cutTiresEnabled", rows, {.onValueChange = [this] { FocusCamera(); }});
+    ToggleProperty(*this, "Cut Tyres", "m_cutTiresEnabled", rows, {.onValueChange = [this] { FocusCamera(); }});
     if (!wheelCaps_.empty())
         ToggleProperty(*this, "Wheel Caps", "m_wheelCapsEnabled", rows, {.onValueChange = [this] { FocusCamera(); }});
     MarkedRow("Tire Width", "m_tyreWidth", rows, slid);

@@ -32,7 +32,7 @@ public:
     bool mirrorText = false, mirrorLogo = false;
 
     std::string DataGuid() const override { return "tyre_text"; }
-    std::string DisplayName() const override { return "Custom Tires"; }
+    std::string DisplayName() const override { return "Custom Tyres"; }
     int TrucksToUnlock() const override { return 75; }
     bool IsUnlocked() const override;
     void ApplyPropertyChanges() override;

@@ -30,7 +30,7 @@ namespace {
 constexpr RewardPreview kRewards[] = {
     {5, "Exhaust Flames", "flames", 0.1f}, {25, "Adjustable Suspension", "spring", 0.3f},
     {50, "Parts Colors", "paint", 0.5f},   {75, "Patrol Lights", "patrol", 0.7f},
-    {100, "Custom Tires", "tyre", 0.9f},
+    {100, "Custom Tyres", "tyre", 0.9f},
 };
 constexpr float kProgressionMax = 100;
 

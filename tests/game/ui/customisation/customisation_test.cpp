@@ -207,7 +207,7 @@ TEST_F(CustomisationTest, AreasOpenWithTheTrucksThatThePlayerOwns) {
     Part<Reward_Tyres>().CreateControlsUI(panel);
     ASSERT_EQ(panel.Children().size(), 1u);
     EXPECT_EQ(panel.Find<doc::Label>({}, "inspector-locked")->Get(),
-              "<color=white>BUY </color> 75 <color=white> TRUCKS<br> TO UNLOCK </color> CUSTOM TIRES");
+              "<color=white>BUY </color> 75 <color=white> TRUCKS<br> TO UNLOCK </color> CUSTOM TYRES");
     EXPECT_FALSE(Part<Reward_CustomSuspension>().IsUnlocked());  // nobody is signed in
 }
 
