@@ -97,6 +97,7 @@ std::vector<IdeUiWidget> ReadWidgets() {
 
 IdeLayout Layout() {
     IdeLayout layout;
+    layout.branding.title = "Gravelmaw Mods";
     layout.branding.tagline = "Make game modes and mods for your levels, then test them in the game.";
     layout.branding.welcome = ReadDoc("Welcome.md");
     layout.branding.theme = {{"accent", "#FFBF13"}, {"accentHover", "#FFD500"}, {"accentText", "#000000"},

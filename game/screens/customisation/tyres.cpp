@@ -130,8 +130,8 @@ void Reward_Tyres::CreateRows(RowParent rows) {
     ToggleProperty(*this, "Cut Tyres", "m_cutTiresEnabled", rows, {.onValueChange = [this] { FocusCamera(); }});
     if (!wheelCaps_.empty())
         ToggleProperty(*this, "Wheel Caps", "m_wheelCapsEnabled", rows, {.onValueChange = [this] { FocusCamera(); }});
-    MarkedRow("Tire Width", "m_tyreWidth", rows, slid);
-    MarkedRow("Tire Height", "m_tyreHeight", rows, slid);
+    MarkedRow("Tyre Width", "m_tyreWidth", rows, slid);
+    MarkedRow("Tyre Height", "m_tyreHeight", rows, slid);
     if (ParseAccountAPI::HasAlphaAccess())
         PresetProperty(*this, "Tyre Texture", "m_treadTextureKey", treadTextures_.Get(), rows,
                        {.onValueChange =
