@@ -112,6 +112,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     carousel_.StartAt(Database::profile->truck);
 
     isOpen_ = true;
+    ListenToTruckPages();
     GotoTruck(Database::profile->truck, true, true);
     Enter(State::Truck);
     if (firstPurchase_) menu_->ShowFirstPurchase();

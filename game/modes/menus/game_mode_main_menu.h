@@ -65,6 +65,7 @@ private:
     engine::Task<> Greet();
     static engine::Task<> CatchUpWithBackend(engine::Cancel left);
     void RefreshTruckList();
+    void ListenToTruckPages();
     std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later
 
     // main_menu_commands.cpp

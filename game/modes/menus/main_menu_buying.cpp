@@ -70,13 +70,17 @@ void GameModeMainMenu::BuyBackDelegate() {
 
 // ---- The collection
 
-void GameModeMainMenu::OpenTruckCollection(std::optional<TruckSort> sort) {
-    const auto choose = [](const TruckAsset& truck, const std::function<void()>& close) {
+// Trucks have a page in the collection and in the player's profile. The collection shows the choice when it closes.
+void GameModeMainMenu::ListenToTruckPages() {
+    UITruckInfo::onTruckSelected = [this](const TruckAsset& truck, const std::function<void()>& close) {
         Database::profile->truck = truck.oid;
         close();
+        if (state != GameModeMainMenuState::Info) RefreshTruckList();
     };
-    UITruckInfo::onTruckSelected = choose;
     UITruckInfo::onTruckBought = &GameModeGarage::SelectTruckAndReloadGarage;
+}
+
+void GameModeMainMenu::OpenTruckCollection(std::optional<TruckSort> sort) {
     Enter(GameModeMainMenuState::Info);
     collection_ = &TruckCollection::Create(
         {.initialSort = sort, .onClose = WhileOpen(&GameModeMainMenu::OnCollectionClosed), .showRewardProgression = true});
