@@ -5,7 +5,6 @@
 #include "game/framework/localization/language.h"
 #include "game/run/scripts/mod_system.h"
 #include "game/scripting/scene/mod_runtime.h"
-#include "game/shell/game_mode_machine.h"
 
 using namespace engine;
 
@@ -64,7 +63,7 @@ ScriptHudView::~ScriptHudView() { Destroy(panel_.Get()); }
 
 void ScriptHudView::Tick() {
     surface_.Tick();
-    surface_.SetPaused(ModSystem::isOver || GameModeMachine::IsPaused());
+    surface_.SetPaused(ModSystem::isOver || ModSystem::IsMenuOpen());
     hud.Tick();
 }
 

@@ -12,6 +12,7 @@
 #include "game/run/scripts/match.h"
 #include "game/scripting/scene/engine_scripting.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/pause_menu.h"
 #include "game/shell/services/game_config.h"
 
 using namespace engine;
@@ -55,7 +56,7 @@ void ModSystem::OnAwake() {
     uiPanel_ = &CreateScriptPanel(UiSortingOrder);
     uiSurface_.emplace(*uiPanel_, &services, &GetTransform());
     scriptUi_.emplace(*uiSurface_, EngineModClock::Instance());
-    scriptUi_->inputAllowed = [] { return !GameModeMachine::IsPaused(); };
+    scriptUi_->inputAllowed = [] { return !IsMenuOpen(); };
     scriptUi_->localPlayer = &Trucks::Player;
     EngineScripting::Options() = {.features = EngineScriptFeature::All,
                                   .level = &services,
@@ -106,10 +107,12 @@ void ModSystem::End() {
     builtInStarted_ = modeStarted_ = false;
 }
 
+bool ModSystem::IsMenuOpen() { return GameModeMachine::IsPaused() || UIPause::IsPaused(); }
+
 void ModSystem::OnUpdate() {
     if (!mods->Session()) return;
     scriptUi_->Tick();
-    uiSurface_->SetPaused(isOver || (GameModeMachine::IsPaused() && !arranging));
+    uiSurface_->SetPaused(isOver || (IsMenuOpen() && !arranging));
     if (builtIn_) UpdateBuiltInMods();
 }
 

@@ -64,6 +64,7 @@ public:
 
     static inline bool arranging = false;  // what scripts show stays while the game stands still
     static inline bool isOver = false;     // the results of the run lie over what scripts show. Until the session ends
+    static bool IsMenuOpen();              // the pause menu, below which an online match goes on
 
     engine::Ref<ModRuntime> mods;
     UiToolkitSurface& UiSurface() { return *uiSurface_; }  // on which scripts show their documents
