@@ -31,6 +31,14 @@ int CountLetters(std::string_view utf8) {
     return int(std::ranges::count_if(utf8, [](char byte) { return (byte & 0xC0) != 0x80; }));
 }
 
+// Only the editor that began with a template knows which revision that was. Later ones take its latest.
+Task<std::shared_ptr<Revision>> TemplateOf(HeldLevel level) {
+    if (const auto known = (*level)["BaseRevision"].As<Revision>()) co_return known;
+    const auto base = (*level)["BaseLevel"].As<Parse::Record>();
+    if (!base || base->Id().empty()) co_return nullptr;
+    co_return (co_await Revision::GetLastPublishedByLevel(base->Id(), CloudFuncOptions::None)).Value();
+}
+
 // 0 when the template cannot be read: that must not stop a save.
 Task<float> SimilarityTo(std::shared_ptr<Revision> base, SceneEditData level) {
     try {
@@ -118,7 +126,7 @@ Task<bool> ParseSaveMenu::Upload(bool toPublish) {
     SceneEditData data{SavedEntityCollection::CreateDataFromSceneObjects()};
     const int objectCount = data.sceneEntityData.EntityCount();
     float similarity = 0;
-    if (const auto base = (*level)["BaseRevision"].As<Revision>()) {
+    if (const auto base = co_await TemplateOf(level)) {
         tell({"lvl_checking_originality", "Checking originality..."});
         similarity = co_await SimilarityTo(base, data);
     }
