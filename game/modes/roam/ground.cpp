@@ -117,10 +117,10 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
     return centre;
 }
 
-// Of 16 places around, how many a truck can stand on and drive to.
+// Of 16 places around, how many a truck can stand on and drive to. In the middle, many events have a zone.
 static float Openness(Vec3 centre, float radius) {
     constexpr int kTurns = 8;
-    constexpr float kSlope = 0.35f;
+    constexpr float kSlope = 0.35f, kZone = 8, kBlocked = 0.3f;
     int open = 0;
     for (int i = 0; i < 2 * kTurns; i++) {
         const float away = radius * (i < kTurns ? 0.35f : 0.75f);
@@ -128,7 +128,7 @@ static float Openness(Vec3 centre, float radius) {
         const auto spot = Distance(BeforeWalls(centre, at), at) < 0.1f ? Ground::Below(at) : std::nullopt;
         open += spot && std::abs(spot->point.y - centre.y) < away * kSlope && TruckFits(*spot);
     }
-    return float(open) / (2 * kTurns);
+    return float(open) / (2 * kTurns) - (Ground::HasRoomFor(kZone, centre) ? 0 : kBlocked);
 }
 
 Vec3 Ground::EventPlace(Vec3 wanted, float radius, float reach) {

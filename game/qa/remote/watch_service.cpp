@@ -22,6 +22,7 @@
 #include "engine/types/path.h"
 #include "engine/types/type.h"
 #include "game/framework/qa/test_reset.h"
+#include "game/framework/util/trim.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 #include "game/run/scripts/trucks.h"
@@ -240,7 +241,7 @@ Json::Map DescribeMatch(const Component& component, const std::string& field, co
 }
 
 Json Search(const RemoteRequest& request) {
-    const std::string query = request.Text("q");
+    const std::string query(Trim(request.Text("q")));
     const std::size_t dot = std::min(query.find('.'), query.size()), most = std::size_t(std::max(request.Int("max", 50), 0));
     const std::string head = query.substr(0, dot), tail = query.substr(dot);
     Json::List found;
