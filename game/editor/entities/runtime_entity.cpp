@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <filesystem>
+
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/scene/transform.h"
@@ -13,6 +15,7 @@
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/editor/undo/entity_commands.h"
 #include "game/editor/viewport/selection.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/scene/hierarchy.h"
 
 using namespace engine;
@@ -87,6 +90,8 @@ void RuntimeEntityBase::Describe(Type<RuntimeEntityBase>& t) {
 // What comes with the scene has the game's names, everything else the player's.
 LanguageKey RuntimeEditableEntity::TreeName() const {
     const LanguageKey format("preformatted", "{0}");
+    if (!IsPredefinedObject() && !OnlineChat::ShowsSigns())  // others may have named it
+        return format.With(std::filesystem::path(assetProxy.TemplatePath()).stem().string());
     return IsPredefinedObject() ? format.With(LanguageKey::FromData(Name())) : format.With(Name());
 }
 

@@ -15,6 +15,7 @@
 #include "game/editor/inspector/help.h"
 #include "game/editor/inspector/inspector_helper.h"
 #include "game/editor/inspector/presets/asset_options.h"
+#include "game/framework/core/online_chat.h"
 
 using namespace engine;
 
@@ -82,6 +83,7 @@ private:
 using DocumentRows::Wanted;
 
 void TextRow(Name templateName, IInspectable& obj, Name label, Name member, RowParent parent, const TextOptions& options) {
+    if (!OnlineChat::ShowsSigns()) return;
     Request(obj, label, member, parent, options)
         .InDocument([&](const Wanted& row) { DocumentRows::AddText(row, options); })
         .InSection<StringInputControl>(templateName, {}, options.onInputFieldSelectionChange);

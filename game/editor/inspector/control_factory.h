@@ -43,6 +43,7 @@ void Vector2RangeProperty(IInspectable&, Name label, Name member, float min, flo
 void ColorProperty(IInspectable&, Name label, Name member, RowParent, const ColorOptions& = {});  // Colour or Colour32
 void PresetProperty(IInspectable&, Name label, Name member, PresetPropertyOptions*, RowParent, const PopupOptions& = {});
 void TabbedPresetProperty(IInspectable&, Name label, Name member, const Tabs&, RowParent, const PopupOptions& = {});
+// There are none of these two in others' company while online chat is off.
 void StringProperty(IInspectable&, Name label, Name member, RowParent, const TextOptions& = {});
 void Button(IInspectable&, Name method, const LanguageKey& text, RowParent, const ButtonOptions& = {});
 

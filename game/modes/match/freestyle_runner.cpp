@@ -313,14 +313,14 @@ void Runner::WatchSomebody() {
     const FreestyleSeat next = netSeats_[after >= 0 ? after : first];
     spectator_->Watch(*TruckOf(next.player)->carController, *LoadedLevel().levelCameras.front()->Parent());
     spectator_->ShowNextDriver(NextDriver());
-    board_->ShowNote(next.name.Text());
+    board_->ShowNote(NetworkEntity::DisplayName(next.name.Text()));
 }
 
 // As the host will choose.
 std::string Runner::NextDriver() const {
     for (int i = 0; netRunMode_ == FreestyleRunMode::TurnByTurn && i < SeatCount(); i++)
         if (const FreestyleSeat seat = netSeats_[i]; !seat.hasRun && IsHere(seat.player))
-            return std::string(seat.name.Text());
+            return NetworkEntity::DisplayName(seat.name.Text());
     return "";
 }
 
@@ -330,7 +330,7 @@ std::string Runner::WhyAllWait() const {
     const LanguageKey why = NextDriver().empty() && netSeats_[seat].isSecond && !netSeats_[seat].hasRun
                                 ? LanguageKey("mp_player_disconnected_waiting", "{0} disconnected. Waiting...")
                                 : LanguageKey("mp_player_skipped", "{0} disconnected. Skipping Turn");
-    return Language::GetTranslation(why.With(netSeats_[seat].name.Text()));
+    return Language::GetTranslation(why.With(NetworkEntity::DisplayName(netSeats_[seat].name.Text())));
 }
 
 // The player's own clock is on their own display. Those being watched say when theirs ends.
@@ -397,7 +397,7 @@ void Runner::ShowRanking() {
         const NetworkTruck* const truck = TruckOf(seat.player);
         const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
         rows.push_back({.id = i,
-                        .name = seat.name.Text(),
+                        .name = NetworkEntity::DisplayName(seat.name.Text()),
                         .score = seat.score,
                         .prize = rows.size() < prizes.size() ? prizes[rows.size()] : 0,
                         .multiplier = truck && Drives(seat) ? truck->currentMultiplier : 0,

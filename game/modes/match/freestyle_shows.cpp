@@ -36,7 +36,8 @@ void Runner::IntroduceTrucks() {
         const FreestyleSeat seat = netSeats_[i];
         const NetworkTruck* const truck = TruckOf(seat.player);
         if (truck && truck->IsTruckBuilt() && (netTurnAttempt_ == 1 || Drives(seat)))
-            entries.push_back({&truck->carController->GetTransform(), truck->truckName, seat.name.Text()});
+            entries.push_back(
+                {&truck->carController->GetTransform(), truck->truckName, NetworkEntity::DisplayName(seat.name.Text())});
     }
     const double seconds = netRunStartTick_ * Network()->Session().TickSeconds() - kBeforeStart - SessionTime();
     if (entries.empty() || seconds < 1) return;
@@ -61,7 +62,7 @@ void Runner::StartPodium() {
         if (!payload) continue;  // the player has left, and the truck with them
         entries.push_back({.rank = rank,
                            .truckName = truck->truckName,
-                           .driverName = seat.name.Text(),
+                           .driverName = NetworkEntity::DisplayName(seat.name.Text()),
                            .reward = CashText(prizes[std::size_t(rank - 1)]),
                            .payload = std::move(*payload),
                            .damage = DamageTarget::GetDamageInfo(
@@ -93,7 +94,7 @@ void Runner::ShowStats() const {
         for (int i = 0; i < SeatCount(); i++) {
             const NetworkTruck* const truck = TruckOf(netSeats_[i].player);
             const float his = truck ? float(value(*truck)) : 0;
-            if (his > best.value) best = {netSeats_[i].name.Text(), his};
+            if (his > best.value) best = {NetworkEntity::DisplayName(netSeats_[i].name.Text()), his};
             else if (his == best.value) best.name.clear();  // nobody holds it alone
         }
         return best;

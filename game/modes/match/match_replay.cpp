@@ -34,7 +34,7 @@ void MatchReplay::Begin(std::string gameMode, const Level* arena, std::span<Netw
     for (const NetworkTruck* truck : trucks) {
         if (!truck || !truck->carController || !truck->carController->isInit) continue;
         const NetworkPlayer* const driver = NetworkPlayer::GetPlayer(truck->ownerPlayerRef);
-        racers.push_back({truck->carController.Get(), driver ? driver->KnownName().Text() : ""});
+        racers.push_back({truck->carController.Get(), NetworkEntity::DisplayNameOr(driver, "")});
     }
     ReplaySession::BeginMatch(std::move(gameMode), isPlayers ? nullptr : &*asset, *own, racers);
     if (isPlayers) {

@@ -309,7 +309,7 @@ void Base::GoToLobby(bool failed, std::string message) {
                                                      "host choose another one.")
                                        : LanguageKey("Failed to start match", "Failed to start match"));
     if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
-    MultiplayerSpinner::ShowSpinner(LanguageKey::FromData(std::string_view(message)));
+    MultiplayerSpinner::ShowSpinner({"Returning to lobby..."});  // never words of a changed game
     try {
         CloseLevel();
     } catch (...) {

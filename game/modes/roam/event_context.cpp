@@ -125,15 +125,15 @@ void FreeroamEvents::SetParticipant(int slot, const EventParticipant& record) {
     if (IsMine() && Within(slot, kParticipants)) netParticipants_.Set(slot, record);
 }
 
-std::string FreeroamEvents::GetPlayerDisplayName(PlayerRef player) const {
-    return NetworkEntity::DisplayNameOr(NetworkPlayer::GetPlayer(player), EventText("player", "Player"));
+std::string FreeroamEvents::KnownNameOf(const EventParticipant& one) const {
+    if (one.IsBot()) return NetworkEntity::KnownNameOr(NetworkEntity::GetEntity(one.entity), EventText("bot", "Bot"));
+    const int slot = SlotOfPlayer(one.player);
+    if (slot >= 0 && !names_[std::size_t(slot)].empty()) return names_[std::size_t(slot)].Text();
+    return NetworkEntity::KnownNameOr(NetworkPlayer::GetPlayer(one.player), EventText("player", "Player"));
 }
 
 std::string FreeroamEvents::GetParticipantName(const EventParticipant& one) const {
-    const int slot = one.IsBot() ? -1 : SlotOfPlayer(one.player);
-    if (slot >= 0 && !names_[std::size_t(slot)].empty()) return names_[std::size_t(slot)].Text();
-    if (!one.IsBot()) return GetPlayerDisplayName(one.player);
-    return NetworkEntity::DisplayNameOr(NetworkEntity::GetEntity(one.entity), EventText("bot", "Bot"));
+    return NetworkEntity::DisplayName(KnownNameOf(one));
 }
 
 NetworkTruck* FreeroamEvents::TryGetParticipantTruck(const EventParticipant& one) const {

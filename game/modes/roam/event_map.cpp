@@ -165,7 +165,7 @@ void Runner::RefreshMap() {
     const bool isWorld = BuildServerSession::TryGetWorldId(&Network()->Session()).has_value();
     FreeroamMapView view{.kind = std::string(FreeroamEventCatalog::MemberName(events.EventType())),
                          .joinCode = isWorld ? ""  // one comes in by the list, where a world may ask for its password
-                                             : MultiplayerRoomManager::SessionText("JoinCode"),
+                                             : MultiplayerRoomManager::JoinCode(),
                          .canJoin = events.Phase() == FreeroamEventPhase::Joining && !events.LocalIsParticipant(),
                          .isHost = events.IsEventHost(),
                          .canStart = events.Phase() == FreeroamEventPhase::Idle,

@@ -271,7 +271,7 @@ void FreeroamEvents::BeginNextRound() {
             netParticipants_.Set(slot, record);
             winners++;
         }
-        if (winners == 1) rpcNotice_(Notice::RoundWon, netEventType_, GetParticipantName(*winner), netRoundIndex_);
+        if (winners == 1) rpcNotice_(Notice::RoundWon, netEventType_, KnownNameOf(*winner), netRoundIndex_);
     }
     ++netRoundIndex_;
     mode_->Cleanup(*this);
@@ -295,7 +295,7 @@ void FreeroamEvents::Finish() {
     SetPhase(Phase::Results, kResults);
     const auto who = TryGetParticipant(winner);
     if (who && who->IsBot()) rpcWinnerFireworks_();  // a human has a button for it
-    rpcNotice_(who ? Notice::Won : Notice::Ended, netEventType_, who ? GetParticipantName(*who) : "", 0);
+    rpcNotice_(who ? Notice::Won : Notice::Ended, netEventType_, who ? KnownNameOf(*who) : "", 0);
 }
 
 void FreeroamEvents::EndEventToCooldown() {

@@ -72,7 +72,6 @@ public:
     bool LocalIsWinner() const;
     bool IsLevel(const EventParticipant&, const EventParticipant&) const;  // they share their place
     std::vector<EventParticipant> GetStandingsSnapshot() const;            // the best first
-    std::string GetPlayerDisplayName(PlayerRef) const;
 
     engine::Event<> onPhaseChanged;       // on each peer, after it has done its part
     engine::Event<Vec3> onModeFx;         // where the event's rules say that something happened
@@ -165,6 +164,7 @@ private:
     void ClaimEventObjects();
 
     // event_context.cpp
+    std::string KnownNameOf(const EventParticipant&) const;  // for all to read, where GetParticipantName is for this player
     void TakeModeAction(Sender, uint8_t action, int argument);
     void TakeModeFx(uint8_t code, Vec3 at, int a, int b);
     void SyncModeVisuals();

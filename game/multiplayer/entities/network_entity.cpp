@@ -12,6 +12,8 @@
 #include "engine/types/type.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/core/online_chat.h"
+#include "game/framework/util/engine_id.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -50,9 +52,20 @@ NetworkEntity* NetworkEntity::GetEntity(NetworkId id) {
     return found == entities.end() ? nullptr : found->Get();
 }
 
-std::string NetworkEntity::DisplayNameOr(const NetworkEntity* entity, std::string_view fallback) {
+std::string NetworkEntity::KnownNameOr(const NetworkEntity* entity, std::string_view fallback) {
     const std::string name = entity ? entity->KnownName().Text() : "";
     return name.empty() ? std::string(fallback) : name;
+}
+
+std::string NetworkEntity::DisplayNameOr(const NetworkEntity* entity, std::string_view fallback) {
+    const std::string name = DisplayName(KnownNameOr(entity, ""));
+    return name.empty() ? std::string(fallback) : name;
+}
+
+std::string NetworkEntity::DisplayName(std::string_view known) {
+    const bool isOwn = NetworkPlayer::local && NetworkPlayer::local->KnownName() == NetText<32>(known);
+    return known.empty() || isOwn || OnlineChat::IsAllowed() ? std::string(known)
+                                                             : EngineID::PlayerNameOf("name " + std::string(known));
 }
 
 // ---- Life

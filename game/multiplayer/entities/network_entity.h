@@ -30,7 +30,10 @@ public:
     static engine::List<NetworkBot*> Bots();
     static engine::List<NetworkTruck*> GetTrucks();
     static NetworkEntity* GetEntity(NetworkId);  // nullptr: there is none
+    // What this player reads. Others choose their names, so with online chat off the game calls them something of its own.
     static std::string DisplayNameOr(const NetworkEntity*, std::string_view fallback);
+    static std::string DisplayName(std::string_view known);  // the same for a name that the host has written down
+    static std::string KnownNameOr(const NetworkEntity*, std::string_view fallback);  // what the host writes down
     static void ResetState() { entities.clear(); }
 
     // ---- This one ----
@@ -39,7 +42,7 @@ public:
     engine::Net<NetworkId> truckObject{this};
     NetworkId entityId;
 
-    virtual engine::NetText<32> KnownName() const { return username; }  // for others to read. Empty: not known yet
+    virtual engine::NetText<32> KnownName() const { return username; }  // empty: not known yet. DisplayName shows it
     NetworkTruck* Truck() const;                                        // nullptr: it has none, or that has not arrived yet
     engine::PlayerRef InputAuth() const { return Network()->InputAuthority(); }
     engine::PlayerRef StateAuth() const { return Network()->StateAuthority(); }

@@ -14,6 +14,7 @@
 #include "engine/types/type.h"
 #include "game/driving/factory/truck_spawn_payload.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -154,6 +155,11 @@ std::string MultiplayerRoomManager::SessionText(std::string_view property) {
     if (!info) return "";
     const auto found = info->properties.find(property);
     return found == info->properties.end() ? "" : found->second.Text();
+}
+
+// A changed game could write words there.
+std::string MultiplayerRoomManager::JoinCode() {
+    return OnlineChat::IsAllowed() ? SessionText("JoinCode") : JoinCodes::used;
 }
 
 // Nobody waits for one who has fallen silent.

@@ -31,7 +31,8 @@ public:
     bool IsAfterMatch() const { return isAfterMatch_; }  // all come back to it
     int MostPlayers() const;
     const engine::Transform* PlaceOf(engine::PlayerRef) const;  // in the waitroom. nullptr: they have none yet
-    static std::string SessionText(std::string_view property);  // "JoinCode"; empty: it has none
+    static std::string SessionText(std::string_view property);  // "LevelName"; empty: it has none
+    static std::string JoinCode();                              // to show
 
     void OnAwake() override { current = this; }
     void OnSpawned() override;

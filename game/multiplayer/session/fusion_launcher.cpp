@@ -5,6 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/diagnostics/bug.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -40,6 +41,7 @@ void FusionLauncher::SetupNetworkRunner() {
 
 void FusionLauncher::SetConnectionStatus(FusionConnectionStatus status) {
     connectionStatus = status;
+    OnlineChat::isInSession = status == FusionConnectionStatus::Connected || status == FusionConnectionStatus::Reconnecting;
     Bug::Breadcrumb(fmt::format("[MP] {}", NameOf(status)));
 }
 

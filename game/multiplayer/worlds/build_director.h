@@ -100,6 +100,7 @@ private:
     engine::Task<> Judge(PlayerRef from, Changes);
     void JudgeInTurn(PlayerRef from, WorldTrees);
     engine::Task<> JudgeAllOf(PlayerRef from);
+    void KeepOwnWords(WorldTrees&) const;
     void Commit(const WorldTrees&);
     void PutOff(WorldTrees&);
     WorldTrees TakeOutTooLarge(WorldTrees&);

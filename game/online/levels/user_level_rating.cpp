@@ -16,10 +16,12 @@ void UserLevelRating::SetText(std::string) { throw InvalidOperation("A submitted
 
 Task<Response<UserLevelRating::Held>> UserLevelRating::SaveReview(std::string levelId, int rating, std::string review,
                                                                   CloudFuncOptions options, Cancel token) {
-    return ParseUtil::CallCloudFunc<Held>(
-        "ReviewLevel_v3",
-        {{"level", levelId}, {"rating", rating}, {"review", review}, {"deviceId", Application::Info().deviceId}}, token,
-        options);
+    return ParseUtil::CallCloudFunc<Held>("ReviewLevel_v3",
+                                          {{"level", levelId},
+                                           {"rating", rating},
+                                           {"review", OnlineChat::Passed(std::move(review))},
+                                           {"deviceId", Application::Info().deviceId}},
+                                          token, options);
 }
 
 Task<Response<UserLevelRating::Held>> UserLevelRating::GetByLevelAndCurrentUser(std::string levelId,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/framework/core/online_chat.h"
 #include "game/online/backend/parse_user.h"
 #include "game/online/community/comments.h"
 
@@ -16,7 +17,7 @@ public:
     int Rating() const override { return (*this)["Rating"].Int(); }
     void SetRating(int stars) override { Set("Rating", stars); }
     bool IsEditable() const override { return false; }
-    std::string Text() const override { return (*this)["Review"].Text(); }
+    std::string Text() const override { return OnlineChat::Passed((*this)["Review"].Text()); }
     void SetText(std::string) override;  // throws InvalidOperation
     engine::DateTime CreationDate() const override { return Updated().value_or(engine::DateTime()); }
     std::string OwnerUserID() const override { return User() ? User()->Id() : ""; }

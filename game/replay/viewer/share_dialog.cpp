@@ -3,6 +3,7 @@
 #include "engine/input/screen.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/basics.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -55,6 +56,9 @@ void ReplayShareDialog::BeginShare() {
 Task<> ReplayShareDialog::ShareAsync() {
     using ReplayLibrary::ShareResult;
     SetState("is-busy");
+    const bool goesOut = co_await OnlineChat::MayPublish();
+    if (IsDestroyed() || IsClosing()) co_return;
+    if (!goesOut) co_return Close();
     const auto shared = co_await ReplayLibrary::ShareAsync(replay_);
     if (IsDestroyed() || IsClosing()) co_return;
     if (!shared.Success()) co_return Fail(shared);

@@ -10,6 +10,7 @@
 #include "engine/core/log.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/ui/menu_keys.h"
@@ -76,7 +77,8 @@ void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
     WriteText(*root_, "announce-to",
               GetTranslation(LanguageKey("announce_to_members", "TO {0} MEMBERS")
                                  .With(EscapeRichText(InCapitals(league["displayName"].Text())))));
-    for (const char* part : {"announce-to", "announce-composer"}) ShowElement(*root_, part, isOwner_);
+    for (const char* part : {"announce-to", "announce-composer"})
+        ShowElement(*root_, part, isOwner_ && OnlineChat::IsAllowed());
     ShowElement(*root_, "announce-badge", unread_ > 0);
     WriteText(*root_, "announce-badge", unread_ > kMostOnBadge ? fmt::format("{}+", kMostOnBadge) : std::to_string(unread_));
     Typed();

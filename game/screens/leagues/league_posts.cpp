@@ -1,6 +1,7 @@
 #include "game/screens/leagues/league_posts.h"
 
 #include "engine/core/log.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/levels/store_calls.h"
@@ -51,8 +52,9 @@ std::optional<LeaguePost> LeaguePost::From(const Parse::Data& row) {
     const auto createdAt = UtcFromMs(row["createdAt"]);
     const std::string& id = row["id"].Text();
     if (!createdAt || id.empty()) return {};
-    return LeaguePost{row["authorName"].Text(), row["change"] ? DescribeChange(row["change"]) : row["message"].Text(),
-                      *createdAt, std::make_shared<PostReactions>(id, row)};
+    return LeaguePost{row["authorName"].Text(),
+                      row["change"] ? DescribeChange(row["change"]) : OnlineChat::Passed(row["message"].Text()), *createdAt,
+                      std::make_shared<PostReactions>(id, row)};
 }
 
 std::vector<LeaguePost> LeaguePost::ListFrom(const Parse::Map& answer) {

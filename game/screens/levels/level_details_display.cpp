@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/types/type.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
@@ -103,7 +104,7 @@ void LevelDetailsDisplay::ShowLevel() {
     WriteRaw("author", AuthorText(*level_));
     WriteRaw("plays", PlaysText(*level_));
     WriteRaw("modes", ModesText(*level_));
-    WriteRaw("description", level_->Description());
+    WriteRaw("description", OnlineChat::Passed(level_->Description()));
     Part("rating").Clear();
     AddStars(Part("rating"), level_->AverageRating());
     ShowScripts();

@@ -4,6 +4,7 @@
 
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/online/levels/user_level_rating.h"
@@ -52,6 +53,7 @@ void LevelReviewDialog::Fill() {
     }
     ShowStars(rating_);
     Part<doc::TextField>("review").SetQuietly(text_);
+    ShowPart("review", OnlineChat::IsAllowed());
     OnClick("cancel-review", [this] { Close(); });
     OnClick("send-review", [this] { StartRoutine(Submit()); });
     Part("star-3").Focus();

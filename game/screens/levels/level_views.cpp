@@ -4,6 +4,7 @@
 
 #include <ranges>
 
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/files/local_levels.h"
@@ -106,7 +107,7 @@ void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std
         if (revision->isPublished() && !std::exchange(metPublished, true))
             AddLabel(head, GetTranslation({"lvl_published", "Published"}), "badge good");
         if (revision->Id() == activeId) AddLabel(head, GetTranslation({"lvl_active", "Active"}), "badge accent");
-        AddLabel(*row, revision->revisionText(), "words");
+        AddLabel(*row, OnlineChat::Passed(revision->revisionText()), "words");
         if (!onSelected) continue;
         const auto choose = [&list, chosen = row.get(), id = revision->Id(), onSelected] {
             for (const auto& each : list.Children()) each->Class("chosen", each.get() == chosen);

@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/firebase_analytics.h"
@@ -90,6 +91,12 @@ void ParseSaveMenu::SaveOrPublish(bool publish) {
 Task<> ParseSaveMenu::Save(bool toPublish) {
     if (std::exchange(saving_, true)) co_return;
     UpdateButtons();
+    if (toPublish && !co_await OnlineChat::MayPublish()) {
+        saving_ = false;
+        if (!IsGone()) UpdateButtons();
+        co_return;
+    }
+    if (IsGone()) co_return;
     draftLevel_->SetName(std::string(Trim(Typed("level-name"))));
     draftLevel_->SetDescription(Typed("level-description"));
     draftLevel_->revisionText = Trim(Typed("revision-note"));

@@ -7,6 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/types/type.h"
+#include "game/framework/core/online_chat.h"
 
 using namespace engine;
 
@@ -23,7 +24,7 @@ void HostPosters::OnSpawned() {
 void HostPosters::Publish() {
     if (!IsMine()) return;
     for (std::size_t i = 0; i < slots_.size(); i++) {
-        netEventIds_.Set(int(i), slots_[i]->EventId());
+        netEventIds_.Set(int(i), OnlineChat::Passed(slots_[i]->EventId()));
         slots_[i]->ClearOverride();
     }
 }
@@ -31,7 +32,7 @@ void HostPosters::Publish() {
 void HostPosters::Show() {
     if (IsMine()) return;
     for (std::size_t i = 0; i < slots_.size(); i++)
-        if (const auto id = netEventIds_[int(i)]; id.empty()) slots_[i]->ClearOverride();
+        if (const auto id = netEventIds_[int(i)]; id.empty() || !OnlineChat::IsAllowed()) slots_[i]->ClearOverride();
         else slots_[i]->ApplyOverride(id.Text(), "");
 }
 

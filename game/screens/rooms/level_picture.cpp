@@ -16,6 +16,7 @@ static std::string PathOf(const std::string& arena) { return fmt::format("UI/Are
 Task<> LevelPicture::Load(LevelPicture* self, doc::Image* image) {
     const auto found = co_await PublishedLevel::GetById(self->level_);
     if (!found.Success() || !found.Value()) co_return;
+    self->publishedName_ = found.Value()->Name();
     const std::vector<std::string> own = found.Value()->ScriptedModeNames();
     if (!own.empty()) self->ownMode_ = own.front();
     self->picture_.Show(*image, found.Value()->GetImageSource(true, false));
@@ -26,7 +27,7 @@ void LevelPicture::Show(doc::Element& box, const std::string& levelId, const std
     const std::string& level = isArena ? levelName : levelId;
     if (level == level_) return;
     level_ = level;
-    ownMode_.clear();
+    ownMode_.clear(), publishedName_.clear();
     loading_.Stop();
     picture_.Clear();
     box.Clear();

@@ -13,11 +13,12 @@ public:
     void Show(doc::Element& box, const std::string& levelId, const std::string& levelName);  // as the session has them
     // The first mode that the level's maker has written; empty: there is none, or it isn't known yet.
     const std::string& OwnMode() const { return ownMode_; }
+    const std::string& PublishedName() const { return publishedName_; }  // likewise
 
 private:
     static engine::Task<> Load(LevelPicture* self, doc::Image*);
 
-    std::string level_, ownMode_;
+    std::string level_, ownMode_, publishedName_;
     ShownPicture picture_;
     engine::Task<> loading_;
 };

@@ -6,6 +6,7 @@
 #include "engine/ui/doc/fields.h"
 #include "game/data/records/level_asset.h"
 #include "game/data/store/levels.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
@@ -136,9 +137,10 @@ void BrowseLevels(doc::Element& root, const std::string& before) {
 
 }  // namespace
 
-std::string MatchChoices::LevelTitle(const std::string& levelId, const std::string& levelName) {
+std::string MatchChoices::LevelTitle(const std::string& levelId, const std::string& levelName,
+                                     const std::string& published) {
     const LevelAsset* const asset = levelId == kArena ? Database::Level(std::atoi(levelName.c_str())) : nullptr;
-    return asset ? asset->levelName : LocalProfanityFilter::CleanName(levelName);
+    return asset ? asset->levelName : LocalProfanityFilter::CleanName(OnlineChat::IsAllowed() ? levelName : published);
 }
 
 std::string MatchChoices::GamemodeTitle(std::string_view key) { return Translated(FusionGamemodes::Get(key).name); }

@@ -106,7 +106,7 @@ void MultiplayerRoomScreen::ShowSettings(bool show) {
 
 void MultiplayerRoomScreen::ShowPlayers() {
     const Room& room = *Room::current;
-    const std::string mode = Room::SessionText("GameModeKey"), code = Room::SessionText("JoinCode");
+    const std::string mode = Room::SessionText("GameModeKey"), code = Room::JoinCode();
     const std::string name = OnlineChat::IsAllowed() ? LocalProfanityFilter::CleanName(Room::SessionText("SessionName"))
                                                      : MatchChoices::GamemodeTitle(mode);
     WriteText(*Root(), "lobbyName", Matchmaking() ? Language::GetTranslation({"random_match", "RANDOM MATCH"}) : name);
@@ -118,7 +118,7 @@ void MultiplayerRoomScreen::ShowPlayers() {
                                           MatchChoices::RulesTitle(mode, Room::SessionText("RunMode"), level_.OwnMode())});
     if (!Matchmaking()) {
         const std::string id = Room::SessionText("LevelID"), named = Room::SessionText("LevelName");
-        rules = Language::Joined({rules, "\n", MatchChoices::LevelTitle(id, named)});
+        rules = Language::Joined({rules, "\n", MatchChoices::LevelTitle(id, named, level_.PublishedName())});
         level_.Show(*Root()->Find("level-picture"), id, named);
         ShowElement(*Root(), "level-picture", true);
     }

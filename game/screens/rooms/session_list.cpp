@@ -100,8 +100,9 @@ void SessionList::Show(doc::Element& list, const Join& join) {
             AddLabel(*row->button, "", "caption session-rules");
         }
         row->level.Show(*row->button->Find("", "session-level"), one.levelId, one.levelName);
-        const std::string text = Language::Joined({one.lobbyName, fmt::format("   {}/{}   ", one.players, one.maxPlayers),
-                                                   MatchChoices::LevelTitle(one.levelId, one.levelName)});
+        const std::string level = MatchChoices::LevelTitle(one.levelId, one.levelName, row->level.PublishedName());
+        const std::string text = Language::Joined(
+            {one.lobbyName, fmt::format("   {}/{}", one.players, one.maxPlayers), level.empty() ? "" : "   ", level});
         if (text != std::exchange(row->text, text)) row->button->Set(text);
         std::string rules = MatchChoices::RulesTitle(one.gameMode, one.runMode, row->level.OwnMode());
         if (const auto ping = RegionPingService::TryGetPing(one.region))

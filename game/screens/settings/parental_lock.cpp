@@ -6,6 +6,7 @@
 
 #include "engine/assets/hash.h"
 #include "engine/assets/preferences.h"
+#include "engine/core/lifecycle.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
@@ -79,23 +80,35 @@ bool UIOptionParental::AreIn(const Friends& friends) {
     return !friends.code.empty() && Preferences::Text(kFriends).contains(AsKept(friends));
 }
 
-void UIOptionParental::AskToLetIn(Friends friends, Cancel cancel, std::function<void(bool)> answered) {
+// False also when the question goes without an answer.
+static Promise<bool> AskParent(LanguageKey question, LanguageKey yes, Cancel cancel) {
+    const Promise<bool> answer;
+    auto dialog = TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, std::move(question));
+    dialog.Input().password = true;
+    dialog.WithPlaceholderText(Key("Enter Parent Password"))
+        .WithEnterKey(yes)
+        .WithEnterCallback([=](const std::string& entry) { answer.TrySet(UIOptionParental::OnValidatePassword(entry)); })
+        .WithDialogCloseCallback([=] { answer.TrySet(false); })
+        .Build(std::move(cancel));
+    return answer;
+}
+
+Task<bool> UIOptionParental::AskToLetIn(Friends friends, Cancel cancel) {
     const LanguageKey question("parental_let_in",
                                "Online chat is off here, and this match can show words. A parent can let in the friends who "
                                "meet by the code {0}.");
-    auto dialog =
-        TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, question.With(friends.code));
-    dialog.Input().password = true;
-    dialog.WithPlaceholderText(Key("Enter Parent Password"))
-        .WithEnterKey({"parental_let_in_button", "LET THEM IN"})
-        .WithEnterCallback([friends, answered](const std::string& entry) {
-            const bool isIn = OnValidatePassword(entry);
-            if (isIn) Preferences::Set(kFriends, Preferences::Text(kFriends) + AsKept(friends));
-            answered(isIn);
-        })
-        .WithCancelCallback([answered] { answered(false); })
-        .Build(std::move(cancel));
+    const bool isIn = co_await AskParent(question.With(friends.code), {"parental_let_in_button", "LET THEM IN"}, cancel);
+    if (isIn) Preferences::Set(kFriends, Preferences::Text(kFriends) + AsKept(friends));
+    co_return isIn || cancel.Requested();
 }
+
+static Task<bool> AskToPublish() {
+    co_return co_await AskParent(
+        {"parental_publish",
+         "Online chat is off here, and everybody could read the names and words in this. A parent can let it out."},
+        {"parental_publish_button", "LET IT OUT"}, {});
+}
+static const StartupHook hook{Startup::Earliest, [] { OnlineChat::askParent = &AskToPublish; }};
 
 void UIOptionParental::Fill(OptionList& list) {
     gate_->list = &list;
@@ -106,7 +119,9 @@ void UIOptionParental::Fill(OptionList& list) {
     list.AddToggle("ONLINE CHAT", &OnlineChatEnabled, &OnOnlineChatToggle);
     list.ShowLastWhile([this] { return gate_->open; });
     for (const char* line :
-         {"Without it, the player neither reads nor writes to others.",
+         {"Without it, messages, reviews and announcements are off.",
+          "With others around, signs and painted trucks stay blank,", "and the game gives players names of its own.",
+          "What is published can still be read, as names of levels.", "What the player publishes needs your password.",
           "Players' own modes then open only in private matches,", "with friends whose code you let in by your password."}) {
         list.AddLine({line});
         list.ShowLastWhile([this] { return gate_->open; });

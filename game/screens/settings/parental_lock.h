@@ -31,10 +31,11 @@ public:
 
     // With whom the player may be in players' own modes though online chat is off. They are forgotten when the switch changes.
     struct Friends {
-        std::string code, host;  // of their matches; the host's account, since others could use the same code
+        std::string code;  // of their matches
+        std::string host;  // their account, or else the match: others could use the same code
     };
     static bool AreIn(const Friends&);
-    static void AskToLetIn(Friends, engine::Cancel, std::function<void(bool isIn)> answered);
+    static engine::Task<bool> AskToLetIn(Friends, engine::Cancel);  // false: they stay out
 
     void Fill(OptionList&) override;
 

@@ -5,6 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/connection.h"
@@ -21,6 +22,7 @@ constexpr float kUsernameFitPadding = 8;
 constexpr int kShortestName = 3, kLongestName = 20;  // characters
 
 Task<> ChangeUsernameBehindSpinner(std::string name) {
+    if (!co_await OnlineChat::MayPublish()) co_return;
     const auto change = ParseAccountAPI::ChangeUsernameAsync(std::move(name), true);
     DialogUtil::SpinnerForTask({"updating", "Updating"}, Awaited(change));
     co_await change;

@@ -39,6 +39,7 @@ private:
     void Ban(std::string userId, std::string name, engine::PlayerRef);
     engine::Task<> BanThenRefresh(std::string userId, engine::PlayerRef, std::string reason, int minutes);
     engine::Task<> LoadSettings();
+    engine::Task<> Rename(std::string);
     engine::Task<> Apply(engine::Task<Response<BuildWorldClient::WorldSettings>>);
     static engine::Task<> CloseWorld(std::string worldId);
     static engine::Task<> ChooseCheckpoint(std::string worldId);

@@ -4,6 +4,7 @@
 #include "engine/ui/doc/fields.h"
 #include "game/data/records/level_asset.h"
 #include "game/data/store/levels.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/files/local_levels.h"
@@ -150,6 +151,7 @@ Task<> FreeroamWorldsMenu::CreateAndEnter(std::string name, std::string levelId)
     static bool creating = false;
     if (creating || BuildSessionCoordinator::IsEntering()) co_return;
     creating = true;
+    if (!co_await OnlineChat::MayPublish()) co_return void(creating = false);
     CancelSource cancel;
     MultiplayerSpinner::ShowCancelableSpinner({"menu_multiplayer_freeroam_world_opening", "Opening world..."},
                                               [cancel]() mutable { cancel.Request(), MultiplayerSpinner::CloseSpinner(); });

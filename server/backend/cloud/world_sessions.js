@@ -41,8 +41,8 @@ async function hasWaited(request, world) {
 }
 
 // One visitor may seem to be two, by two addresses, so the word of a second one keeps nobody out either. But friends who drive there
-// shouldn't lose their session to a stranger who says that it is shut. So all who don't get in meet in another copy of the world. Strangers
-// may open such copies as well, and shut them. Whoever comes is led from one to the next, the oldest first, and opens one after the last.
+// shouldn't lose their session to a stranger who says that it is shut. So all who don't get in meet in another copy of the world, also when
+// it is full: strangers may have taken the places. They may open such copies as well, and shut them. Whoever comes is led from one to the next, the oldest first, and opens one after the last.
 const apart = new Shared('sessions apart', SILENT_AFTER);  // by world and key, like claims
 const shut = new Shared('shut out', SILENT_AFTER);         // by world and user: keys of sessions. Known until the player gets in somewhere
 async function shutOutOfAll(request, world, key) {
@@ -64,7 +64,6 @@ async function openCopy(request, world, version) {
   await apart.set(`${world.id} ${own.key}`, own);
   return own;
 }
-const isFull = async world => (await inside(world)).size >= world.get('maxPlayers');
 
 const answer = (role, {key, region, version}) => ({role, sessionKey: key, region, retryMs: RETRY, liveNetworkVersion: version});
 
@@ -85,10 +84,7 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
   const isUnfit = async () => claim.version !== version || tried.includes(claim.key) || (!claim.ready && !isOwn && await hasWaited(request, world));
   if (claim && !claim.builds && await isUnfit()) {
     if (mayEnd || !await isVouchedFor(world, claim, request.user.id)) claim = undefined;
-    else if (!await isFull(world)) {
-      claim = await copyFor(request, world, version, tried);
-      if (!claim) return answer('host', await openCopy(request, world, version));
-    }
+    else if (!(claim = await copyFor(request, world, version, tried))) return answer('host', await openCopy(request, world, version));
   }
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version', claim);
   claim = newClaim(request, world, version);

@@ -85,12 +85,14 @@ class Backend {
   }
   // Milliseconds since 1970, by the server's clock.
   now() {
-    return Date.now() + (this.ahead ?? 0);
+    return this.stands ?? Date.now() + (this.ahead ?? 0);
   }
-  async setClock(time) {
+  // `stands`: it stays there until it is set again, however long a busy machine takes.
+  async setClock(time, {stands = false} = {}) {
     this.ahead = time - Date.now();
+    this.stands = stands ? time : undefined;
     await Promise.all([this, ...this.others].map(async ({process}) => {
-      process.send({ahead: this.ahead});
+      process.send({ahead: this.ahead, stands: this.stands});
       await once(process, 'message');
     }));
   }

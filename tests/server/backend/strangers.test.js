@@ -379,6 +379,7 @@ test('no new name looks like that of another player', async () => {
 });
 
 test('one address fills neither the list of sessions nor the server with questions', async () => {
+  await backend.setClock(backend.now(), {stands: true});
   const tell = (who, sessionKey) => backend.call('PostSessionHeartbeat_v2', {appVersion: 'many', kind: 'lobby', playerCount: 1, open: true, listed: true, sessionKey}, who);
   for (let i = 0; i < 6; i++) {
     const who = await backend.join(`Lister ${i}`);

@@ -225,7 +225,7 @@ test('two visitors who speak for each other keep nobody out, and lose their sess
   }
   assert.equal((await acquire(guest, '999')).sessionKey, theirs);
   await call(guest, 'buildworld_announce_v2', {worldId, fusionId: 3});
-  assert.equal((await acquire(guest, '999', theirs)).role, 'join', 'a world that is full stays so');
+  assert.notEqual((await acquire(guest, '999', theirs)).sessionKey, theirs, 'nor by taking all places');
 });
 
 test('friends whom strangers shut out of a world meet in another copy of it, though the strangers open some as well', async () => {

@@ -5,6 +5,7 @@
 #include "engine/scene/mesh.h"
 #include "game/driving/hud/crowd.h"
 #include "game/editor/entity_data/material_cache.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/levels/objects/data_component.h"
 
@@ -77,7 +78,7 @@ static float USpan(const Renderer& banner) {
 }
 
 void StadiumData::ApplyMessage(Values& block) {
-    std::vector<uint8_t> codes = Encode(bannerText);
+    std::vector<uint8_t> codes = Encode(OnlineChat::OnSign(bannerText));
     block.Set(Property("_CharCount"), float(codes.size()));
     codes.resize(MsgMax, BlankCode);
     if (!msgTexture_) {

@@ -6,6 +6,7 @@
 #include "engine/ui/sprite/label.h"
 #include "game/editor/entity_data/material_cache.h"
 #include "game/editor/scopes/plot_data.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/signs/solid_letters.h"
@@ -16,7 +17,7 @@ namespace game {
 
 void Text2DData::SetText(std::string shown) {
     text = std::move(shown);
-    if (textMesh) textMesh->Set(share_.Take(text, PlotData::Around(*this)));
+    if (textMesh) textMesh->Set(share_.Take(OnlineChat::OnSign(text), PlotData::Around(*this)));
 }
 
 void Text2DData::FilterProfanity() { SetText(LocalProfanityFilter::CleanProfanities(text)); }
@@ -32,7 +33,7 @@ void Text2DData::ApplyPropertyChanges() {
     look.letters = float(characterSpacing), look.words = float(wordSpacing);
     look.lines = float(lineSpacing), look.paragraphs = float(paragraphSpacing);
     textMesh->SetStyle(look);
-    textMesh->Set(share_.Take(text, PlotData::Around(*this)));
+    textMesh->Set(share_.Take(OnlineChat::OnSign(text), PlotData::Around(*this)));
 }
 
 void Text2DData::CreateControlsUI(SceneObject& parent) {
@@ -78,9 +79,10 @@ void Text3DData::FilterProfanity() { SetText(LocalProfanityFilter::CleanProfanit
 
 void Text3DData::Build(ui::Font* font) {
     constexpr float kSize = 6, kDepth = 1.2f;  // metres: a capital is a little taller than a truck
-    if (letters_ && builtText_ == text && builtFont_ == font) return;
-    builtText_ = text, builtFont_ = font;
-    const std::string_view shown = share_.Take(ui::FirstUnits(text, kMostSolidLetters), PlotData::Around(*this));
+    const std::string_view whole = OnlineChat::OnSign(text);
+    if (letters_ && builtText_ == whole && builtFont_ == font) return;
+    builtText_ = whole, builtFont_ = font;
+    const std::string_view shown = share_.Take(ui::FirstUnits(whole, kMostSolidLetters), PlotData::Around(*this));
     Destroy(std::exchange(letters_, &Mesh::Create("Letters", SolidLetters(shown, font, kSize, kDepth))).Get());
     textMesh->SetSharedMesh(letters_.Get());
     if (meshCollider) meshCollider->SetSharedMesh(letters_->Data().points.empty() ? nullptr : letters_.Get());

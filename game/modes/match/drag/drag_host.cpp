@@ -116,7 +116,7 @@ void Runner::SeedEvent() {
     for (const PlayerRef player : players) {
         const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
         if (one && count < netEntrants_.size())
-            netEntrants_.Set(count++, {player, one->Account(), NetworkEntity::DisplayNameOr(one, "Player")});
+            netEntrants_.Set(count++, {player, one->Account(), NetworkEntity::KnownNameOr(one, "Player")});
     }
     if (!count) return;  // nobody has arrived yet
     netEntrantCount_ = count;
@@ -262,7 +262,7 @@ void Runner::WatchPresence() {
         if (!one.awayTick) one.awayTick = Network()->Session().Tick(), netEntrants_.Set(i, one);
         for (const NetworkPlayer* player : NetworkEntity::Players())  // back as another player
             if (player->IsOwnedByPlayer() && !EntrantOf(player->InputAuth()) && player->Account() == one.account.Text() &&
-                NetworkEntity::DisplayNameOr(player, "Player") == one.driver.Text()) {
+                NetworkEntity::KnownNameOr(player, "Player") == one.driver.Text()) {
                 one.player = player->InputAuth();
                 netEntrants_.Set(i, one);
                 break;

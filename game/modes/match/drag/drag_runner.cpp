@@ -152,7 +152,7 @@ void Runner::BeginRun() {
         const int entrant = LaneAt(2 * Heat() + lane).entrant;
         racers_[std::size_t(lane)] = entrant < 1 ? PlayerRef() : netEntrants_[entrant - 1].player;
         const NetworkPlayer* const racer = NetworkPlayer::GetPlayer(racers_[std::size_t(lane)]);
-        if (racer) drivers_[std::size_t(entrant) - 1] = NetworkEntity::DisplayNameOr(racer, "");
+        if (racer) drivers_[std::size_t(entrant) - 1] = racer->KnownName().Text();
         RacingLine& line = *Line(lane).racingLine;
         Split& split = splits_[std::size_t(lane)] = {};
         for (const TrackNode& node : line.nodes)

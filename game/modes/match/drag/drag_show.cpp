@@ -17,6 +17,7 @@
 #include "game/levels/objects/level.h"
 #include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/drag/drag_runner.h"
+#include "game/multiplayer/entities/network_entity.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/screens/rooms/match_spectator.h"
 #include "game/shell/pause_menu.h"
@@ -89,7 +90,7 @@ std::string Runner::ChipText(const Copy& copy) const {
 
 std::string Runner::DriverOf(int entrant) const {
     const std::string& known = drivers_[std::size_t(entrant) - 1];
-    return known.empty() ? netEntrants_[entrant - 1].driver.Text() : known;
+    return NetworkEntity::DisplayName(known.empty() ? netEntrants_[entrant - 1].driver.Text() : known);
 }
 
 DragBoard::RacerView Runner::RacerIn(int lane) const {
@@ -362,7 +363,7 @@ void Runner::ShowWhoIsAway() {
     if (!(gone | back) || netPhase_ == Results) return;
     const int entrant = std::countr_zero(unsigned(gone | back));
     const bool isGone = gone >> entrant & 1;
-    const std::string name = netEntrants_[entrant].driver.Text();
+    const std::string name = NetworkEntity::DisplayName(netEntrants_[entrant].driver.Text());
     board_->ShowNotice(Translated(isGone ? LanguageKey("mp_drag_notice_away", "{0} HAS LOST THE LINE").With(name)
                                          : LanguageKey("mp_drag_notice_back", "{0} IS BACK").With(name)),
                        !isGone);

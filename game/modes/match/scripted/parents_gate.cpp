@@ -20,7 +20,12 @@ static constexpr double kLooksEvery = 0.5;  // seconds: the host may open the ma
 
 static bool IsPrivate() { return MultiplayerRoomManager::SessionText(kVisibility) == kPrivate; }
 
-static UIOptionParental::Friends Friends() { return {JoinCodes::used, MultiplayerServerOwner::ResolveOwnerObjectId()}; }
+// A host without an account is known for one match only: while they are away, strangers could host by their code.
+static UIOptionParental::Friends Friends() {
+    const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
+    const SessionInfo* const match = FusionUtility::Runner() ? FusionUtility::Runner()->Info() : nullptr;
+    return {JoinCodes::used, owner.empty() && match ? match->name : owner};
+}
 
 bool ParentsGate::IsOpen() { return OnlineChat::IsAllowed() || (IsPrivate() && UIOptionParental::AreIn(Friends())); }
 
@@ -29,6 +34,11 @@ void ParentsGate::TurnAway() {
     DialogUtil::ShowInfoDialog({"parental_own_modes",
                                 "Online chat is off here, and players' own modes can show words. So they are for private "
                                 "matches of friends: join one by its code, and have a parent let it in."});
+}
+
+static Task<> Ask(Ref<NetworkSession> session, Cancel cancel) {
+    const bool isIn = co_await UIOptionParental::AskToLetIn(Friends(), cancel);
+    if (!isIn && session && session == FusionUtility::Runner()) ParentsGate::TurnAway();
 }
 
 void ParentsGate::Update(const NetworkBehaviour& match) {
@@ -42,9 +52,7 @@ void ParentsGate::Update(const NetworkBehaviour& match) {
             {{std::string(kVisibility), std::string(kPrivate)}, {std::string(kJoinCode), JoinCodes::used}});
     } else if (!IsPrivate() || JoinCodes::used.empty()) return TurnAway();
     if (std::exchange(asks_, true)) return;
-    UIOptionParental::AskToLetIn(Friends(), match.Life(), [session = Ref(&session)](bool isIn) {
-        if (!isIn && session && session == FusionUtility::Runner()) TurnAway();
-    });
+    Ask(&session, match.Life()).Forget();
 }
 
 }  // namespace game

@@ -73,7 +73,7 @@ void Runner::SeatParticipants() {
             netParticipants_.Set(slot++, {.player = player->InputAuth(),
                                           .bot = {},
                                           .account = player->Account(),
-                                          .name = NetworkEntity::DisplayNameOr(player, "Player")});
+                                          .name = NetworkEntity::KnownNameOr(player, "Player")});
     const int count = std::clamp(entry_->aiTrucks + 1, slot, ParticipantCap);
     auto trucks = Database::Trucks(std::max(0, count - slot), false, &ProfileTruck());
     for (; slot < count; slot++) {
@@ -84,7 +84,7 @@ void Runner::SeatParticipants() {
         bot.SpawnTruck(place.position + Vec3::Up(), place.rotation, truck);
         netParticipants_.Set(slot, {.player = {},
                                     .bot = bot.entityId,
-                                    .name = truck ? truck->displayName : NetworkEntity::DisplayNameOr(&bot, "Bot"),
+                                    .name = truck ? truck->displayName : NetworkEntity::KnownNameOr(&bot, "Bot"),
                                     .flags = Participant::Bot});
     }
     ++netResetSeq_;
@@ -103,7 +103,7 @@ void Runner::SeatLatecomers() {
         netParticipants_.Set(slot, {.player = player->InputAuth(),
                                     .bot = {},
                                     .account = player->Account(),
-                                    .name = NetworkEntity::DisplayNameOr(player, "Player")});
+                                    .name = NetworkEntity::KnownNameOr(player, "Player")});
     }
 }
 
@@ -189,7 +189,7 @@ void Runner::GiveSlotsBack() {
         for (const NetworkPlayer* player : NetworkEntity::Players()) {
             const int taken = SlotOf(player->InputAuth());
             if (!player->IsOwnedByPlayer() || player->IsSuperseded() || player->Account() != gone.account.Text() ||
-                NetworkEntity::DisplayNameOr(player, "Player") != gone.name.Text() ||
+                NetworkEntity::KnownNameOr(player, "Player") != gone.name.Text() ||
                 (taken >= 0 && !netParticipants_[taken].Has(Participant::Away)))
                 continue;
             if (taken >= 0) Change(taken, [](Participant& other) { other.player = {}; });

@@ -2,6 +2,7 @@
 
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/panels/password_reset_code_dialog.h"
 #include "game/online/backend/registration.h"
@@ -54,6 +55,7 @@ void ParseRegisterPanel::OnEnable() {
 
 Task<> ParseRegisterPanel::Send() {
     const std::string email = emailInput->Text(), name = usernameInput->Text(), password = passwordInput->Text();
+    if (!co_await OnlineChat::MayPublish() || IsDestroyed()) co_return;
     onStartRegister.Raise();
     const bool succeeded = co_await Succeeds(ParseAccountAPI::RegisterNewUserAsync(email, name, password, true));
     if (IsDestroyed()) co_return;

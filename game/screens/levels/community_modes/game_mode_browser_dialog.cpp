@@ -6,6 +6,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/markup.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -113,7 +114,7 @@ void GameModeBrowserDialog::AddItem(const Entry& entry) {
         if (setting.required) needs += (needs.empty() ? "" : ", ") + setting.label;
     write("gm-item-name", entry->Name());
     write("gm-item-author", entry->OwnerUsername());
-    write("gm-item-description", entry->Description());
+    write("gm-item-description", OnlineChat::Passed(entry->Description()));
     write("gm-item-uses",
           Language::GetTranslation(LanguageKey("gamemode_browser_uses", "{0} USES").With(entry->UseCount())));
     write("gm-item-properties", Language::GetTranslation(LanguageKey("gamemode_browser_needs", "Needs: {0}").With(needs)));

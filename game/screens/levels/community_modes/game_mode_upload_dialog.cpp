@@ -8,6 +8,7 @@
 #include "engine/net/parse/fault.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -150,7 +151,7 @@ Task<> GameModeUploadDialog::UploadAsync() {
         !co_await ConfirmLoss({"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"},
                               calls_.Token()))
         co_return;
-    if (IsGone()) co_return;
+    if (IsGone() || (public_ && !co_await OnlineChat::MayPublish()) || IsGone()) co_return;
     CommunityGameMode::Upload upload{.objectId = updateId_,
                                      .kind = script_.isMod ? CommunityGameMode::ModKind : CommunityGameMode::ModeKind,
                                      .name = name,
