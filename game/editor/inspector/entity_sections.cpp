@@ -7,6 +7,7 @@
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/gamemode_layer_filter.h"
 #include "game/editor/inspector/inspector_api.h"
 #include "game/editor/play_mode.h"
 
@@ -62,7 +63,7 @@ void GroupInspectorControl::OnAwake() {
 }
 
 void GroupInspectorControl::ShowWhenNotInPlayMode(bool playMode) {
-    if (showWhenNotInPlayMode && !playMode) GetObject().SetActive(true);
+    if (showWhenNotInPlayMode && !playMode) GetObject().SetActive(GamemodeLayerFilter::IsVisible(*this));
 }
 
 void GroupInspectorControl::ShowAll() {
@@ -71,7 +72,7 @@ void GroupInspectorControl::ShowAll() {
 }
 
 void GroupInspectorControl::ApplyPropertyChanges() {
-    if (IsEditing()) GetObject().SetActive(true);
+    if (IsEditing()) GetObject().SetActive(GamemodeLayerFilter::IsVisible(*this));
 }
 
 GamemodeLayer GroupInspectorControl::Layers() const {

@@ -19,7 +19,7 @@ public:
     static void Describe(engine::Type<ObjectNameInspectorControl>&);
 };
 
-// Of groups: in which game modes they are there. The editor shows all of them.
+// Of groups: in which game modes they are there. The editor shows all of them, but for GamemodeLayerFilter.
 class GroupInspectorControl final : public BaseInspectableData {
 public:
     bool showFreestyle = true, showFreeroam = true, showDrag = true, showFloorIsLava = true;
