@@ -9,6 +9,7 @@
 //       seat 0,1.6,1.5 open                  the driver's eyes, where the maker's own choice is bad: see body/seat.h
 //       gadget fire 0,0.4,2.5                what a button switches: fire, exhaust or patrol, see Body/Gadgets
 //       figure boogeyman 0,1.7,-1            who rides along and lifts his arms at a button, see Body/Figures
+//       beacon                               one lamp on the roof, from the start, in place of a bar that the player may add
 //       antenna 0.8,0.9,-2.3                 where one stands that whips
 // `truck prop` makes a car to be crushed, which stands on its own wheels:
 //       arches radius=0.36 base=1.32 height=0.33 inner=0.55
@@ -135,6 +136,7 @@ private:
             else if (line.word == "gadget") AddGadget(line);
             else if (line.word == "figure") AddFigure(line);
             else if (line.word == "antenna") AddAntenna(line.At<Vec3>(0));
+            else if (line.word == "beacon") hasBeacon_ = true;
             else if (line.word == "seat") seat_ = {line.At<Vec3>(0), line.plain.back() == "open"};
             else if (line.word == "arches") ReadArches(line);
             else if (line.word == "tail") tail_ = line;
@@ -287,6 +289,12 @@ private:
         place("Flags/Right", FlagPlace(shape, 1));
         place("Flags/Left", FlagPlace(shape, -1));
         place("Patrol", RoofPlace(shape));
+        if (hasBeacon_)
+            text_ +=
+                "    Reward_PatrolLight singleLightMode=true m_patrolLightEnabled=true m_patrolLightDefaultState=true "
+                "m_leftLightColor=#ff8a00\n"
+                "    in Bar/Foot size=0.4,1,1\n    in Bar/Left at=0,0.13,0 size=0.6,1.5,1\n    in Bar/Right off\n"
+                "    in Bar/Lights/Left at=0,0,0\n    in Bar/Lights/Right off\n";
         const TarpSheet tarp = DrapeTarp(shape);
         place("Tarp", tarp.middle);
         Add(files_, path_ + "/Tarp.mesh", tarp.mesh);
@@ -299,7 +307,7 @@ private:
     float lift_ = 0;
     int texture_;
     float cell_;  // metres, of the shell's triangles
-    bool isProp_ = false;
+    bool isProp_ = false, hasBeacon_ = false;
     Arches arches_;
     Node name_, tail_;  // their lines; no word: none
     std::vector<Solid> solids_;

@@ -75,6 +75,7 @@ void Reward_NeonLights::Describe(Type<Reward_NeonLights>& t) {
 // ---- Patrol bar
 
 void Reward_PatrolLight::OnAwake() {
+    if (!IsUnlocked()) patrolLightEnabled = patrolLightDefaultState_;
     if (!truckBody_) return;
     bodyHasLamps_ = truckBody_->onPatrolLightActionEnabled;
     truckBody_->onPatrolLightAction.Add(this, &Reward_PatrolLight::OnPatrolLights);
@@ -93,6 +94,7 @@ void Reward_PatrolLight::ApplyPropertyChanges() {
     if (patrolLight_) patrolLight_->GetObject().SetActive(patrolLightEnabled);
     if (truckBody_) truckBody_->onPatrolLightActionEnabled = patrolLightEnabled || bodyHasLamps_;
     Style(leftLight_.Get(), {{"_TintColor", leftLightColor}});
+    if (singleLightMode_) return Glow(leftTint_.Get(), leftLightColor);
     Style(rightLight_.Get(), {{"_TintColor", rightLightColor}});
     Glow(rightTint_.Get(), leftLightColor);
     Glow(leftTint_.Get(), rightLightColor);
@@ -102,6 +104,7 @@ void Reward_PatrolLight::CreateRows(RowParent rows) {
     ToggleProperty(*this, "Patrol Lights Enabled", "m_patrolLightEnabled", rows,
                    {.onValueChange = [this] { ChangeCamera(GetTransform(), kView, 4); }});
     const ColorOptions watched{.onShowHidePopup = [this](bool shown) { shown ? FocusCamera() : OnDefaultCameraMode(); }};
+    if (singleLightMode_) return void(ColorProperty(*this, "Light Color", "m_leftLightColor", rows, watched));
     ColorProperty(*this, "Left Light", "m_leftLightColor", rows, watched);
     ColorProperty(*this, "Right Light", "m_rightLightColor", rows, watched);
 }
@@ -114,6 +117,8 @@ void Reward_PatrolLight::Describe(Type<Reward_PatrolLight>& t) {
     t.Field("leftLight", &T::leftLight_);
     t.Field("rightLight", &T::rightLight_);
     t.Field("leftTint", &T::leftTint_);
+    t.Field("singleLightMode", &T::singleLightMode_);
+    t.Field("m_patrolLightDefaultState", &T::patrolLightDefaultState_);
     t.Field("rightTint", &T::rightTint_);
     t.Field("m_patrolLightEnabled", &T::patrolLightEnabled).With(Saveable{"patrolLightToggleKey"});
     t.Field("m_leftLightColor", &T::leftLightColor)

@@ -45,7 +45,7 @@ private:
     engine::Ref<engine::Light> neonLights_;  // its tubes lie below it
 };
 
-// A bar of lamps on the roof, which the driver can set going.
+// A bar of lamps on the roof, or a single one, which the driver can set going.
 class Reward_PatrolLight final : public SocialTruckReward {
 public:
     bool patrolLightEnabled = false;
@@ -70,6 +70,8 @@ private:
     engine::Ref<TruckBody> truckBody_;
     engine::Ref<Gadget> patrolLight_;
     engine::Ref<engine::Renderer> leftLight_, rightLight_, leftTint_, rightTint_;  // the lamps, and their glows
+    bool singleLightMode_ = false;                                                 // only the left one is there
+    bool patrolLightDefaultState_ = false;                                         // while the player may not choose
     bool bodyHasLamps_ = false;                                                    // of its own, as a police car has
 };
 
