@@ -1,4 +1,5 @@
-// A large archive that takes the place of a folder, piece by piece. A job that nobody ends is dropped after ten minutes:
+// A large archive that takes the place of a folder, piece by piece. Jobs are dropped after ten minutes, and until then say what
+// became of them:
 //     POST /files/unzip/start?path=...&expectedSize=1000000     gives the jobId; also what /files/unzip takes
 //     POST /files/unzip/chunk?jobId=...&offset=0                a piece as base64, in order
 //     POST /files/unzip/finish?jobId=...                        unpacks it
@@ -23,30 +24,32 @@ struct UnzipJob {
     int64_t expected = 0;  // 0: not announced
     double begun = 0;
     Bytes archive = {};
+    std::string over = {};  // why it takes nothing more: what went wrong, or that it is done
 };
-std::map<std::string, std::unique_ptr<UnzipJob>> jobs;
+std::map<std::string, std::shared_ptr<UnzipJob>> jobs;
 
 Json StartUnzipJob(const RemoteRequest& request) {
     std::erase_if(jobs, [](const auto& job) { return Time::Real() - job.second->begun > kKept; });
     const double expected = request.Number("expectedSize");
     if (expected > double(kLargest)) throw ArgumentError("The archive is too large");
     const std::string id = RandomId();
-    jobs[id] = std::make_unique<UnzipJob>(
+    jobs[id] = std::make_shared<UnzipJob>(
         UnzipJob{{WritablePath(request), request.Flag("clear", true), PrefixesIn(request.Text("preserveDirPrefixes"))},
                  std::max(int64_t(expected), int64_t(0)),
                  Time::Real()});
     return Json::Map{{"ok", true}, {"jobId", id}};
 }
 
-auto JobOf(const RemoteRequest& request) {
+std::shared_ptr<UnzipJob> JobOf(const RemoteRequest& request) {
     const auto job = jobs.find(request.Text("jobId"));
     if (job == jobs.end()) throw ArgumentError("Unknown jobId");
-    return job;
+    if (!job->second->over.empty()) throw Error(job->second->over);
+    return job->second;
 }
 
 // One that does not fit changes nothing: the right one may follow.
 Json AppendUnzipChunk(const RemoteRequest& request) {
-    UnzipJob& job = *JobOf(request)->second;
+    UnzipJob& job = *JobOf(request);
     const Bytes chunk = Base64Body(request);
     const int64_t size = int64_t(job.archive.size() + chunk.size());
     if (request.Number("offset") != double(job.archive.size()))
@@ -57,12 +60,17 @@ Json AppendUnzipChunk(const RemoteRequest& request) {
 }
 
 Task<RemoteReply> FinishUnzipJob(RemoteRequest request) {
-    const auto place = JobOf(request);
-    const std::shared_ptr<UnzipJob> job = std::move(place->second);
-    jobs.erase(place);
-    if (job->archive.empty() || (job->expected && int64_t(job->archive.size()) != job->expected))
-        throw ArgumentError("Received zip size does not match expected size");
-    co_await Unpack(job->unpacking, std::move(job->archive));
+    const std::shared_ptr<UnzipJob> job = JobOf(request);
+    job->over = "Unzip job is not receiving chunks";
+    try {
+        if (job->archive.empty() || (job->expected && int64_t(job->archive.size()) != job->expected))
+            throw ArgumentError("Received zip size does not match expected size");
+        co_await Unpack(job->unpacking, std::exchange(job->archive, {}));
+    } catch (const std::exception& failure) {
+        job->over = failure.what();
+        job->archive = {};
+        throw;
+    }
     co_return Json(Json::Map{{"ok", true}});
 }
 

@@ -53,7 +53,7 @@ bool HasSign(std::string_view line) {
 }
 
 const Pattern* Find(std::string_view line) {
-    if (!HasSign(line)) return nullptr;
+    if (!HasSign(line) || line.starts_with("[Script] ")) return nullptr;  // a level's script may write what it likes
     for (const Pattern& pattern : Patterns())
         if (std::regex_search(line.begin(), line.end(), pattern.text)) return &pattern;
     return nullptr;

@@ -68,7 +68,7 @@ void SnagwireInboxBoard::Choose(std::size_t tab) {
         ShowElement(*Root(), kBodies[each], each == tab);
     }
     for (std::size_t each = 0; each < tabs_.size(); each++)
-        each == tab ? tabs_[each]->Refresh() : tabs_[each]->LookForNews();
+        each == tab ? tabs_[each]->Enter() : tabs_[each]->LookForNews();
 }
 
 void SnagwireInboxBoard::OnUpdate() {

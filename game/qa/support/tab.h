@@ -14,6 +14,7 @@ public:
     virtual ~SupportTab() = default;
 
     virtual void Refresh() = 0;                // asks the service for all that it shows
+    virtual void Enter() { Refresh(); }        // when the player comes to it
     virtual void LookForNews() { Refresh(); }  // while another tab is shown
     virtual bool HasNews() const = 0;          // since the player last looked
     virtual void Update() = 0;                 // each frame while the player sees it

@@ -92,6 +92,11 @@ void SupportWishesTab::Refresh() {
     if (!askedAgain_) loading_ = Load(1);
 }
 
+void SupportWishesTab::Enter() {
+    ShowPage("wish-list");
+    Refresh();
+}
+
 Task<> SupportWishesTab::LoadTags() {
     const auto result = co_await SnagwireHttp::Get("/api/feedback/tags");
     tags_ = SupportTag::ReadAll(Json::ParseObject(result.ok ? result.body : "{}")["tags"]);

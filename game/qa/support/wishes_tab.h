@@ -15,6 +15,7 @@ public:
     explicit SupportWishesTab(doc::Element& body);
 
     void Refresh() override;
+    void Enter() override;  // with the list, whatever was shown before
     void LookForNews() override;
     bool HasNews() const override { return hasNews_; }
     void Update() override;

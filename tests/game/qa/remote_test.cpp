@@ -561,6 +561,14 @@ TEST_F(RemoteTest, AFolderComesBackPieceByPiece) {
     EXPECT_EQ(AsText(Files::Read(folder / "Replays/best.txt").value()), "stays");
     EXPECT_FALSE(std::filesystem::exists(folder / "new.txt"));
     EXPECT_FALSE(std::filesystem::exists(folder / "remote.curl")) << "no archive holds a key";
+
+    const std::string cut = Ask("POST", "/files/unzip/start?path=" + folder.string()).AsMap()->GetString("jobId");
+    Ask("POST", "/files/unzip/chunk?jobId=" + cut + "&offset=0", ToBase64(AsBytes(archive).first(50)));
+    for (const char* when : {"at first", "whenever it is asked for"})
+        EXPECT_EQ(Ask("POST", "/files/unzip/finish?jobId=" + cut).AsMap()->GetString("error"),
+                  "The archive is damaged: it has no end")
+            << when;
+    EXPECT_EQ(AsText(Files::Read(folder / "truck.txt").value()), "green");
 }
 
 TEST_F(RemoteTest, VisitorsOfAPlayerLookAndPlayAndChangeNothing) {

@@ -88,6 +88,7 @@ TEST(LogFailuresTest, OnlyLinesAboutCardsAndMemoryCount) {
     EXPECT_EQ(ClassOfFailure("The GPU has hung"), "gpu_hang");
     EXPECT_EQ(ClassOfFailure("The shader of the crowd is loaded"), "");
     EXPECT_EQ(ClassOfFailure("Nothing special"), "");
+    EXPECT_EQ(ClassOfFailure("[Script] Shader error in 'my level'"), "");
 }
 
 TEST(AutoTagsTest, SortMachinesIntoFewKinds) {
