@@ -13,17 +13,12 @@ using namespace engine;
 namespace game {
 namespace {
 
-void Show(GamemodeLayer layers) {
-    GamemodeLayerFilter::Visible = layers;
-    if (RuntimeEditorPlayMode::IsPlayModeActive()) return;  // its mode says what stands; the filter counts again after it
-    for (GroupInspectorControl* group : Find::All<GroupInspectorControl>(Inactive::Include))
-        group->GetObject().SetActive(GamemodeLayerFilter::IsVisible(*group));
-}
+GamemodeLayer visible = GamemodeLayer::All;
 
-template <GamemodeLayer layer> bool IsShown() { return (GamemodeLayerFilter::Visible & layer) != GamemodeLayer::None; }
+template <GamemodeLayer layer> bool IsShown() { return (visible & layer) != GamemodeLayer::None; }
 template <GamemodeLayer layer> void Switch(bool on) {
     if (!RuntimeSceneEditor::IsRunning()) throw InvalidOperation("No level is being edited.");
-    if (on != IsShown<layer>()) Show(GamemodeLayer(int(GamemodeLayerFilter::Visible) ^ int(layer)));
+    if (on != IsShown<layer>()) GamemodeLayerFilter::Show(GamemodeLayer(int(visible) ^ int(layer)));
 }
 template <GamemodeLayer layer> struct Tool {
     DebugTool tool;
@@ -35,14 +30,22 @@ const Tool<GamemodeLayer::Freeroam> freeroam{"Show groups of free roam"};
 const Tool<GamemodeLayer::Drag> drag{"Show groups of drag races"};
 const Tool<GamemodeLayer::FloorIsLava> lava{"Show groups of Floor is Lava"};
 
-const StartupHook hook{Startup::BeforeFirstScene,
-                       [] { RuntimeSceneEditor::onRuntimeEditorClosed.Add([] { Show(GamemodeLayer::All); }).Forget(); }};
+const StartupHook hook{
+    Startup::BeforeFirstScene,
+    [] { RuntimeSceneEditor::onRuntimeEditorClosed.Add([] { GamemodeLayerFilter::Show(GamemodeLayer::All); }).Forget(); }};
 
 }  // namespace
 
+void GamemodeLayerFilter::Show(GamemodeLayer layers) {
+    visible = layers;
+    if (RuntimeEditorPlayMode::IsPlayModeActive()) return;  // its mode says what stands; the filter counts again after it
+    for (GroupInspectorControl* group : Find::All<GroupInspectorControl>(Inactive::Include))
+        group->GetObject().SetActive(IsVisible(*group));
+}
+
 bool GamemodeLayerFilter::IsVisible(const GroupInspectorControl& group) {
-    return !RuntimeSceneEditor::IsRunning() || Visible == GamemodeLayer::All ||
-           (group.Layers() & Visible) != GamemodeLayer::None;
+    return !RuntimeSceneEditor::IsRunning() || visible == GamemodeLayer::All ||
+           (group.Layers() & visible) != GamemodeLayer::None;
 }
 
 }  // namespace game

@@ -9,8 +9,8 @@ class GroupInspectorControl;
 // While the team edits a level, it can hide groups by the modes that have them: the testers' board has a switch for each mode.
 namespace GamemodeLayerFilter {
 
-inline GamemodeLayer Visible = GamemodeLayer::All;
-bool IsVisible(const GroupInspectorControl&);  // always, unless a level is being edited
+void Show(GamemodeLayer);  // groups of any of these modes. All are shown again once the editor closes
+bool IsVisible(const GroupInspectorControl&);
 
 }  // namespace GamemodeLayerFilter
 }  // namespace game

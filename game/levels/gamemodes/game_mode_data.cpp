@@ -75,8 +75,8 @@ bool GameModeData::Has(const SceneObject& object) const {
 
 void GameModeData::ShowOnlyItsObjects() const {
     played = this;
-    for (auto* group : Find::All<GroupInspectorControl>())
-        if (!IsThere(*group, GamemodeTag())) group->GetObject().SetActive(false);
+    for (auto* group : Find::All<GroupInspectorControl>(Inactive::Include))  // whoever edits may have hidden some
+        group->GetObject().SetActive(IsThere(*group, GamemodeTag()));
 
     for (GameModeData* mode : Find::All<GameModeData>()) {
         mode->ShowSpawnGroup();

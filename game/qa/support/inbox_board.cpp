@@ -67,8 +67,7 @@ void SnagwireInboxBoard::Choose(std::size_t tab) {
         Root()->Find(kTabs[each])->Class("is-selected", each == tab);
         ShowElement(*Root(), kBodies[each], each == tab);
     }
-    for (std::size_t each = 0; each < tabs_.size(); each++)
-        each == tab ? tabs_[each]->Enter() : tabs_[each]->LookForNews();
+    for (std::size_t each = 0; each < tabs_.size(); each++) each == tab ? tabs_[each]->Enter() : tabs_[each]->LookForNews();
 }
 
 void SnagwireInboxBoard::OnUpdate() {

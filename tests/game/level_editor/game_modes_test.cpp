@@ -6,6 +6,7 @@
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/editor/inspector/entity_sections.h"
+#include "game/editor/inspector/gamemode_layer_filter.h"
 #include "game/editor/play_mode.h"
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/gamemodes/rumble_data.h"
@@ -136,6 +137,16 @@ TEST_F(GameModesTest, AGroupIsThereOnlyInItsModesAndMarkersOnlyWhileTheirModeIsE
     RuntimeEditorPlayMode::ExitPlayMode();
     EXPECT_TRUE(Named("Plateau")->ActiveInHierarchy());
     EXPECT_FALSE(Named("Challenge Start")->ActiveInHierarchy());
+
+    // Hidden from whoever builds, it still stands in its modes.
+    GamemodeLayerFilter::Show(GamemodeLayer::Freeroam);
+    EXPECT_FALSE(Named("Plateau")->ActiveInHierarchy());
+    Play(The<RumbleGameModeRunner>());
+    EXPECT_TRUE(Named("Plateau")->ActiveInHierarchy());
+    RuntimeEditorPlayMode::ExitPlayMode();
+    EXPECT_FALSE(Named("Plateau")->ActiveInHierarchy());
+    GamemodeLayerFilter::Show(GamemodeLayer::All);
+    EXPECT_TRUE(Named("Plateau")->ActiveInHierarchy());
 
     for (const bool there : {false, true}) {
         Enter<GameModeCommunityPlay>(level, there ? "RUMBLE" : "FREEROAM");
