@@ -173,6 +173,7 @@ void TrickMachine::WatchForLoss() {
 
 void TrickMachine::CancelTrick() {
     waiting_.clear();
+    feed_.clear();
     const float least = 3 * flame_.multiplierFlame;
     overtimeFuel = Clamp01(overtimeFuel - std::clamp(overtimeGained, least, std::max(least, 1.f)));
     overtimeGained = 0;
@@ -224,9 +225,10 @@ void TrickMachine::CarryRunFrom(const TrickMachine& previous) {
 
 // ---- Overtime
 
-// Whatever another trick than before does feeds the flame, also its end: one at a time, five times a second.
+// Whatever another trick than before does feeds the flame, also its end: one at a time, five times a second. On the roof it
+// waits, or overtime would begin just before it goes with the combo.
 void TrickMachine::FeedFlame() {
-    if (feed_.empty()) return;
+    if (feed_.empty() || upsideDownTime_ > 0) return;
     const int trick = feed_.front();
     feed_.erase(feed_.begin());
     const bool isOther = std::exchange(fedBy_, trick) != trick;

@@ -66,6 +66,8 @@ MenuKeys::Step MenuKeys::Read() {
         nextStep_ = kInfinity;
         return {};
     }
+    // Whoever left the window with the throttle held, and comes back to the pause menu, hasn't chosen another button.
+    if (!std::exchange(hadFocus_, Screen::HasInputFocus())) Ignore();
     const Step way = HeldWay();
     const bool isNew = std::exchange(held_, way) != way;
     if (!isNew && Time::Real() < nextStep_) return {};

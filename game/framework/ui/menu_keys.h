@@ -26,6 +26,7 @@ public:
 private:
     Step held_;
     double nextStep_ = 0;
+    bool hadFocus_ = true;
 };
 
 bool ScreenIsFree();  // no dialog lies over it, and no switch of modes is under way

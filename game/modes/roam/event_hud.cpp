@@ -137,7 +137,8 @@ void Runner::RefreshCompass(bool texts) {
 }
 
 void Runner::LookUpGoal(CompassView& view) {
-    constexpr float kStrays = 20;  // metres beyond the event's area
+    // Metres beyond the event's area. Measured from the others, it would call the leader of a race back.
+    constexpr float kStrays = 20;
     FreeroamEvents& events = *events_;
     const EventModeBase* const mode = events.CurrentMode();
     const auto self = events.TryGetLocalParticipant();

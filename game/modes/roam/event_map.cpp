@@ -32,7 +32,7 @@ namespace game {
 
 using Runner = MultiplayerFreeroamRunner;
 
-static constexpr float kBeside = 6, kNearEnough = 12;  // metres
+static constexpr float kBeside = 6, kBehind = 5, kNearEnough = 12;  // metres
 
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 
@@ -153,7 +153,7 @@ void Runner::GoBeside(uint32_t id, std::optional<Vec3> side) {
     if (!truck) return;
     const Vec3 place = truck->GetTransform().Position(), towards = side ? Flat(place - *side) : Vec3();
     const Vec3 ahead = Normalise(Length(towards) < kOnIt ? Flat(truck->GetTransform().Forward()) : towards);
-    const Vec3 beside = place - ahead * kBeside;
+    const Vec3 beside = place - ahead * (side || !NetworkTruck::local ? kBeside : kBehind);
     const auto ground = Ground::Below(beside);
     GoTo(ground ? ground->point : beside, Quat::Look(ahead == Vec3() ? Vec3::Forward() : ahead));
 }

@@ -237,7 +237,7 @@ void Runner::FlyDrone(bool on) {
         Camera& own = *drone_->droneCamera->droneCam;
         drone_->GetObject().SetActive(true);
         own.SetEnabled(false);
-        drone_->droneCamera->speedScale = 0.6f;
+        drone_->droneCamera->speedScale = 0.6f;  // 4 m/s, and twice that in the end: slower, an arena takes minutes
         Generator::Cameras::CreateStatic(kCamera, *this, &own.GetTransform(), 60, false);
         Generator::Cameras::EnableCamera(kCamera);
         if (MultiplayerTextChat::current)

@@ -216,7 +216,9 @@ void Hud::ShowResults(const FreeroamHudView& view) {
     page.SetText("ev-results-title", view.title);
     for (std::size_t place = 0; place < 3; place++) {
         const std::string column = "ev-podium-" + std::to_string(place + 1);
-        const FreeroamHudView::Row* const row = place < view.standings.size() ? &view.standings[place] : nullptr;
+        // Nobody stands on it if nobody has won.
+        const FreeroamHudView::Row* const row =
+            view.showsWinner && place < view.standings.size() ? &view.standings[place] : nullptr;
         page.SetClass(column, "ev-podium__col--empty", !row);
         page.SetClass(column, "ev-podium__col--self", row && row->isSelf);
         page.SetText(column + "-name", row ? row->name : "-");

@@ -181,7 +181,7 @@ void ScrapePaintMask::EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, C
     ScrapeStamp deposit;
     deposit.deposit = true;
     deposit.tint = tint;
-    Mark(place.PointToLocal(center), place.DirectionToLocal(direction), normal,
+    Mark(place.PointToLocal(center), Jittered(place.DirectionToLocal(direction), place.DirectionToLocal(normal)), normal,
          {{0.25f, 0.45f}, {0.1f, 0.17f}, {0.5f, 0.8f}}, deposit);
 }
 

@@ -130,11 +130,13 @@ void Runner::SeedEvent() {
     Enter(Gathering, kGathering);
 }
 
-// The next heat of this round or a later one, with a look at the bracket before it. Without any that is the end.
+// The next heat of this round or a later one, with a look at the bracket before it, unless the introduction has just shown
+// it. Without any that is the end.
 void Runner::ContinueRound(int round) {
     const auto copy = Read();
     DragBracket& bracket = copy->bracket;
     int next = bracket.NextHeat(round);
+    if (next >= 0 && netPhase_ == Intro) return BeginHeat(next);
     while (next < 0 && ++round < bracket.RoundCount()) {
         bracket.FillRound(round);
         next = bracket.NextHeat(round);
@@ -204,7 +206,7 @@ void Runner::AddFlags(int lanes, LaneFlags flags) {
 
 // A short cut gains nothing, so each truck is looked for near where it was on its lane.
 void Runner::FollowTrucks() {
-    constexpr float kWindow = 30;  // metres
+    constexpr float kWindow = 20;  // metres
     if (netPhase_ == Staging) along_ = {};
     for (int lane = 0; netPhase_ == Racing && lane < 2; lane++)
         if (const NetworkTruck* const truck = TruckIn(lane)) {

@@ -52,7 +52,7 @@ private:
     using Phase = DragEventPhase;
     static constexpr int kNobody = -1;
     static constexpr double kResultsSkip = 6;  // seconds: then the host may end the results
-    static constexpr double kHeatIntro = 15;   // seconds that a heat waits for racers who are here
+    static constexpr double kHeatIntro = 12;   // seconds that a heat waits for racers who are here
 
     void InitializeMultiplayerGamemode(Level&) override;
     void InitializeOnPlayersLevel() override;

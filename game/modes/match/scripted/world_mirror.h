@@ -45,6 +45,7 @@ struct ScriptSpawnedProp {
 // vanish or change their colour, copies, and gravity.
 class ScriptWorldMirror final : public IScriptWorldHost {
 public:
+    // 48 that are moved or coloured, and 32 that are only hidden or shown.
     static constexpr int PropCap = 80, SpawnCap = LocalScriptWorldHost::MaxSpawned;
 
     explicit ScriptWorldMirror(engine::NetworkBehaviour& runner) : runner_(runner) {}

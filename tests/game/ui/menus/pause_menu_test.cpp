@@ -2,6 +2,7 @@
 
 #include "engine/core/time.h"
 #include "engine/input/device.h"
+#include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 #include "game/shell/generator.h"
 #include "tests/engine_test.h"
@@ -60,6 +61,20 @@ TEST_F(PauseMenuTest, KeysChooseAmongTheButtonsOfTheMode) {
     for (int i = 0; i < 3; i++) Press(Key::DownArrow);
     Press(Key::Enter);
     EXPECT_EQ(chosen, std::vector{PauseMenuAction::MainMenu});
+}
+
+TEST_F(PauseMenuTest, AThrottleHeldFromAnotherWindowChoosesNothing) {
+    std::vector<PauseMenuAction> chosen;
+    UIPause::SetDelegate([&](PauseMenuAction action) { chosen.push_back(action); });
+    UIPause::SetPaused(true);
+    Run(0.1);
+    Screen::SetInputFocus(false);
+    Run(0.1);
+    Screen::SetInputFocus(true);
+    keyboard_->Queue({Key::UpArrow});
+    Run(1);
+    Press(Key::Enter);
+    EXPECT_EQ(chosen, std::vector{PauseMenuAction::Resume});  // the first button
 }
 
 TEST_F(PauseMenuTest, TheGameGoesOnWhenTheMenuHasGone) {
