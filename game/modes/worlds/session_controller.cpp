@@ -100,10 +100,12 @@ void BuildSessionController::Check() {
         hud_->SetBuildLockedNotice(locked, "");
         if (locked) ShowSchedule().Forget();
     }
+    const std::string user = BuildRosterReporter::LocalUserId();
+    const bool isBuilder = BuildRosterReporter::LocalCanWrite() || Director()->OwnsPlot(user);
+    hud_->SetHaltedNotice(settled && !mayEdit && isBuilder && Director()->Orders().IsBuildHalted(user));
     // Visitors read it for a while, since nothing else tells them why they have no button.
     constexpr double kNotice = 20;  // seconds
-    const bool isVisitor =
-        settled && !mayEdit && !locked && !BuildRosterReporter::LocalRole().empty() && !BuildRosterReporter::LocalCanWrite();
+    const bool isVisitor = settled && !isBuilder && !locked && !BuildRosterReporter::LocalRole().empty();
     if (!isVisitor) visitorSince_ = Time::Unscaled();
     hud_->SetVisitorNotice(isVisitor && Time::Unscaled() - visitorSince_ < kNotice);
     const bool knowsWho =

@@ -35,7 +35,7 @@ void BuildHud::Refresh() {
     };
     show("build-toggle", mayBuild_ && !editing_);
     show("build-admin", mayManage_ && !editing_);
-    show("build-locked", locked_ && !editing_);
+    show("build-locked", (locked_ || isHalted_) && !editing_);
     show("build-visitor", isVisitor_ && !locked_ && !editing_);
     show("build-locked-schedule", !schedule_.empty());
     if (const auto schedule = Root()->Find<doc::Label>("build-locked-schedule")) schedule->Set(schedule_);

@@ -19,7 +19,7 @@ public:
         locked_ = locked, schedule_ = std::move(schedule);
         Refresh();
     }
-
+    void SetHaltedNotice(bool shown) { isHalted_ = shown, Refresh(); }    // for who builds here otherwise
     void SetVisitorNotice(bool shown) { isVisitor_ = shown, Refresh(); }  // how one gets to build here
 
     void OnUpdate() override;
@@ -30,7 +30,7 @@ private:
     bool WireUI(doc::Element& root) override;
     void Refresh();
 
-    bool mayBuild_ = false, mayManage_ = false, editing_ = false, locked_ = false, isVisitor_ = false;
+    bool mayBuild_ = false, mayManage_ = false, editing_ = false, locked_ = false, isHalted_ = false, isVisitor_ = false;
     std::string schedule_;
 };
 
