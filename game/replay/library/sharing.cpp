@@ -4,6 +4,7 @@
 
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/framework/util/trim.h"
@@ -82,10 +83,12 @@ static void Clean(std::string& text) {
 static void CleanTexts(ReplayRecording& recording) {
     ReplayMeta& meta = recording.meta;
     ReplayBranding& branding = meta.edit.branding;
-    for (std::string* text : {&meta.playerName, &meta.modeName, &meta.levelName, &meta.levelAuthor, &meta.seriesName,
-                              &meta.roundName, &branding.seriesName, &branding.ticker, &branding.handle})
+    for (std::string* text :
+         {&meta.playerName, &meta.modeName, &meta.levelName, &meta.levelAuthor, &meta.seriesName, &meta.roundName})
         Clean(*text);
-    for (ReplayOverlay& overlay : meta.edit.overlays) Clean(overlay.text), Clean(overlay.subtext);
+    const auto cleanWords = [](std::string& text) { text = OnlineChat::Passed(std::move(text)), Clean(text); };
+    for (std::string* text : {&branding.seriesName, &branding.ticker, &branding.handle}) cleanWords(*text);
+    for (ReplayOverlay& overlay : meta.edit.overlays) cleanWords(overlay.text), cleanWords(overlay.subtext);
     for (ReplayTruck& truck : recording.trucks) Clean(truck.playerName);
     for (ReplayStanding& standing : meta.standings) Clean(standing.name);
     for (const ReplayRound& round : recording.rounds) Clean(round.source->meta.roundName);

@@ -6,6 +6,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/focus.h"
@@ -141,7 +142,8 @@ static std::string DescribeBan(const MPBanInfo& ban) {
     const std::string until = Language::GetTranslation(
         ban.expiresInMinutes < 1 ? LanguageKey("Permanent", "Permanent")
                                  : LanguageKey("ban_expires", "Expires in {0} min").With(ban.expiresInMinutes));
-    return ban.reason.empty() ? until : ban.reason + " · " + until;
+    const std::string reason = OnlineChat::Passed(ban.reason);
+    return reason.empty() ? until : reason + " · " + until;
 }
 
 Task<> Overlay::FillBanned() {

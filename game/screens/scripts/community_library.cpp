@@ -3,6 +3,7 @@
 #include <condition_variable>
 
 #include "engine/core/threads.h"
+#include "game/framework/core/online_chat.h"
 #include "game/online/backend/account.h"
 
 namespace game {
@@ -96,7 +97,7 @@ IdeLibraryItem CommunityLibrarySource::ToItem(const CommunityGameMode& record, b
                         .title = record.Name(),
                         .kind = record.Kind(),
                         .group = record.IsMod() ? "Mods" : "Game modes",
-                        .description = record.Description() + (owner.empty() ? "" : " (" + owner + ")"),
+                        .description = OnlineChat::Passed(record.Description()) + (owner.empty() ? "" : " (" + owner + ")"),
                         .icon = record.IsMod() ? "puzzle" : "trophy"};
     if (!withFiles) return item;
     item.files.push_back({FileStemOf(record.Name(), "Untitled") + ".cs", record.Source()});

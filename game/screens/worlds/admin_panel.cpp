@@ -226,7 +226,7 @@ Task<> BuildAdminPanel::PopulateReports(int generation) {
     for (const BuildReportInfo& report : reports.Value())
         AddRow(LanguageKey::Raw(report.reportedUsername),
                LanguageKey("menu_multiplayer_freeroam_admin_report_by", "by {0} — {1}")
-                   .With(report.reporterUsername, report.reason),
+                   .With(report.reporterUsername, OnlineChat::Passed(report.reason)),
                {{{"menu_multiplayer_freeroam_admin_resolve", "RESOLVE"},
                  [this, id = report.reportId] { Resolve(this, id, [this] { Refresh(); }).Forget(); }}});
 }

@@ -7,6 +7,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/markup.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
@@ -135,7 +136,7 @@ Task<> GameModePickerDialog::LoadCommunityPageAsync(int query) {
     if (IsGone() || query != query_) co_return;
     if (!page.Success()) co_return SetStatus(kFailed);
     for (const auto& mode : page.Value().modes) {
-        doc::Element& card = AddCard({"community", mode->Name(), mode->Description(),
+        doc::Element& card = AddCard({"community", mode->Name(), OnlineChat::Passed(mode->Description()),
                                       [this, id = mode->Id()] { StartRoutine(PickCommunityAsync(id)); }});
         const auto meta = card.Find<doc::Label>("gp-card-meta");
         meta->SetMarkup(false);
