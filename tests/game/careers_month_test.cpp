@@ -149,7 +149,7 @@ private:
         while (!opening.Done()) Frame();
         const Parse::Server& server = ServerNow().server;
         ConnectTo(server.url, server.id, server.key);
-        Await(Careers::FollowPlayer(true));  // the main menu opens
+        Follow(true);  // the main menu opens
     }
     void Stop() {
         Application::Stop();
@@ -176,13 +176,21 @@ private:
         co_return true;
     }
 
+    // True: another career has opened.
+    bool Follow(bool atOnce) {
+        stateLeft_.clear();
+        const bool isOther = Await(Careers::FollowPlayer(atOnce));
+        Need(stateLeft_.empty() || CareerHere()->state != stateLeft_, "whoever chooses the other career gets it");
+        return isOther;
+    }
+
     // The main menu opens, and the player looks at it for ten seconds.
     void Settle() {
-        while (Await(Careers::FollowPlayer(true))) {
+        while (Follow(true)) {
         }
         SendWaitingSaves().Forget();
         CloudSaveController::AutoSaveToCloud();
-        while (Await(Careers::FollowPlayer())) CloudSaveController::AutoSaveToCloud();
+        while (Follow(false)) CloudSaveController::AutoSaveToCloud();
         for (int i = 0; i < 600 && (i < 70 || CloudSaveController::Reached() != CloudSaveController::InAccount::Now); i++)
             Frame();
     }
@@ -194,6 +202,7 @@ private:
             button == "It's mine" || button == "My account's" || button == "The other one" || button == "The open one";
         const bool agrees = pressesEnter_ || !isCareers || chance_.Range(0, 2) == 0;
         isFreelyChosen_ |= isCareers && !pressesEnter_;
+        if (button == (agrees ? "The other one" : "The open one")) stateLeft_ = CareerHere()->state;
         return agrees;
     }
 
@@ -435,6 +444,7 @@ private:
 
     int machine_ = 0, server_ = 0;
     bool isOnline_ = true, isFreelyChosen_ = false;
+    std::string stateLeft_;  // of the career from which its player has just gone to another
     Home homes_[kMachines];
     std::optional<Home> backup_;
     std::map<std::string, std::string> ids_;                // by name

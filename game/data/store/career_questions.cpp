@@ -125,11 +125,6 @@ const StartupHook begin{Startup::AfterFirstScene, [] {
                             login = ParseAccountAPI::OnLogin.Add([] { lookAfter = 0; });
                         }};
 
-Task<bool> OpenSaved(CloudSaveMetadata save) {
-    std::optional<Found> found = co_await Fetch(std::move(save));
-    co_return found&& co_await Database::CreateDatabaseFromZip(std::move(found->archive));
-}
-
 // Saved games of older versions don't tell their state, so the latest of another machine is fetched, once.
 Task<Saves> WithLatestKnown(Saves saves, CareerFacts here) {
     std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
@@ -150,8 +145,7 @@ Task<Saves> WithLatestKnown(Saves saves, CareerFacts here) {
 
 // A career in the account that has gone on from the open one, or else any other that its player hasn't seen here. It may have been
 // saved by a machine of the same name, from a copy of this folder.
-Task<std::optional<Newer>> NewerElsewhere(CareerFacts here) {
-    if (!Ownership::IsSignedIn()) co_return std::nullopt;
+Task<std::optional<CloudSaveMetadata>> FindNewerElsewhere(CareerFacts here) {
     const std::string player = Ownership::Player();
     Saves saves = co_await WithLatestKnown(co_await ListAccountSaves(here), here);
     std::erase_if(saves, [&](const CloudSaveMetadata& save) {
@@ -159,10 +153,23 @@ Task<std::optional<Newer>> NewerElsewhere(CareerFacts here) {
         return !save.isLatest || !career.IsPlayed() || here.HasGoneOnFrom(career) || here.HasDeclined(career);
     });
     if (saves.empty() || Ownership::Player() != player) co_return std::nullopt;
-    const CloudSaveMetadata newer = std::ranges::max(
-        saves, {}, [](const CloudSaveMetadata& save) { return std::tuple(save.hasGoneOn, save.lastModified); });
-    co_return Newer{
-        newer.career, [newer] { return OpenSaved(newer); }, {"career_other_machine", "Another machine"}, newer.hasGoneOn};
+    co_return std::ranges::max(saves, {},
+                               [](const CloudSaveMetadata& save) { return std::tuple(save.hasGoneOn, save.lastModified); });
+}
+
+// It is fetched before the player is asked: the open one is saved meanwhile, and may take its name. See findPlace in the backend's
+// `saves.js`.
+Task<std::optional<Newer>> NewerElsewhere(CareerFacts here) {
+    constexpr int kTries = 3;  // that may also happen between the list and the copy
+    for (int tries = 0; tries < kTries && Ownership::IsSignedIn(); tries++) {
+        const auto newer = co_await FindNewerElsewhere(here);
+        if (!newer) break;
+        const std::optional<Found> found = co_await Fetch(*newer);
+        if (!found || !found->facts.HasGoneOnFrom(newer->career)) continue;
+        const auto open = [archive = found->archive] { return Database::CreateDatabaseFromZip(archive); };
+        co_return Newer{found->facts, open, {"career_other_machine", "Another machine"}, newer->hasGoneOn};
+    }
+    co_return std::nullopt;
 }
 
 }  // namespace

@@ -237,6 +237,26 @@ TEST_F(CareersTest, WhatAnOlderVersionSavedElsewhereIsOfferedOnce) {
     EXPECT_EQ(fetched, before);
 }
 
+// She has copied the folder to another machine, and both save under one name.
+TEST_F(CareersTest, WhoeverChoosesTheOtherOneGetsItAlsoIfTheOpenOneTakesItsNameMeanwhile) {
+    Careers::NoteState();
+    Win(900'000);
+    Bytes saved = *Await(Database::GetZippedDatabaseAsync());
+    const std::string state = Database::CareerHere()->state;
+    Win(111);
+    SignIn("ann", kYes);
+    CloudStandIn::Install([&](const std::string& name, const Map& parameters) {
+        const Map listed{{"name", "AUTO_SAVE_Monday.home"}, {"savedAt", 5.0}, {"state", state}, {"cash", 900'000}};
+        if (name == "ListSavedGames") return Say(Map{{"saves", std::vector<Parse::Data>{listed}}});
+        if (name == "LoadSavedGame") return Say(Map{{"data", saved}});
+        if (name != "SaveGame") return Say(Response<Map>::Failure());
+        saved = parameters["data"].To<Bytes>().value();
+        return Say(Map());
+    });
+    SignIn("ann", kYes);
+    EXPECT_EQ(Cash(), 900'000);
+}
+
 // Her store is damaged, and what stands in its place is empty.
 TEST_F(CareersTest, ALostCareerReplacesNoCopy) {
     SignIn("ann", kYes);
