@@ -9,6 +9,7 @@
 #include "game/data/livery/livery_restore.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/careers.h"
+#include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
@@ -24,6 +25,8 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/connection.h"
+#include "game/online/backend/failures.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/generation/generation_config.h"
 #include "game/online/levels/game_settings.h"
 #include "game/screens/collection/truck_collection.h"
@@ -159,12 +162,24 @@ static const StartupHook showOtherCareers{Startup::AfterFirstScene, [] {
                                               otherCareer = Careers::opened.Add([] { ShowOtherCareer().Forget(); });
                                           }};
 
+// Whoever has played at a friend's server, or put the login away, looks signed in, but their account doesn't get what they win.
+// They are asked once a launch. False: nothing is missing.
+static bool isAskedToLogIn = false;
+static const StartupHook askAgain{Startup::Earliest, [] { isAskedToLogIn = false; }};
+static bool AskToLogInAgain() {
+    const bool isMissing = Ownership::HasLostSession() && CloudSaveController::IsAutoSaveEnabled() &&
+                           CloudSaveController::Reached() != CloudSaveController::InAccount::Now;
+    if (!isMissing || std::exchange(isAskedToLogIn, true)) return false;
+    ParseUtil::PromptLoginForInvalidSession();
+    return true;
+}
+
 // Only once the menu can be seen: what is said before would stand on the loading screen.
 Task<> GameModeMainMenu::Greet() {
     const Cancel closed = CancellationToken();
     co_await Until([] { return !GameModeMachine::Instance() || !GameModeMachine::Instance()->ChangingMode(); }, closed);
     if (AskAboutLostCareer(closed)) co_return;
-    if (!co_await StaysWithCareer() || closed.Requested()) co_return;
+    if (!co_await StaysWithCareer() || closed.Requested() || AskToLogInAgain()) co_return;
     if (firstPurchase_) {
         co_await Until([] { return ScreenIsFree(); }, closed);  // a dialog may say that no server answers
         co_return FirstPurchaseShowMenu();

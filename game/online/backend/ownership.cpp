@@ -62,11 +62,14 @@ static std::string ServerKeyOf(std::string_view player) { return "PLAYER_SERVER 
 static void RememberName(const std::string& player, const std::string& name) {
     if (!name.empty()) Preferences::Set(NameKeyOf(player), std::string_view(name));
 }
+static std::string ServerHere() {
+    const std::string origin = OriginOf(ParseCfg::GetConfigurationParams().url);
+    return origin.substr(origin.find("//") + 2);
+}
 static void RememberUser() {
     const auto user = ParseAccountAPI::User();
     if (!user || ParseAccountAPI::IsImpersonating()) return;
-    const std::string origin = OriginOf(ParseCfg::GetConfigurationParams().url);
-    Preferences::Set(ServerKeyOf(user->Id()), std::string_view(origin).substr(origin.find("//") + 2));
+    Preferences::Set(ServerKeyOf(user->Id()), std::string_view(ServerHere()));
     RememberName(user->Id(), user->Name());
 }
 
@@ -96,6 +99,10 @@ std::string Player() {
     return id.empty() ? kMachine : id;
 }
 bool IsSignedIn() { return ParseAccountAPI::MatchUserID(Player()); }
+bool HasLostSession() {
+    return ParseUtil::IsInitialized() && !ParseAccountAPI::User() &&
+           Preferences::Text(ServerKeyOf(Player())) == ServerHere();
+}
 
 static bool IsMachines(std::string_view owner) { return owner.empty() || owner == kMachine; }
 

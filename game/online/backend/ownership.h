@@ -15,7 +15,8 @@ inline constexpr const char* kMachine = "guest";  // as it is stored
 // Owns what is made now: the id of an account, or kMachine. Nothing else tells who plays: a session may belong to somebody who is
 // just signing in, or out. An administrator who acts as a player is that player meanwhile.
 std::string Player();
-bool IsSignedIn();                      // at this server, so that what is theirs may go to their account
+bool IsSignedIn();      // at this server, so that what is theirs may go to their account
+bool HasLostSession();  // their account is at this server, but they must log in again before anything reaches it
 bool IsTheirs(std::string_view owner);  // whoever plays now may change and delete it. Others take a copy first
 std::string NameOf(
     std::string_view

@@ -40,7 +40,10 @@ bool MainMenu::WireUI(doc::Element& root) {
     root.Class("aside", DisableLegacyUI::WantsDisableLegacyUI());
     const auto noteOwner = [this] {
         const std::string player = Ownership::Player();
-        ownerOffline_ = player == Ownership::kMachine ? "" : Ownership::NameOf(player);
+        ownerOffline_ = player == Ownership::kMachine
+                            ? ""
+                            : Language::GetTranslation(
+                                  LanguageKey("menu_not_signed_in", "{0}, not signed in").With(Ownership::NameOf(player)));
     };
     noteOwner();
     signedOut_ = ParseAccountAPI::OnLogout.Add(noteOwner);

@@ -62,7 +62,7 @@ private:
     int shownCash_ = -1;
     bool isFirstPurchase_ = false;
     std::string shownUnread_, shownUser_;
-    std::string ownerOffline_;  // the player's name while no server knows them; empty: the machine's career is open
+    std::string ownerOffline_;  // the player, while no server knows them; empty: the machine's career is open
     const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // only compared
     engine::Subscription stepsAside_, signedOut_;
 };
