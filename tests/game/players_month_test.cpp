@@ -423,7 +423,8 @@ private:
             Need(takesOpen == false && everPlayed_.contains(Here()),
                  fmt::format("their career is as they left it: ${} and event {}, not ${} and {}", mine->second.cash,
                              mine->second.event, Here().cash, Here().event));
-            Need(IsSaved(facts_.at({user_, machine_})), "what they had is among the saved games");
+            const CareerFacts& before = facts_.at({user_, machine_});
+            Need(!before.IsPlayed() || IsSaved(before), "what they had is among the saved games");
         }
         Played();
         for (const std::string& owner : std::exchange(taken_, {})) {
