@@ -28,7 +28,7 @@ using namespace engine;
 namespace game::CloudSaveController {
 namespace {
 
-constexpr const char* kTiersDate = "CLOUD_SAVE_LAST_TIER_DATE";
+constexpr const char* kTiersDate = "CLOUD_SAVE_LAST_TIER_DATE";  // preference. An account's has its id behind it
 constexpr int kThumbnailHeight = 540;
 
 int lastRequest = 0;
@@ -79,14 +79,15 @@ Task<Bytes> Picture() {
     co_return (co_await CloudSaveUtility::CaptureThumbnailPngAsync(kThumbnailHeight)).value_or(Bytes());
 }
 
-// Older copies, for whoever finds out late what they have lost.
+// Older copies, for whoever finds out late what they have lost. All players of this machine have their own.
 Task<> RefreshTiers(Copy copy) {
     const std::string today = DateOfToday(), week = GetWeekSlotFilename(), month = GetMonthSlotFilename();
-    if (Preferences::Text(kTiersDate) == today) co_return;
+    const std::string refreshed = copy.owner == Ownership::kMachine ? kTiersDate : kTiersDate + (" " + copy.owner);
+    if (Preferences::Text(refreshed) == today) co_return;
     const bool savedWeek = co_await Upload(copy, week);
     const bool savedMonth = co_await Upload(std::move(copy), month);
     if (!savedWeek || !savedMonth) co_return;
-    Preferences::Set(kTiersDate, std::string_view(today));
+    Preferences::Set(refreshed, std::string_view(today));
     Log::Info("[CLOUD SAVE] Refreshed weekly (" + week + ") and monthly (" + month + ") tier slots");
 }
 

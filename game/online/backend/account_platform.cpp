@@ -181,8 +181,9 @@ static std::string SentKey() { return "CAREER_IN_ACCOUNT " + Ownership::Player()
 std::string StateInAccount() { return Preferences::Text(SentKey()); }
 
 static Task<Response<>> Send(std::string filename, Bytes data, Bytes thumbnail, bool asks) {
-    const SavedCareer career = SavesHere::careerIn ? co_await SavesHere::careerIn(data) : SavedCareer();
     const std::string sentBy = SentKey();
+    const SavedCareer career = SavesHere::careerIn ? co_await SavesHere::careerIn(data) : SavedCareer();
+    if (SentKey() != sentBy || !Ownership::IsSignedIn()) co_return Error("Somebody else has signed in");
     Parse::Map parameters{{"name", Stored(filename)}, {"data", std::move(data)}};
     if (!thumbnail.empty()) parameters.Set("picture", std::move(thumbnail));
     if (!career.state.empty())

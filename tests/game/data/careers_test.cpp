@@ -257,6 +257,42 @@ TEST_F(CareersTest, WhoeverChoosesTheOtherOneGetsItAlsoIfTheOpenOneTakesItsNameM
     EXPECT_EQ(Cash(), 900'000);
 }
 
+// He signs in while her career is on its way to her account.
+TEST_F(CareersTest, NobodysCareerReachesTheAccountOfWhoSignsInNext) {
+    SignIn("ann", kYes);
+    const Bytes hers = *Await(Database::GetZippedDatabaseAsync());
+    std::vector<std::string> got;
+    CloudStandIn::Install([&](const std::string& name, const Map&) {
+        if (name == "SaveGame") got.push_back(ParseAccountAPI::User()->Id());
+        return Say(Map());
+    });
+    for (int frames = 0; frames < 12; frames++) {
+        CloudStandIn::SignIn("ann");
+        Run(0.1);
+        const Task<bool> saving = platform_.SaveToCloud(hers, {}, "AUTO_SAVE_" + std::to_string(frames));
+        for (int i = 0; i < frames; i++) std::this_thread::sleep_for(std::chrono::milliseconds(1)), Frame();
+        CloudStandIn::SignIn("ben");
+        for (int i = 0; i < 1000 && !saving.Done(); i++) std::this_thread::sleep_for(std::chrono::milliseconds(1)), Frame();
+        ASSERT_TRUE(saving.Done());
+    }
+    EXPECT_EQ(std::ranges::count(got, "ben"), 0);
+}
+
+TEST_F(CareersTest, EachPlayerOfAMachineHasOlderCopies) {
+    std::vector<std::string> weeks;
+    CloudStandIn::Install([&](const std::string& name, const Map& parameters) {
+        if (name == "SaveGame" && parameters["name"].Text().starts_with("AUTO_SAVE_WEEK"))
+            weeks.push_back(ParseAccountAPI::User()->Id());
+        return Say(Map());
+    });
+    for (const char* who : {"ann", "ben"}) {
+        SignIn(who, kYes);
+        Win(Cash() + 1000);
+        EXPECT_TRUE(Await(CloudSaveController::SaveNowAsync()));
+    }
+    EXPECT_EQ(weeks, (std::vector<std::string>{"ann", "ben"}));
+}
+
 // Her store is damaged, and what stands in its place is empty.
 TEST_F(CareersTest, ALostCareerReplacesNoCopy) {
     SignIn("ann", kYes);
