@@ -82,7 +82,10 @@ void ParseAccountAPI::OpenAccountDeletion(std::function<void()> onClose) {
 void ParseAccountAPI::OpenLoginMenu(std::string email, std::function<void()> onClose, bool showRegister) {
     SceneObject* const menu = Open(std::move(onClose));
     if (!menu) return;
-    if (auto* login = menu->Get<ParseLoginPanel>(Where::Below); login && !email.empty()) login->SetEmail(std::move(email));
+    if (auto* login = menu->Get<ParseLoginPanel>(Where::Below); login && !email.empty()) {
+        login->SetEmail(std::move(email));
+        if (auto* const frame = menu->Get<LoginMenu>()) frame->first = login->passwordInput;
+    }
     if (showRegister) ShowRegisterPanel(*menu);
 }
 
