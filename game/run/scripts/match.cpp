@@ -60,7 +60,7 @@ void ScriptMatch::LoopTick() {
 void ScriptMatch::LoopTimerEnded() {
     const auto session = ModSession::Active();
     const bool decidesItself = session && session->ModeHas("OnTimerEnd", 0);
-    if (IsLooping() && !decidesItself) WinRound(LeaderOf(Alive()), 0);
+    if (IsLooping() && !decidesItself) WinRound(WinnerOf(Alive()), 0);
 }
 
 void ScriptMatch::WinRound(Truck winner, int points) {
@@ -76,7 +76,7 @@ void ScriptMatch::WinRound(Truck winner, int points) {
 void ScriptMatch::AdvanceLoop() {
     if (!IsLooping()) return;
     if (host.Round() < host.RoundCount()) StartRound();
-    else host.End(LeaderOf(host.All()));
+    else host.End(WinnerOf(host.All()));
 }
 
 void ScriptMatch::KnockOut(Truck truck, int pointsToAttacker) {
@@ -99,6 +99,12 @@ TruckList ScriptMatch::Alive() const {
 
 Truck ScriptMatch::LeaderOf(const TruckList& trucks) const {
     return trucks.empty() ? nullptr : *std::ranges::max_element(trucks, {}, [&](Truck truck) { return host.Points(truck); });
+}
+
+Truck ScriptMatch::WinnerOf(const TruckList& trucks) const {
+    const Truck leader = LeaderOf(trucks);
+    const auto isLevel = [&](Truck truck) { return host.Points(truck) == host.Points(leader); };
+    return std::ranges::count_if(trucks, isLevel) == 1 ? leader : nullptr;
 }
 
 // ---- What scripts see

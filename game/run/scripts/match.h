@@ -31,6 +31,8 @@ public:
 private:
     bool IsLooping() const { return host.RoundTime() > 0; }
     void StartRound();
+    // Null: several lead. Or whoever comes first in the list would win 0 to 0, which is the host.
+    Truck WinnerOf(const TruckList&) const;
 };
 
 // What scripts call is in the registry only: see the Describe of each. Without a host it does nothing, and gives nothing.

@@ -83,6 +83,16 @@ TEST_F(ScriptedModesTest, RoundsArePlayedToTheEndAndAgainAfterARestart) {
     EXPECT_EQ(HudText(), "");
 }
 
+TEST_F(ScriptedModesTest, NobodyWinsARoundThatSeveralLead) {
+    Play(Add(R"(string log = "";
+        void OnModeStart() { Match.Play(2, 1); }
+        void OnGo() { if (Match.Round == 2) Match.AddPoints(Trucks.Player, 3); }
+        void OnRoundEnd(SceneObject winner) { log += winner == null ? "draw " : "won "; Hud.Text("log", log); })",
+             1));
+    Run(14);
+    EXPECT_TRUE(HudText().starts_with("draw won ")) << HudText();
+}
+
 TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
     const std::pair<std::string, std::string> cases[] = {
         {"List<SceneObject> all = Trucks.All; r = all.Count + \" \" + (Trucks.Farthest(me, all) == all[1]);", "2 True"},
