@@ -133,12 +133,14 @@ void TruckPlacement::Respawn(bool moveBackward) {
         if (corner) probe(corner->GetTransform().Position());
     }
 
-    const Vec3 from = WithinArena(origin);
+    Vec3 from = WithinArena(origin);
+    const Vec3 stood = lastGrounded_.position;
     const float height = orgRendererHeight_ * place.WorldScale().y + (truck_.isTankTruck ? 0.5f : 0) + StandsHigher();
     MoveTo(ground + Vec3::Up() * (height - TyreSink()), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
     ApplyStaticShockSag();
     Physics::Sync();
     LiftOutOfGround(mask);
+    if (moveBackward && HangsOnBarrier()) StandAt(from = stood);
     MakeRoom(from);
     if (moveBackward) FaceFreeWay();
     StandStill();

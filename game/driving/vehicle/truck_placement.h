@@ -71,6 +71,7 @@ private:
     bool HasRoom(Vec3 place, Players, float room = kTight, const engine::LayerSet* inTheWay = nullptr) const;
     void FaceFreeWay();
     std::optional<Vec3> PlaceOnGround(Vec3 near) const;
+    bool HangsOnBarrier() const;  // partly on top of it, partly over the ground beside it
     void NoteWhereItStands();
     Vec3 WithinArena(Vec3 place) const;
 

@@ -11,6 +11,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/wheel.h"
 
 using namespace engine;
 
@@ -31,11 +32,28 @@ static bool IsBetween(const LayerSet& layers, Vec3 from, Vec3 to) {
            Physics::Raycast({from + Vec3::Up() * kAbove, Normalise(way)}, Length(way), {.layers = layers.Mask()});
 }
 
+bool TruckPlacement::HangsOnBarrier() const {
+    constexpr float kAbove = 1, kReach = 25, kDrop = 1;  // metres
+    static const uint32_t mask = kBarriers.Mask() | kGround.Mask();
+    float top = -kInfinity, lowest = kInfinity;
+    const auto look = [&](const Component& part) {
+        const auto below = Physics::Raycast({part.GetTransform().Position() + Vec3::Up() * kAbove, -Vec3::Up()}, kReach,
+                                            {.layers = mask, .except = &truck_.GetObject()});
+        if (!below) return;
+        lowest = std::min(lowest, below->point.y);
+        if (kBarriers.Has(below->collider->GetObject().Layer())) top = std::max(top, below->point.y);
+    };
+    look(truck_);
+    for (const Ref<Wheel>& wheel : truck_.allWheels)
+        if (wheel) look(*wheel);
+    return top - lowest > kDrop;
+}
+
 // Notes the truck's place after each metre, which is enough, and cheap. Other players' games do it for their own trucks.
 void TruckPlacement::NoteWhereItStands() {
     const Transform& place = truck_.GetTransform();
     const bool isFar = Distance(place.Position(), lastGrounded_.position) > 1;
-    if (truck_.isRemoteProxy || (isFar && !IsBetween(kEnd, lastGrounded_.position, place.Position())))
+    if (truck_.isRemoteProxy || (isFar && !IsBetween(kEnd, lastGrounded_.position, place.Position()) && !HangsOnBarrier()))
         lastGrounded_ = {place.Position(), place.Rotation()};
 }
 

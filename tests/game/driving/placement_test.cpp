@@ -107,6 +107,20 @@ TEST_F(Placement, ATruckComesBackIntoTheArenaThatItWasThrownOutOf) {
     EXPECT_LT(truck.GetTransform().Position().z, 9);
 }
 
+// Where it would tip over, or hang in the air with its wheels.
+TEST_F(Placement, ATruckThatHangsOnABarrierComesBackToWhereItDrove) {
+    PutWall("Wall", {0, 1.2f, 8}, {80, 2.4f, 1});
+    TruckRoot& truck = NewTruck();
+    for (const float heading : {0.f, 60.f, 90.f}) {
+        truck.MoveToGround({0, 0, 0}, {});
+        truck.GetTransform().SetPose({0, 3.5f, 8}, Quat::Euler({-70, heading, 0}));
+        truck.Respawn(true);
+        Run(1);
+        EXPECT_LT(truck.GetTransform().Position().z, 7) << heading;
+        EXPECT_NEAR(truck.GetTransform().Position().y, 0.8f, 0.3f) << heading;
+    }
+}
+
 TEST_F(Placement, WhereAnotherTruckStandsOneStartsBesideIt) {
     TruckRoot &first = NewTruck(), &second = NewTruck();
     first.MoveToGround({20, 0, 0}, {});
