@@ -2,6 +2,7 @@
 //     lie 10           makes calls and sends data for so many seconds
 //     lie as host 10   leads the session: all that the others take from its leader alone is at its worst, too
 //     lie as host 10 NetworkTruck   only about what has this in its name
+//     lie in words Callme 4   writes nothing but this wherever a text could be
 //     lie about hits 4   in a mode of the players' own, says that this player's truck is hit ten times in each frame
 // GRAVELMAW_LIES=8 picks other lies.
 #include <algorithm>
@@ -16,6 +17,7 @@
 #include "engine/net/session/peer.h"
 #include "engine/scene/find.h"
 #include "game/modes/match/scripted/scripted_runner.h"
+#include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/session/reliable_data.h"
@@ -38,6 +40,8 @@ const char* EnvironmentOr(const char* name, const char* otherwise) {
 
 class Liar {
 public:
+    std::string word;  // the only text that they write; empty: any
+
     // To objects of the session. Who says much more is sent away by the relay.
     void Lie(bool asHost, const std::string& about) {
         List<NetworkObject*> all;
@@ -59,7 +63,7 @@ public:
 private:
     uint32_t Below(uint32_t end) { return uint32_t(random_()) % end; }
     uint32_t Word() { return Below(3) ? kWorst[Below(std::size(kWorst))] : uint32_t(random_()); }
-    std::string Text() { return std::string(Below(9) ? Below(40) : Below(250), char(Below(256))); }
+    std::string Text() { return !word.empty() ? word : std::string(Below(9) ? Below(40) : Below(250), char(Below(256))); }
 
     // State: counts, indexes, places, texts without an end. The liar's own game goes on with what is true.
     void Write(Replica& to) {
@@ -125,7 +129,7 @@ private:
         detail::Arguments all;
         for (uint32_t left = Below(10); left; left--) {
             const uint32_t word = Word();
-            if (Below(6)) all.Put(std::span(&word, 1));
+            if (Below(this->word.empty() ? 6 : 2)) all.Put(std::span(&word, 1));
             else all.Put(AsBytes(Text()));
         }
         return all.bytes;
@@ -151,6 +155,16 @@ Task<> Lie(std::vector<std::string> words, bool asHost) {
         liar.Lie(asHost, words.size() > 1 ? words[1] : "");
 }
 
+Task<> LieInWords(std::vector<std::string> words) {
+    Liar liar;
+    liar.word = words.at(0);
+    NetworkSession& session = *FusionUtility::Runner();
+    for (const char* key : {"SessionName", "LevelName", "JoinCode", "Region"}) session.SetProperties({{key, liar.word}});
+    NetworkPlayer::local->username = liar.word;
+    for (const double end = Time::Now() + std::stod(words.at(1)); Time::Now() < end; co_await NextFrame())
+        liar.Lie(false, "");
+}
+
 Task<> LieAboutHits(std::vector<std::string> words) {
     constexpr uint32_t kReportHit = 5;  // comes after the calls that all matches have
     constexpr int kSlots = 3, kResets = 3, kEachFrame = 10;
@@ -166,6 +180,7 @@ Task<> LieAboutHits(std::vector<std::string> words) {
 }
 
 const TourStep lieAboutHits{"lie about hits", &LieAboutHits};
+const TourStep lieInWords{"lie in words", &LieInWords};
 const TourStep lie{"lie", [](std::vector<std::string> words) { return Lie(std::move(words), false); }};
 const TourStep lieAsHost{"lie as host", [](std::vector<std::string> words) { return Lie(std::move(words), true); }};
 

@@ -136,7 +136,7 @@ private:
     void ShowTree(bool stands);
     void ShowRace();
     void ShowWhoIsAway();
-    std::string DriverOf(int entrant) const;
+    std::string DriverOf(int entrant) const, TruckNameOf(int entrant) const;
     std::string RoundName(const Copy&, int heat) const;
     std::string HeatText(const Copy&, int heat) const;
     std::string ChipText(const Copy&) const;

@@ -12,12 +12,13 @@
 #include "game/driving/hud/crowd.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/drag/drag_runner.h"
-#include "game/multiplayer/entities/network_entity.h"
+#include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/screens/rooms/match_spectator.h"
 #include "game/shell/pause_menu.h"
@@ -93,12 +94,20 @@ std::string Runner::DriverOf(int entrant) const {
     return NetworkEntity::DisplayName(known.empty() ? netEntrants_[entrant - 1].driver.Text() : known);
 }
 
+// Players may call them anything.
+std::string Runner::TruckNameOf(int entrant) const {
+    const DragEntrant one = netEntrants_[entrant - 1];
+    if (OnlineChat::IsAllowed()) return one.truck.Text();
+    const NetworkPlayer* const player = NetworkPlayer::GetPlayer(one.player);
+    const NetworkTruck* const truck = player ? player->Truck() : nullptr;
+    return truck ? truck->truckName : "";
+}
+
 DragBoard::RacerView Runner::RacerIn(int lane) const {
     const int entrant = LaneAt(2 * Heat() + lane).entrant;
     if (entrant < 1) return {.seed = {}, .name = Translated({"mp_drag_bye", "BYE"}), .truck = {}};
-    const DragEntrant one = netEntrants_[entrant - 1];
     const bool isLocal = entrant == EntrantOf(Network()->Session().Local());
-    return {"#" + std::to_string(entrant), DriverOf(entrant), one.truck.Text(), isLocal};
+    return {"#" + std::to_string(entrant), DriverOf(entrant), TruckNameOf(entrant), isLocal};
 }
 
 // ---- Once for each phase
@@ -152,10 +161,9 @@ DragBoard::SlotView Runner::SlotOf(int entrant, int winner, bool isFirstRound) c
     if (entrant < 1)
         return {
             .seed = {}, .name = isFirstRound ? Translated({"mp_drag_bye", "BYE"}) : "\u2014", .truck = {}, .isEmpty = true};
-    const DragEntrant one = netEntrants_[entrant - 1];
     return {.seed = std::to_string(entrant),
             .name = DriverOf(entrant),
-            .truck = one.truck.Text(),
+            .truck = TruckNameOf(entrant),
             .isWinner = winner == entrant,
             .isLoser = winner && winner != entrant,
             .isLocal = entrant == EntrantOf(Network()->Session().Local())};
@@ -241,16 +249,15 @@ void Runner::ShowResults(const Copy& copy) {
     const auto prizes = MultiplayerCashPrizes::ForField(EntrantCount());
     std::vector<DragBoard::StandingView> standings;
     for (const int entrant : copy.bracket.Placings(EntrantCount())) {
-        const DragEntrant one = netEntrants_[entrant - 1];
         const std::size_t place = entrant == own ? OwnPlace(standings.size(), copy) : standings.size();
         const int best = copy.bracket.BestCleanMs(entrant), prize = place < prizes.size() ? prizes[place] : 0;
-        standings.push_back({DriverOf(entrant), one.truck.Text(), best == INT_MAX ? "-" : Seconds(best),
+        standings.push_back({DriverOf(entrant), TruckNameOf(entrant), best == INT_MAX ? "-" : Seconds(best),
                              prize ? CashText(prize) : "", entrant == own});
         if (entrant == own && !earned_) earned_ = MultiplayerCashPrizes::Award(*Network(), prize);
     }
     DragBoard::RacerView first;
     if (champion > 0) {
-        first.name = DriverOf(champion), first.truck = netEntrants_[champion - 1].truck.Text();
+        first.name = DriverOf(champion), first.truck = TruckNameOf(champion);
         Crowd::Applause(Crowd::CrowdExcitement::High, 5);
     }
     board_->SetBug("", "");
