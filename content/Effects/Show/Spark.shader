@@ -8,6 +8,7 @@ void main() {
     uv = aUv;
     colour = CornerColour();
     Place(aPoint, aNormal);
+    colour.a *= smoothstep(2.0, 6.0, gl_Position.w);  // before the lens, one spark would hide what it is fired for
 }
 #else
 in vec2 uv;

@@ -387,7 +387,7 @@ private:
     }
 
     // Those that are out of the flow count from the inner sides of the border. What names no side goes where the flow
-    // would put it if it were alone.
+    // would put it if it were alone. What names both, but is smaller, lies in their middle if its margins are auto.
     void PlaceAbsolute(Vec2 size) {
         const Edges& border = state_.box.border;
         const Vec2 room{size.x - Both(border, Axis::Across), size.y - Both(border, Axis::Down)};
@@ -415,7 +415,10 @@ private:
                 const float whole = Along(room, axis);
                 const float start = Resolve(StartOf(style, axis), whole), end = Resolve(EndOf(style, axis), whole);
                 const Edges& margins = state.box.margin;
-                if (Known(start)) Along(at, axis) += start + Before(margins, axis);
+                const bool centred = MarginBefore(style, axis).keyword == Auto && MarginAfter(style, axis).keyword == Auto;
+                if (Known(start) && Known(end) && centred)
+                    Along(at, axis) += start + std::max(whole - start - end - Along(item.size, axis), 0.f) / 2;
+                else if (Known(start)) Along(at, axis) += start + Before(margins, axis);
                 else if (Known(end)) Along(at, axis) += whole - end - After(margins, axis) - Along(item.size, axis);
                 else Along(at, axis) += InFlow(item, axis, whole);
             }

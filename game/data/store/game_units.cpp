@@ -1,5 +1,7 @@
 #include "game/data/store/game_units.h"
 
+#include <fmt/format.h>
+
 #include "engine/core/maths.h"
 #include "game/data/store/settings.h"
 #include "game/framework/localization/composite_format.h"
@@ -28,6 +30,12 @@ std::string MassFromKilograms(float mass) {
     return IsMetric() ? FormatNumber(mass, "N0") + " KG" : FormatNumber(mass * 2.20462f, "N0") + " LB";
 }
 
-int DistanceFromMetres(float metres) { return engine::RoundToInt(IsMetric() ? metres : metres * 3.28084f); }
+static constexpr float kFeet = 3.28084f;  // in a metre
+
+int DistanceFromMetres(float metres) { return engine::RoundToInt(IsMetric() ? metres : metres * kFeet); }
+
+std::string LengthFromMetres(float metres, int decimals) {
+    return IsMetric() ? fmt::format("{:.{}f}m", metres, decimals) : fmt::format("{:.{}f}ft", metres * kFeet, decimals);
+}
 
 }  // namespace game::GameUnits

@@ -17,9 +17,10 @@ void SetPreference(UnitSystem);
 inline bool IsMetric() { return Preference() == UnitSystem::Metric; }
 UnitSystem Stored(int number);  // imperial for one that means nothing
 
-std::string SpeedFromMetresPerSecond(float);  // "36 KM/H", "22 MPH"
-std::string MassFromKilograms(float);         // "1,000 KG", "2,205 LB"
-int DistanceFromMetres(float);                // metres or feet; halves go to the even number
+std::string SpeedFromMetresPerSecond(float);            // "36 KM/H", "22 MPH"
+std::string MassFromKilograms(float);                   // "1,000 KG", "2,205 LB"
+int DistanceFromMetres(float);                          // metres or feet; halves go to the even number
+std::string LengthFromMetres(float, int decimals = 0);  // "12m", "39ft"
 inline const char* DistanceLabel() { return IsMetric() ? "M" : "FT"; }
 
 }  // namespace GameUnits

@@ -25,10 +25,20 @@ std::string GenerateUniqueFilename(bool isAutoSave) {
 
 Path FolderHere() { return Application::Info().persistent / "CloudSaves"; }
 
+static bool IsBlack(const Image& picture) {
+    constexpr std::byte kDark{24};
+    for (std::size_t i = 0; i < picture.bytes.size(); i++)
+        if (i % 4 != 3 && std::byte(picture.bytes[i]) > kDark) return false;  // the fourth is the alpha
+    return true;
+}
+
 Task<std::optional<Bytes>> CaptureThumbnailPngAsync(int textureHeight) {
     std::optional<Image> picture = co_await Screenshot::CaptureAsync(textureHeight);
     if (!picture) co_return std::nullopt;
-    co_return co_await Workers::Run([picture = std::move(*picture)] { return WritePng(picture); });
+    co_return co_await Workers::Run([picture = std::move(*picture)]() -> std::optional<Bytes> {
+        if (IsBlack(picture)) return std::nullopt;
+        return WritePng(picture);
+    });
 }
 
 }  // namespace game::CloudSaveUtility

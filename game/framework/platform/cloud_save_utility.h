@@ -21,7 +21,7 @@ constexpr bool LiesHere(std::string_view name) { return name.contains('~'); }  /
 
 engine::Path FolderHere();  // of the saved games on this machine. An exported one that is copied there is among them
 
-// The screen, no taller than this, and without the settings that lie over it.
+// The screen, no taller than this, and without the settings that lie over it. Nothing while it is black, between two scenes.
 engine::Task<std::optional<engine::Bytes>> CaptureThumbnailPngAsync(int textureHeight);
 
 }  // namespace game::CloudSaveUtility

@@ -4,7 +4,7 @@
 
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
-#include "game/framework/localization/composite_format.h"
+#include "game/data/store/game_units.h"
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/why_not_listed.h"
@@ -58,7 +58,7 @@ void FreeroamBoards::AddTab(std::string key, std::string title) {
 
 // Heights and lengths are kept in tenths of a metre.
 std::string FreeroamBoards::Worth(std::string_view type, int score) const {
-    if (type == "HighestJump2Min" || type == "LongestJump2Min") return FormatNumber(score / 10.0, "F1") + "m";
+    if (type == "HighestJump2Min" || type == "LongestJump2Min") return GameUnits::LengthFromMetres(float(score) / 10, 1);
     return Say(LanguageKey("menu_multiplayer_freeroam_event_points", "{0} pts").With(score));
 }
 

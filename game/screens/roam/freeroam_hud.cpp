@@ -40,9 +40,13 @@ static void LetThrough(doc::Element& root) {
 }
 
 bool Hud::WireUI(doc::Element& root) {
-    if (!root.Find("hud")) return false;
+    const doc::Ptr<doc::Element> hud = root.Find("hud");
+    if (!hud) return false;
     LocalizeTree(root);
     LetThrough(root);
+    WireCallback<doc::GeometryChanged>(hud, [hud = hud.get()](doc::GeometryChanged& e) {
+        hud->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
+    });
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);
     compass_.emplace(root.Find("compass"));
     tricks_.emplace(*root.Find("trick-score"));

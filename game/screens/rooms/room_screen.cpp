@@ -171,7 +171,7 @@ void MultiplayerRoomScreen::ShowStart() {
                                          : Language::Joined({Language::GetTranslation({"updating", "Updating"}), "..."});
     }
     start->Set(label);
-    WriteText(*Root(), "status", waits ? status : "");
+    WriteText(*Root(), "status", waits && !editing_ ? status : "");
 }
 
 void MultiplayerRoomScreen::Describe(Type<MultiplayerRoomScreen>& t) {

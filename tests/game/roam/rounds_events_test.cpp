@@ -14,7 +14,7 @@ TEST_F(RoamRoundsTest, TheFirstAtTheBeaconScoresAndWhoIsBehindTwice) {
     Begin(FreeroamEventType::ReachAPoint);
     Play(0.1);
     EXPECT_EQ(At(b).score, 0);
-    EXPECT_EQ(mode->FormatRowValue(At(a)), "0 · 30m");
+    EXPECT_EQ(mode->FormatRowValue(At(a)), "0 · 98ft");
     anchor = {200, 0, 0};
     trucks[a].position = {9, 0, 0};
     Play(0.1);

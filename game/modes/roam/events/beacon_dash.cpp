@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/data/store/game_units.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
 
@@ -216,7 +217,7 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
 
 std::string Mode::FormatRowValue(const Participant& p) const {
     const std::string score = std::to_string(p.score);
-    return GapOf(p) < kFar ? score + " · " + std::to_string(GapOf(p)) + "m" : score;
+    return GapOf(p) < kFar ? score + " · " + GameUnits::LengthFromMetres(float(GapOf(p))) : score;
 }
 
 // The one who leads alone, and whoever is about to get the beacon.
@@ -258,7 +259,7 @@ void Mode::UpdateSelf(EventWidget& w, const Context& ctx, const Participant& sel
     const bool first = closest && closest->SameAs(self), arming = IsArming(ctx);
     SetPips(w, "rap-you-pip-", self.score);
     w.SetText("rap-you-score", std::to_string(self.score));
-    w.SetText("rap-dist", gap < kFar ? std::to_string(gap) + "m" : "--");
+    w.SetText("rap-dist", gap < kFar ? GameUnits::LengthFromMetres(float(gap)) : "--");
     w.SetFill("rap-dash-fill", 1 - float(gap) / kScale);
     w.SetText("rap-dash-state",
               !ctx.IsActive() ? Text("dash_ready", "FIRST BEACON")

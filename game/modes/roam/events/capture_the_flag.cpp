@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "engine/render/camera.h"
+#include "game/data/store/game_units.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_models.h"
 #include "game/modes/roam/event_visuals.h"
@@ -298,10 +299,9 @@ void Mode::UpdateRun(EventWidget& w, const Context& ctx, const Participant* self
         const Vec3 zone = ctx.GetModePoint(kDropZone);
         const float left = std::max(DistXZ(*at, zone) - kZone, 0.f);
         const float whole = std::max(DistXZ(ctx.GetModePoint(kHome), zone) - kZone, 1.f);
-        const int metres = int(std::ceil(left));
-        w.SetText("ctf-run-text",
-                  mine ? Text("run_yours", "DROP ZONE {0}m", metres)
-                       : Text("run_enemy", "{0}: {1}m FROM SCORING", ctx.GetParticipantName(*carrier), metres));
+        const std::string way = GameUnits::LengthFromMetres(std::ceil(left));
+        w.SetText("ctf-run-text", mine ? Text("run_yours", "DROP ZONE {0}", way)
+                                       : Text("run_enemy", "{0}: {1} FROM SCORING", ctx.GetParticipantName(*carrier), way));
         w.SetRole("ctf-run", mine ? EventRole::You : EventRole::Enemy);
         w.SetFill("ctf-run-fill", 1 - left / whole);
         w.SetClass("ctf-run", "ctf__run--close", left < kClose);

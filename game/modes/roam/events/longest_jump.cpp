@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include <fmt/format.h>
-
 #include "engine/core/random.h"
+#include "game/data/store/game_units.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/events/moving_zone.h"
 
@@ -132,7 +131,7 @@ static std::string Text(std::string_view key, std::string_view english, const au
     return EventText("longestjump2min_" + std::string(key), english, arguments...);
 }
 
-std::string Mode::Metres(int dm) { return fmt::format("{:.1f}m", dm / 10.0); }
+std::string Mode::InUnits(int dm) { return GameUnits::LengthFromMetres(float(dm) / 10, 1); }
 
 std::optional<Mode::Mark> Mode::TryGetMark(const Context& ctx) {
     const auto holder = ctx.TryGetParticipant(ctx.GetModeData(kHolder) - 1);
@@ -150,11 +149,11 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
     const auto mark = TryGetMark(ctx);
     if (!mark) return Text("state_first", "Hit a ramp! Land in the bullseye for +25%");
     if (mark->holder.SameAs(self)) return Text("state_yours", "You set the mark! Keep jumping");
-    return Text("state_beat", "Beat {0}: {1}. You get +10%", ctx.GetParticipantName(mark->holder), Metres(mark->dm));
+    return Text("state_beat", "Beat {0}: {1}. You get +10%", ctx.GetParticipantName(mark->holder), InUnits(mark->dm));
 }
 
-std::string Mode::FormatRowValue(const Participant& p) const { return Metres(p.standing); }
-std::string Mode::ResultText(const Participant& p) const { return Text("result", "BEST JUMP {0}", Metres(p.standing)); }
+std::string Mode::FormatRowValue(const Participant& p) const { return InUnits(p.standing); }
+std::string Mode::ResultText(const Participant& p) const { return Text("result", "BEST JUMP {0}", InUnits(p.standing)); }
 
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     const auto mark = TryGetMark(ctx);
@@ -172,12 +171,12 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetHidden("lj-chaser", !chases);
     if (mark) {
         w.SetText("lj-mark-name", ctx.GetParticipantName(mark->holder));
-        w.SetText("lj-mark-value", Metres(mark->dm));
+        w.SetText("lj-mark-value", InUnits(mark->dm));
     }
     if (self) {
-        w.SetText("lj-best", Metres(self->standing));
+        w.SetText("lj-best", InUnits(self->standing));
         w.SetFill("lj-best-fill", float(self->standing) / float(std::max(mark ? mark->dm : 0, 1)));
-        if (chases) w.SetText("lj-need", Text("need", "NEED +{0}", Metres(std::max(mark->dm - self->standing, 1))));
+        if (chases) w.SetText("lj-need", Text("need", "NEED +{0}", InUnits(std::max(mark->dm - self->standing, 1))));
         UpdateLive(w, ctx, *self);
     }
     const float left = kZone.SecondsToMove(ctx);
@@ -199,9 +198,9 @@ void Mode::UpdateLive(EventWidget& w, const Context& ctx, const Participant& sel
     w.SetHidden("lj-bull", !inBullseye);
     w.SetHidden("lj-pb", !fresh || !(self.role & kOwnBest));
     const auto at = flies ? TruckPos(ctx, self) : std::nullopt;
-    w.SetText("lj-live-value", flies          ? Metres(at ? ToDm(DistXZ(*at, TakeoffPoint(self, at->y))) : 0)
+    w.SetText("lj-live-value", flies          ? InUnits(at ? ToDm(DistXZ(*at, TakeoffPoint(self, at->y))) : 0)
                                : self.aux < 1 ? "-"
-                                              : Metres(self.aux));
+                                              : InUnits(self.aux));
 }
 
 // ---- What players see
@@ -244,7 +243,8 @@ public:
         const EventRole role = inBullseye ? EventRole::Objective : local ? EventRole::You : EventRole::Neutral;
         Kit().Pulse(at, inBullseye ? 10 : 6, role, 0.7f);
         if (b >> 8 & Mode::kNewMark) untilLength_ = kPop;  // there stands the same
-        Kit().Pop(at + Vec3{0, 3, 0}, "+" + Mode::Metres(dm), role, {.size = local ? 8.f : 5.f, .seconds = kPop, .rise = 4});
+        Kit().Pop(at + Vec3{0, 3, 0}, "+" + Mode::InUnits(dm), role,
+                  {.size = local ? 8.f : 5.f, .seconds = kPop, .rise = 4});
         if (dm >= kGreat && b >> 8 & Mode::kNewMark) Kit().Fireworks(at);
     }
 
@@ -267,7 +267,7 @@ private:
         const Vec3 to = OnGround(mark->to);
         mark_->SetPoints(OnGround(mark->from), to);
         markLength_->SetPosition(to + Vec3{0, 3.5f, 0});
-        markLength_->SetText(Mode::Metres(dm));
+        markLength_->SetText(Mode::InUnits(dm));
         mark_->SetRole(mine ? EventRole::You : EventRole::Leader);
         markLength_->SetRole(mine ? EventRole::You : EventRole::Leader);
     }
@@ -282,7 +282,7 @@ private:
         const Vec3 from = OnGround(Mode::TakeoffPoint(*self, truck->Position().y)), to = OnGround(truck->Position(), 0);
         tape_->SetPoints(from, to);
         tapeLength_->SetPosition(to + Vec3{0, 1.5f, 0});
-        tapeLength_->SetText(Mode::Metres(ToDm(EventModeBase::DistXZ(from, to))));
+        tapeLength_->SetText(Mode::InUnits(ToDm(EventModeBase::DistXZ(from, to))));
     }
 
     EventRing *outer_ = nullptr, *inner_ = nullptr;

@@ -36,7 +36,7 @@ public:
     static std::optional<Mark> TryGetMark(const Context&);
     static bool IsAirborne(const Participant& p) { return p.role & kAirborne; }
     static Vec3 TakeoffPoint(const Participant& p, float y) { return {float(p.aux2) / 10, y, float(p.aux3) / 10}; }
-    static std::string Metres(int dm);
+    static std::string InUnits(int dm);
 
     // Told with each rated landing, at its place. a: how far; b: the jumper's slot, and 256 times these.
     static constexpr uint8_t kLandedFx = 1;

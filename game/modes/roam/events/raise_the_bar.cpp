@@ -7,6 +7,7 @@
 #include <fmt/format.h>
 
 #include "engine/core/random.h"
+#include "game/data/store/game_units.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
 
@@ -144,10 +145,10 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
 static std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("highestjump2min_" + std::string(key), english, arguments...);
 }
-static std::string BestText(int dm) { return Text("best", "BEST {0}", Mode::Metres(dm)); }
+static std::string BestText(int dm) { return Text("best", "BEST {0}", Mode::InUnits(dm)); }
 static int HeldSeconds(const EventParticipant& p) { return p.standing / (10 * kHeldWeight); }
 
-std::string Mode::Metres(int dm) { return fmt::format("{:.1f}m", dm / 10.0); }
+std::string Mode::InUnits(int dm) { return GameUnits::LengthFromMetres(float(dm) / 10, 1); }
 int Mode::LiveDm(const Participant& p) { return p.IsBot() || p.aux2 < 1 ? 0 : std::max((p.aux3 - p.aux2) / 10, 0); }
 
 std::string Mode::ObjectiveText() const {
@@ -156,7 +157,7 @@ std::string Mode::ObjectiveText() const {
 std::string Mode::WinConditionText() const { return Text("win", "Most time holding the bar wins."); }
 
 std::string Mode::StatusText(const Context& ctx, const Participant& self) const {
-    const std::string bar = Metres(BarDm(ctx));
+    const std::string bar = InUnits(BarDm(ctx));
     const auto holder = TryGetHolder(ctx);
     if (!holder) return Text("state_open", "Clear {0} to take the bar!", bar);
     if (holder->SameAs(self)) return Text("state_yours", "You hold the bar! It sinks, so go higher");
@@ -165,7 +166,7 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
 
 std::string Mode::FormatRowValue(const Participant& p) const { return fmt::format("{}s", HeldSeconds(p)); }
 std::string Mode::ResultText(const Participant& p) const {
-    return Text("result", "HELD THE BAR {0}s · BEST JUMP {1}", HeldSeconds(p), Metres(p.score));
+    return Text("result", "HELD THE BAR {0}s · BEST JUMP {1}", HeldSeconds(p), InUnits(p.score));
 }
 
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
@@ -181,7 +182,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     const bool mine = holder && self && holder->SameAs(*self);
     const int bar = BarDm(ctx), live = self ? LiveDm(*self) : 0, best = self ? self->score : 0;
 
-    w.SetText("hj-bar-value", Metres(bar));
+    w.SetText("hj-bar-value", InUnits(bar));
     w.SetRole("hj-panel", BarRole(ctx));
     w.SetClass("hj-panel", "hj__panel--flash", holder && holder->markTick && ctx.Since(holder->markTick) < kFlash);
     w.SetText("hj-holder", mine     ? Language::GetTranslation(KeyText("YOU"))
@@ -198,7 +199,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetFill("hj-alt-best", float(best) / scale);
     w.SetFill("hj-alt-bar", float(bar) / scale);
     w.SetRole("hj-alt-bar", BarRole(ctx));
-    w.SetText("hj-live", Metres(live));
+    w.SetText("hj-live", InUnits(live));
     w.SetClass("hj-live", "hj__live--over", live > bar);
 
     w.SetHidden("hj-you", !self);
@@ -246,7 +247,7 @@ public:
             spot_->SetPulsing(Mode::IsSinking(Ctx()));
             beam_->SetPosition(*spot);
             height_->SetPosition(Above(*spot, bar));
-            if (std::exchange(written_, bar) != bar) height_->SetText(Mode::Metres(bar));
+            if (std::exchange(written_, bar) != bar) height_->SetText(Mode::InUnits(bar));
         }
         UpdateHoop(live, bar);
     }
@@ -259,7 +260,7 @@ public:
         const EventRole role = !taken ? EventRole::Neutral : who && Ctx().IsLocal(*who) ? EventRole::You : EventRole::Enemy;
         if (taken) Kit().Pulse(at, 12, role, 0.9f);
         if (taken && dm >= kGreat) Kit().Fireworks(at + Vec3::Up() * (float(dm) / 10));
-        Kit().Pop(Above(at, dm), Mode::Metres(dm), role, {.size = taken ? 9.f : 6.f, .seconds = 1.6f, .rise = 2.5f});
+        Kit().Pop(Above(at, dm), Mode::InUnits(dm), role, {.size = taken ? 9.f : 6.f, .seconds = 1.6f, .rise = 2.5f});
     }
 
 private:

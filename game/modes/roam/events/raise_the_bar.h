@@ -31,7 +31,7 @@ public:
     static std::optional<Participant> TryGetHolder(const Context&);
     static std::optional<Vec3> TryGetBarSpot(const Context&);  // the ground below the jump that set it
     static int LiveDm(const Participant&);                     // how high they are now
-    static std::string Metres(int dm);
+    static std::string InUnits(int dm);
 
     enum class Fx : uint8_t { Taken = 1, Jumped = 2 };  // at the ground below. a: who; b: how high
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/data/store/game_units.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
 
@@ -258,7 +259,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetHidden("tag-threat", !self || !active || !it || selfIt);
     if (at && danger && !selfIt) {
         const float distance = Distance(*at, *danger);
-        w.SetText("tag-threat-text", EventText("tag_threat", "IT {0}m", RoundToInt(distance)));
+        w.SetText("tag-threat-text", EventText("tag_threat", "IT {0}", GameUnits::LengthFromMetres(distance)));
         w.SetFill("tag-threat-fill", 1 - distance / kFar);
         w.SetClass("tag-threat", "tag__threat--near", distance < kNear);
     }
@@ -267,7 +268,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetHidden("tag-net", !selfIt || !active);
     w.SetHidden("tag-hint", selfIt && active);
     if (selfIt && active) {
-        w.SetText("tag-net-text", EventText("tag_net", "NET {0}m", RoundToInt(NetRadius(ctx))));
+        w.SetText("tag-net-text", EventText("tag_net", "NET {0}", GameUnits::LengthFromMetres(NetRadius(ctx))));
         w.SetFill("tag-net-fill", (NetRadius(ctx) - kNet) / (kWidestNet - kNet));
         w.SetHidden("tag-ready", wait > 0);
         w.SetHidden("tag-wait", wait <= 0);

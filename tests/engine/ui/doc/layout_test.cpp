@@ -77,6 +77,8 @@ constexpr Case kCases[] = {
      "flex-direction:row;flex-wrap:wrap\n width:250;flex-grow:1;height:10\n width:200;flex-grow:1;height:10",
      "0 0 400 10|0 10 400 10"},
     {"absolute between two sides", "padding:20\n position:absolute;left:10;right:30;top:5;height:40", "10 5 360 40"},
+    {"absolute and smaller than its room, centred",
+     "\n position:absolute;left:100;right:50;max-width:150;height:40;margin:0 auto", "150 0 150 40"},
     {"absolute from the far corner", "\n position:absolute;right:10;bottom:20;width:50;height:30", "340 250 50 30"},
     {"absolute without sides goes where it would flow",
      "justify-content:center;align-items:center\n position:absolute;width:100;height:50", "150 125 100 50"},
