@@ -217,7 +217,7 @@ void UITrick::OnStuck(int times, int score) {
     statType->Set("");
     trick->Set("");
     multiplier->Set("0");
-    PlaceMultiplier();
+    for (const auto& label : {multiplier, multiplierX}) Show(label, false);  // until the next combo begins
 
     Transform& flying = scoreCurrentAnimated->GetTransform();
     ui::StopTweens(flying);

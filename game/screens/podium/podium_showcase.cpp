@@ -33,6 +33,7 @@ namespace {
 using Podium = FreestylePodiumShowcase;
 
 constexpr std::size_t PodiumSize = 3;
+// The camera is nearly as high as the trucks on their blocks, and sees those from the front.
 constexpr float CameraHeightFactor = 0.03f, MinCameraDistance = 6, FramingMargin = 0.92f;
 constexpr float kMenuShare = 0.27f;
 constexpr float OwnShare = 0.35f;  // how far the camera leans from the middle to the player's truck

@@ -31,7 +31,7 @@ using namespace engine;
 namespace game {
 
 static constexpr int kPicture = 768;                   // pixels, of the longer side
-static constexpr float kWidest = 860, kHighest = 600;  // units, on the screen
+static constexpr float kWidest = 860, kHighest = 600;  // units, on the screen; arenas are wider than high
 static constexpr float kBetweenPoints = 6;             // metres, of what the host draws
 
 static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }

@@ -28,7 +28,10 @@ protected:
 
 TEST_F(TrickDisplayTest, BankedCombosFlyIntoTheTotal) {
     display_.Initialise(truck_);
+    machine_.onChangedPhase.Raise(truck_, *machine_.tricks[0], TrickPhase::None, TrickPhase::Activated, true);
+    EXPECT_FALSE(display_.multiplier->Hidden());
     Bank(3, 1500);
+    EXPECT_TRUE(display_.multiplier->Hidden());
     Run(1.4);
     EXPECT_EQ(display_.scoreCurrentAnimated->Text(), "4,500");
     EXPECT_FALSE(display_.scoreCurrentAnimated->Hidden());
