@@ -8,20 +8,21 @@
 //! pass cull=off blend=alpha write=off
 #ifdef VERTEX
 out vec2 uv;
-out float age;
+out float age, near;
 void main() {
     uv = aUv;
     age = clamp((_WheelDustTime - _SpawnTime) / max(_Life, 0.01), 0.0, 1.0);
     Place(aPoint, vec3(0.0, 0.0, -1.0));
+    near = smoothstep(1.0, 3.0, gl_Position.w);  // before the lens, one would hide half the truck
 }
 #else
 in vec2 uv;
-in float age;
+in float age, near;
 void main() {
     vec4 gob = texture(_GobTex, uv);
     vec2 bulge = uv * 2.0 - 1.0;
     vec3 normal = normalize(normalize(worldNormal) + vec3(0.0, bulge.y, 0.0));
     vec4 c = Lit(vec4(gob.rgb * Decode(_DustColor.rgb), 1.0), normal, 0.5);
-    outColour = vec4(c.rgb, gob.a * _CloudAlpha * (1.0 - smoothstep(0.7, 1.0, age)));
+    outColour = vec4(c.rgb, gob.a * _CloudAlpha * near * (1.0 - smoothstep(0.7, 1.0, age)));
 }
 #endif
