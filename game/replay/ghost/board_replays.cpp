@@ -1,6 +1,8 @@
 #include "game/replay/ghost/board_replays.h"
 
 #include "engine/core/log.h"
+#include "game/driving/factory/truck_spawn_payload.h"
+#include "game/framework/core/online_chat.h"
 #include "game/online/levels/store_calls.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/library/cloud.h"
@@ -10,13 +12,27 @@ using namespace engine;
 
 namespace game::Rivals {
 
+// Nobody asked a parent whether they may go out.
+static Bytes WithoutWords(Bytes file) {
+    if (OnlineChat::IsAllowed()) return file;
+    const auto copy = ReplayRecording::FromBytes(file);
+    if (!copy.Success()) return file;
+    for (ReplayTruck& truck : copy.Value()->trucks) {
+        if (!truck.payload) continue;
+        TruckSpawnPayload payload = DeserializeSpawnPayload(*truck.payload);
+        payload.ForgetWords();
+        truck.payload = SerializeSpawnPayload(payload);
+    }
+    return copy.Value()->ToBytes();
+}
+
 Task<> SendReplay(ReplayRecording::Shared recording, Course course, int score, std::vector<std::string> boards) {
     if (boards.empty() || !recording || recording->meta.publishedLevelId != course.level || !ReplaySession::Enabled())
         co_return;
     if (recording == ReplaySession::LastRecording()) co_await ReplayCommentary::LoadVoices();  // the director casts them
     co_await Until([] { return !ReplaySession::IsWatching(); });
-    const auto file =
-        co_await ReplayLibrary::UploadFile(ReplaySession::DirectedBytes(*recording), ".krbr", "application/octet-stream");
+    const auto file = co_await ReplayLibrary::UploadFile(WithoutWords(ReplaySession::DirectedBytes(*recording)), ".krbr",
+                                                         "application/octet-stream");
     if (!file.Success()) co_return;
 
     Parse::Map parameters{
