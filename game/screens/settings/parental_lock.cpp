@@ -80,15 +80,15 @@ bool UIOptionParental::AreIn(const Friends& friends) {
     return !friends.code.empty() && Preferences::Text(kFriends).contains(AsKept(friends));
 }
 
-// False also when the question goes without an answer.
-static Promise<bool> AskParent(LanguageKey question, LanguageKey yes, Cancel cancel) {
-    const Promise<bool> answer;
+// Gives what was entered. Empty: the question went without an answer.
+static Promise<std::string> AskParent(LanguageKey question, LanguageKey yes, Cancel cancel) {
+    const Promise<std::string> answer;
     auto dialog = TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, std::move(question));
     dialog.Input().password = true;
     dialog.WithPlaceholderText(Key("Enter Parent Password"))
         .WithEnterKey(yes)
-        .WithEnterCallback([=](const std::string& entry) { answer.TrySet(UIOptionParental::OnValidatePassword(entry)); })
-        .WithDialogCloseCallback([=] { answer.TrySet(false); })
+        .WithEnterCallback([=](const std::string& entry) { answer.TrySet(entry); })
+        .WithDialogCloseCallback([=] { answer.TrySet(""); })
         .Build(std::move(cancel));
     return answer;
 }
@@ -97,16 +97,20 @@ Task<bool> UIOptionParental::AskToLetIn(Friends friends, Cancel cancel) {
     const LanguageKey question("parental_let_in",
                                "Online chat is off here, and this match can show words. A parent can let in the friends who "
                                "meet by the code {0}.");
-    const bool isIn = co_await AskParent(question.With(friends.code), {"parental_let_in_button", "LET THEM IN"}, cancel);
+    const bool isIn = OnValidatePassword(
+        co_await AskParent(question.With(friends.code), {"parental_let_in_button", "LET THEM IN"}, cancel));
     if (isIn) Preferences::Set(kFriends, Preferences::Text(kFriends) + AsKept(friends));
     co_return isIn || cancel.Requested();
 }
 
 static Task<bool> AskToPublish() {
-    co_return co_await AskParent(
+    const std::string entry = co_await AskParent(
         {"parental_publish",
          "Online chat is off here, and everybody could read the names and words in this. A parent can let it out."},
         {"parental_publish_button", "LET IT OUT"}, {});
+    const bool goesOut = UIOptionParental::OnValidatePassword(entry);
+    if (!goesOut && !entry.empty()) Tell("Failed!", "Incorrect password.");
+    co_return goesOut;
 }
 static const StartupHook hook{Startup::Earliest, [] { OnlineChat::askParent = &AskToPublish; }};
 
