@@ -154,8 +154,9 @@ Task<> Overlay::FillBanned() {
     if (!self || !IsWired()) co_return;
     Root()->Find("mod-banned")->Clear();
     for (const MPBanInfo& ban : bans.value_or(std::vector<MPBanInfo>()))
-        AddAction(AddRow("mod-banned", ban.username.empty() ? "Player" : ban.username, DescribeBan(ban)), "row-resolve",
-                  {"Unban", "Unban"}, [this, id = ban.userObjectId] { Unban(id).Forget(); });
+        AddAction(AddRow("mod-banned", ban.username.empty() ? "Player" : NetworkEntity::DisplayName(ban.username),
+                         DescribeBan(ban)),
+                  "row-resolve", {"Unban", "Unban"}, [this, id = ban.userObjectId] { Unban(id).Forget(); });
     ShowEmpty(Tab::Banned, !bans || bans->empty());
     if (tab_ == Tab::Banned && !HasUsableFocus(*Root())) Root()->Find("tab-banned")->Focus();
 }

@@ -224,9 +224,9 @@ Task<> BuildAdminPanel::PopulateReports(int generation) {
     if (!reports.Success()) Write("note", WhyNotListed(reports));
     else if (reports.Value().empty()) Write("note", {"menu_multiplayer_freeroam_admin_no_reports", "Nothing was reported."});
     for (const BuildReportInfo& report : reports.Value())
-        AddRow(LanguageKey::Raw(report.reportedUsername),
+        AddRow(LanguageKey::Raw(NetworkEntity::DisplayName(report.reportedUsername)),
                LanguageKey("menu_multiplayer_freeroam_admin_report_by", "by {0} — {1}")
-                   .With(report.reporterUsername, OnlineChat::Passed(report.reason)),
+                   .With(NetworkEntity::DisplayName(report.reporterUsername), OnlineChat::Passed(report.reason)),
                {{{"menu_multiplayer_freeroam_admin_resolve", "RESOLVE"},
                  [this, id = report.reportId] { Resolve(this, id, [this] { Refresh(); }).Forget(); }}});
 }
@@ -239,7 +239,8 @@ Task<> BuildAdminPanel::PopulateActivity(int generation) {
     else if (rows.Value().empty())
         Write("note", {"menu_multiplayer_freeroam_admin_no_activity", "Nobody has built lately."});
     for (const BuildActivityRow& row : rows.Value())
-        AddRow(LanguageKey::Raw(row.username), LanguageKey::Raw(fmt::format("+{}  -{}  (24h)", row.added, row.removed)));
+        AddRow(LanguageKey::Raw(NetworkEntity::DisplayName(row.username)),
+               LanguageKey::Raw(fmt::format("+{}  -{}  (24h)", row.added, row.removed)));
 }
 
 // ---- Settings
