@@ -32,7 +32,13 @@ const isAutomatic = save => save.get('name').startsWith('AUTO_SAVE');
 // The game tells the state of each career, and the states that it has gone through. Its older versions told nothing: what they save
 // replaces what they saved under the same name, as ever.
 const stateOf = save => save.get('career')?.state;
-const knows = (save, state) => stateOf(save) === state || (save.get('past') ?? '').includes(state);
+// All copies of a player are compared with each other, so each is read once, and the game's latest thousand states are enough.
+const MOST_STATES = 1000, known = new WeakMap();
+const latest = past => past.split(' ').slice(-MOST_STATES);
+function knows(save, state) {
+  if (!known.has(save)) known.set(save, new Set([stateOf(save), ...latest(save.get('past') ?? '')]));
+  return known.get(save).has(state);
+}
 const hasGoneOn = (later, earlier) => stateOf(earlier) ? knows(later, stateOf(earlier)) : !stateOf(later) && later.get('name') === earlier.get('name');
 
 // Of two that are as far, the later one counts, so that one of them always stays.
@@ -69,7 +75,7 @@ const CAREER = {state: Text(40), past: Words(64 << 10), cash: Whole, trucks: Who
 // The old one is there until the new one is whole.
 define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20)), career: Maybe(CAREER)}, request => {
   const user = request.user, {past = '', ...career} = request.params.career ?? {};
-  const told = {name: nameOf(request), savedAt: Date.now(), career, past};
+  const told = {name: nameOf(request), savedAt: Date.now(), career, past: latest(past).join(' ')};
   return inTurn(`saves ${user.id}`, async () => {
     const all = await findAll('SavedGame', {user}), fresh = new Parse.Object('SavedGame', told);
     const isReplaced = save => save.get('name').startsWith('AUTO_SAVE_REPLACED');

@@ -378,6 +378,13 @@ test('no new name looks like that of another player', async () => {
   for (const [i, name] of ['Mar\u03f2el', 'Marce\u04cf', 'Marce\ua7fe', '\u03b7ans'].entries()) assert.equal(await codeOf(name, `more${i}`), 202, escape(name));  // the last one on screens that show names in capitals
 });
 
+// All copies of a player are compared with each other.
+test('what a saved game tells of its past has an end', async () => {
+  const pat = await backend.join('Pat'), past = `${'x '.repeat(30_000)}home`;
+  assert.equal((await backend.call('SaveGame', {name: 'MANUAL', data: bytes(10), career: {state: 'home', past}}, pat)).code, undefined);
+  assert.equal(backend.sql(`SELECT past FROM "SavedGame" WHERE name = 'MANUAL'`).trim(), `${'x '.repeat(999)}home`);
+});
+
 test('one address fills neither the list of sessions nor the server with questions', async () => {
   await backend.setClock(backend.now(), {stands: true});
   const tell = (who, sessionKey) => backend.call('PostSessionHeartbeat_v2', {appVersion: 'many', kind: 'lobby', playerCount: 1, open: true, listed: true, sessionKey}, who);
