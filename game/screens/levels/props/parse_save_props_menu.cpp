@@ -33,6 +33,9 @@ void ParseSavePropsMenu::Fill() {
     TrackUnwire([this] { picture_.Clear(); });
     OnClick("cancel-export", [this] { Close(); });
     OnClick("export-pack", [this] { StartRoutine(Save()); });
+    WireCallback<doc::Submit>(FindElement("pack-name"), [this](doc::Submit&) {
+        if (Part("export-pack").EnabledSelf()) StartRoutine(Save());
+    });
     OnClick("new-picture", [this] {
         const auto taken = [self = Ref(this)] {
             if (!self) return;

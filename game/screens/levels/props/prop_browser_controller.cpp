@@ -77,6 +77,7 @@ void PropPreviewDialog::Fill() {
     OnClick("cancel-import", [this] { Close(); });
     OnClick("delete-pack", [this] { StartRoutine(OnDeleteClicked()); });
     OnClick("import-pack", [this] { StartRoutine(OnImportClicked()); });
+    WireCallback<doc::Submit>(FindElement("pack-name"), [this](doc::Submit&) { StartRoutine(OnImportClicked()); });
     Part("import-pack").Focus();
 }
 
