@@ -241,7 +241,8 @@ void ScrapeFX::EmitDust(const Slide& slide, int tier, float dustScale) {
     const float s = slide.speed;
     int count = tier == Fast ? Dice().Range(2, 4) : tier + 1;
     float size = t.size + t.growth * Clamp01((s - t.from) / t.range), longer = 1;
-    if (dustScale > 1) {
+    const bool burns = dustScale > 1;  // a tyre that is dragged along
+    if (burns) {
         const float heavy = Clamp01((dustScale - 1) / 5);
         count = RoundToInt(std::min(dustScale, 3.f) * float(count));
         size *= 1 + 1.2f * heavy;
@@ -252,6 +253,7 @@ void ScrapeFX::EmitDust(const Slide& slide, int tier, float dustScale) {
                      .velocity = -slide.dir * (std::min(0.3f * s, 3.f) * Between(0.6f, 1)) +
                                  kUp * (std::min(0.06f * s, 0.7f) + Between(0.25f, 0.55f)) +
                                  Jitter(std::min(0.06f * s, 0.6f) + 0.25f),
+                     .colour = burns ? std::optional(Shaded({0.13f, 0.13f, 0.14f}, Between(0.8f, 1.2f))) : std::nullopt,
                      .size = size * Between(0.8f, 1.2f),
                      .life = longer * Between(t.shortest, t.longest),
                      .turn = Between(0, 360),
