@@ -19,6 +19,7 @@
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/vehicle/fitted_parts.h"
@@ -45,6 +46,12 @@ void ExcludeDisplayTruckRenderers(Renderer& renderer, ValidationArgs& args) {
 void RegisterSelectionExclusion() {
     static Subscription installed;
     installed = PixelPerfectSelection::ValidateSelectableRenderer.Add(&ExcludeDisplayTruckRenderers);
+}
+
+// Also one that never moves can be rammed.
+bool IsBattered(const TruckRoot& truck) {
+    return std::ranges::any_of(truck.GetAll<DamageTarget>(Where::Below, Inactive::Include),
+                               [](const DamageTarget* part) { return part->HasHits() || part->HasScrapeWear(); });
 }
 
 bool IsShadow(const SceneObject& object) { return object.Layer() == engine::Layers::Index("Shadow"); }
@@ -241,7 +248,7 @@ void TruckDisplayData::OnEnableStateChanged(bool enabled) {
 }
 
 void TruckDisplayData::PutBack() {
-    if (!spawnedTruck_ || !physicsEnabled) return;
+    if (!spawnedTruck_ || !(physicsEnabled || IsBattered(*spawnedTruck_))) return;
     DespawnTruck();
     Apply(ApplyChangeReason::None);
 }

@@ -49,7 +49,7 @@ public:
 
 private:
     void OnEnableStateChanged(bool enabled) override;
-    void PutBack();  // a new truck in place of the one that was pushed about
+    void PutBack();  // a new truck in place of one that was pushed about or rammed
 
     engine::Transform& VisualRoot() const;
     bool ShouldSimulate() const;

@@ -3,6 +3,7 @@
 #include "engine/render/texture.h"
 #include "engine/scene/find.h"
 #include "game/data/records/database_assets.h"
+#include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/framework/util/budgets.h"
 #include "game/screens/collection/stand/truck_display_data.h"
@@ -123,6 +124,20 @@ TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
     Destroy(&stand.GetObject());
     Frame(), Frame();
     EXPECT_TRUE(Find::All<TruckRoot>().empty());
+}
+
+TEST_F(TruckStand, ATruckThatWasRammedIsWholeInTheNextRun) {
+    TruckDisplayData& stand = NewStand();
+    Change(stand);
+    const Ref<TruckRoot> truck = stand.SpawnedTruck();
+    RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
+    Run(1);
+    EXPECT_TRUE(truck) << "nobody has touched it";
+    truck->Get<DamageTarget>(Where::Below)->DeformMesh({{}, Vec3::Forward(), {}, {}, 0.3f});
+    RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
+    Run(1);
+    EXPECT_FALSE(truck);
+    EXPECT_TRUE(stand.SpawnedTruck());
 }
 
 }  // namespace game
