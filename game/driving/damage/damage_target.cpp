@@ -87,7 +87,11 @@ void DamageTarget::OnDestroy() {
     for (Object* own : std::initializer_list<Object*>{mesh_.mesh.Get(), mesh_.flexMaterial.Get(), ScrapePaint()})
         Destroy(own);
     tears_.OnDestroy();
-    for (const Ref<SceneObject>& piece : mesh_.pieces) Destroy(piece.Get());
+    ClearPieces();
+}
+
+void DamageTarget::ClearPieces() {
+    for (const Ref<SceneObject>& piece : std::exchange(mesh_.pieces, {})) Destroy(piece.Get());
 }
 
 bool DamageTarget::Busy() const { return started && (useFlex || shake_.Busy() || !DeformSettled()); }

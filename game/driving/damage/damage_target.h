@@ -108,6 +108,7 @@ public:
     static void Repair(DamageInfo*, Targets);  // with the mechanical failures of the truck. nullptr: there is no record
     static void Straighten(Targets);           // the meshes alone: what hung on is gone
     void RestoreTarget();                      // what hung on falls off
+    void ClearPieces();                        // what has fallen off is gone
     engine::Bytes GetScrapeSaveData() const;
     void LoadScrapeSaveData(engine::Span);  // on top of the scrapes that it has
 

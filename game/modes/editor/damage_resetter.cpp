@@ -18,7 +18,7 @@ void DamageResetter::OnPlayStateChanged(bool playing) {
 }
 
 void DamageResetter::ResetDamage() {
-    if (auto* target = Get<DamageTarget>()) target->RestoreTarget();
+    if (auto* target = Get<DamageTarget>()) target->ClearPieces(), target->RestoreTarget();
 }
 
 void DamageResetter::Describe(Type<DamageResetter>& t) { t.Name("KRB.RuntimeEditor.DamageResetter").Base<Behaviour>(); }

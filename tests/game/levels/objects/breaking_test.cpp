@@ -1,6 +1,8 @@
 #include "engine/physics/joint.h"
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/tearing/damage_piece.h"
 #include "game/levels/objects/breaking/glass.h"
 #include "game/levels/objects/breaking/grass.h"
 #include "game/levels/objects/breaking/joints.h"
@@ -142,6 +144,20 @@ TEST_F(PropsTest, APieceFallsAwayOnlyAfterAHardHit) {
     EXPECT_NEAR(door.GetTransform().Position().y, 1, 0.05f);
     DriveTo(NewTruck(), 20, 4);
     EXPECT_FALSE(door.Get<Joint>());
+}
+
+TEST_F(PropsTest, NoScrapOfTheLastRunLiesAround) {
+    SceneObject& car = Put("Crushables/sedan");
+    BeginRun();
+    for (DamageTarget* part : car.GetAll<DamageTarget>(Where::Below)) {
+        const Vec3 at = part->Get<MeshFilter>()->SharedMesh()->Data().points[0], inwards = -Normalise(at);
+        for (int i = 0; i < 5; i++) part->DeformMesh({at, inwards, inwards, inwards * 20, 1.2f});
+    }
+    Run(0.2);
+    EXPECT_FALSE(Find::All<DamagePiece>().empty());
+    RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
+    Run(0.1);
+    EXPECT_TRUE(Find::All<DamagePiece>().empty());
 }
 
 }  // namespace game
