@@ -6,6 +6,15 @@
 
 namespace game {
 
+void FlockData::OnAwake() {
+    PreviewedData::OnAwake();
+    afterRun_.Do([this] { SendAway(); });
+}
+
+void FlockData::SendAway() {
+    if (flock) flock->RemoveAll();
+}
+
 void FlockData::ApplyPropertyChanges() {
     if (std::exchange(previousFlockTypeKey_, flockTypeKey) == flockTypeKey) return;
     flock->RemoveAll();
@@ -14,6 +23,9 @@ void FlockData::ApplyPropertyChanges() {
 }
 
 void FlockData::StepPreview() { flock->Step(Time::UnscaledDelta()); }
+void FlockData::OnPreviewChanged(bool running) {
+    if (!running) SendAway();
+}
 
 void FlockData::CreateControlsUI(SceneObject& parent) {
     PresetProperty(*this, "Flock Type", "m_flockTypeKey", flockPresets.Get(), parent);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/editor/inspector/presets/asset_options.h"
+#include "game/levels/objects/after_run.h"
 #include "game/levels/objects/moving/previewed_data.h"
 
 namespace engine {
@@ -19,12 +20,16 @@ public:
     std::string DataGuid() const override { return "flock_data"; }
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
+    void OnAwake() override;
     static void Describe(engine::Type<FlockData>&);
 
 private:
     void StepPreview() override;
+    void OnPreviewChanged(bool running) override;
+    void SendAway();  // while time stands still in the editor, they would hang in the air
 
     std::string previousFlockTypeKey_;
+    AfterEachRun afterRun_;
 };
 
 }  // namespace game
