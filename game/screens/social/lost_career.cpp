@@ -29,7 +29,7 @@ bool AskAboutLostCareer(Cancel life) {
         LanguageKey(
             "career_lost",
             "Its file is damaged. What is left of it was kept in\n{0}\n\nYou can go on from a saved game. If you begin "
-            "anew, the automatic saves of your account are replaced little by little.")
+            "anew, your saved games stay.")
             .With(backup->string()))
         .WithOption1Key({"career_lost_load", "LOAD A SAVED GAME"})
         .WithOption1Callback([life] { LoadASavedGame(life).Forget(); })
