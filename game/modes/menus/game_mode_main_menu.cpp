@@ -29,6 +29,7 @@
 #include "game/online/backend/ownership.h"
 #include "game/online/generation/generation_config.h"
 #include "game/online/levels/game_settings.h"
+#include "game/replay/library/sync.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/collection/truck_info.h"
 #include "game/screens/designer/browsing/livery_select_truck_menu.h"
@@ -199,6 +200,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     GameSettings::Initialize().Forget();
     SendUnsentRuns(std::move(left)).Forget();
     SendWaitingSaves().Forget();
+    ReplayLibrary::SyncInBackground();  // a star may have been given while the server was off
     AIGenericClient::PrefetchGenerationConfig().Forget();  // the designer opens at once then
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();

@@ -9,7 +9,7 @@ namespace game::ReplayLibrary {
 
 inline constinit engine::Event<> Changed;  // a sync has brought or removed replays
 
-void SyncInBackground();  // after each change of a saved replay, at a login, and when the library opens
+void SyncInBackground();  // after each change of a saved replay, at a login, and when the main menu or the library opens
 engine::Task<Response<>> SyncAsync();
 
 bool IsUnsynced(const StoredReplay&);   // the server's copy is another one
