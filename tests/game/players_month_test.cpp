@@ -75,7 +75,7 @@ struct Made {
     std::string ownId, name;
     Changed born, naming, paint, flags, engine, tyres, dents;
     std::set<int> machines = {};  // that have shown it
-    bool isTouched = true;        // painted, named or customised since a copy of it was made, or it was one
+    bool isTouched = true;        // painted, named or customised since a copy of it was made, or since it was one
     bool isTorn = false;          // it was copied on two machines: it is there, but which changes won is anybody's guess
 };
 
@@ -483,9 +483,9 @@ private:
             if (truck.owner == user_ && truck.machines.contains(machine_) && truck.isTouched && !truck.isTorn)
                 Need(std::ranges::count(LiveriesUnlocked(), truck.name, &LiveryUnlocked::truckName) > 0,
                      truck.name + " is still there");
+        for (const LiveryUnlocked& livery : LiveriesUnlocked()) NoteTruck(livery);
         for (Made& truck : trucks_)
             if (truck.machines.contains(machine_)) truck.isTouched = false;
-        for (const LiveryUnlocked& livery : LiveriesUnlocked()) NoteTruck(livery);
 
         std::vector<Run> copies;
         for (const Run& run : runs_)

@@ -165,13 +165,14 @@ Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
 
 // ---- Saving: first here, then with the account. So nothing depends on a server that may be off for days
 
-// The game saves by itself at any time. Nobody is asked for a password then, or told anything.
+// The game saves by itself at any time. Nobody is asked for a password then.
 static bool IsByItself(std::string_view filename) { return filename.starts_with("AUTO_SAVE"); }
 
 // When a server doesn't take a saved game, it is asked again.
 struct Later {
     bool isWaiting = false;
     double pause = 5;  // real seconds. It grows until the server has taken one
+    bool hasToldOfRoom = false;
 };
 static Later later;
 static const StartupHook forget{Startup::Earliest, [] { later = {}; }};
@@ -205,9 +206,12 @@ static Gate& OneAtATime() {
     return gate;
 }
 
-static void TellWhyNotSent(const Response<>& sent) {
+// What the game saves by itself goes later, and nobody has to know. But only the player can make room for it, so they read that once.
+static void TellWhyNotSent(const Response<>& sent, bool isByItself) {
     const BackendFault* const fault = ParseUtil::FindParseException(sent.Exception());
-    if (fault && fault->Code() == Parse::Code::OperationForbidden) return DialogUtil::ShowErrorDialog(sent);  // no room
+    const bool isNoRoom = fault && fault->Code() == Parse::Code::OperationForbidden;
+    if (isByItself && (!isNoRoom || std::exchange(later.hasToldOfRoom, true))) return;
+    if (isNoRoom) return DialogUtil::ShowErrorDialog(sent);
     DialogUtil::ShowInfoDialog(
         {"cloudsave_waits", "The game is saved on this machine. Your account gets it as soon as the server answers."});
 }
@@ -217,7 +221,8 @@ static Task<> SendLater() {
     constexpr double kLongestPause = 60;
     if (std::exchange(later.isWaiting, true)) co_return;
     co_await RealSeconds(later.pause);
-    later = {.pause = std::min(2 * later.pause, kLongestPause)};
+    later.isWaiting = false;
+    later.pause = std::min(2 * later.pause, kLongestPause);
     co_await SendWaitingSaves();
 }
 
@@ -235,7 +240,7 @@ Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string
     if (!sent.Success()) SendLater().Forget();
     if (sent.Success() && co_await NativePlatformNone::LoadFromCloud(here, {}) == data)
         co_await NativePlatformNone::DeleteCloudSave(here);
-    if (!sent.Success() && isHere && !IsByItself(filename)) TellWhyNotSent(sent);
+    if (!sent.Success() && isHere) TellWhyNotSent(sent, IsByItself(filename));
     co_return isHere || sent.Success();
 }
 

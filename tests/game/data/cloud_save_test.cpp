@@ -13,6 +13,7 @@
 #include "game/framework/platform/native_platform.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/ownership.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/data/database_fixture.h"
 #include "tests/game/online/cloud_stand_in.h"
 
@@ -70,7 +71,7 @@ protected:
 
     Saves saves_;
     int uploads_ = 0;  // for the day
-    bool isFull_ = false;
+    bool isFull_ = false, hasNoRoom_ = false;
 
     static Task<bool> Sent() {
         co_await SendWaitingSaves();
@@ -92,6 +93,7 @@ private:
             return Slowly(Map{{"saves", all}});
         }
         if (function == "DeleteSavedGame") return saves_.erase(name), Slowly(Map());
+        if (function == "SaveGame" && hasNoRoom_) return Slowly(Parse::Fault(119, "Delete one to save another."));
         if (function != "SaveGame" || isFull_) return Slowly(Response<Map>::Failure());
         saves_[name] = parameters["data"].To<Bytes>().value();
         if (name.contains("day.")) uploads_++;
@@ -196,6 +198,23 @@ TEST_F(CloudSaveTest, WhatIsSavedWithoutItsServerGoesThereLater) {
     Await(Sent());
     EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 888);
     EXPECT_EQ(Await(NativePlatform::ofGame->GetCloudSaves()).size(), 1u) << "it lies there only";
+}
+
+// The game saves by itself, so the player would never hear of it.
+TEST_F(CloudSaveTest, WhoeverHasTooManySavedGamesReadsSoOnce) {
+    const Logged expected;
+    hasNoRoom_ = true;
+    int told = 0;
+    for (int cash : {1000, 2000}) {
+        SetCash(cash), CloudSaveController::RequestPurchaseSave();
+        Run(4);
+        for (PopupDialog* popup : Find::All<PopupDialog>()) told++, popup->Close();
+        Run(1);
+    }
+    EXPECT_EQ(told, 1);
+    hasNoRoom_ = false;
+    Await(Sent());
+    EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 2000);
 }
 
 }  // namespace
