@@ -234,9 +234,9 @@ bool IsOpenFor(const std::string& account) { return account == Ownership::Player
 Task<bool> FollowPlayer(bool atOnce) {
     if (!Opened() || ParseAccountAPI::IsImpersonating()) co_return false;
     const std::string player = Ownership::Player();
-    NoteState();  // the folder may have been copied while the game was closed
-    if (atOnce && (IsPlayers() || (player != kMachine && !IsParked(player)))) co_return false;
     try {
+        NoteState();  // the folder may have been copied while the game was closed
+        if (atOnce && (IsPlayers() || (player != kMachine && !IsParked(player)))) co_return false;
         if (IsPlayers()) {
             const Gate::Place turn = co_await OneAtATime().Enter();
             co_return IsPlayers() && co_await CareerQuestions::OfferNewer();

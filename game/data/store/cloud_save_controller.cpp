@@ -100,7 +100,8 @@ Task<bool> AutoSave(int request, bool isInSight = true) {
     if (!copy) co_return skip(" — database snapshot failed");
     if (!copy->isPlayed) co_return skip(": nobody has played yet");
     const std::string content = copy->owner + ContentHash(copy->career);
-    if (content == lastUploaded) co_return skip(" — database unchanged since last upload");
+    const bool isGone = Ownership::IsSignedIn() && StateInAccount().empty();  // with the account's copy, or its server's
+    if (content == lastUploaded && !isGone) co_return skip(" — database unchanged since last upload");
     if (isInSight) copy->picture = co_await Picture();
     if (!co_await Upload(*copy, GetDaySlotFilename())) co_return false;
     lastUploaded = content;
@@ -247,7 +248,7 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
 
 Task<bool> DeleteAsync(std::string name) {
     if (!co_await NativePlatform::ofGame->DeleteCloudSave(std::move(name))) co_return false;
-    lastUploaded.clear();
+    lastUploaded.clear();  // an account tells by itself what it lacks, but this machine doesn't
     RequestPurchaseSave();
     co_return true;
 }

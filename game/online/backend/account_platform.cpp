@@ -139,10 +139,19 @@ Task<Saves> AccountPlatform::GetCloudSaves() {
     co_return saves;
 }
 
+// Preference, with the owner's id.
+static std::string SentKey() { return "CAREER_IN_ACCOUNT " + Ownership::Player(); }
+std::string StateInAccount() { return Preferences::Text(SentKey()); }
+
 Task<Saves> ListAccountSaves(SavedCareer open) {
+    const std::string known = SentKey();
     Saves saves;
-    for (Listed& each : co_await List(CloudFuncOptions::NoRetry, std::move(open.state)))
-        saves.push_back(std::move(each.save));
+    for (Listed& each : co_await List(CloudFuncOptions::NoRetry, open.state)) saves.push_back(std::move(each.save));
+    // It may have come from there, or the server was put back to an older state.
+    const auto isOpen = [&](const CloudSaveMetadata& save) { return save.career.state == open.state; };
+    if (open.state.empty()) co_return saves;
+    if (std::ranges::any_of(saves, isOpen)) Preferences::Set(known, std::string_view(open.state));
+    else if (std::ranges::none_of(saves, &CloudSaveMetadata::hasGoneOn)) Preferences::Delete(known);
     co_return saves;
 }
 
@@ -176,10 +185,6 @@ struct Later {
 };
 static Later later;
 static const StartupHook forget{Startup::Earliest, [] { later = {}; }};
-
-// Preference, with the owner's id.
-static std::string SentKey() { return "CAREER_IN_ACCOUNT " + Ownership::Player(); }
-std::string StateInAccount() { return Preferences::Text(SentKey()); }
 
 static Task<Response<>> Send(std::string filename, Bytes data, Bytes thumbnail, bool asks) {
     const std::string sentBy = SentKey();

@@ -23,6 +23,6 @@ engine::Task<> SendWaitingSaves();  // what was saved here while the server was 
 bool AreAccountSavesListed();       // false: the server didn't answer when GetCloudSaves was called last
 // Without pictures. Throws when the server doesn't answer. `open`: of which they say whether they have gone on from it.
 engine::Task<std::vector<CloudSaveMetadata>> ListAccountSaves(SavedCareer open = {});
-std::string StateInAccount();  // in which the career of whoever plays was sent last from here. Empty: never
+std::string StateInAccount();  // the last of the career of whoever plays that is known to be there. Empty: there is none
 
 }  // namespace game

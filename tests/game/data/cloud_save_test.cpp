@@ -200,6 +200,19 @@ TEST_F(CloudSaveTest, WhatIsSavedWithoutItsServerGoesThereLater) {
     EXPECT_EQ(Await(NativePlatform::ofGame->GetCloudSaves()).size(), 1u) << "it lies there only";
 }
 
+TEST_F(CloudSaveTest, AServerThatWasPutBackGetsTheOpenCareerAgain) {
+    using enum CloudSaveController::InAccount;
+    const auto save = [] { CloudSaveController::RequestPurchaseSave(), Run(4); };
+    SetCash(5000), save();
+    EXPECT_EQ(CloudSaveController::Reached(), Now);
+    saves_.clear();
+    Await(ListAccountSaves(*Database::CareerHere()));
+    EXPECT_EQ(CloudSaveController::Reached(), Never);
+    save();
+    EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 5000);
+    EXPECT_EQ(CloudSaveController::Reached(), Now);
+}
+
 // The game saves by itself, so the player would never hear of it.
 TEST_F(CloudSaveTest, WhoeverHasTooManySavedGamesReadsSoOnce) {
     const Logged expected;

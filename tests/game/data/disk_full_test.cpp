@@ -6,6 +6,7 @@
 
 #include "engine/core/log.h"
 #include "game/data/records/unlocks.h"
+#include "game/data/store/careers.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "tests/engine/core/logged.h"
@@ -42,6 +43,11 @@ protected:
         system->xSetSystemCall(system, nullptr, nullptr);
     }
 
+    static Task<bool> MainMenuOpens() {
+        co_await Careers::FollowPlayer(true);
+        co_return true;
+    }
+
     int shown_ = 0;
 
 private:
@@ -57,6 +63,7 @@ TEST_F(DiskFullTest, TellsThePlayerOnceAndKeepsWhatHeDid) {
     Frame();
     EXPECT_EQ(shown_, 1);
     EXPECT_TRUE(IsTruckUnlocked(2));
+    EXPECT_TRUE(Await(MainMenuOpens()));
 
     diskIsFull = false;
     StoreObject(*profile);
