@@ -200,7 +200,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     GameSettings::Initialize().Forget();
     SendUnsentRuns(std::move(left)).Forget();
     SendWaitingSaves().Forget();
-    ReplayLibrary::SyncInBackground();  // a star may have been given while the server was off
+    ReplayLibrary::SyncInBackground();                     // a star may have been given while the server was off
     AIGenericClient::PrefetchGenerationConfig().Forget();  // the designer opens at once then
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();
