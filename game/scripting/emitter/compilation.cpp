@@ -1,5 +1,7 @@
 #include "game/scripting/emitter/compilation.h"
 
+#include <algorithm>
+
 #include "game/scripting/bytecode/chunk_builder.h"
 #include "game/scripting/vm/operators.h"
 
@@ -23,6 +25,10 @@ StackSlot ValueOf(const LiteralExpression& literal) {
 }  // namespace
 
 void Compilation::Report(const char* code, const SourceLocation& at, std::string message) {
+    const auto isThis = [&](const ScriptDiagnostic& known) {
+        return known.location.offset == at.offset && known.message == message;
+    };
+    if (std::ranges::any_of(diagnostics, isThis)) return;  // what finally holds is written out at each way out of its try
     diagnostics.push_back({DiagnosticSeverity::Error, code, std::move(message), at});
     if (diagnostics.size() >= kMostDiagnostics) throw GiveUp();
 }
