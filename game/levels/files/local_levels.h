@@ -57,7 +57,7 @@ public:
 };
 
 // The levels on this machine, as records like those of the level store. Those that players have built lie in the folder "Levels":
-// ID.bytes is the level, ID.json its name, game modes and maker. Without the latter it still opens.
+// ID.bytes is the level, ID.json its name, game modes and maker, ID.jpg its picture. With the first alone it still opens.
 namespace LocalLevels {
 
 std::vector<LevelPtr> All();  // the one saved last comes first
@@ -79,7 +79,8 @@ std::string MakerOf(const PublishedLevel&);  // to show whose it is. Empty: whoe
 
 // A new one, which gets an id, or a local one of theirs. The old file or the new one is there, whatever happens; failures are thrown.
 void Save(PublishedLevel&, engine::Span levelBytes);
-void Delete(const PublishedLevel&);  // a local one of theirs
+void SavePicture(const PublishedLevel&, const engine::Image&);  // for lists, once it is saved
+void Delete(const PublishedLevel&);                             // a local one of theirs
 engine::DateTime SavedAt(const PublishedLevel&);
 engine::Path Folder();
 

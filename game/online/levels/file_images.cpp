@@ -1,6 +1,8 @@
 #include "game/online/levels/file_images.h"
 
+#include "engine/app/application.h"
 #include "engine/assets/assets.h"
+#include "engine/assets/files.h"
 #include "engine/core/threads.h"
 #include "game/framework/util/budgets.h"
 #include "game/online/backend/files.h"
@@ -9,12 +11,17 @@ using namespace engine;
 
 namespace game::ParseFileImageSourceUtil {
 
+Path LocalLevelFolder() { return Application::Info().persistent / "Levels"; }
+
 Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::File> file, CloudFuncOptions options,
                                                          Cancel token) {
     if (!file) co_return Response<>::Failure();
     FileEntry entry;
     if (file->url.starts_with(kShipped)) {
         entry.stream = Assets::Read(file->url.substr(kShipped.size())).value_or(Bytes());
+    } else if (file->url.starts_with(kOfLocalLevel)) {
+        const std::string name = file->url.substr(kOfLocalLevel.size());
+        if (Files::IsPlainName(name)) entry.stream = Files::Read(LocalLevelFolder() / name).value_or(Bytes());
     } else {
         Response<IFileReader> read = co_await ParseUtil::ReadFile(*file, true, token, options);
         if (!read.Success()) co_return read.Typeless();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/path.h"
 #include "game/online/backend/cloud_func_options.h"
 #include "game/online/community/content.h"
 
@@ -7,6 +8,9 @@ namespace game::ParseFileImageSourceUtil {
 
 // The address of a picture that comes with the game: this, and its name in the content.
 inline constexpr std::string_view kShipped = "content:";
+// That of a level on this machine: this, and the file's name in the folder that the player's levels lie in.
+inline constexpr std::string_view kOfLocalLevel = "level:";
+engine::Path LocalLevelFolder();
 
 // A preview that lies on the backend, or in the content. The texture goes with the last copy of its handle. A failure shows no dialog.
 engine::Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<engine::Parse::File>, CloudFuncOptions,

@@ -182,7 +182,12 @@ TEST_F(EditorFilesTest, OnlyItsMakerChangesOrDeletesALevel) {
     Run(0.3);
     EXPECT_EQ(LocalLevels::All().size(), 2);
     EXPECT_FALSE(Editor().IsDirty());
+
+    const auto files = [] { return std::distance(std::filesystem::directory_iterator(LocalLevels::Folder()), {}); };
+    const auto all = files();
+    EXPECT_TRUE((*LocalLevels::All().at(0))["Thumbnail"]);
     LocalLevels::Delete(*LocalLevels::All().at(0));
+    EXPECT_EQ(files(), all / 2);  // its picture goes along
 }
 
 TEST_F(EditorFilesTest, WhoeverSaysThatTheMachinesCareerIsTheirsTakesItsLevelsAlong) {

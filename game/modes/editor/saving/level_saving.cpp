@@ -13,6 +13,7 @@
 #include "game/modes/levels/game_mode_runner_base.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/online/levels/level_query.h"
+#include "game/screens/levels/screenshot_ui.h"
 
 using namespace engine;
 
@@ -139,6 +140,7 @@ Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose, 
         dirty_ = false;
         otherMaker_.clear();
         autosave.Delete();
+        LocalLevels::SavePicture(*draftLevel_, ScreenshotUI::TakeScreenshot());
         FirebaseAnalyticsUtility::LogCurrentScreen("saved_to_database");
         onSaved.Raise();
         if (!onClose) TellWhatIsNotReady();
