@@ -56,7 +56,9 @@ SceneObject* RuntimeEntityBase::DuplicateEntity() {
         return nullptr;
     }
     const auto deferred = RuntimeEditorEvents::DeferCallbacks();
-    RuntimeEntityBase& copy = Instantiate(*this, GetTransform().Parent());
+    const auto* const editable = dynamic_cast<const RuntimeEditableEntity*>(this);
+    SceneObject* const made = editable ? EntityLifetimeCommand::Copy(*editable) : nullptr;
+    RuntimeEntityBase& copy = made ? *made->Get<RuntimeEntityBase>() : Instantiate(*this, GetTransform().Parent());
     copy.SetName(Name());
     PostProcessDuplicatedChildren(copy.GetObject());
     if (UndoOperationPtr creation = copy.CompleteDuplication(true)) UndoManager::PushAction(std::move(creation));

@@ -38,6 +38,13 @@ EntityLifetimeCommand::EntityLifetimeCommand(const RuntimeEditableEntity& entity
     if (!creationEvent) Capture(entity);
 }
 
+SceneObject* EntityLifetimeCommand::Copy(const RuntimeEditableEntity& entity) {
+    if (!entity.IsEntityGroup() && entity.assetProxy.IsEmpty()) return nullptr;
+    EntityLifetimeCommand saved(entity, nullptr, false);
+    saved.entityId_ = 0;
+    return saved.MakeAnew(entity.GetTransform().Parent(), nullptr);
+}
+
 // Always at its last moment. A group that was duplicated has children then, which a redo must bring back.
 void EntityLifetimeCommand::Capture(const RuntimeEditableEntity& entity) {
     commonData_ = CommonEntityData::FromObject(entity.GetObject());
@@ -88,13 +95,13 @@ SceneObject* EntityLifetimeCommand::MakeAnew(Transform* parent, DeletedObjectLin
                                          : RuntimeEditableEntity::LoadEntityFromSavedData(assetData_, parent, {});
     auto* const entity = object ? object->Get<RuntimeEditableEntity>() : nullptr;
     if (!entity) return nullptr;
-    ObjectIdentification::SetIdentifier(*object, entityId_);
+    if (entityId_) ObjectIdentification::SetIdentifier(*object, entityId_);
 
     CommonEntityData common = commonData_;
     if (!entity->EntityCanBeRenamed()) common.objectName.reset();
     common.ApplyToObject(*object);
     SerializationHelper::RestoreDataFromPropertyMaps(*object, propertyMaps_);
-    if (childEntities_) childEntities_->RestoreDeletedEntitiesAsChildren(object->GetTransform(), true);
+    if (childEntities_) childEntities_->RestoreDeletedEntitiesAsChildren(object->GetTransform(), entityId_ != 0);
     if (link) {
         entity->predefinedObjectId = link->ObjectId();
         DestroyNow(&link->GetObject());

@@ -18,6 +18,10 @@ public:
     static UndoOperationPtr ForDeletionEvent(const RuntimeEditableEntity&,
                                              const DeletedObjectLink* = nullptr);  // before it goes
 
+    // Another one beside it, made as one that comes back: from what is saved of it. What a prop has made for itself since it
+    // stands there is not copied, or the other would have it twice. nullptr: nothing is saved of it.
+    static engine::SceneObject* Copy(const RuntimeEditableEntity&);
+
     EntityLifetimeCommand(const RuntimeEditableEntity&, const DeletedObjectLink*, bool creationEvent);
     std::string ToString() const override;
 
@@ -32,7 +36,7 @@ private:
 
     CommonEntityData commonData_;
     PropertyMaps propertyMaps_;
-    ObjectId entityId_, parentId_ = 0, linkId_;
+    ObjectId entityId_, parentId_ = 0, linkId_;  // 0: it gets new ones, as do its children; has no parent; has no link
     bool creationEvent_, isGroup_, wasSelected_;
     AssetProxy assetData_;
     std::optional<SavedEntityCollection> childEntities_;

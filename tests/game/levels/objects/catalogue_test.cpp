@@ -73,4 +73,24 @@ TEST_F(PropsTest, EveryPropComesBackFromALevelFileAsItWasSaved) {
     EXPECT_EQ(logged.messages, "");
 }
 
+// What a prop has made for itself, such as what is seen of a car from afar, is not copied besides.
+TEST_F(PropsTest, ACopyOfAPropConsistsOfAsMuch) {
+    const auto editing = Timescale::Set(0);
+    const auto parts = [](const SceneObject& prop) {
+        std::map<std::string_view, int> count;
+        for (const Component* part : prop.GetAll<Component>(Where::Below, Inactive::Include))
+            count[RecordOf(*part).Name()]++;
+        return count;
+    };
+    for (const auto& entry : Entries()) {
+        if (entry->DisplayName() == "Storm Clouds") continue;  // they are as many as chance will have it
+        SceneObject& prop = SceneObjectUtils::InstantiateProp(entry->asset);
+        Frame(), Frame();
+        SceneObject& copy = *prop.Get<RuntimeEditableEntity>()->DuplicateEntity();
+        Frame(), Frame();
+        EXPECT_EQ(parts(copy), parts(prop)) << entry->DisplayName();
+        Destroy(&prop), Destroy(&copy);
+    }
+}
+
 }  // namespace game
