@@ -113,8 +113,8 @@ void Hud::ShowCards(const FreeroamHudView& view) {
     if (early && !view.takesPart) {
         page.SetText("ev-join-title", view.title);
         page.SetText("ev-join-objective", view.objective);
-        page.SetText("ev-join-timer",
-                     Say(LanguageKey("menu_multiplayer_freeroam_hud_join_window", "Join window: {0}s").With(seconds)));
+        const LanguageKey window("menu_multiplayer_freeroam_hud_join_window", "Join window: {0}s");
+        page.SetText("ev-join-timer", joinable ? Say(window.With(seconds)) : "\u00a0");  // it opens in a moment
         page.Q("ev-join-btn")->Enable(joinable);
         page.SetFill("ev-join-fill", joinable ? view.secondsLeft / span_ : 1);
     }
