@@ -59,8 +59,8 @@ void PlaneExtrude2::OnUpdate() {
 
 void SplineGenerator::OnStart() {
     mesh_ = &Mesh::Create("Road");
-    splineMesh->Add<MeshFilter>().SetSharedMesh(mesh_.Get());
-    splineMesh->Add<MeshRenderer>().SetSharedMaterial(roadMaterial.Get());
+    splineMesh->GetOrAdd<MeshFilter>().SetSharedMesh(mesh_.Get());
+    splineMesh->GetOrAdd<MeshRenderer>().SetSharedMaterial(roadMaterial.Get());
     Build();
 }
 
