@@ -384,13 +384,24 @@ TEST_F(CareersTest, WhoeverPlaysCanGoOnWithACopyOfAnyCareerAndItsPaintedTrucks) 
     EXPECT_EQ(Database::LiveriesUnlocked().size(), 1u) << "her own stay as they are";
 }
 
+// A career that began anew would soon be saved in place of theirs.
 TEST_F(CareersTest, NobodySignsInWhoseCareerCannotBeOpened) {
-    CloudStandIn::Install([](std::string, Map) static -> Task<Response<Map>> { co_return Response<Map>::Failure(); });
-    CloudStandIn::SignIn("ben");
-    Run(0.1);
-    EXPECT_FALSE(Await(ParseAccountAPI::changeCareer("ben")));
-    EXPECT_EQ(Cash(), 111);
-    EXPECT_EQ(Careers::Owner(), Ownership::kMachine);
+    for (const bool isListed : {false, true}) {
+        CloudStandIn::Install([isListed](const std::string& name, const Map&) {
+            if (!isListed || name != "ListSavedGames") return Say(Response<Map>::Failure());
+            return Say(Map{{"saves", std::vector<Parse::Data>{Map{{"name", "AUTO_SAVE_Monday.laptop"}, {"savedAt", 5.0}}}}});
+        });
+        CloudStandIn::SignIn("ben");
+        Run(0.1);
+        EXPECT_FALSE(Await(ParseAccountAPI::changeCareer("ben"))) << isListed;
+        EXPECT_EQ(Cash(), 111);
+        EXPECT_EQ(Careers::Owner(), Ownership::kMachine);
+        Run(0.1);
+        auto* const told = Find::First<PopupDialog>();
+        ASSERT_TRUE(told) << "he reads why";
+        told->Close();
+        Run(1);
+    }
 }
 
 TEST_F(CareersTest, SavedGamesOfTheMachineAreThereForWhoeverPlays) {

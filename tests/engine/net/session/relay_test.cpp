@@ -94,6 +94,41 @@ TEST(RelayTest, OneAddressHasItsShareOfSeats) {
     EXPECT_TRUE(all.IsSeated(host));
 }
 
+// From many addresses, one person could fill every match.
+TEST(RelayTest, AnAccountHasTwoSeatsWhereverItIsUsed) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey()});
+    const auto enter = [&](const std::string& account, std::string address) {
+        const std::string ticket = maker.Sign(R"({"id":")" + account + R"(","name":"x","until":1e11})");
+        return all.Join({.name = "", .ticket = ticket}, std::move(address));
+    };
+    const int host = enter("anna", "10.0.0.1");
+    for (const char* const address : {"10.0.0.2", "10.0.0.3"}) enter("anna", address);
+    EXPECT_EQ(all.callers.at(host).others.size(), 1u);
+    enter("ben", "10.0.0.3");
+    EXPECT_EQ(all.callers.at(host).others.size(), 2u);
+}
+
+// They would understand each other's data wrongly.
+TEST(RelayTest, GamesOfDifferentVersionsNeverMeet) {
+    Callers all;
+    const int host = all.Join({.name = "", .properties = {{"JoinCode", "MUDDY"}}});
+    const std::string match = all.callers.at(host).room.name;
+    const auto enters = [&](Callers::Wish wish) {
+        wish.mayCreate = false;
+        return all.IsSeated(all.Join(wish, "10.0.0.2"));
+    };
+    for (const std::string version : {"1", "2"}) {
+        const bool isSame = version == "1";
+        EXPECT_EQ(enters({.name = "", .version = version}), isSame) << "any match";
+        EXPECT_EQ(enters({.name = "", .properties = {{"JoinCode", "MUDDY"}}, .version = version}), isSame) << "by its code";
+        EXPECT_EQ(enters({.name = match, .version = version}), isSame) << "from a list";
+        const int watcher = all.Call("10.0.0.3");
+        all.Say(watcher, Topic::Watch, Writer().Number(wire::kProtocol).Text(version));
+        EXPECT_EQ(all.callers.at(watcher).listed.size(), isSame ? 1u : 0u);
+    }
+}
+
 TEST(RelayTest, ManyWhoKnockAtOnceGetInByTheSameRulesAsOneAfterTheOther) {
     Callers all({.playersPerAddress = 2});
     const int host = all.Join();
