@@ -1,4 +1,4 @@
-// One colour, through which one sees: for helpers that are no part of the scene.
+// One see-through colour, for helpers that don't belong to the scene.
 //! colour _Color 1 1 1 0.5
 //! tag RenderType Transparent queue 3000
 //! pass blend=5,10 write=off

@@ -1,4 +1,4 @@
-// Draws nothing: for what is there only to be struck.
+// Draws nothing: for things that only need a shape to be hit.
 //! tag queue 2000
 //! pass channels=none write=off
 #ifdef VERTEX

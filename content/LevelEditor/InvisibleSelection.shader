@@ -1,4 +1,4 @@
-// Shows nothing. Picking draws with a shader of its own, and so still finds what has this one.
+// Draws nothing, but the player can still click on it: the editor finds what was clicked with another shader.
 //! tag RenderType Transparent queue 3000
 //! pass blend=alpha write=off
 #ifdef VERTEX

@@ -67,7 +67,7 @@ std::vector<FriBidiChar> InSight(std::string_view text) {
     if (!fribidi_log2vis(typed.data(), FriBidiStrIndex(typed.size()), &direction, seen.data(), nullptr, nullptr, nullptr))
         return typed;
     seen.pop_back();
-    std::erase(seen, FriBidiChar(FRIBIDI_CHAR_FILL));  // what is left of letters that became one with others
+    std::erase(seen, FriBidiChar(FRIBIDI_CHAR_FILL));  // placeholders of letters that were joined with others
     return seen;
 }
 

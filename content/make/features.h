@@ -25,8 +25,8 @@ inline constexpr std::array<BodyFeature, 6> kBodyFeatures{{
     {"mouth", "MOUTH", {"teeth", "throat"}},
 }};
 
-// The paint of a body without them, and each of those that it has, to be laid over that. Their colours are multiplied with
-// their opacity. For any thread.
+// The paint of a body without its features, and the paint of each feature, to be laid over it. Colours are multiplied with
+// opacity. Any thread.
 struct FeaturePaints {
     struct Overlay {
         const BodyFeature* feature;

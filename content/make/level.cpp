@@ -284,7 +284,7 @@ private:
         return text;
     }
 
-    // One on the other. They are drawn together; the lines are those of what stops trucks.
+    // Containers in a stack. They are drawn as one; the lines that this returns make what stops trucks.
     std::string Containers(const Node& line, Builder& drawn) {
         const Row row(line);
         std::string text;

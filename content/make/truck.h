@@ -10,6 +10,6 @@ namespace game::make {
 // shape. `size`: the side in texels.
 engine::Image PaintTruck(const engine::Node& recipe, int size);
 
-engine::MeshData TruckShell(const engine::Node& recipe);  // what that paint lies on
+engine::MeshData TruckShell(const engine::Node& recipe);  // the mesh that this paint belongs to
 
 }  // namespace game::make

@@ -61,7 +61,7 @@ void BeginFrame() {
     if (std::exchange(state->picture, size) != size) Graphics::SetSize(size.width, size.height);
 }
 
-// It ends as if the player had chosen to, so all that was played is kept. They read so once it is true.
+// Ends the game as if the player had quit, so everything is saved. Only then do they read that it is.
 void EndWithoutCard() {
     Log::Error("The GPU does not come back");
     state->lastWords = "The graphics card has stopped. What you played is saved. Restart the computer before you play on.";

@@ -72,7 +72,7 @@ std::expected<Path, std::string> CopyInto(const Path& folder, const Path& file, 
     }
 }
 
-// With whatever the player uses for it.
+// Opens a file or an address with the program that the player uses for it.
 void Open(std::string what) {
     if (Application::Info().headless) return Log::Info("Without a desktop this is not opened: " + what);
     Workers::Run([what = std::move(what)] {

@@ -27,7 +27,7 @@ std::any UnpackSound(Bytes bytes, std::string_view name) {
     return std::move(*sound);
 }
 
-// A mesh whose colours stand beside it, so that others of the same shape are the same file.
+// A mesh whose colours are in a file of their own, so that all meshes of one shape share a file.
 std::any UnpackShape(Bytes bytes, std::string_view name) {
     MeshData mesh = ReadMesh(bytes);
     const std::size_t file = name.rfind('/') + 1;

@@ -2,7 +2,7 @@
 
 namespace engine {
 
-// Tells the assets how to read what other areas make of files. They don't know each other.
+// Tells the assets how to read textures, sounds, fonts and so on: they don't know the areas that these belong to.
 void AddFileKinds();
 
 }  // namespace engine

@@ -20,9 +20,10 @@ std::atomic<bool> called = false;
 static_assert(std::atomic<bool>::is_always_lock_free);  // a signal sets it
 
 constexpr auto kPatience = std::chrono::seconds(8);  // more than a program takes to leave
-constexpr auto kDies = std::chrono::seconds(2);      // and more than one that was killed holds on to its files
+constexpr auto kDies =
+    std::chrono::seconds(2);  // longer than the system takes to close the files of a program that was killed
 
-// The file holds the number of the program that can be called. It is empty once that is leaving.
+// The file holds the process id of the program that uses the folder. It is empty while that program is ending.
 pid_t Holder(int file) {
     char text[16] = {};
     return pread(file, text, sizeof text - 1, 0) > 0 ? pid_t(std::strtol(text, nullptr, 10)) : 0;

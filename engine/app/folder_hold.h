@@ -9,8 +9,8 @@ namespace engine {
 // however that ends.
 class FolderHold {
 public:
-    // Throws InUse while another program holds it, which then learns that it was called; but waits for one that is leaving.
-    // An Error when nothing can be written there.
+    // Throws InUse if another program uses the folder, and calls that program's window to the front; but if it is ending,
+    // waits for it. Throws Error if nothing can be written there.
     explicit FolderHold(const Path& folder);
     FolderHold(const FolderHold&) = delete;
     ~FolderHold();

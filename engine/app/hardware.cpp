@@ -241,7 +241,7 @@ void Hardware::Shake(const Rumble& rumble) const {
 }
 
 void Hardware::EndFrame() {
-    constexpr std::size_t kMost = 8;  // more than that was pressed while the game stood still: at something that has gone
+    constexpr std::size_t kMost = 8;  // so many come from a game that stood still: the player pressed at what is gone now
     for (auto& [id, pad] : pads_) {
         if (!pad.device || (!std::exchange(pad.changed, false) && pad.presses.empty())) continue;
         PadState state = pad.state;

@@ -20,7 +20,7 @@ namespace {
 constexpr int kLowMemory = 256, kEnoughMemory = 512;  // MB
 constexpr double kTellAgain = 15;                     // seconds, as long as it stays low
 
-// Seconds that the machine has slept since it was switched on: the one clock stands still meanwhile, the other does not.
+// Seconds that the machine has slept since it was switched on: one clock stops while it sleeps, the other doesn't.
 double SecondsAsleep() {
     auto read = [](clockid_t clock) {
         timespec now{};

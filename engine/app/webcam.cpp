@@ -18,7 +18,7 @@ struct FreeScaler {
     void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
 };
 
-// What the camera is asked for. One that cannot do it gives what it likes.
+// What we ask the camera for. A camera that doesn't know this size or rate chooses one itself.
 constexpr const char *kSize = "1280x720", *kRate = "30";
 constexpr std::chrono::milliseconds kNextLook{5};
 
@@ -75,7 +75,9 @@ private:
             const int sent = avcodec_send_packet(codec.get(), packet.get());
             av_packet_unref(packet.get());
             while (sent >= 0 && avcodec_receive_frame(codec.get(), frame.get()) >= 0) Keep(*frame);
-            if (device.kind == "lavfi") std::this_thread::sleep_for(std::chrono::milliseconds(30));  // it knows no hurry
+            if (device.kind == "lavfi")
+                std::this_thread::sleep_for(
+                    std::chrono::milliseconds(30));  // a made-up camera would give pictures as fast as it can
         }
     }
 
@@ -106,7 +108,7 @@ std::vector<Webcam::Device> Webcam::Devices() {
             std::getline(std::ifstream(entry.path() / file), text);
             return text;
         };
-        if (read("index") != "0") continue;  // others of the same camera tell about its pictures only
+        if (read("index") != "0") continue;  // a camera can have several devices; only the first one films
         devices.push_back({read("name"), "/dev/" + entry.path().filename().string()});
     }
     std::ranges::sort(devices, {}, &Device::address);

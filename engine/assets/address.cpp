@@ -69,8 +69,8 @@ std::vector<std::string> PathsOf(const Value& key, bool labels) {
 
 // ---- Operations
 
-// What an operation does, and what came of it. It has work that takes frames, and an end that comes at once; whoever cannot
-// wait goes straight to the end.
+// What each operation does, and its result. An operation works in the background for some frames, and then finishes at once.
+// Code that can't wait finishes it right away.
 struct OperationTable {
     struct Entry {
         enum class Kind { Load, Instance, Scene, Chain } kind;
@@ -137,7 +137,7 @@ void OperationTable::Finish(Operation operation) {
     Entry* const entry = Find(operation);
     if (!entry || entry->isEnding) return;
     if (!entry->finish) throw InvalidOperation("A scene cannot be loaded at once");
-    entry->isEnding = true;  // what it finishes first wakes its own work, which comes back here
+    entry->isEnding = true;  // finishing may wake the operation's own work, which would come back here
     try {
         entry->finish(*entry);
     } catch (...) {

@@ -70,7 +70,7 @@ Object* Library::Load(AssetFile& file) {
     try {
         std::any values = files.Take(file);
         const FileKind& kind = *file.kind;
-        const auto* record = std::any_cast<DataRecord>(&values);  // names its class itself
+        const auto* record = std::any_cast<DataRecord>(&values);  // the file names the class
         Object& object = kind.make ? kind.make() : *(record ? *record->type : *kind.type).Make();
         const std::string_view path = PathPart(file.name);
         object.SetName(std::string(path.substr(path.rfind('/') + 1)));

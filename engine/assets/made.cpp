@@ -91,7 +91,7 @@ void MadeStore::Clear() {
     }
     if (std::filesystem::exists(folder_ / kOldMark)) {
         DropOutdated();
-        PackedFiles::DropUnused(folder_ / kContents);  // and the mark with them
+        PackedFiles::DropUnused(folder_ / kContents);  // and its mark, which says that all is there
     }
     makings_.clear();
     recipes_.clear();
@@ -104,7 +104,7 @@ void MadeStore::DropOutdated() const {
         if (known != makings_.end() && known->second.state == Making::State::Made) continue;
         const std::optional<Bytes> uses = Files::Read(folder_ / recipe / kUses);
         const std::optional<Bytes> text = Files::Read(files_.Find(recipe));
-        std::error_code failure;  // another program may do the same
+        std::error_code failure;  // ignored: another program may have done this already
         if (uses && text && !AsText(*uses).starts_with(KeyOf(recipe, *text)))
             std::filesystem::remove_all(folder_ / recipe, failure);
     }
@@ -167,7 +167,7 @@ int MadeStore::MakeBelow(std::string_view beginning) {
 void MadeStore::Make(const std::string& recipe) {
     std::unique_lock lock(mutex_);
     Making& making = makings_[recipe];
-    if (&making == running_) return;  // it looks for a file beside its own
+    if (&making == running_) return;  // the maker itself is looking for a file
     if (running_ && making.state <= Making::State::Running) {
         if (IsNeededBy(*running_, &making)) throw FileError(recipe, 1, "It is needed to make itself");
         running_->waitsFor = &making;

@@ -44,7 +44,7 @@ void Write(const Path& contents, const Path& name, Span bytes) {
     std::filesystem::create_directories(contents, failure);
     const Path fresh = content.string() + "." + std::to_string(getpid()) + "-" + std::to_string(++last);
     std::filesystem::create_hard_link(place, fresh, failure);
-    if (!failure) std::filesystem::rename(fresh, content, failure);  // where there are no links, each name has its own
+    if (!failure) std::filesystem::rename(fresh, content, failure);  // without hard links, each name gets a copy
 }
 
 std::optional<Bytes> Read(const Path& path) {

@@ -46,7 +46,7 @@ public:
     std::shared_ptr<const Plan> Make(std::vector<Node> lines) {
         const auto kept = std::make_shared<const std::vector<Node>>(std::move(lines));
         plan_->lines.push_back(kept);
-        Assets::MakeSoon(*kept);  // one after the other would take long
+        Assets::MakeSoon(*kept);  // in parallel, before they are loaded one by one
         for (const Node& line : *kept) Try(line, [&] { AddTop(line); });
         std::size_t values = plan_->changes.size();
         for (const PartLine& part : toRead_) values += part.line->fields.size() + part.line->children.size();

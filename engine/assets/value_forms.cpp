@@ -21,7 +21,7 @@ std::string_view Trimmed(std::string_view text) {
     return text.substr(0, text.find_last_not_of(' ') + 1);
 }
 
-// What stands between two brackets; nullopt: it has others, or none.
+// What stands between these two brackets; nullopt: the text has other brackets, or none.
 std::optional<std::string_view> Inside(std::string_view text, char open, char close) {
     if (text.size() < 2 || text.front() != open || text.back() != close) return std::nullopt;
     return text.substr(1, text.size() - 2);

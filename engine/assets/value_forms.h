@@ -15,9 +15,10 @@ class Error;
 Error NotA(const TypeRecord&, std::string_view text);  // "fast" is no Single
 
 std::string_view Trimmed(std::string_view);
-std::optional<std::string_view> Inside(std::string_view, char open, char close);  // nothing: it has no such brackets
-std::vector<std::string_view> SplitParts(std::string_view);                       // "a, [b, c], d" at the outer commas
-std::pair<std::string_view, std::string_view> SplitPair(std::string_view);        // "a:b"
+std::optional<std::string_view> Inside(std::string_view, char open,
+                                       char close);          // nothing: the text doesn't stand between these brackets
+std::vector<std::string_view> SplitParts(std::string_view);  // "a, [b, c], d" at the outer commas
+std::pair<std::string_view, std::string_view> SplitPair(std::string_view);  // "a:b"
 
 // Types that files write in a form of their own: colours, rotations, curves, gradients. None: it is another type.
 Value ReadForm(std::string_view, const TypeRecord&);

@@ -42,7 +42,7 @@ AudioClip& AudioClip::Streamed(std::string name, int rate, std::function<void(st
     AudioClip& clip = *new AudioClip;
     clip.SetName(std::move(name));
     Samples& samples = *clip.samples_;
-    samples.rate = samples.frames = rate;  // it counts as a second that repeats
+    samples.rate = samples.frames = rate;  // a clip without an end: as if it were one second, repeated
     samples.fill = std::move(fill);
     samples.streamed = true;
     return clip;

@@ -49,7 +49,7 @@ public:
     const MixerReadings& Take();                       // the newest
 
     void Render(std::span<float> out);  // two channels
-    void Pass(int frames);              // as if it had, while nobody hears it
+    void Pass(int frames);              // moves all sounds on as Render would, without mixing them
 
 private:
     struct Playing {
@@ -72,7 +72,7 @@ private:
     void PutReadings();
 
     MixerReadings seen_;                           // by the main thread
-    std::vector<std::shared_ptr<Samples>> freed_;  // by it, too
+    std::vector<std::shared_ptr<Samples>> freed_;  // for the main thread to free, since the mixer must not
 
     // Where it and the other thread meet. Locked for a swap only.
     std::mutex swapping_;

@@ -184,7 +184,7 @@ struct SoundWriter::Impl {
 
     ~Impl() {
         std::error_code gone;
-        std::filesystem::remove(unfinished, gone);  // after Finish there is none
+        std::filesystem::remove(unfinished, gone);  // does nothing after Finish
     }
 };
 

@@ -63,7 +63,7 @@ void Loop::SetDeterministic(bool deterministic) {
     detail::KeepJobsInOrder(deterministic);
 }
 
-// Between what areas do before and after it.
+// Runs posted work in the middle of its stage, so that areas can act before and after it.
 static const bool workFromElsewhereEnds = [] {
     Loop::Add(Turns::kArrivals, [] {
         detail::RunPosted();

@@ -153,7 +153,7 @@ void TaskFrame::Finish() noexcept {
     const std::shared_ptr<Outcome> outcome = outcome_;
     std::exception_ptr failure = std::move(failure_);
     TaskFrame* const above = freed_ != this ? freed_ : nullptr;
-    Free();  // before the others go on, who may count on what its arguments do when they end
+    Free();  // frees the arguments first: whoever waits for this task may rely on their destructors having run
     if (outcome->Claim()) outcome->End(std::move(failure));
     if (above) above->Free();
 }

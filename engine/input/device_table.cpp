@@ -51,7 +51,7 @@ void DeviceTable::Remove(Device& device) {
     device.added_ = false;
     if (auto used = std::ranges::find(pads_, &device); used != pads_.end()) {
         *used = nullptr;
-        padNames[used - pads_.begin()].clear();  // the others keep their numbers
+        padNames[used - pads_.begin()].clear();  // a gap, so that the other pads keep their numbers
         while (!padNames.empty() && padNames.back().empty()) padNames.pop_back();
     }
     const auto place = std::ranges::find(devices, &device, &std::shared_ptr<Device>::get);

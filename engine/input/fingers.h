@@ -13,7 +13,7 @@ public:
     static constexpr int kMouse = -1;  // as the id in a record: the finger gets the lowest free number
 
     void Queue(int device, const TouchRecord&);
-    void Cancel(int device);  // all that this device shows
+    void Cancel(int device);  // cancels all touches of this device
 
     void BeginFrame();  // takes in what was queued
 

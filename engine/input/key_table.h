@@ -14,7 +14,7 @@ class KeyTable {
 public:
     static bool Knows(Key key) { return int(key) > 0 && int(key) < kCount; }
 
-    void Hold(Key, bool down);  // by one more device, or by one less
+    void Hold(Key, bool down);  // called once for each device that presses or releases the key
     void Consume(Key);
     void Cover(Key);
 

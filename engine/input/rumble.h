@@ -11,7 +11,7 @@ struct Rumble {
 };
 
 namespace Input {
-inline constinit Event<const Rumble&> Rumbled;  // raise it; the pads that can do it hear it
+inline constinit Event<const Rumble&> Rumbled;  // raise it to shake the pads that can
 }
 
 }  // namespace engine

@@ -20,7 +20,7 @@ public:
     Address(const Address&) = delete;
 
     bool Valid() const { return valid_; }
-    bool Set(std::string_view text) {  // also one that is relative to what it held
+    bool Set(std::string_view text) {  // `text` may be relative to the address so far
         return curl_url_set(handle_, CURLUPART_URL, std::string(text).c_str(), CURLU_NON_SUPPORT_SCHEME | CURLU_URLENCODE) ==
                CURLUE_OK;
     }

@@ -62,7 +62,7 @@ private:
     asio::steady_timer timer_;
 };
 
-// One line to somebody, and the answer that it waits for. It belongs to the listener's thread.
+// One client's connection, and the answer that it waits for. It belongs to the listener's thread.
 struct Connection {
     Connection(asio::io_context& io, tcp::socket socket) : stream(std::move(socket)), ended(io) {}
 

@@ -92,7 +92,7 @@ struct StandInHandler final : Handler {
 
 void AskStandIns(const std::shared_ptr<Transfer>& transfer) {
     const WebRequest& request = transfer->request;
-    if (request.foreign && !IsTrusted(request.url)) return WebThread::Add(transfer);  // which refuses it
+    if (request.foreign && !IsTrusted(request.url)) return WebThread::Add(transfer);  // WebThread refuses it
     const auto asked = standIns;                                                      // they may come and go meanwhile
     for (auto next = asked.rbegin(); next != asked.rend(); ++next)
         if (std::optional<WebReply> reply = (**next)(request)) return transfer->End(*std::move(reply));

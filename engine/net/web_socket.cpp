@@ -74,7 +74,7 @@ private:
     std::condition_variable changed_;
     Phase phase_ = Phase::New;
     bool running_ = false;                  // the thread
-    std::unique_ptr<asio::io_context> io_;  // of the thread; others may stop it, or post to it
+    std::unique_ptr<asio::io_context> io_;  // runs on `thread_`; other threads may only stop it or post to it
     bool opened_ = false;                   // stays true: the other side may have hung up since, but its texts have come
     std::deque<std::string> received_;
     std::size_t waiting_ = 0;  // bytes in there

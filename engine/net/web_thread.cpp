@@ -84,7 +84,7 @@ public:
         return true;
     }
 
-    // True: it goes on with another address.
+    // True: the server has sent it on to another address.
     bool End(CURLcode code) {
         if (code == CURLE_OK) Traffic::Heard();
         if (code == CURLE_OK && reply_.status >= 300 && reply_.status < 400 && Follow()) return true;

@@ -164,7 +164,7 @@ void Body::SetDetectsCollisions(bool detects) {
     if (std::exchange(state_->detects, detects) != detects) Reconsider();
 }
 
-// Others may meet it than before.
+// Call this when what the body collides with may have changed.
 void Body::Reconsider() {
     if (!state_->live) return;
     world->Doubt(state_->rigid);

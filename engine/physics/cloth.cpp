@@ -24,7 +24,7 @@ constexpr float kLongestStep = 1 / 30.f;  // seconds. After a slower frame it is
 constexpr float kFarthest = 60;           // metres from the camera. Beyond, it shows its pose
 constexpr float kJump = 5;                // metres in a frame: nothing flutters for that
 constexpr int kRounds = 4;                // over all links in a step
-constexpr float kThickness = 0.01f;       // metres that it keeps from what it slides over
+constexpr float kThickness = 0.01f;       // metres between the cloth and what it lies on
 
 // The part of a share given for a tenth of a second that falls to a shorter time.
 float ShareIn(float seconds, float share) { return 1 - std::pow(1 - Clamp01(share), seconds * 10); }
@@ -37,7 +37,7 @@ struct ClothPattern {
         float length;  // once the cloth is built
         bool fold;     // between two corners that fold about the edge between them
     };
-    std::vector<int> weld;  // for each point of the mesh. Those that lie at one place are one here
+    std::vector<int> weld;  // for each point of the mesh, its point of the cloth: points at the same place share one
     std::vector<Link> links;
 };
 

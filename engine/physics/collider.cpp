@@ -41,7 +41,7 @@ void Collider::OnRetired() { OnSwitched(false); }
 void Collider::OnPlaced() {
     if (!world || !state_->working) return;
     world->Change(*state_);
-    Reconsider();  // it may be the layer
+    Reconsider();  // the layer may have changed
 }
 void Collider::Reconsider() {
     if (world && state_->InWorld()) world->Doubt(state_->Rigid());

@@ -16,7 +16,7 @@ constexpr float kTurn = 120;      // degrees a second
 constexpr float kBank = 0.4f;     // degrees for each degree a second of turn
 constexpr float kBankSpeed = 90;  // degrees a second
 constexpr float kApart = 1;       // metres that birds keep from each other
-constexpr float kArrived = 2;     // metres from its goal: a bird looks for another one
+constexpr float kArrived = 2;     // metres: a bird this close to its goal looks for another goal
 
 }  // namespace
 

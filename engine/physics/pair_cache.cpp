@@ -61,7 +61,7 @@ btBroadphasePair* PairCache::addOverlappingPair(btBroadphaseProxy* a, btBroadpha
     if (IsInCrowd(a, b) || IsInZones(a, b)) return leftOut_++, nullptr;
     const int count = getNumOverlappingPairs();
     btBroadphasePair* const pair = btHashedOverlappingPairCache::addOverlappingPair(a, b);
-    if (!pair || getNumOverlappingPairs() == count) return pair;  // it was there
+    if (!pair || getNumOverlappingPairs() == count) return pair;  // the pair existed already
     if (free_.empty()) {
         free_.push_back(int(ends_.size()));
         ends_.resize(ends_.size() + 2);
@@ -94,7 +94,7 @@ void PairCache::cleanProxyFromPairs(btBroadphaseProxy* proxy, btDispatcher* disp
     for (const int place : PlacesOf(proxy)) cleanOverlappingPair(getOverlappingPairArray()[place], dispatcher);
 }
 
-// The last pair of all takes the place of one that goes. It may be the object's own.
+// The last pair moves into the place of a pair that is removed. It may be a pair of the same object, so look there again.
 void PairCache::removeOverlappingPairsContainingProxy(btBroadphaseProxy* proxy, btDispatcher* dispatcher) {
     const std::vector<int>& places = PlacesOf(proxy);
     for (std::size_t first = 0, last = places.size(); first < last;) {

@@ -22,7 +22,7 @@ bool Sees(const Filter& filter, const ColliderState& collider) {
     return !filter.except || !collider.collider.GetTransform().IsUnder(filter.except->GetTransform());
 }
 
-// A whole body at once: then so are its colliders.
+// A filter can exclude a whole body with all its colliders.
 bool IsExcepted(const Filter& filter, const btCollisionObject& object) {
     const BodyState* const body = BodyOf(object);
     return filter.except && body && body->body.GetTransform().IsUnder(filter.except->GetTransform());

@@ -131,7 +131,7 @@ void BakedMesh::BakeSurface() {
     surface = std::make_unique<Surface>();
     surface->numbers.assign(numbers_.begin(), numbers_.begin() + kept);
     surface->triangles.addIndexedMesh(part);
-    surface->triangles.setPremadeAabb(low, high);  // else each collider would look for it anew
+    surface->triangles.setPremadeAabb(low, high);  // so that not each collider has to work it out
     surface->tree = std::make_unique<btBvhTriangleMeshShape>(&surface->triangles, true);
     surface->grid = std::make_unique<SurfaceGrid>(*surface->tree, points_.data(), corners_.data());
     btGenerateInternalEdgeInfo(surface->tree.get(), &surface->edges);

@@ -17,7 +17,7 @@ namespace engine {
 namespace {
 
 std::span<btRigidBody* const> AllOf(const btAlignedObjectArray<btRigidBody*>& bodies) {
-    if (bodies.size() == 0) return {};  // there is no first one to point at
+    if (bodies.size() == 0) return {};  // &bodies[0] needs a body
     return {&bodies[0], std::size_t(bodies.size())};
 }
 
@@ -111,7 +111,7 @@ struct BroadFilter final : btOverlapFilterCallback {
     }
 } broadFilter;
 
-// Nothing moves them against each other, and neither is a zone. Props that wait for a truck lie by the thousand like that.
+// Neither object moves, and neither is a zone. Thousands of props wait like that for a truck.
 bool Idle(const btCollisionObject& a, const btCollisionObject& b) {
     return a.isStaticOrKinematicObject() && b.isStaticOrKinematicObject() && a.hasContactResponse() &&
            b.hasContactResponse();

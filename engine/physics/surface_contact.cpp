@@ -156,10 +156,10 @@ private:
     bool met_ = false, searched_ = false;  // the first triangle; Bullet's search has begun
     float margin_ = 0;                     // of the surface
     const btConvexShape* shape_ = nullptr;
-    const btCapsuleShape* capsule_ = nullptr;  // the same, if it is one
+    const btCapsuleShape* capsule_ = nullptr;  // shape_, if it is a capsule
     btTransform pose_;                         // of the solid, seen from the surface
-    btVector3 middle_;                         // there, of a capsule or of the box around any other solid
-    std::array<btVector3, 3> halves_;          // from there to its sides; of a capsule the first leads to its end
+    btVector3 middle_;                         // seen from the surface: of a capsule, or of the box around any other solid
+    std::array<btVector3, 3> halves_;          // from the middle to the sides; for a capsule, the first leads to its end
     float round_ = 0;                          // the radius of a capsule
     float reach_ = 0;
 };

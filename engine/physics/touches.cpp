@@ -65,7 +65,7 @@ void Touches::Collect(btDispatcher& dispatcher) {
     std::swap(touching_, former_);
     touching_.clear();
     auto former = former_.begin();
-    const auto passFormer = [&](uint64_t upTo) {  // those that are not among the awake
+    const auto passFormer = [&](uint64_t upTo) {  // contacts of the step before that aren't among those of awake bodies
         for (; former != former_.end() && former->key < upTo; former++)
             if (Asleep(*former->first) && Asleep(*former->second)) touching_.push_back(*former);
             else Add(What::Ended, *former);

@@ -22,7 +22,7 @@ World::World(const Physics::LayerTable& layers) {
     stages_[1] = Loop::Add(Turns::kBodies, [this] { Step(); });
     stages_[2] = Loop::Add(Turns::kShownPoses, [this] { Show(float(Time::StepFraction())); });
 
-    // What was there before.
+    // Bodies that existed before the world was started.
     for (Body* body : LoadedObjects<Body>())
         if (body->State().working) Add(body->State());
     for (Collider* collider : LoadedObjects<Collider>())
@@ -60,7 +60,7 @@ void World::Add(BodyState& body) {
     dynamics.SetLoose(body.rigid, !body.kinematic);
     bodies_.push_back(&body);
     unhung_ = true;
-    for (const Body* below : body.body.GetAll<Body>(Where::Below))  // it comes between others and their parents
+    for (const Body* below : body.body.GetAll<Body>(Where::Below))  // bodies below must now move after this one
         if (below != &body.body && below->State().live) unsorted_ = true;
     for (Collider* collider : body.body.GetAll<Collider>(Where::Below)) Change(collider->State());
 }
@@ -311,7 +311,7 @@ void World::Move(ColliderState& collider) {
     const btTransform place = PlaceOf(collider, body);
     if (Same(place, collider.place)) return;
 
-    if (!collider.trigger) dynamics.WakeAround(collider.Rigid());  // what lay on it
+    if (!collider.trigger) dynamics.WakeAround(collider.Rigid());  // wakes what was lying on it
     collider.place = place;
     if (collider.alone) {
         collider.alone->setWorldTransform(collider.WorldPlace());
@@ -327,7 +327,7 @@ void World::Unweigh(BodyState& body) {
     if (!std::exchange(body.unweighed, true)) unweighed_.push_back(&body);
 }
 
-// What sleeps there must notice it.
+// Wakes the bodies that sleep near this collider, which has changed.
 void World::Stir(ColliderState& collider) {
     if (!collider.trigger) return dynamics.WakeAround(collider.Rigid());
     collider.alone->forceActivationState(ACTIVE_TAG);

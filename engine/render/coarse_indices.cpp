@@ -122,7 +122,7 @@ std::vector<uint32_t> CoarseIndices(const MeshData& mesh, std::span<const uint32
         const uint32_t* const t = &indices[i];
         std::array<uint32_t, 3> of{cubes[t[0]], cubes[t[1]], cubes[t[2]]};
         if (of[0] == of[1] || of[1] == of[2] || of[2] == of[0]) continue;
-        std::ranges::rotate(of, std::ranges::min_element(of));  // which keeps the side that it shows
+        std::ranges::rotate(of, std::ranges::min_element(of));  // turning the order keeps the front side in front
         joined.push_back({of, -AreaOf(mesh, t), uint32_t(i)});
     }
     std::ranges::sort(joined, {}, [](const Joined& one) { return std::tuple(one.cubes, one.lessArea, one.first); });

@@ -83,7 +83,7 @@ private:
         return camera->PixelPart();
     }
 
-    // False: there is nothing to draw it with.
+    // False: the material or its shader is gone, or has no such pass.
     static bool Fits(const Step& step) {
         const Material* material = step.material.Get();
         const Shader* shader = material ? material->GetShader() : nullptr;

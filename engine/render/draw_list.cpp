@@ -175,8 +175,7 @@ Coarseness DrawList::CoarsenessOf(const Item& item, const Bounds& box, float dis
     constexpr int kCullsFront = 1;
     const bool again = (item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size()) ||
                        Inside::Of(*item.shader).file.passes[0].cull.number == kCullsFront;
-    const CornersSay corners =
-        item.coarseness.corners;  // also of what something is thrown onto: it needs the same triangles
+    const CornersSay corners = item.coarseness.corners;  // a projected shadow needs the same triangles as what it falls on
     const bool flat = corners == CornersSay::Anything && box.half.y < 0.25f * std::min(box.half.x, box.half.z);
     const float grain = (again ? kHidden : flat ? kFlat : 1) * grain_ * (isFlat_ ? 1 : distance);
     return CoarsenessFor(grain / std::max(scale, 1e-6f), corners);

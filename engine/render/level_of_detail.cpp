@@ -33,7 +33,7 @@ int ShownLevel(const LodGroup& group, const Renderer& any, const Camera& camera)
 }  // namespace
 
 void KeepShownLevels(std::vector<Renderer*>& seen, const Camera& camera) {
-    const LodGroup* last = nullptr;  // mostly that of the next one, too
+    const LodGroup* last = nullptr;  // the next renderer mostly belongs to the same group
     int shown = 0;
     std::erase_if(seen, [&](const Renderer* renderer) {
         const auto& impl = Inside::Of(*renderer);

@@ -21,7 +21,7 @@ struct Uploaded {
     struct Coarse {
         int part;
         Coarseness coarseness;
-        uint32_t version;  // of what it was made of
+        uint32_t version;  // of the mesh from which it was made
         CoarsePart drawn;  // a count of -1: it would save little
     };
     std::vector<Coarse> coarse;
@@ -109,8 +109,8 @@ constexpr float kStepsToDouble = 1.5f;
 constexpr int kCoarsest = 13, kFirstOfCubes = 4;
 constexpr float kErrorOfGrain = 0.35f, kErrorOfLand = 0.15f;
 constexpr Channels kShape = Channels::Points | Channels::Colours | Channels::Indices;
-constexpr int kFewIndices = 100;            // are drawn as they are
-constexpr int kMostIndicesAFrame = 60'000;  // for which coarse ones are made; the rest waits
+constexpr int kFewIndices = 100;            // meshes as small as this are drawn as they are
+constexpr int kMostIndicesAFrame = 60'000;  // coarse triangles are made for so many; other meshes wait for the next frame
 int madeInFrame = 0;
 
 Coarseness CoarsenessFor(float grain, CornersSay corners) {

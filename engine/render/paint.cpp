@@ -105,7 +105,8 @@ device::PassState PaintJob::State() const {
     state.asIs = said.screen;
     state.mirrored = mirrored;
     if (variant.onlyDepth) state.slopeOffset = 1.5f, state.offset = 2;  // or faces lie in their own shadow
-    if (variant.thrown) state.slopeOffset = state.offset = -1;          // or it flickers with what it falls on
+    if (variant.thrown)
+        state.slopeOffset = state.offset = -1;  // otherwise, it would flicker against the surface it falls on
     return state;
 }
 

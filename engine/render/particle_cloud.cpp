@@ -144,7 +144,7 @@ void ParticleSystem::Cloud::Bear(float seconds, float later) {
         due = std::fmin(std::fmax(due, 0.f), float(s.most));  // more would not be born, but take their time
         const int count = int(due);
         due -= float(count);
-        for (int i = 0; i < count; i++) {  // one after the other, or they would come in clumps
+        for (int i = 0; i < count; i++) {  // spread over the frame's time, or they would come in clumps
             const float late = seconds * (float(count - i) - 0.5f) / float(count);
             Emit({}, late, velocity * (late + later));
         }

@@ -75,7 +75,7 @@ struct ParticleSystem::Cloud {
     void Move(Particle&, const Birth&, float seconds) const;
     void FeedChildren(const Particle&, Birth&, float seconds) const;
     void Keep(auto lives);                  // who is not kept is gone
-    void Age(float seconds);                // one step for all that live
+    void Age(float seconds);                // moves all living particles by one step
     void Bear(float seconds, float later);  // who is born in a step, which ended `later` seconds ago
     int BurstsBetween(float from, float to) const;
     float Draw(const Amount&, uint32_t seed, int lot, float at) const;

@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// Those on their way, the oldest first. What is no longer here has arrived.
+// Readbacks whose pixels haven't arrived yet, the oldest first.
 struct ReadbackQueue {
     struct Entry {
         int64_t number;
@@ -50,7 +50,7 @@ struct ReadbackQueue {
         return result;
     }
 
-    // The oldest one. False: it has not arrived yet.
+    // Hands over the oldest readback. False: its pixels haven't arrived yet.
     bool HandOver(bool wait) {
         Entry& entry = entries.front();
         if (!entry.fence.Passed(wait)) return false;

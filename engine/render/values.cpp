@@ -79,7 +79,7 @@ std::string_view Property::Name() const {
     return all.names[std::size_t(id)];
 }
 
-// Where the value of a property goes. What another one of it was is lost.
+// Room for the value of a property. If it had one of another kind, that is lost.
 std::byte* Values::Room(Property property, ShaderKind kind, int count) {
     const int size = BytesOf(kind) * count;
     auto entry = std::ranges::find(entries_, property, &Entry::property);

@@ -11,7 +11,7 @@ void Component::SetName(std::string name) { object_->SetName(std::move(name)); }
 
 void Component::OnDisposed() {
     if (!object_) return;
-    if (this == transform_) DestroyNow(object_);  // nothing can be without one
+    if (this == transform_) DestroyNow(object_);  // an object can't exist without a transform
     SceneTree::End(*this);
 }
 

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// Brings the events that go to all behaviours to those that run: those of each frame, and a few others.
+// Calls the events that all running behaviours get, such as OnUpdate in each frame.
 class FrameEvents {
 public:
     static FrameEvents& Get();

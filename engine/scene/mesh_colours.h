@@ -17,7 +17,7 @@ inline constexpr std::string_view kShapeColours = "colours";  // the file beside
 
 std::string WriteMeshColours(const MeshColours&);
 
-// Those of one mesh; none when it is not there. Throws FormatError when they are not for so many corners.
+// The colours of one mesh; none if the text doesn't have it. Throws FormatError if their number isn't `corners`.
 std::vector<Colour32> ReadMeshColours(std::string_view text, std::string_view mesh, std::size_t corners);
 
 }  // namespace engine

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// How much of its texture's side one metre of a mesh takes, on average. 1 if it has no texture.
+// The texture coordinates that one metre of a mesh spans, on average. 1 if it has none.
 float UvAMetre(const MeshData&);
 
 }  // namespace engine

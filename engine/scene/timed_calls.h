@@ -15,7 +15,7 @@ public:
 
     void Add(Behaviour&, Method, double after, double every);
     void Remove(const Behaviour&, Method);  // nullptr: all of them
-    void Run();                             // those whose time has come
+    void Run();                             // makes the calls that are due
 
 private:
     struct Call {

@@ -212,7 +212,7 @@ private:
         }
         throw FormatError("A number without an end");
     }
-    std::size_t TakeCount(std::size_t leastSize) {  // of things that are still in the data
+    std::size_t TakeCount(std::size_t leastSize) {  // refuses a count for which the rest of the data is too short
         const uint64_t count = TakeNumber();
         if (count > data_.size() / leastSize) throw FormatError("A count that is larger than the data");
         return count;

@@ -115,7 +115,8 @@ std::span<Parameter> TypeTable::ParametersOf(const Signature& signature) {
     return Memory().Keep(parameters);
 }
 
-// C++ has records of its own for the lists and callbacks that descriptions mention. They must be the only ones.
+// Descriptions mention lists and callbacks, for which C++ has already made records. Uses those, so that each type has one
+// record.
 void TypeTable::EnterMentioned(const TypeRecord* type) {
     if (!type || (!IsContainer(type->GetKind()) && type->GetKind() != Kind::Callback)) return;
     Made().byName.emplace(type->Name(), type);
@@ -201,7 +202,7 @@ void TypeTable::SubstituteIn(Member& member, TypeArguments arguments) {
     for (Parameter& parameter : member.more_->parameters) parameter.type = &Substitute(*parameter.type, arguments);
 }
 
-// The type with arguments in the places that are left open. Those that it has no argument for stay open.
+// Fills the open type parameters with these arguments. Parameters without an argument stay open.
 const TypeRecord& TypeTable::Substitute(const TypeRecord& type, TypeArguments arguments) {
     const Storage& storage = type.storage_;
     const auto all = [&](TypeArguments types) {

@@ -232,7 +232,7 @@ private:
             if (item.shape == Item::Block ? ReadItem(element, place, ItemOfBlock(item, i)) : ReadSlot(element, place))
                 count++;
         }
-        list.Resize(into, count);  // without those that were passed over
+        list.Resize(into, count);  // without the items that couldn't be read
         return true;
     }
 

@@ -392,7 +392,7 @@ const Property kMainTex{"_MainTex"}, kClipAcross{"_ClipAcross"}, kClipDown{"_Cli
 
 Vec4 Wide(Vec3 v) { return {v.x, v.y, v.z, 0}; }
 
-// One that was destroyed shows nothing.
+// A texture that was destroyed is drawn as nothing.
 void SetTexture(Values& values, const Ref<const Texture>& texture) {
     const Texture* const drawn = texture.IsDestroyed() ? &Texture::Black() : texture.Get();
     if (drawn) values.Set(kMainTex, drawn);

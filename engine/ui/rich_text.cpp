@@ -128,7 +128,7 @@ public:
 private:
     enum Kind { ColourTag, SizeTag, BoldTag, ItalicTag, StrikeTag, kKinds };
 
-    // Gives its length; 0: it is none, and shows as it is.
+    // Gives the tag's length; 0: this is no tag, and is shown as text.
     std::size_t ReadTag(std::span<const RichLetter> letters) {
         constexpr std::size_t kLongest = 64;
         std::string tag;

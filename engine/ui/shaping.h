@@ -16,7 +16,7 @@ struct ShapedGlyph {
     Vec2 offset;
 };
 
-// Letters that stay together: one with its marks, or several that have become one.
+// Letters that can't be separated: one with its accents, or several that are drawn as one.
 struct Piece {
     char32_t code;
     int unit;

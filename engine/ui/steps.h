@@ -13,7 +13,7 @@ struct KeyStep {
 // What the player asks for in this frame. Nobody else hears of the press, so nothing beneath moves, too.
 KeyStep TakeKeyStep();
 
-// How far something counts to be for a step: what lies beside the direction counts twice. Infinite: it is not that way.
+// How far away something is for a step in a direction: the distance to the side counts twice. Infinite: it lies elsewhere.
 float StepDistance(Vec2 way, Vec2 direction);
 
 }  // namespace engine::ui

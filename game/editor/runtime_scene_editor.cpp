@@ -20,7 +20,8 @@ namespace game {
 
 static Ref<RuntimeSceneEditor> _instance;
 static const StartupHook hook{Startup::Earliest, [] {
-                                  // Whoever builds among others leaves them by that button.
+                                  // The pause menu's button goes back to the editor, unless players build together: then it
+                                  // leaves the session.
                                   UIPause::fromEditor = [] {
                                       return RuntimeSceneEditor::IsRunning() && !BuildSceneScopes::isBuilding;
                                   };

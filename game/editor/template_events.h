@@ -22,7 +22,7 @@ private:
 class SelectionEvents final : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onHasSelectionChange;
-    engine::WiredEvent<> onSelectedObjectChanged;  // the first of them is another one
+    engine::WiredEvent<> onSelectedObjectChanged;  // the first selected object has changed
     engine::WiredEvent<> onSelectionChanged, initialSelectionEvents;
     engine::WiredEvent<bool> preSelectionEvents;  // once: on before it begins to listen, off after that
 

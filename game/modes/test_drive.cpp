@@ -28,7 +28,7 @@ Task<> TestDrive::Begin() {
                          .arenaCameras = cameras ? &cameras->GetTransform() : nullptr};
     TruckRoot& truck = Generator::Trucks::Create("player", *asset, place.start.position, place.start.rotation);
     truck.truckUpgrades->Initialise();
-    truck.truckInfo = nullptr;  // with 600 hp, then. This one's 1600 are too much for a first drive
+    truck.truckInfo = nullptr;  // without its own data, the truck has 600 hp. Its own 1600 are too much for a first drive
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came
     run_.emplace(*this, Rules::TestDrive(), place, &truck);
     run_->Begin();

@@ -78,7 +78,7 @@ class Workers {
   }
   // When it has taken over its last connection: a busy one gets no more than that.
   freed(worker) {
-    this.given.get(worker)?.destroy();  // closes the connection only in this process: the other one has it
+    this.given.get(worker)?.destroy();  // the worker has the connection now, so this closes only our end
     this.given.delete(worker);
     this.free.push(worker);
     this.handOut();

@@ -38,7 +38,7 @@ class Game {
         this.waiting = new Map()
         this.files = new KnownFiles()
         this.objects = null     // of the level, as text
-        this.asked = new Map()  // of the assistant: what it does, and its answer
+        this.asked = new Map()  // jobs of the assistant: their news, and their answer
         this.unreckoned = 0     // bytes that it has sent since its texts were counted
         this.lastLogSeq = 0
         this.lastAsked = 0

@@ -2,7 +2,7 @@
 // game gets that when it is back, unless the file has changed there meanwhile: then the page asks its author.
 const MOST = 1 << 20, LONGEST_PATH = 300  // letters, of one game
 
-// What a page does with a file: { method, path, text }. None: it asks for something else.
+// Reads a page's request about a file: { method, path, text }. Undefined: it is about something else.
 export function fileIn(method, target, body) {
     const [route, query] = target.split('?')
     if (route !== '/api/file') return null

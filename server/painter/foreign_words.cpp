@@ -131,7 +131,7 @@ std::string_view EnglishFor(std::string_view word) {
 
 // German writes in one word what other languages write in two: "hellgrün", "rosafarben".
 struct Shaded {
-    std::string_view shade, colour;  // both English. Without a colour it was something else
+    std::string_view shade, colour;  // in English. If `colour` is empty, the word is no colour
 };
 Shaded ShadedColour(std::string_view word) {
     Shaded read;

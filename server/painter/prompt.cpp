@@ -137,7 +137,7 @@ private:
     using Colours = std::vector<Colour>;
     struct NamedPart {
         std::string_view part;
-        std::optional<Colour> colour;  // none: only something else lies there
+        std::optional<Colour> colour;  // none: the words there name no colour
     };
 
     void ReadWord(const std::string& word) {
@@ -254,7 +254,7 @@ private:
 
     // ---- Parts of the truck
 
-    // The one that is named here, if one is.
+    // The part of the truck that the word at this place names; "": none.
     std::string_view PartAt(std::size_t at) const {
         if (at >= words_.size()) return {};
         const std::string& word = words_[at];

@@ -66,7 +66,7 @@ SideRoom::Place SideRoom::Take(float wide, float most, float from, float to) {
             for (int x = first; x + across <= last; x++) {
                 const int blocked = Blocked(x, y, x + across, y + high);
                 if (float(blocked) > kRoughShare * float(across * high)) continue;
-                // In the middle of what is free around it: even there, it has air
+                // Two pixels of air on each side, too
                 const int air = Blocked(std::max(x - 2, 0), std::max(y - 2, 0), std::min(x + across + 2, kLong),
                                         std::min(y + high + 2, kHigh));
                 if (air < best) best = air, left = x, low = y;

@@ -107,7 +107,7 @@ class Talks {
     return this.ids().map(id => this.read(id)).filter(Boolean);
   }
 
-  // For lists: without what was said, which is most of it. So of each file only the lines of others are read.
+  // For lists, which need no messages. Those are most of a file, so this skips their lines.
   heads(kind) {
     if (Date.now() - this.#looked > LOOKS_EVERY) {
       const ids = new Set(this.ids());

@@ -26,7 +26,7 @@ void AddWall(Site& site, const std::string& layer, const Side& side, float back,
                   "\n    BoxCollider size=" + Text(size) + "\n";
 }
 
-// They stop trucks; what is seen there is drawn by others. Chase cameras pass them, up to where stands or light towers begin.
+// Invisible walls that stop trucks. Chase cameras pass them, up to where stands or light towers begin.
 void AddWalls(Site& site, std::span<const Side> sides) {
     constexpr float kBeforeStands = 2.8f, kElsewhere = 4.4f;  // metres behind the barriers
     site.scene += "object Edge\n  LowEdge\n";
@@ -143,7 +143,7 @@ void AddFloodlight(Site& site, const std::string& name, Vec3 lamps) {
                   "\n  Floodlight\n";
 }
 
-// Behind what else is there; a roof has lamps of its own.
+// Floodlights, behind the stands. A stand with a roof has lamps of its own.
 void AddTowers(Site& site, const Side& side, bool hasStand, Builder& b) {
     const Theme& theme = site.theme;
     const bool isLong = side.number < 2;

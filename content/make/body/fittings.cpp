@@ -8,7 +8,7 @@ namespace {
 
 constexpr float kHighest = 3, kStep = 0.02f;  // metres
 
-// Of its outside, which runs over hollows. Nothing: there is no body here.
+// The height of the body's outside, which spans hollows. Nothing: there is no body here.
 std::optional<float> TopAt(const Shape& shape, float x, float z) {
     for (float y = kHighest; y > 0;) {
         const float away = shape.Skin({x, y, z});

@@ -7,7 +7,7 @@ namespace game::make {
 Palette StandardPalette() {
     return {
         {"arm", {0.95f, 0.68f, 0.06f, 0.8f}},  // of machines
-        {"bars", {0.87f, 0.89f, 0.91f, 1}},    // bumpers, and what else shines
+        {"bars", {0.87f, 0.89f, 0.91f, 1}},    // bumpers and other shiny metal
         {"differential", {0.72f, 0.07f, 0.05f, 0.9f}},
         {"engine", {0.17f, 0.18f, 0.2f, 0.7f}},
         {"eyes", {1, 0.64f, 0.06f, 1}},

@@ -29,7 +29,7 @@ private:
     float swelling_ = 0, dying_ = 0;
 };
 
-// Something that hums when it is pushed.
+// Resonates at one pitch, like a pipe.
 class Ringing {
 public:
     Ringing(float hertz, float damping) : step_(2 * std::sin(kTurn / 2 * hertz / kRate)), damping_(damping) {}

@@ -12,7 +12,7 @@ struct Speaker {
     float pitch = 110;          // hertz on average, when calm
     float melody = 1;           // how far the voice rises and falls; 1: as Flite has it
     float pace = 1;             // how fast, when calm
-    float temper = 1;           // what excitement does to all of them
+    float temper = 1;           // how strongly excitement changes the voice
 };
 
 // Excitement is 0 to 1. Silence before the first word and after the last is cut off. Throws Error for an unknown voice.

@@ -16,7 +16,7 @@ struct State {
     Server server;
     Kept kept;
     std::shared_ptr<User> user;
-    bool isUserKept = false;  // the one above is also the one in the file
+    bool isUserKept = false;  // `user` is also the one that is stored in the file
     bool isUserRead = false;  // late, when the game has registered its classes
 };
 State& Now() {

@@ -32,7 +32,7 @@ void Register(std::string className, std::type_index type, MakeRecord make) {
 }
 
 struct Record::Impl {
-    std::string className;  // empty: that of its type
+    std::string className;  // empty: the usual class of its C++ type
     std::string id;
     std::optional<DateTime> created, updated;
     Map fields;

@@ -14,7 +14,7 @@ namespace engine::AddressProof {
 std::string_view Question();
 std::optional<uint32_t> ReadAnswer(std::string_view packet);  // nothing: it is something else
 
-// These are for the relay. An `address` is any text that stands for one, such as what TextOf gives.
+// For the relay. An `address` can be any text that identifies it, such as that of TextOf.
 std::string TextOf(uint32_t ipv4, uint16_t port);
 std::vector<char> Answer(std::string_view address);
 bool IsRight(uint32_t number, std::string_view address);  // for a minute at least

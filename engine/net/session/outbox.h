@@ -50,7 +50,7 @@ private:
     };
 
     std::map<int, Queue> waiting_;  // by sender; none is empty
-    int last_ = 0;                  // whose turn it was
+    int last_ = 0;                  // the sender whose turn it was last
     std::optional<Time> since_;     // when something had to wait, or was last measured
     std::size_t taken_ = 0;         // bytes since then
 };

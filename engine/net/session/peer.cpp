@@ -223,7 +223,7 @@ void Peer::Judge(Reader& in) {
     const uint32_t newcomer = in.Number();
     in.Text(kLongestName);  // of older relays, the address
     const Span token = in.Data(kLongestToken);
-    int asked = 0, agreed = 0;  // one that throws has not agreed
+    int asked = 0, agreed = 0;  // a listener that throws counts as a no
     Tell([&](SessionEvents& target) { asked++, agreed += target.OnNewcomer(session, token); });
     Say(Topic::Verdict, Writer().Number(newcomer).Number(agreed == asked));
 }

@@ -104,7 +104,7 @@ void Door::GivePass(const Newcomer& who) {
 
 // ---- Staying out
 
-// Two accounts at one address are two people. Of anybody else from there nobody can tell.
+// Two accounts at one address are two people. A player without an account may be anybody at that address.
 bool Door::ThrownOut::MayBe(const Newcomer& who) const {
     const std::string& other = AccountOf(who);
     return (account == other && !other.empty()) || (address == who.address && (account.empty() || other.empty()));

@@ -202,7 +202,7 @@ void Room::Despawn(const Seat& from, NetworkId id) {
     things_.erase(id);
 }
 
-// An object changes hands once a tick; who asks last has it in the next one.
+// An object changes hands at most once a tick. If several ask for it, the last gets it in the next tick.
 void Room::AskAuthority(Seat& from, Reader& in) {
     Thing* const thing = Find(in.Id());
     const bool wants = in.Flag();

@@ -46,9 +46,9 @@ private:
         Birth birth;  // with the authority of now
         std::shared_ptr<WordTable> words;
         std::string maker = {};              // the address of the guest who did; empty: the leader
-        uint32_t owner = 0;                  // the join of its player: another may have the same number later
+        uint32_t owner = 0;                  // its player's `join`, since player numbers are used again
         bool changedHands = false;           // in this tick
-        std::optional<PlayerRef> next = {};  // to whom it goes in the next one
+        std::optional<PlayerRef> next = {};  // who gets it in the next tick
     };
 
     void TakeWords(Seat&, Reader&, uint32_t version);

@@ -15,7 +15,7 @@ struct Seat {
     // Set by Seats, for all others to read.
     int guest;                  // the connection
     PlayerRef player;           // the lowest number that was free
-    uint32_t join;              // nobody else's in this room, nor that of anybody who has left things there
+    uint32_t join;              // unique in this room, also among players who have left but whose things are still there
     bool leadsByRight = false;  // as the backend says
     bool absent = false;        // the player's game has fallen silent
 

@@ -12,8 +12,8 @@ namespace engine {
 struct Ticket {
     PlayerIdentity identity;
     std::string session = {};  // one that the backend has named, and into which it lets this player
-    std::string version = {};  // of the game; only if this player is to open it
-    std::string owner = {};    // the account that it belongs to
+    std::string version = {};  // of the game; empty unless this player is to open the session
+    std::string owner = {};    // the account that owns the session
     int players = 0;           // how many may play there
     bool leads = false;        // whether this player takes over from a leader who has no such right
 };

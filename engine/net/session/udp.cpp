@@ -32,7 +32,7 @@ Host CreateHost(const ENetAddress* at, std::size_t peers) {
     static const int initialised = enet_initialize();
     Host host(initialised == 0 ? enet_host_create(at, peers, kChannels, 0, 0) : nullptr, enet_host_destroy);
     if (!host) return host;
-    host->maximumPacketSize = wire::kLongestPacket;  // its own limits are 32 MB
+    host->maximumPacketSize = wire::kLongestPacket;  // the library would allow 32 MB
     host->maximumWaitingData = kMostWaiting;
     return host;
 }

@@ -18,7 +18,7 @@ std::vector<int> PortsIn(const std::string&);  // "7460,443"
 // let only common ports through. It has a thread of its own, since loading a level blocks the main thread for seconds.
 std::unique_ptr<Line> OpenUdpLine(const std::string& address);
 
-// A relay that others reach. It needs no running engine, and belongs to one thread.
+// A relay for games on other machines. It needs no running engine. Use it on one thread only.
 class UdpRelay {
 public:
     // Port 0: any that is free. Host "::": all addresses of the machine, by IPv6 too. Throws when it cannot listen there.

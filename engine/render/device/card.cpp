@@ -37,7 +37,7 @@ struct Context {
     EGLSurface surface = EGL_NO_SURFACE;
     EGLConfig config = EGL_NO_CONFIG_KHR;
     EGLContext context = EGL_NO_CONTEXT;
-    bool watched = false;  // it is ours, so it can be made anew
+    bool watched = false;  // the context is ours, so a lost one can be replaced
     bool feignsLoss = false, feignsEnd = false;
 
     bool Open(EGLenum api, EGLint major, EGLint minor) {

@@ -146,7 +146,7 @@ bool Place::StillThere() const { return buffer && stream.turns - age < kTurnsKep
 void StopStream() {
     for (StreamBuffer& buffer : stream.buffers) glDeleteBuffers(1, &buffer.number);
     stream.buffers = {};
-    stream.turns += int64_t(kBuffers);  // nothing of it is still there
+    stream.turns += int64_t(kBuffers);  // so that no old place counts as still there
 }
 
 }  // namespace engine::device

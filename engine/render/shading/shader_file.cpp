@@ -203,7 +203,7 @@ private:
         file_.passes.push_back(pass);
     }
 
-    // A property that only a pass names need not be declared: it begins with what the pass would have without it.
+    // A property that is named only in the settings of a pass needs no declaration: it begins with the pass's usual value.
     void DeclareSettings(const ShaderFile::Pass& pass) {
         const ShaderFile::Pass plain;
         const std::pair<const ShaderFile::Setting*, int> settings[] = {

@@ -245,7 +245,7 @@ float SceneDepth(vec2 at) {
 }
 float DepthOf(vec3 point) { return dot(point - cameraPoint, cameraForward); }
 
-// For what has no body: 0 where it touches something, 1 so many metres before that.
+// For smoke and the like: 0 where it touches something solid, 1 at this distance in front of it.
 float SoftEdge(float metres) {
     return keepsDepths == 0.0 ? 1.0 : clamp((SceneDepth(PictureAt()) - DepthOf(worldPoint)) / metres, 0.0, 1.0);
 }

@@ -43,7 +43,7 @@ void Toggle::Change(bool on, bool tells) {
     if (group && group->ActiveAndEnabled()) {
         if (!on && !group->allowOff) return;  // one must stay on
         if (on) {
-            on_ = true;  // so that nobody finds the group without one
+            on_ = true;  // set first, so that no handler finds the group without a toggle that is on
             for (Toggle* other : group->Toggles())
                 if (other != this && std::exchange(other->on_, false)) {
                     other->ShowMark(false);
@@ -56,7 +56,7 @@ void Toggle::Change(bool on, bool tells) {
     if (tells) changed.Raise(on);
 }
 
-// One that joins others goes off quietly if they have one already.
+// If another toggle of the group is on, this one is switched off without an event.
 void Toggle::SetGroup(ToggleGroup* group) {
     if (on_ && group && group->AnyOn() && group != Group()) {
         on_ = false;

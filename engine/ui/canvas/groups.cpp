@@ -110,7 +110,7 @@ void LineGroup::Spread(int axis, bool isAlong) {
         return;
     }
 
-    // Between the least and the preferred sizes all grow alike; what is left then goes to those that want it.
+    // From their least to their preferred sizes, all grow by the same share. What room is left goes to the flexible ones.
     const Wanted& all = wanted_[axis];
     const float left = size - all.preferred;
     const float grown = all.preferred > all.least ? Clamp01((size - all.least) / (all.preferred - all.least)) : 0;

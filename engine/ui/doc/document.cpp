@@ -60,7 +60,7 @@ void Panels::Open(Document& document) {
     For(*document.settings).Top().Add(root);
 }
 
-// Whoever still holds an element finds it without listeners: they might use what is gone.
+// Removes all listeners: code that still holds an element must not call objects that are gone.
 void Panels::Close(Document& document) {
     const Ptr<Element> root = std::exchange(document.root_, nullptr);
     if (!root) return;
@@ -111,7 +111,7 @@ void Panels::TakePointers() {
     if (KeysReachUs()) TakeKeys();
 }
 
-// Up to a Tab, which leads to the next field: what was typed after it, even in the same frame, is for that one.
+// The keys up to a Tab. What was typed after the Tab belongs to the next field, even if it came in the same frame.
 static std::span<const KeyEvent> TypedForOneField() {
     static std::vector<KeyEvent> typed, later;
     std::swap(typed, later);

@@ -491,7 +491,7 @@ Vec2 Lay(Element& element, const LayoutQuestion& question, bool place) {
         std::ranges::all_of(state.parts, [](const auto& part) { return StateOf(*part).style.Display == Display::None; });
     const Vec2 size = isLeaf ? MeasureLeaf(element, question) : Container(element, question).Run(place);
     if (!place) {
-        box.placed = false;  // what lies in it was measured for other room
+        box.placed = false;  // its children were measured for another size
         box.answers[box.next] = {question, size};
         box.next = int8_t((box.next + 1) % LayoutBox::kAnswers);
         box.known = std::max(box.known, int8_t(box.next == 0 ? LayoutBox::kAnswers : box.next));

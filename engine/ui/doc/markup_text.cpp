@@ -91,7 +91,7 @@ private:
         }
     }
 
-    // As a rule of its own. False: part of it is wrong, and it is left out.
+    // Checks it as if it were a rule of a sheet. False: a part is wrong, and will be ignored.
     bool CheckStyle(std::string_view style) {
         // When it is applied it is merely split at ';', so nothing may hide from this check in a remark or in quotes.
         if (subset_ && (style.contains("/*") || style.find_first_of("{}\"'") != style.npos)) {

@@ -104,7 +104,7 @@ void Panel::Hits(Vec2 screen, std::vector<PointerHit>& out) {
 }
 
 void Panel::Draw(Batch& batch) {
-    if (!impl_->settings->target.IsNull()) return;  // it is drawn there
+    if (!impl_->settings->target.IsNull()) return;  // the panel is drawn into a texture, not on the screen
     Mat4 down;
     down.m[0] = impl_->pixelsPerUnit;
     down.m[5] = -impl_->pixelsPerUnit;

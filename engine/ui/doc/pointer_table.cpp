@@ -97,7 +97,7 @@ void PointerTable::LetGo(int pointer, const Ptr<Element>& under, int button, boo
     Activate(Of(pointer), nullptr, nullptr);
     Of(pointer).pressed.reset();
     if (cancelled || !target || !pressed) return;
-    Element* clicked = pressed.get();  // or what holds both
+    Element* clicked = pressed.get();  // or the nearest element that holds both
     while (clicked && !target->IsUnder(*clicked)) clicked = clicked->Parent();
     if (clicked && clicked->OnPanel()) clicked->Send(Make<Click>(Of(pointer), button));
 }

@@ -87,7 +87,7 @@ ScrollView::ScrollView()
         Vec2 turn = e.turn * kNotch;
         if (mode_ == Mode::Across && turn.x == 0) std::swap(turn.x, turn.y);
         ScrollTo(before + turn);
-        if (!(Offset() == before)) e.Stop();  // else it is for a view around this one
+        if (!(Offset() == before)) e.Stop();  // a view that can't scroll further leaves the event to the one around it
     });
     LetFingersDrag(*this);
 }

@@ -18,7 +18,7 @@ struct StyleSheet::Impl {
     };
 
     std::vector<Ready> rules;
-    // By what the last part of the selector names: its name, else its first class, else its type. 0: none of them.
+    // Rules by the last part of their selector: by its name, else its first class, else its type. 0: it has none of these.
     std::unordered_map<uint32_t, std::vector<uint32_t>> byWord;
 };
 

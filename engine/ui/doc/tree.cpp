@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    // True: what others inherit has changed.
+    // Works out an element's final style. True: values have changed that its children inherit.
     bool Resolve(Element& element, ElementState& state, const FinalStyle& above, bool shown) {
         FinalStyle next = FinalStyle::Below(above);
         PropertySet given;
@@ -224,7 +224,8 @@ bool Tree::RunTimers() {
     if (timers_.empty()) return false;
     const double now = Time::Unscaled();
     bool any = false;
-    for (std::size_t i = 0, count = timers_.size(); i < count; i++) {  // those that come meanwhile wait
+    for (std::size_t i = 0, count = timers_.size(); i < count;
+         i++) {  // timers that are added meanwhile wait for the next frame
         const std::shared_ptr<Timer::Impl> timer = timers_[i];
         if (!timer->owner || timer->paused || timer->due > now + 1e-6 || StateOf(*timer->owner).tree != this) continue;
         const Ptr<Element> keep = timer->owner->shared_from_this();

@@ -12,7 +12,7 @@ namespace engine::ui::gui {
 struct CachedText {
     TextBlock block;
     Vec2 natural;  // on as few lines as it has
-    Vec2 room;     // that it is laid out for
+    Vec2 room;     // the size for which it was laid out
     int64_t lastFrame = 0;
 };
 

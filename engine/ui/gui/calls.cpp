@@ -68,7 +68,7 @@ GuiLayout::Node NodeFor(std::string_view text, const Look& look, const As& as) {
     return node;
 }
 
-// Measures in the first round. In the second it gives the place; nothing: there was no such call before.
+// In the first round, notes the size. In the second, gives the place; nothing: the first round had no such call.
 std::optional<Rect> PlaceOf(const auto& makeNode) {
     if (frame.measures) {
         frame.layout.Add(makeNode());
@@ -284,7 +284,7 @@ static bool IsOld(const KeyEvent& key) {
     return frame.isOld = key.repeat && std::ranges::find(frame.old, key.key) != frame.old.end();
 }
 
-// Up to the key that leaves the field: what comes after it is for the next one.
+// Takes the keys up to the one that leaves the field. Those after it are for the next field.
 static void TakeTyped() {
     std::vector<KeyEvent> typed = std::exchange(frame.later, {});
     typed.insert(typed.end(), Input::Typed().begin(), Input::Typed().end());
@@ -335,7 +335,7 @@ std::string Field(std::string text, int lines, As as) {
     const bool edits = frame.editing == number;
     if (edits) {
         if (text != frame.edit.Text()) frame.edit.SetText(text);  // by the caller
-        if (!frame.submitted && frame.goesOn == 0) TakeTyped();   // that Return has only begun it
+        if (!frame.submitted && frame.goesOn == 0) TakeTyped();   // the Return that opened the field isn't part of its text
         text = frame.edit.Text();
     }
     const Face& face = edits ? look.focused : FaceOf(look, touch.hovers, false);

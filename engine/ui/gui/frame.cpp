@@ -86,7 +86,7 @@ void ReadPointer() {
     if (frame.pressed) frame.pressedAt = at, frame.keepsDrag = false;
 }
 
-// Before anybody else has seen them.
+// Runs before other code reads the keys.
 void KeepKeysFromOthers() {
     frame.kept.clear();
     if (!frame.keepsAll) return;

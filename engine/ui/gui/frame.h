@@ -40,8 +40,8 @@ struct Frame {
     // While a sheet keeps all keys, nobody else hears of them.
     bool wantsAll = false, cancelled = false;
     std::optional<NavigationPause> keepsAll;
-    std::vector<Key> kept;        // those that went down in this frame
-    std::vector<Key> old;         // those that were held before, to drive: they write nothing
+    std::vector<Key> kept;        // pressed in this frame, while a sheet keeps all keys
+    std::vector<Key> old;         // keys that were already held, for example to drive: they type nothing
     bool isOld = false;           // the key whose text comes next
     int goesOn = 0;               // Return and Tab in a field lead to the next control, or with Shift to the one before
     std::vector<KeyEvent> later;  // what was typed after that, in the same frame

@@ -39,8 +39,8 @@ public:
     void Close() { open_ = nodes_[std::size_t(open_)].parent; }
     void Arrange();
 
-    // In the second round.
-    const Node* Next() { return next_ < used_ ? &nodes_[next_++] : nullptr; }  // nullptr: there was no such call
+    // The second round goes through the same calls as the first, and asks where each belongs.
+    const Node* Next() { return next_ < used_ ? &nodes_[next_++] : nullptr; }  // nullptr: the first round had fewer calls
     const Node& At(int node) const { return nodes_[std::size_t(node)]; }
     int Number() const { return int(next_); }
 

@@ -64,7 +64,7 @@ void Figure::OnParentChanged() { TakeShade(); }
 void Figure::OnDestroy() { Destroy(mesh_.Get()); }
 
 void Figure::TakeShade() {
-    if (!mesh_) return;  // it does so when it awakes
+    if (!mesh_) return;  // it will do this when it awakes
     Colour shade = Colour::White();
     for (const Part* part : GetAll<Part>(Where::Above, Inactive::Include))
         shade = Over(shade, part->hidden_ ? Colour() : part->Shade());

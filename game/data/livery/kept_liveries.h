@@ -19,8 +19,8 @@ std::vector<KeptLivery> KeepLiveries();
 // A digest of its name, its paint and how it is customised, for LiveryUnlocked::copiedLook.
 std::string LookOf(const LiveryUnlocked&);
 
-// The career may know some of them by other numbers. It keeps those, since its results and favourites name them.
-// `areAll`: it has waited on this machine, and what else it knows has been deleted since.
+// Gives the open career its painted trucks back. If it knows a truck by another number, it keeps that, since its results and
+// favourites use it. `areAll`: these are all; any others that the career knows have been deleted since.
 void BringLiveriesBack(const std::vector<KeptLivery>&, bool areAll);
 
 // Who takes a copy of a career gets copies of its player's painted trucks. A truck of which they have one already is brought up

@@ -167,7 +167,7 @@ Task<> Add(Row row) {
     if (!row.stateCopy.empty()) co_await TakeState(livery.truck, livery.ownId, row);
 }
 
-// Gives how many trucks came. Those that the server has lost are given to it again.
+// Gives the number of trucks that came from the server. Uploads those that the server has lost.
 Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
     int added = 0;
     bool isUpdated = false;
@@ -258,8 +258,8 @@ Task<int> RestoreLiveryTrucksAsync() {
     co_return added.value_or(0);
 }
 
-// One frame after the event, so that whoever raised it is done. Of several sign-ins and sign-outs meanwhile,
-// only the last counts.
+// Waits a frame, so that the code that raised the event has finished. If the player signs in and out several times, only the
+// last one counts.
 static Task<> FollowAccount() {
     static bool isRunning = false, isWanted = false;
     isWanted = true;

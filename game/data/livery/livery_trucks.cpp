@@ -127,7 +127,7 @@ void AddLiveryTruck(LiveryUnlocked& livery) {
     if (RecordStore* store = ObjectDb())
         for (const LiveryUnlocked& other : store->All<LiveryUnlocked>())
             if (other.truck < kHighest) livery.truck = std::max(livery.truck, other.truck + 1);
-    ForgetTruckState(livery.truck);  // of one that had this number before
+    ForgetTruckState(livery.truck);  // an earlier truck may have had the same number
     StoreObject(livery);
     AddToCatalogue(livery);
 }

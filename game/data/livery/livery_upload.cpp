@@ -73,18 +73,19 @@ Parse::Map ParametersFor(const LiveryUnlocked& livery) {
         if (look & kTruckName) parameters.Set("truckName", livery.truckName);
         const auto reward = look & kCustomised ? GetTruckReward(livery.truck) : std::nullopt;
         if (reward && !reward->data.empty()) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
-        else if (look != kWholeLook && look & kCustomised) parameters.Set("rewardBlobBase64", "");  // it is as it was made
+        else if (look != kWholeLook && look & kCustomised)
+            parameters.Set("rewardBlobBase64", "");  // the player has changed nothing on it
     }
     if (LacksState(livery)) {
         parameters.Set("state", PackTruckState(livery.truck));
-        parameters.Set("stateBefore", livery.stateCopy);  // another one there: it doesn't take ours
+        parameters.Set("stateBefore", livery.stateCopy);  // if the server has another state by now, it refuses ours
     }
     return parameters;
 }
 
 bool HasOtherState(const Parse::Map& answer) { return answer["hasOtherState"] == Parse::Data(true); }
 
-// The server has the truck, as `sent`, in this row now. Whoever is signed in meanwhile.
+// Notes that the server now has the truck as `sent`, and in which row, even if somebody else has signed in meanwhile.
 void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
     auto livery = FindLivery(sent.truck);
     if (!livery || livery->ownId != sent.ownId || livery->owner != sent.owner) return;
@@ -111,7 +112,7 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
     if (wasKnown) liveryUploadsRequeued.insert(sent.truck);
 }
 
-// Another machine has changed the truck since this one last heard of it. What was changed on either stays, and goes there again.
+// Another machine has changed the truck, too. Joins the changes of both, and uploads the result.
 Task<> TakeOtherState(LiveryUnlocked sent, std::string row) {
     const auto copy = co_await ParseUtil::CallWithin<Parse::Data>(60, "LoadLiveryTruckState", {{"objectId", row}});
     const auto data = copy.Value()["data"].To<Bytes>();

@@ -31,7 +31,7 @@ template <class T> std::vector<T> PartsOf(int truck) {
     return Database::ObjectDb()->Where<T>([=](const T& part) { return part.truck == truck; });
 }
 
-// For another truck, in another store.
+// Gives the records the number that the truck has in another store.
 template <class T> void Renumber(std::vector<T>& records, int T::* number, int truck) {
     for (T& record : records) record.*number = truck, record.oid = 0, record.modified = {};
 }

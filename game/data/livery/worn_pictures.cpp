@@ -145,7 +145,7 @@ Task<bool> BringPictures(LiveryUnlocked livery, Parse::Map elsewhere) {
         std::optional<std::string> copy = elsewhere[id].Text();
         if (copy->empty()) {
             auto picture = co_await FileCache::Get(kind->tier, kind->files.front()(id)).ReadBytesAsync();
-            if (!picture) continue;  // nobody has it any more
+            if (!picture) continue;  // the picture is lost
             copy = co_await Send(livery, kind, id, *std::move(picture));
         }
         if (copy) co_await CopyFiles(kind, id, *copy);

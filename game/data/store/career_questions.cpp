@@ -227,7 +227,7 @@ Task<bool> OfferNewer() {
     if (Ownership::Player() != player || !Careers::IsPlayers()) co_return false;
     if (isOther) co_return co_await CloudSaveController::ReplaceKeeping(newer->open);
     Careers::TurnDown(newer->career);
-    lookAfter = 0;  // there may be a third
+    lookAfter = 0;  // look again at once, since there may be a third career
     co_return false;
 }
 

@@ -63,7 +63,8 @@ void BeginCareer(const Path& folder) {
     store.Flush();
 }
 
-// Whose a career is once it has replaced the open one. Players who replace their own have seen both, and aren't asked again.
+// The owner of a career that replaces the open one. If players replace their own, the new one notes that they have seen
+// both, so that they aren't asked again.
 CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
     CareerOwner after = fresh;
     if (fresh.owner != owner) after.accounts.clear();
@@ -71,7 +72,7 @@ CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
     after.owner = owner;
     const auto here = Owner() == owner ? CareerHere() : std::nullopt;
     if (!here) return after;
-    if (owner != kMachine)  // the machine's passes from player to player
+    if (owner != kMachine)  // the machine's career passes from player to player, so those who had it before don't count
         for (const std::string& account : here->owner.accounts)
             if (!std::ranges::count(after.accounts, account)) after.accounts.push_back(account);
     Decline(after, *here);
@@ -80,12 +81,11 @@ CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
 
 struct Came {
     std::string owner;  // whose the career was; empty: it doesn't say
-    int truck;          // the one that is selected in it
+    int truck;          // selected in that career
 };
 
-// The one place where a career takes that of another, of which a copy stays: see Park. From this moment on `owner` plays.
-// Throws, and nothing has changed.
-// `isFromHere`: it has waited on this machine.
+// The one place where another career replaces the open one, of which a copy stays (see Park). From then on, `owner` plays.
+// If it throws, nothing has changed. `isFromHere`: the career has waited on this machine.
 Task<Came> OpenInstead(std::function<void(const Path&)> fill, std::string owner, bool isFromHere) {
     if (HasCareer()) co_await Park();
     const auto fresh = std::make_shared<WorkFolder>(DbPath().string() + "_restore_tmp");
@@ -129,7 +129,7 @@ Task<> OpenParked(std::string owner) {
     Select(came.truck);
 }
 
-// The painted trucks and replays of a career go where it goes. The selected one may be among them.
+// Copies the painted trucks and replays of a career to its new owner, then selects the truck, which may be one of them.
 void TakeAlong(const std::string& from, const std::string& to, int selected) {
     CopyLiveries(from, to);
     Select(selected);
@@ -148,7 +148,7 @@ Task<bool> PutInPlace(std::function<void(const Path&)> fill, bool isFromHere, st
     co_return false;
 }
 
-// The open career becomes this player's. The one whose it was has kept a copy, and is the same player if `isTheirs`.
+// The open career becomes this player's. Its former owner keeps a copy. `isTheirs`: both are the same person.
 void GoOnWithOpen(const std::string& player, bool isTheirs) {
     const std::string before = Owner();
     const int truck = profile->truck;
@@ -190,7 +190,7 @@ Gate& OneAtATime() {
     return gate;
 }
 
-// Throws, and the open career is the one that it was. True: it is another one now.
+// True: another career is open now. If it throws, the open career hasn't changed.
 Task<bool> OpenFor(std::string player) {
     const Gate::Place turn = co_await OneAtATime().Enter();
     if (!Opened() || Owner() == player) co_return false;

@@ -32,7 +32,7 @@ constexpr const char* kTiersDate = "CLOUD_SAVE_LAST_TIER_DATE";  // preference. 
 constexpr int kThumbnailHeight = 540;
 
 int lastRequest = 0;
-std::string lastUploaded;  // whose, and a digest of what
+std::string lastUploaded;  // the account, and a digest of the saved game
 
 Gate& OneAtATime() {
     static Gate gate(1);
@@ -53,7 +53,7 @@ std::string ContentHash(const Bytes& archive) {
     return Sha256(AsBytes(all));
 }
 
-// Only its own player may get it, and somebody else may sign in at any time.
+// A copy of the career, with its owner: somebody else may sign in before it is uploaded, and must not get it.
 struct Copy {
     std::string owner;
     bool isPlayed;

@@ -86,7 +86,7 @@ void RecordStore::Create(const Path& folder, std::span<const StoredRecord> recor
 std::vector<StoredRecord> RecordStore::Export(const Path& folder, std::string_view withoutType) {
     std::vector<StoredRecord> records;
     Sqlite db(folder / kFile, Sqlite::Mode::Read);
-    if (!HoldsOnlyRecords(db)) {  // none that is open here
+    if (!HoldsOnlyRecords(db)) {  // a store from elsewhere, never the open one
         records = Salvage(folder / kFile);
         std::erase_if(records, [&](const StoredRecord& record) { return record.type == withoutType; });
         return records;

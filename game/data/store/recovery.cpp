@@ -32,7 +32,7 @@ static bool AttemptDatabaseRepair(const Path& store, const Path& salvage) {
 
 static constexpr const char* kLost = "database_recreated";
 
-// For a store without a player. Whatever else was read stays.
+// Gives a store without a profile a new one. All else that could be read stays.
 static void BeginCareer(const Path& salvage, const Path& backup, float now) {
     RecordStore fresh(salvage);
     Profile profile;
@@ -62,7 +62,7 @@ Task<Path> RecoverStoreAsync(std::string reason) {
         if (!AttemptDatabaseRepair(store, salvage)) RecordStore::Create(salvage, {});
         const bool isRepaired = HasPlayer(salvage);
         if (!isRepaired) BeginCareer(salvage, backup, now);
-        std::error_code ignored;  // it only tells what was done
+        std::error_code ignored;  // the file is only a note about the repair
         std::filesystem::copy_file(store / kLogFile, salvage / kLogFile, ignored);
         Files::ReplaceFolder(store, salvage);
         return isRepaired;

@@ -69,7 +69,7 @@ private:
         Sum start;
         start.Add(log.first(24));
         bool isBroken = !start.Is(log, 24);
-        // All frames of a log bear its mark. Those of an earlier one may follow them.
+        // All frames of one log have the same mark. Behind them may be frames of an older log.
         const Span mark = isBroken ? log.subspan(kHeader + 8, 8) : log.subspan(16, 8);
         std::map<std::size_t, std::size_t> pending;
         for (std::size_t at = kHeader; at + kFrame <= log.size(); at += kFrame) {

@@ -85,7 +85,7 @@ void BreakableFixedJoint::OnJointBroke(float) {
     SpawnBreakEffect();
 }
 
-// All of them share one limit: a wall of a hundred bricks falls at once.
+// All breakables share one limit for these effects, since a wall of a hundred bricks falls at once.
 void BreakableFixedJoint::SpawnBreakEffect() const {
     constexpr double BreakEffectInterval = 0.08, kLasts = 3;  // seconds
     static double last = -1;

@@ -71,7 +71,7 @@ public:
 
 private:
     engine::Ref<engine::Joint> hingejoint_, fixedJoint_;
-    bool firstCollision_ = false;  // there has been one
+    bool firstCollision_ = false;  // something has hit it already
 };
 
 class BowlingPin final : public engine::Behaviour {

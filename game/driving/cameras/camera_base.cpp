@@ -104,7 +104,8 @@ static float TooLow(Vec3 away, float room) {
 
 Vec3 CameraBase::ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room) {
     constexpr float kTruck = 4, kSmoothing = 0.2f;  // metres around its middle, seconds
-    constexpr float kFastest = 15, kRises = 10;  // m/s with which a wall pushes it on, and with which it rises before that
+    constexpr float kFastest = 15,
+                    kRises = 10;  // m/s: how fast a wall pushes the camera forward, and how fast it rises before
     const Vec3 away = desired - focus;
     const float distance = Length(away), closer = std::clamp((away_ - distance) / seconds, 0.f, kFastest) * kSmoothing;
     away_ = distance;

@@ -15,7 +15,7 @@ class Outlook;
 // Stands beside the track, turns after its target and zooms.
 class CameraLookAt final : public CameraBase {
 public:
-    int groupNumber = 0;       // who cuts to it
+    int groupNumber = 0;       // the group that cuts to this camera
     float damping = 0;         // how fast it turns
     bool fieldOfView = false;  // zooms, between these two, in degrees
     float fieldOfViewStart = 0, fieldOfViewEnd = 0, fieldOfViewDamping = 0;

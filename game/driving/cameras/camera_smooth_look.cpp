@@ -44,7 +44,8 @@ void CameraSmoothLookFrame::OnUpdate() {
     const Vec3 away = Normalise(target->Position() - lookAtTarget->Position());
     const float back = Length(trackRigidbody->Velocity()) * trackingLead + distance;
     const Vec3 goal = target->Position() + away * back + Vec3{0, height, 0};
-    if (Distance(GetTransform().Position(), shown_) > 0.1f) free_ = GetTransform().Position();  // it was put there
+    if (Distance(GetTransform().Position(), shown_) > 0.1f)
+        free_ = GetTransform().Position();          // other code has moved the camera
     free_ += trackRigidbody->Velocity() * seconds;  // else a fast truck outruns it
     const Vec3 focus = target->Position();
     free_ = focus + Swing(free_ - focus, goal - focus, Clamp01(damping * seconds), seconds);

@@ -35,7 +35,7 @@ std::vector<InCell> SortedByCell(std::span<const engine::Vec3> points, const aut
     return sorted;
 }
 
-inline float MiddleExtent(const engine::Bounds& box) {  // neither its length nor its thickness
+inline float MiddleExtent(const engine::Bounds& box) {  // the middle one of length, width and height
     const auto [x, y, z] = box.half;
     return 2 * (x + y + z - std::max({x, y, z}) - std::min({x, y, z}));
 }

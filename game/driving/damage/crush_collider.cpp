@@ -32,7 +32,7 @@ bool ElasticPush::Move(Vec3 rest, Vec3 dented, Vec3& shown) const {
 
 // ---- The shape
 
-// A hull is quicker to make of few corners: those in one cube become their mean.
+// Fewer points make a quicker hull: all points within one cube become one, their mean.
 static MeshData ColliderProxy(const MeshData& dense) {
     MeshData proxy;
     std::vector<uint32_t> clusterOf(dense.points.size());
@@ -137,7 +137,7 @@ void BuildTallCrushableAxleSideCollision(Transform& thing, const Bounds& box) {
 namespace {
 
 constexpr float CrushContactSoftImpulse = 500, CrushContactHardImpulse = 20000;  // N s a step
-constexpr float CrushContactPointBudget = 4;  // more points than these share what they may push
+constexpr float CrushContactPointBudget = 4;  // the push of so many points. If there are more, they share it
 constexpr float FlankMaxNormalY = 0.5f, FlankLift = 1, FlankMaxClimbSpeed = 5;
 
 const DamageTarget* Crushable(const Collider& collider) {

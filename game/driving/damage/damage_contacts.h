@@ -62,7 +62,7 @@ class DamageTrigger final : public engine::Behaviour {
 public:
     engine::Ref<engine::ParticleSystem> spark;
     engine::Ref<DamageSound> damageSound;
-    bool onGround = false;  // it touches something
+    bool onGround = false;  // whether it touches anything
 
     void CollisionEnter(const engine::Collision&);                                                       // the sparks alone
     static float ClosestDistance(engine::Vec3 position, const engine::Mesh&, const engine::Transform&);  // to a corner

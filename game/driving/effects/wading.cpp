@@ -46,7 +46,7 @@ void Wading::Update() {
 }
 
 void Wading::Enter(Water& water, Vec3 at, Vec3 velocity) const {
-    const float speed = std::min(Length(velocity), 25.f);  // it may have been put there
+    const float speed = std::min(Length(velocity), 25.f);  // a truck that was moved here seems infinitely fast
     const auto free = std::ranges::find_if(water.splashes, [](const auto& one) { return one && !one->Playing(); });
     if (speed < kSplashes || free == water.splashes.end()) return;
     SceneObject& splash = (*free)->GetObject();

@@ -150,7 +150,9 @@ CameraBase* Cameras::Find(std::string_view name) {
 }
 
 Transform* Cameras::EnableCamera(std::string_view name) {
-    std::erase_if(cameraList, [](const CameraContainer& known) { return !known.camera; });  // they went with their scene
+    std::erase_if(cameraList, [](const CameraContainer& known) {
+        return !known.camera;
+    });  // cameras that were destroyed with their scene
     CameraBase* const next = Find(name);
     if (!next) return nullptr;
     for (const CameraContainer& other : cameraList)

@@ -91,7 +91,7 @@ TruckAsset CreateTruckAsset(const TruckSpawnPayload& payload) {
     return truck;
 }
 
-// What a truck was dressed in, which may be another player's: this machine's saves know nothing of that.
+// The parts and paint that a truck was given, since another player's truck isn't in this machine's saves.
 class WornPayload final : public Component {
 public:
     TruckSpawnPayload payload;

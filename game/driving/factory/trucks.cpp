@@ -188,7 +188,7 @@ TruckRoot& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec3 po
     MakeSlide(truck);
     Snagwire::MemoryMark(label + ": setup (materials, suspension, physics)");
     if (auto* livery = options.isUIPreview ? body.Get<ZOZizizaData>() : nullptr) livery->LiveryMipLevel = 1;
-    if (options.customised && !asset.isTemplate) Customise(truck, asset.oid);  // first: it may stand taller for that
+    if (options.customised && !asset.isTemplate) Customise(truck, asset.oid);  // first, since it can make the truck taller
     if (options.callBack) options.callBack(truck, options.id);
     Snagwire::MemoryMark(label + ": loaded callback");
     if (options.loadDamage) {

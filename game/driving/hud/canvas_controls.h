@@ -46,7 +46,7 @@ public:
     static void SetControls(InputMode steering, InputMode throttle);
     void ConfigureControlsForModes(InputMode steering, InputMode throttle);
     void SetAllButtonsActive(bool);
-    void ShowUIButtons(std::span<const Button>);  // and nothing else
+    void ShowUIButtons(std::span<const Button>);  // shows these buttons, and hides all others
 
     // The arrow is aimed by these calls, not in each frame.
     void InitialiseArrow(engine::SceneObject& forwardObject, engine::Vec3 target);

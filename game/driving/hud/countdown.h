@@ -16,7 +16,7 @@ public:
     static void Create(float TimeCount, Across, std::function<void()> OnComplete = {}, Down = Down::Centre,
                        bool showImmediate = true);
 
-    // For the newest one. Nothing, when there is none.
+    // These act on the newest countdown. If there is none, they do nothing.
     static void ChangeVisibility(bool);
     static void CancelTimer();  // it completes in the next frame
     static void DestroyTimer();

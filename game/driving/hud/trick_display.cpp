@@ -125,7 +125,7 @@ void UITrick::OnUpdate() {
     const bool stands = machine->onGroundWheels >= 3 && machine->Speed() < 1;
     if (named_ >= 0 && !trick->Hidden() && machine->score == 0 && stands && Time::Now() - namedAt_ > kRead) {
         Cancelled();
-        currentMultiplier_ = 0;  // so that the next one is written anew
+        currentMultiplier_ = 0;  // so that the next multiplier is written even if it is the same
     }
 }
 

@@ -18,7 +18,7 @@ using engine::Texture;
 
 Task<bool> SaveLocalTruckIcon(std::string objectId, Ref<engine::Renderer> target, Ref<engine::SceneObject> truckRoot);
 bool HasLocalIcon(std::string_view objectId);
-bool HasValidLocalIcon(std::string_view objectId);  // it can be read, and shows something
+bool HasValidLocalIcon(std::string_view objectId);  // the file can be read, and the picture isn't empty
 
 Ref<Texture> LoadIconFromDisk(std::string_view objectId);
 Ref<Texture> LoadHdIconFromDisk(std::string_view objectId);

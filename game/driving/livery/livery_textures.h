@@ -26,7 +26,7 @@ Task<TextureRef> LoadLiveryKtx2(std::string eventObjectId, std::string ktx2Url, 
 
 // Has the backend make the file where there is none. Empty: it cannot.
 Task<std::string> EnsureKtx2Url(std::string eventObjectId, Cancel = {}, bool rebake = false);
-Task<> EnsureLiveryKtx2UrlForTruck(int truckOID, Cancel = {});  // so that others see it in a session
+Task<> EnsureLiveryKtx2UrlForTruck(int truckOID, Cancel = {});  // uploads the paint if need be, so that other players see it
 
 Task<TextureRef> LoadLiveryThumb(std::string eventObjectId, engine::Parse::File thumbFile, Cancel = {},
                                  bool allowBake = true);

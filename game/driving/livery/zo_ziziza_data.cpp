@@ -25,7 +25,7 @@ using namespace engine;
 
 namespace game {
 
-// One texture on its way. All who want the same one wait for the same load.
+// A texture that is being loaded. All trucks with the same paint share one load.
 struct ZOZizizaData::Load {
     std::string eventId, replacedId;  // the second is worn until the texture is there
     std::string resultUrl;
@@ -81,7 +81,7 @@ void ZOZizizaData::PersistAppliedLivery() {
     if (const TruckAsset* truck = OwnTruck()) Database::SaveTruck(GetTransform().Root().GetObject(), truck->oid);
 }
 
-// So that others find it without asking the backend.
+// Notes the texture's address with the truck, so that other players load it without asking the backend.
 Task<> ZOZizizaData::BackfillRecordKtx2Url() {
     const auto isMissing = [this] {
         const TruckAsset* const truck = eventObjectId.empty() || networkSupplied_ ? nullptr : OwnTruck();
@@ -122,7 +122,7 @@ Task<> ZOZizizaData::WaitForReady(Cancel cancel) {
 void ZOZizizaData::OnStart() {
     if (!IsRemoteNetworkTruck()) LabelPanels().Forget();
     if (LiveryDisplayPolicy::ShowCustomLiveries()) {
-        if (dataLoaded_) return;  // whoever loaded it has decided
+        if (dataLoaded_) return;  // the code that loaded the data has chosen the paint already
         const TruckAsset* const truck = cachedTexture_ ? nullptr : OwnTruck();
         if (truck && eventObjectId.empty()) eventObjectId = Database::GetLiveryEventObjectId(truck->oid);
         if (truck && !eventObjectId.empty()) {
@@ -189,7 +189,7 @@ Task<> ZOZizizaData::SetEvent(std::shared_ptr<ZOZizizaEvent> event, Cancel cance
     Run(load).Forget();
     const LoadResponse response = co_await load->ended;
     if (IsDestroyed()) throw Cancelled();
-    if (!response.Success()) {  // it wears what it wore, which may have been on its way itself
+    if (!response.Success()) {  // the truck keeps its old paint, which may still be loading, too
         if (interrupts && !load_ && !cachedTexture_ && !eventObjectId.empty()) LoadAndApplyAsync().Forget();
         response.Throw();
     }

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// An axis that a template gives, of length 1. One that is next to nothing means the usual one.
+// Brings an axis from a template to length 1. If it is almost 0, gives the usual one.
 inline engine::Vec3 AxisOr(engine::Vec3 given, engine::Vec3 usual) {
     return Dot(given, given) < 1e-6f ? usual : Normalise(given);
 }

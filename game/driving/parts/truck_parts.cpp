@@ -26,7 +26,7 @@ static Material* SeeThrough(const Material* solid) {
     ghost.SetQueue(3000);
     ghost.SetTag("RenderType", "Transparent");
     ghost.Set(source, 5.f);   // its opacity
-    ghost.Set(behind, 10.f);  // one minus that
+    ghost.Set(behind, 10.f);  // 1 - the share before
     ghost.Set(depth, 0.f);
     ghost.Set(alpha, TruckChassis::GhostAlpha);
     return &ghost;

@@ -75,7 +75,8 @@ Path::PathResult Path::GetPointOnSpline(Vec3 position, float previousDistance, f
     return GetPointOnSpline(GetDistanceToInterpolatedNode(nearest) + DistanceBeside(nearest, position));
 }
 
-// From a point to the foot of the position on the nearer of its two pieces; below 0 on the one behind it.
+// How far along the path a position lies from this node, on the nearer of the two pieces that meet there. Below 0: behind
+// it.
 float Path::DistanceBeside(int node, Vec3 position) const {
     const Vec3 way = position - At(node);
     float beside = 0, shortest = kInfinity;

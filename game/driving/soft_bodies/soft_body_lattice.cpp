@@ -147,7 +147,7 @@ int SoftBodyLattice::Nearest(Vec3 point, int skipA, int skipB) const {
     return nearest;
 }
 
-// The nearest node that lies well off the line from a to b; else any other.
+// The nearest node that is far enough from the line between a and b, or else any other node.
 int SoftBodyLattice::Perpendicular(Vec3 point, int a, int b) const {
     const Vec3 line = Normalise(nodes_[b].rest - nodes_[a].rest);
     int nearest = a && b ? 0 : a != 1 && b != 1 ? 1 : 2;

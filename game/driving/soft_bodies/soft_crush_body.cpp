@@ -139,7 +139,7 @@ void SoftCrushBody::CrushAndShove(Vec3 point, Vec3 impulse) {
     if (Simulated()) body_->AddForceAt(impulse, point, Push::Impulse);
 }
 
-// At once, since game time may stand still. It stays asleep, or its own weight would fold it.
+// Works at once, since game time may stand still. The lattice stays asleep: awake, it would fold under its own weight.
 void SoftCrushBody::ResetCrush() {
     if (!Built()) return;
     lattice_.Reset();

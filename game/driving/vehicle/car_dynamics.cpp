@@ -38,7 +38,7 @@ struct Preset {
     float travel;
     Pair spring, bump, rebound;
     Value tireRate;
-    Value power;  // the engine's own replaces it
+    Value power;  // replaced by that of the truck's engine
     std::optional<bool> steerAssistance, tcs, esp;
 };
 

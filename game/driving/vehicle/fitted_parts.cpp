@@ -19,7 +19,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kOverdriveDwell = 2, kOverdriveWindOut = 10;  // seconds at the limiter; until all of it is there
+static constexpr float kOverdriveDwell = 2,
+                       kOverdriveWindOut =
+                           10;  // seconds at the limiter before overdrive begins; seconds until it is complete
 
 static float Scale(const UpgradeAsset* part, float UpgradeAsset::* scale) {
     return part && part->*scale > 0 ? part->*scale : 1;

@@ -6,6 +6,6 @@ namespace game {
 
 class TruckRoot;
 
-std::span<TruckRoot* const> RunningTrucks();  // all that are initialised, the first ones first
+std::span<TruckRoot* const> RunningTrucks();  // all trucks that are initialised, in the order in which they were
 
 }  // namespace game

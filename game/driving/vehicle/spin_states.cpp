@@ -64,7 +64,7 @@ void SpinStates::EndSpin() {
     FollowSpin(false);
 }
 
-// The camera does not go round with a truck that spins. Those by which its player watches others stay with them.
+// The camera doesn't turn with a truck that spins, unless the player is watching somebody else's truck.
 void SpinStates::FollowSpin(bool spinning) const {
     if (!truck_.player || truck_.isRemoteProxy) return;
     const CameraPivot* const pivot = spinning && truck_.truckBody ? truck_.truckBody->donutPivot.Get() : nullptr;

@@ -21,9 +21,9 @@ namespace game {
 
 static constexpr int kOwnMarks = 12288, kOthersMarks = 768, kScuffs = 256;
 static constexpr float kOthersSpacing = 0.6f;  // metres: their tracks are as long with a third of the triangles
-static constexpr float kJump = 3;              // metres a step: it was put somewhere else
-static constexpr float kLeastLoad = 0.15f;     // share of the load at rest that presses a tyre into the ground
-static constexpr float kLevel = 0.86f;         // steeper ground than this takes no scuffs
+static constexpr float kJump = 3;  // metres in one step: farther means that the truck was moved, and leaves no marks
+static constexpr float kLeastLoad = 0.15f;  // share of the load at rest that presses a tyre into the ground
+static constexpr float kLevel = 0.86f;      // steeper ground than this takes no scuffs
 
 static bool IsDrawn() { return !Graphics::Facts().name.empty(); }
 

@@ -91,7 +91,7 @@ bool TruckPlacement::HasRoom(Vec3 place, Players players, float room, const Laye
     });
 }
 
-// Drivers look from behind their trucks. Whoever stands there fills their picture.
+// Whether a truck here would stand right behind another player's truck, where that player's camera is.
 static bool HidesAPlayer(Vec3 place) {
     constexpr float kBehind = 15, kAside = 3.5f;  // metres
     return std::ranges::any_of(Find::All<TruckRoot>(), [&](const TruckRoot* truck) {
@@ -121,8 +121,8 @@ void TruckPlacement::StandAt(Vec3 place) {
     Physics::Sync();
 }
 
-// Looks round about, first behind the truck, for the nearest free place that no barrier parts from where it came from. If there
-// is none, it stays where it is.
+// Moves the truck to the nearest free place, if possible behind it, but never to the other side of a barrier. If there is
+// none, the truck stays where it is.
 void TruckPlacement::MakeRoom(Vec3 from, Players players) {
     constexpr int kTurns = 12;
     constexpr float kReach = 20, kStep = 1;  // metres

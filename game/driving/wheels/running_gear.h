@@ -42,7 +42,7 @@ public:
     static void Describe(engine::Type<WheelDeformation>&);
 
 private:
-    std::vector<engine::Vec3> finalNormals_;  // the same for all corners in one place
+    std::vector<engine::Vec3> finalNormals_;  // equal for all vertices at the same place
 };
 
 }  // namespace game

@@ -28,7 +28,7 @@ static float PseudoSin(float x) {
     return B * x + C * x * std::abs(x);
 }
 
-// The lateral coefficient for loads, turned round; the same for both axles.
+// 1 / the lateral coefficient for loads, which is the same for both axles.
 static constexpr float kInverseLoad = 0.114f;
 
 void TyreGrip::LoadTiresData(const std::string&) {

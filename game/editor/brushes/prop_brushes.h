@@ -23,7 +23,7 @@ struct ScatterBrushPreset {
     std::vector<Entry> entries;
     int perDab = 6;
     float spacing = 3, slopeLimit = 45;
-    std::vector<SurfaceType> surfaces;  // that it paints on; none: all
+    std::vector<SurfaceType> surfaces;  // the surfaces that it paints on; empty: all
 
     const Entry* Pick(float share) const;  // by weight; the share is 0 to 1. nullptr: no entry has any
     bool AcceptsSurface(SurfaceType type) const { return surfaces.empty() || std::ranges::count(surfaces, type); }
@@ -48,7 +48,7 @@ public:
     engine::Ref<SpawnableAssetMetadata> asset;
 
     const ScatterBrushPreset* Preset() const;  // nullptr: the key names none
-    SpawnableAssetMetadata* Asset() const;     // without one of its own, that which was last taken from the picker
+    SpawnableAssetMetadata* Asset() const;     // the brush's own prop, or else the one that was last chosen in the picker
 
     static void Describe(engine::Type<PropScatterBrush>&);
 
@@ -58,7 +58,7 @@ private:
     void Paint(const BrushSample&) override;
     bool HasRoomFor(const SpawnableAssetMetadata&);
 
-    LevelCost all_;  // with what this stroke has painted
+    LevelCost all_;  // of the whole level, with this stroke's props
     bool isFull_ = false;
 };
 

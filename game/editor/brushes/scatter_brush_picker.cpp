@@ -34,7 +34,7 @@ void ScatterBrushPicker::OnPresetChosen(const std::string& key) {
     ClosePicker();
 }
 
-// Also after Cancel the brush works again: its tool is still the chosen one.
+// The brush works again, even after Cancel, since its tool is still chosen.
 void ScatterBrushPicker::ClosePicker() {
     selectionLock_.Dispose();
     if (const Ref popup = std::exchange(popup_, {})) Destroy(&popup->GetObject());

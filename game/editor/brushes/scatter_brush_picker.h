@@ -11,9 +11,9 @@ class ScatterBrushPicker final : public engine::Behaviour {
 public:
     static constexpr const char* PopupAssetKey = "RuntimeEditor/Inspector/ListOptionPopupMenu";
 
-    engine::Ref<PropScatterBrush> brush;  // none: that beside it
+    engine::Ref<PropScatterBrush> brush;  // none: the brush on the same object
 
-    void OpenPicker();  // closes one that is open
+    void OpenPicker();  // if the picker is open, this closes it
     void ClosePicker();
     void OnPresetChosen(const std::string& key);
 

@@ -15,7 +15,8 @@ class CameraPositionsEditingUI final : public UXMLController {
 public:
     using Cameras = std::vector<CameraProperties>;
 
-    // Begins at the camera of that index. Gives them as the player left them; after quitting, those that were passed in.
+    // Lets the player place cameras, beginning with number `index`. Gives the new positions, or the old ones if the player
+    // quits.
     static engine::Task<Cameras> EditCameras(LanguageKey title, bool previewBetweenPositions, int index, Cameras,
                                              engine::Ref<engine::SceneObject> lookAt = {});
 

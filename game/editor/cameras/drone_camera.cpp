@@ -69,7 +69,7 @@ Vec3 DroneCamera::SlideAlong(Vec3 way) {
     if (Length(way) < 1e-5f) return place;
     if (!scenery_) scenery_.emplace();
     const Filter solid{.layers = ~unseen.Mask() | SolidScenery::Layers()};
-    for (int turns = 0; turns < 4; turns++) {  // in a corner it meets one wall after the other
+    for (int turns = 0; turns < 4; turns++) {  // several times, since a corner has several walls
         auto met = Physics::Sweep(Volume::Ball(place, kRoom), way, Length(way) + kGap, solid);
         const auto truck =
             Physics::Sweep(Volume::Ball(place, kTruckRoom), way, Length(way) + kGap, {.layers = trucks.Mask()});

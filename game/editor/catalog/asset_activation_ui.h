@@ -48,7 +48,7 @@ public:
     static void Describe(engine::Type<AssetActivationUI>&);
 
 protected:
-    virtual void PostprocessButton(AssetActivationButton&) {}  // it has another entry
+    virtual void PostprocessButton(AssetActivationButton&) {}  // called when a button has got another entry
 
 private:
     struct GroupView {

@@ -18,7 +18,7 @@ namespace game {
 
 static constexpr std::size_t kMostTouches = 100;  // of one prop; in a real heap it touches a few dozen
 static constexpr std::size_t kCrowd = 400;        // neighbours: among thousands, even asking whom one touches takes long
-static std::size_t allTouches = 0;                // of all that are loose
+static std::size_t allTouches = 0;                // counted for all loose props together
 
 void DynamicPropResetter::OnAwake() {
     rigidbody_ = Get<Body>();
@@ -36,7 +36,7 @@ bool DynamicPropResetter::HasPhysics() const {
 }
 
 Task<> DynamicPropResetter::RecordSoon() {
-    co_await NextFrame(Life());  // whoever made it places it first
+    co_await NextFrame(Life());  // by then, the code that made this prop has placed it
     RecordTransformState();
 }
 

@@ -51,7 +51,7 @@ template <class T, class F> std::vector<T*> Release(SceneObject& obj, F wanted) 
 
 void HandleChildrenOfDestroyTarget(SceneObject& obj) {
     Release<RuntimeEditableEntity>(obj, [](const RuntimeEditableEntity& child) { return !child.EntityCanBeDeleted(); });
-    if (RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&obj)) return;  // its own link will hold them all
+    if (RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&obj)) return;  // this object's link covers all objects below it
     for (auto* child :
          Release<RuntimeEditableEntity>(obj, [](const RuntimeEditableEntity& child) { return child.IsPredefinedObject(); }))
         child->DeleteEntity(true);

@@ -45,9 +45,11 @@ public:
     engine::Ref<TexturePropertyOptions> mainTextures;
     engine::Ref<engine::Material> transparentMaterial;
 
-    void ShowInstead(engine::Texture*);  // of the chosen one, which keeps its ground. nullptr: that one again
+    void ShowInstead(
+        engine::
+            Texture*);  // shows another texture in place of the chosen one; the surface stays the same. nullptr: the chosen one again
     bool SupportsTransparency() const { return bool(transparentMaterial); }
-    float EffectiveAlpha() const;  // with that of the tint. Never so faint that it is lost
+    float EffectiveAlpha() const;  // including the tint's. Never so low that the player couldn't find the object again
     void CopyTilingProperties(const TextureData&);
     void RotateClockwise() { Rotate(1); }
     void RotateCounterClockwise() { Rotate(3); }

@@ -27,7 +27,7 @@ public:
 private:
     void OnMoved() { DirtyInspector(); }
 
-    engine::Vec3 typedAngles_;  // they would be read back as others that mean the same
+    engine::Vec3 typedAngles_;  // kept as typed, since a rotation gives back other angles that mean the same
     engine::Quat typedRotation_;
 };
 

@@ -48,7 +48,7 @@ bool BaseInspectableData::IsEditing() {
     return RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive();
 }
 
-// One that fails does not keep the others from their turn.
+// If one component fails, the others still get their turn.
 static Task<> ApplyAfterLoad() {
     do co_await At(Stage::Layout);
     while (BaseInspectableData::IsLoadInProgress());

@@ -24,7 +24,7 @@ namespace {
 
 AssetKey Template(Name name) { return fmt::format("RuntimeEditor/Inspector/{}", name); }
 
-// A row that somebody asks for. Without its member it comes to nothing.
+// A row that a component asks for. If the member doesn't exist, there is no row.
 class Request {
 public:
     template <class Options> Request(IInspectable& obj, Name label, Name member, RowParent parent, const Options& options)

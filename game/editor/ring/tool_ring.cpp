@@ -79,7 +79,7 @@ void ToolRingItem::OnPointerDown(ui::canvas::PointerEvent& event) {
     SetOthersActive(false);
 }
 
-// The release may never arrive: when this was hidden meanwhile, for one.
+// Checks whether the pointer is still down: if this was hidden meanwhile, for example, the release never arrives.
 void ToolRingItem::OnLateUpdate() {
     if (!downPointer_.IsValid()) return;
     const int id = downPointer_.PointerId();

@@ -47,7 +47,7 @@ public:
         loaded_.push_back(object);
     }
 
-    // All links meet their objects before any goes: one may lie below another.
+    // Finds all deleted objects before destroying any, since one may be below another.
     void ProcessDeletionLinks() {
         std::vector<Ref<DeletedObjectLink>> links;
         for (const Ref<SceneObject>& object : loaded_)

@@ -19,7 +19,7 @@ constexpr double kFrameShare = 0.016;  // seconds
 constexpr int kAtOnce = 300;           // objects
 
 std::unordered_set<TreeId> levelNumbers;
-std::unordered_set<ObjectId> baseContent;  // what else stands there: a mode's own things, other ones on each machine
+std::unordered_set<ObjectId> baseContent;  // things of the level's mode. Their ids differ on each machine
 std::unordered_map<std::string, Vec3> basePositions;
 
 struct Looks {

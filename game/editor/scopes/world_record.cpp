@@ -76,7 +76,7 @@ bool WorldRecord::Apply(WorldTree tree) {
 }
 
 WorldTrees WorldRecord::Commit(WorldTrees changes) {
-    // First what is gone from where it stood: it may be part of something else now.
+    // First the trees that were removed: their objects may be part of another tree now.
     std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });
     std::set<TreeId> touched;
     const auto put = [&](WorldTree tree) {
@@ -91,7 +91,7 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
     };
     for (const WorldTree& change : changes) {
         const std::vector<TreeId> present = change.Objects();
-        // What others have taken from it stays there, or gone.
+        // Objects that other trees have taken over stay there, or stay deleted.
         std::set<TreeId> left;
         for (const TreeId id : present)
             if (!change.brought.contains(id) && treeOf_.contains(id) && TreeOf(id) != change.id) left.insert(id);

@@ -4,8 +4,8 @@
 
 namespace game {
 
-// Things were dropped on one that is no group: asks whether they all shall form a new group, or join one that there is.
-// Those that must stay where they are are left out; with fewer than two it asks nothing.
+// The player has dropped objects on one that is no group. Asks whether they shall form a new group or join an existing one.
+// Objects that can't be moved are left out, and with fewer than two, it asks nothing.
 void ShowCreateGroupDialog(engine::SceneObject& recipient, SelectionSet::Objects dropped);
 
 }  // namespace game

@@ -39,7 +39,7 @@ void ObjectTreeListItem::Bind(ObjectTreeItemData& item, float indent, bool canEx
     const bool deleted = item.As<DeletedObjectLink>();
     const LanguageKey name = Payload()->TreeName();
     localizer_.Set(*text, deleted ? LanguageKey("format_strikethrough", "<s>{0}</s>").With(name) : name);
-    text->style.markup = deleted;  // the names of other things are the player's
+    text->style.markup = deleted;  // other names are typed by players, so their tags must not count
     text->colour = !Payload()->IsEnabledInHierarchy() ? Colour(0.5f, 0.5f, 0.5f)
                    : deleted                          ? deletedObjectTextColor
                                                       : Colour::White();

@@ -107,7 +107,7 @@ void TreeView::Scroll() {
     if (top != content.Anchored().y) content.SetAnchored({0, std::clamp(top, 0.f, std::max(height - room, 0.f))});
 }
 
-// During a drag, rows without a line only move out of sight: one of them may be getting its events.
+// During a drag, unused rows are only moved out of sight, since one of them may still be getting the drag's events.
 void TreeView::ShowRows() {
     RectTransform& content = *Scroller().content;
     const int first = std::max(int(content.Anchored().y / LineHeight()), 0);

@@ -43,7 +43,7 @@ public:
     // For the rows.
     void ToggleExpanded(ObjectTreeItemData&);
     void Click(ObjectTreeItemData&);
-    void BeginItemDrag(ObjectTreeItemData&);  // with the others that are selected, if it is
+    void BeginItemDrag(ObjectTreeItemData&);  // if the item is selected, all selected ones come along
     void DragItemsTo(engine::Vec2 screen) { dragPosition_ = screen; }
     void DropItems();
 

@@ -148,7 +148,7 @@ UndoOperationPtr ObjectRenameCommand::Create(const SceneObject& obj, std::string
     return std::make_shared<ObjectRenameCommand>(ObjectIdentification::GetIdentifier(obj), std::move(oldName), obj.Name());
 }
 
-// As it was, without cleaning: the name that a prop came with may hold what a player cannot type.
+// Takes the old name as it is: the name that a prop came with may have letters that players can't type.
 bool ObjectRenameCommand::Rename(const std::string& name) const {
     SceneObject* const object = TryFind(objectId_);
     if (!object) {

@@ -10,7 +10,7 @@ class HotkeyActions final : public engine::Behaviour {
 public:
     engine::WiredEvent<> deleteAction, focusAction, redoAction, undoAction;
 
-    // For buttons that do the same.
+    // For buttons that do the same as a key.
     void InvokeDeleteEvent() { deleteAction.Raise(); }
     void InvokeFocusEvent() { focusAction.Raise(); }
     void InvokeRedoEvent() { redoAction.Raise(); }

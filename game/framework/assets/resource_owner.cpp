@@ -42,11 +42,11 @@ ResourceOwner& ResourceOwner::FromGameObject(SceneObject* object) {
 
 void ResourceOwner::Keep(std::shared_ptr<void> hold, std::string_view key) {
     if (key.empty()) unnamed_.push_back(std::move(hold));
-    else named_[std::string(key)].swap(hold);  // what was there goes last
+    else named_[std::string(key)].swap(hold);  // the former resource is released last
 }
 
 void ResourceOwner::Release() {
-    // What is released may claim something else meanwhile.
+    // Emptied first, since releasing a resource may claim another.
     const auto named = std::exchange(named_, {});
     const auto unnamed = std::exchange(unnamed_, {});
 }

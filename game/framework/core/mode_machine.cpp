@@ -54,7 +54,7 @@ Task<> GameModeMachine::Switch(std::shared_ptr<IGameMode> current, std::shared_p
     isLoading_ = false;
     mode = next;
     next->Open();
-    opened_ = !isLoading_;  // it may have gone on to another
+    opened_ = !isLoading_;  // false: the mode has already asked for another one
     if (bootstrap) bootstrap->OnLoadedCompleted(current.get(), *next);
 }
 

@@ -40,7 +40,7 @@ static Bytes Pack(Span data, Packing packing, int window) {
 Bytes Deflate(Span data, Packing packing) { return Pack(data, packing, -MAX_WBITS); }
 Bytes Gzip(Span data, Packing packing) { return Pack(data, packing, MAX_WBITS + 16); }
 
-// True: that was all of it.
+// False: there was more than `mostBytes`, or `packed` is damaged. `data` then holds the beginning.
 static bool InflateInto(Bytes& data, Span packed, std::size_t mostBytes) {
     z_stream stream{};
     if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) throw std::bad_alloc();

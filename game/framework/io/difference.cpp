@@ -19,7 +19,7 @@ Bytes PackDifference(Span bytes, Span before) {
     ZSTD_CCtx_refPrefix(packer.get(), before.data(), before.size());
     Bytes packed(ZSTD_compressBound(bytes.size()));
     const std::size_t size = ZSTD_compress2(packer.get(), packed.data(), packed.size(), bytes.data(), bytes.size());
-    if (ZSTD_isError(size)) throw std::bad_alloc();  // nothing else can happen to it
+    if (ZSTD_isError(size)) throw std::bad_alloc();  // the only thing that can go wrong here
     packed.resize(size);
     packed.shrink_to_fit();
     return packed;

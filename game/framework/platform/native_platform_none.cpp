@@ -19,7 +19,7 @@ constexpr const char *kData = "data", *kPicture = "picture.png";
 
 Path Folder() { return CloudSaveUtility::FolderHere(); }
 
-// A saved game is a folder, or the archive alone: such is an exported one.
+// A saved game is a folder with an archive in it. One that was exported is the archive alone.
 Path ArchiveOf(const Path& save) { return fs::is_regular_file(save) ? save : save / kData; }
 
 // On a worker. What fails is logged, and answers false or nothing.

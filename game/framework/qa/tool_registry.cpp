@@ -188,7 +188,7 @@ Task<SnagwireToolRegistry::CallResult> SnagwireToolRegistry::CallAsync(std::stri
     try {
         const Task<SnagwireTool::Result> work = tool.function_(arguments);
         co_await AnyOf(work, RealSeconds(limit));
-        if (!work.Done())  // which ends it
+        if (!work.Done())  // the tool is cancelled when `work` goes
             co_return Failed(504, "timeout",
                              fmt::format("{} did not finish within {}s", name, std::round(limit * 100) / 100));
         const SnagwireTool::Result result = co_await work;

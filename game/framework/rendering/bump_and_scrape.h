@@ -132,7 +132,7 @@ private:
     engine::Ref<engine::AudioSource> source_;
 };
 
-// Tells a thing that rolls from one that is dragged.
+// Sounds different for a thing that rolls and one that is dragged.
 class ScrapeOrRollSound final : public BSBase {
 public:
     engine::Ref<engine::AudioClip> scrapeClip, rollClip;

@@ -31,7 +31,7 @@ struct MeshDetails {
 
 namespace ResourceChecker {
 
-int64_t CalculateTextureSizeBytes(const engine::Texture&);  // with its smaller levels; 0 for one that is drawn into
+int64_t CalculateTextureSizeBytes(const engine::Texture&);  // with mipmaps; 0 for a render texture
 
 struct Resources {
     std::vector<TextureDetails> textures;  // the largest first, like the meshes

@@ -19,7 +19,7 @@ public:
     static void Describe(engine::Type<CustomWindZone>&);
 };
 
-// The others are for the renderer beside them. "_InstanceColor":
+// These set one value of the renderer on the same object. This one sets "_InstanceColor".
 class PerInstanceColor final : public engine::Behaviour {
 public:
     engine::Colour color{0.5f, 0.5f, 0.5f, 1};

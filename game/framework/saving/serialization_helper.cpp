@@ -33,7 +33,8 @@ auto& Restorable() {
 
 const Component& ComponentOf(const ISaveableComponentData& data) { return dynamic_cast<const Component&>(data); }
 
-// Of two members with one key the later wins: a public one over one that is not, and of those that of the base.
+// If two members have the same key, the later in this list wins: public members after others, and those of a base class
+// last.
 Members FindSaveableProperties(const TypeRecord& type) {
     Members members;
     for (const bool isPublic : {false, true})

@@ -51,7 +51,7 @@ static MenuKeys::Step HeldWay() {
 
 void ShowKeyHints(doc::Element& root) {
     root.Class("pad", UsesPad());
-    const UXMLDialog* const top = UXMLDialog::TopModal();  // it has a line of its own
+    const UXMLDialog* const top = UXMLDialog::TopModal();  // the dialog on top has a line of its own
     root.Class("covered", top && !root.IsUnder(*top->Root()));
 }
 

@@ -75,7 +75,7 @@ void UXMLDialog::ConfigureDocument(doc::Document& document) {
 }
 
 void UXMLDialog::OnWired() {
-    dialogRoot_ = nullptr;  // the document may be another one than before
+    dialogRoot_ = nullptr;  // the document may have been loaded anew
     pushTime_ = Time::Real();
     state_ = VisualState::Shown;
     if (IsModal()) TakeKeys();
@@ -137,7 +137,7 @@ void UXMLDialog::ReleaseKeys() {
     navigationPause_.reset();
     if (doc::Element* const focused = FocusedIn(Root())) focused->Blur();
     const UXMLDialog* const top = TopModal();
-    if (top && top != this) return;  // it takes back its own
+    if (top && top != this) return;  // the dialog on top takes back its own focus
     if (const auto element = std::exchange(screenFocus, {}).lock()) element->Focus();
 }
 

@@ -43,7 +43,7 @@ private:
     engine::Bounds inside_;
     int ground_ = 0;  // that the barrier follows
     std::array<Side, 4> sides_;
-    engine::Ref<engine::SceneObject> walls_;  // has them all below it
+    engine::Ref<engine::SceneObject> walls_;  // the parent of all walls
     engine::Ref<engine::PhysicsMaterial> smooth_;
     double nextLook_ = 0;
 

@@ -8,7 +8,7 @@ namespace game {
 // The arenas of the career as LegacyGameContent, whose State is the arena's OID. Those not reached yet are locked.
 class LegacyLevelsQuery final : public LocalPagedQuery<Content> {
 public:
-    explicit LegacyLevelsQuery(std::vector<engine::Ref<engine::Texture>> thumbnails);  // one for each, in their order
+    explicit LegacyLevelsQuery(std::vector<engine::Ref<engine::Texture>> thumbnails);  // one for each arena, in their order
 
 private:
     int Count() const override;

@@ -115,7 +115,7 @@ void WriteInfo(const std::string& id, const PublishedLevel& level) {
     WriteInfo(id, info);
 }
 
-// Never one that a deleted level had: its autosave may still be there.
+// Never the id of a deleted level, since that may still have an autosave.
 std::string NewId() {
     for (int64_t moment = DateTime::Now().ticks / DateTime::kTicksPerSecond;; moment++)
         if (std::string id = fmt::format("level-{:x}", moment); !std::filesystem::exists(FileOf(id, ".bytes"))) return id;
@@ -180,7 +180,8 @@ std::optional<Database::CareerOwner> OwnerOfCareer() {
 }
 std::vector<std::string> AccountsOfPlayer() {
     const std::string player = Ownership::Player();
-    const auto career = player == Ownership::kMachine ? std::nullopt : OwnerOfCareer();  // that one says who has left it
+    const auto career =
+        player == Ownership::kMachine ? std::nullopt : OwnerOfCareer();  // a career knows the accounts that had it before
     return career && career->owner == player ? AccountsIn(*career) : std::vector{player};
 }
 

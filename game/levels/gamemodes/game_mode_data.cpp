@@ -55,7 +55,7 @@ static Ref<const GameModeData> played;  // null: the level is edited
 
 bool GameModeData::MayStand() const { return !played || played == this; }
 
-// Groups say in which of four modes they are there. Other modes have them all.
+// Groups of rows can be limited to some of four modes. Any other mode has all groups.
 static bool IsThere(const GroupInspectorControl& group, std::string_view gamemodeTag) {
     using enum GamemodeLayer;
     for (const auto& [tag, layer] :

@@ -27,7 +27,7 @@ void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(Level
                          .description = LocalLevelText(*level)});
 }
 
-// Those that whoever plays now may delete.
+// The levels that the present player may delete.
 std::vector<LevelPtr> Deletable() {
     std::vector<LevelPtr> levels = LocalLevels::All();
     std::erase_if(levels, [](const LevelPtr& level) { return !LocalLevels::IsTheirs(*level); });

@@ -28,7 +28,7 @@ private:
     std::vector<Sign> signs_;
 };
 
-// Measures in the level's zones. In a level that has none it measures everywhere, with the one on its own object.
+// Measures in the level's zones. If a level has none, it measures everywhere, by the zone on its own object.
 class ChallengeGameModeRunner final : public GameModeRunnerBase {
 public:
     float Measured() const;

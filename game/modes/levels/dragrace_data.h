@@ -39,7 +39,7 @@ private:
 
     // They follow from the lanes, and say which rows are shown. "SetUp": that line is the one to make next.
     ObservableBool firstTrackSetUp_{true}, secondTrackSetUp_, firstDragLineCreated_, secondDragLineCreated_;
-    bool dragraceToggle_ = false;  // there are both
+    bool dragraceToggle_ = false;  // the level has both lanes
 
     bool firstLineCopied_ = false, secondLineCopied_ = false, flipFirstToggle_ = false,
          flipSecondToggle_ = false;  // only kept

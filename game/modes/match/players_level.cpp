@@ -21,7 +21,7 @@ namespace game {
 static constexpr int kPlaces = 8, kCameras = 4;
 static constexpr float kApart = 7;  // metres
 
-// Levels are built for one player or a few: the others stand beside them.
+// Most levels have places for one player or a few. More trucks are put beside these.
 static void AddPlaces(Level& level, const FreestyleData& mode) {
     const int own = mode.PlayerCount();
     for (int i = 0; i < kPlaces; i++) {

@@ -4,8 +4,8 @@ namespace game {
 
 class Level;
 
-// Give a level that a player has built, and that stands, what an arena of the career has: places for the trucks or two lanes, and
-// cameras. nullptr: it has no such mode.
+// Give a loaded level of a player's what the career's arenas have: cameras, and places for the trucks or two lanes. nullptr: the
+// level doesn't have this mode.
 Level* FurnishForFreestyle();
 Level* FurnishForDrag();
 

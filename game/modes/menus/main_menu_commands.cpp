@@ -42,7 +42,7 @@ static void OpenLeagues() {
     if (RequireBackend()) LevelGroupBrowserMenu::Create();
 }
 
-// A backend of ours has its league from its first start on; one that is older than that has none.
+// Our backend creates its league of courses at its first start. One that was set up before there were courses has none.
 static void OpenFloorIsLava() {
     if (!HasBackend())
         return DialogUtil::ShowInfoDialog({"lava_needs_server",

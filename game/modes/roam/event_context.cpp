@@ -35,7 +35,7 @@ int IFreeroamEventContext::Slots::From(int slot) const {
 void FreeroamEvents::OnSpawned() {
     current = this;
     if (!IsMine()) return;
-    // So that there is something to do for whoever comes, also alone.
+    // Enough for a player alone to have fun.
     constexpr int kBots = 4;
     constexpr double kUntilFirst = 40;
     netEventWinnerSlot_ = -1;
@@ -60,7 +60,7 @@ void FreeroamEvents::OnLateUpdate() {
     KeepAtStart(Phase() == FreeroamEventPhase::Countdown);
     SyncModeVisuals();
     if (visuals_) visuals_->Frame(Time::Delta());
-    if (!NetworkTruck::local) overhead_.reset();  // it goes with the level that it is in
+    if (!NetworkTruck::local) overhead_.reset();  // the level takes the signs with it when it is unloaded
     else if (!overhead_) overhead_ = std::make_unique<EventOverheadIndicators>(*this);
     if (overhead_) overhead_->Frame(Time::Delta());
 }

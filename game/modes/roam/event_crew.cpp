@@ -163,7 +163,8 @@ void FreeroamEvents::ReconcilePresence() {
             if (!present && Since(one.awayTick) > kAwayGrace) netParticipants_.Set(slot, {});
             continue;
         }
-        if (std::ranges::count(here, one.player)) one.player = NetworkPlayer::NobodyAt(slot);  // another has their number
+        if (std::ranges::count(here, one.player))
+            one.player = NetworkPlayer::NobodyAt(slot);  // another player has their number now
         one.SetFlag(Flag::Away, !present);
         one.awayTick = present ? 0 : CurrentTick();
         netParticipants_.Set(slot, one);

@@ -405,7 +405,7 @@ void FreeroamEvents::TeleportToStart() {
     if (holdLocal) holdLocal(true);
 }
 
-// All read it in their own language.
+// Sent as a number, so that all players read it in their own language.
 void FreeroamEvents::SayNotice(Notice notice, Type type, std::string name, int round) {
     if (!MultiplayerTextChat::current) return;
     const std::string event = FreeroamEventCatalog::DisplayName(type);

@@ -47,8 +47,8 @@ const Box* Blocker(const Standing& own, const Box& box) {
     return blocker == signs.end() ? nullptr : &blocker->box;
 }
 
-// How far up or down a text must go to where nothing stands yet. It stays on one side of the others while it can, or it would
-// swing between both.
+// How far up or down a text must move so that it covers no other. It stays above or below them for as long as possible, or
+// it would jump up and down.
 float WayOut(Standing& own, const Box& box, float highest) {
     constexpr int kMost = 8;  // signs in one heap
     constexpr float kGap = 0.004f;

@@ -148,7 +148,7 @@ void EventBeam::Paint(float alpha) {
     line_.look.colours = {{{EventPalette::Of(role_), 0}}, {{0.9f * alpha, 0}, {0, 1}}};
 }
 
-// From within, it would be all that one sees.
+// Hidden when the camera is inside the beam, since it would fill the picture.
 bool EventBeam::Tick(float seconds) {
     constexpr float kGone = 4, kFull = 14;
     EventVisual::Tick(seconds);

@@ -49,7 +49,7 @@ private:
         engine::Quat rotation;
         bool operator==(const Ghost&) const = default;
     };
-    Ghost ghost_;  // as the others know it
+    Ghost ghost_;  // what was last sent to the others
     bool streaming_ = false;
     double nextGhost_ = 0;
     BackKey back_;

@@ -26,7 +26,7 @@ namespace game {
 namespace {
 
 constexpr float kSamePlace = 0.03f;       // metres
-constexpr std::size_t kMostTold = 2'000;  // blows from others that one mesh takes
+constexpr std::size_t kMostTold = 2'000;  // blows by other players that one mesh accepts
 
 // What the host sends to a latecomer begins with this. After it come the blows of a mesh, or the shape of a thing that folds.
 struct Chapter {
@@ -53,7 +53,7 @@ class FoldWatch final : public Behaviour {
 public:
     Ref<SoftCrushBody> body;
     Vec3 start;
-    int tick = 0;  // of the shape that all have agreed on, and whose it is
+    int tick = 0;  // the shape that all players have now: when it was sent, and by whom
     PlayerRef by;
     bool isUntold = false;
     double told = 0;

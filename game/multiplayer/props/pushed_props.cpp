@@ -37,7 +37,7 @@ public:
     Quat startTurn;
     int touched = 0;  // when a truck last did, and whose
     PlayerRef by;
-    int strayed = 0;  // when something hit it here that others have elsewhere. 0: nothing has
+    int strayed = 0;  // the time at which a thing hit it here that stands elsewhere for the others. 0: none did
 
     // Not while it is held, moves by itself, or follows somebody else's word.
     bool IsFree() const { return body && !body->Kinematic() && !(resetter && resetter->networkControlled); }
@@ -48,7 +48,8 @@ public:
         return strayed && !by && session.Tick() - strayed > session.Ticks(kPatience);
     }
 
-    // Before this session. Where it lies now, the others say; if nobody does, it is where it was at first.
+    // What moved it before this session no longer counts. The others say where it is; if nobody does, it goes back to its
+    // start.
     void Forget() {
         const NetworkSession* const session = FusionUtility::Runner();
         touched = 0, by = {};

@@ -16,7 +16,7 @@ namespace game {
 class LooseThing;
 
 struct PushedProp {
-    engine::Vec3 start;  // by which all know it
+    engine::Vec3 start;  // identifies the thing on all machines
     int touched = 0;     // the tick; 0: no thing
     engine::Vec3 position;
     engine::Quat rotation;
@@ -33,7 +33,7 @@ public:
     static void Restore(
         int tick);  // on every peer: all stands where it did at first, whatever was told of it before that tick
 
-    // Whose doing it is that this moves: the one who has the truck, or who touched the thing last. Nobody: it fell by itself.
+    // The player who moved this: the truck's driver, or whoever touched the thing last. Nobody: it fell by itself.
     static engine::PlayerRef MovedBy(const engine::Body&);
     static engine::Vec3 StartOf(const engine::Transform& part);  // where this stood when the level was new
 

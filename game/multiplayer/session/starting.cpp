@@ -53,7 +53,7 @@ void FindRelays() {
 }
 const StartupHook hook{Startup::Earliest, &FindRelays};
 
-// Says to the relay who one is, and in worlds what one may do there. Empty: nobody asks, or nobody is signed in.
+// Tells the relay who the player is, and what they may do in a world. Empty: the relay doesn't ask, or nobody is signed in.
 Task<std::string> FetchTicket(std::string session) {
     if (!GameConfig::GetInt("MultiplayerTickets", 0) || !ParseAccountAPI::User()) co_return "";
     Parse::Map parameters;

@@ -142,7 +142,7 @@ void NetworkTruck::DrainPendingSpawnPayload() {
     const std::string parts = payload.chassis + ' ' + payload.body;
     if (std::exchange(partsAskedFor_, parts) != parts) {
         loadingParts_ = LoadParts(payload.chassis, payload.body);
-        return void(pendingSpawnPayload_ = std::move(encoded));  // until they are there
+        return void(pendingSpawnPayload_ = std::move(encoded));  // keeps it until these parts have loaded
     }
     if (!OnlineChat::IsAllowed()) payload.ForgetWords(), encoded = EncodeToFit(payload);
     ApplyTruckSnapshot(payload, std::move(encoded));
@@ -206,7 +206,7 @@ void NetworkTruck::AnswerAsPeer(Sender requester, int revision) {
         AnswerAsAuthority(requester);
 }
 
-// Its owner; if they are not here, the first of the others.
+// Who sends the truck's description to the others: its owner, or if they aren't here, the first other player.
 PlayerRef NetworkTruck::ElectPayloadResponder(PlayerRef requester) const {
     PlayerRef elected;
     for (const PlayerRef player : Network()->Session().Players())

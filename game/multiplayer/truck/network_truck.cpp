@@ -29,7 +29,8 @@ void NetworkTruck::ResetState() {
 
 PlayerRef NetworkTruck::LocalPlayer() const { return Network()->Session().Local(); }
 
-// A truck is the player's by the relay's word, or the host lends it. Else anybody could put one of theirs in its place.
+// Whether the relay says that this truck belongs to the player, or the host has lent it to them. What other players say
+// doesn't count, or anybody could replace the player's truck.
 bool NetworkTruck::IsDrivenByLocalPlayer() const {
     const bool isLent = !IsMine() && Network()->StateAuthority() == Network()->Session().Master();
     if (!isLent && Network()->InputAuthority() != LocalPlayer()) return false;

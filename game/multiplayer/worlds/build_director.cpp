@@ -360,7 +360,8 @@ void BuildDirector::Hear(const WorldTrees& trees, Kind kind) {
     caughtUp_ |= kind == Kind::CaughtUp;
 }
 
-// Several at once are one refusal. Others may also have changed the same thing: that is none.
+// Tells the player that their changes were refused, once for several at a time. If another player has only changed the same
+// thing later, this says nothing.
 void BuildDirector::TellRefused(const WorldTree& own) {
     constexpr double kOnce = 10;  // seconds
     if (BuildRosterReporter::LocalCanWrite() || Time::Unscaled() < nextRefusal_) return;

@@ -275,7 +275,7 @@ Task<std::optional<Bytes>> AccountPlatform::LoadFromCloud(std::string filename, 
 Task<bool> AccountPlatform::DeleteCloudSave(std::string filename) {
     if (IsHere(filename)) co_return co_await NativePlatformNone::DeleteCloudSave(FolderOf(std::move(filename)));
     const bool isDeleted = (co_await Call("DeleteSavedGame", {{"name", Stored(filename)}})).Success();
-    if (isDeleted) Preferences::Delete(SentKey());  // it may have been that one
+    if (isDeleted) Preferences::Delete(SentKey());  // the deleted account may be the one that was noted there
     co_return isDeleted;
 }
 

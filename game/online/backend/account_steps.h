@@ -4,7 +4,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 
-// What the files of ParseAccountAPI share. Not for others.
+// What the source files of ParseAccountAPI share. Other code doesn't need it.
 namespace game::ParseAccountAPI::steps {
 
 // Each gives what was typed without the blanks at its ends, or throws the BackendFault that says what is wrong with it.

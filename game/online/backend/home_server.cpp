@@ -45,7 +45,7 @@ std::string WithPort(const std::string& address) {
     return hasPort ? address : address + kPort;
 }
 
-// Nothing: no server answers there. One that does is remembered.
+// Asks whether a server is at this address, and remembers it if so. Nothing: none answers.
 Task<std::optional<Backend>> Ask(std::string address) {
     const std::string root = "http://" + WithPort(address);
     const WebReply reply = co_await Web::Send({.url = root + "/play", .limit = kPatience, .largest = 1000});

@@ -51,7 +51,7 @@ std::string Next() {
     std::string before = Preferences::Text(kBefore);
     if (before.empty()) return kMachine;
     before.pop_back();
-    return before.substr(before.rfind(' ') + 1);  // of one, all
+    return before.substr(before.rfind(' ') + 1);  // if there is only one, npos + 1 is 0, and it is all of the text
 }
 bool HasLeft(std::string_view player) { return Preferences::Has(kPlayer) && Preferences::Text(kPlayer) != player; }
 

@@ -27,7 +27,7 @@ constexpr int kProtocol = 4;
 constexpr CloudFuncOptions kOrdering =
     CloudFuncOptions::NoRetry | CloudFuncOptions::ExpectScriptErrors | CloudFuncOptions::SendOnce;
 
-// Only what is there is sent.
+// Leaves out empty texts.
 void Put(Map& to, const char* key, const std::string& text) {
     if (!text.empty()) to.Set(key, text);
 }

@@ -56,7 +56,7 @@ Task<Response<Ref<Texture>>> Load(std::string id, Event event) {
     co_return texture;
 }
 
-// Hundreds of blocks may show the same texture: there is one of it, and one load for all who ask meanwhile.
+// Hundreds of blocks may show the same texture, so it is loaded once for all of them.
 struct Known {
     Ref<Texture> texture;
     std::weak_ptr<void> hold;

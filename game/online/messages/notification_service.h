@@ -33,7 +33,7 @@ private:
 
     MessageCounts counts_;
     std::set<std::string> seenIds_, unreadGlobalIds_;
-    std::string user_;  // whose they are
+    std::string user_;  // the player whom the notifications are for
     double nextPollTime_ = 0;
     engine::Task<> polling_;
 };

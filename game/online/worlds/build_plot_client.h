@@ -37,7 +37,7 @@ struct Saved {
     int revision = 0;  // as stored now
 };
 
-// None of the last three: they stay as they are. An empty user is nobody.
+// Leave out any of the last three to keep it as it is. An empty user takes the plot away from its owner.
 Task<Response<>> DefineAsync(std::string worldId, std::string plotId, engine::Parse::Map bounds = {},
                              std::optional<std::string> assignedUserObjectId = {}, int maxObjects = 0, Cancel = {});
 Task<Saved> SaveAsync(std::string worldId, std::string plotId, engine::Bytes, int revision, int objectCount, Cancel = {});

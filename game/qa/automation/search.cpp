@@ -131,7 +131,7 @@ std::optional<Search> Search::Read(std::string_view words) {
         if (equals < part.size() && isKey(part.substr(0, equals)))
             values.emplace_back(part.substr(0, equals), part.substr(equals + 1));
         else if (values.empty()) return {};
-        else values.back().second += "; " + std::string(part);  // a text that has this in it
+        else values.back().second += "; " + std::string(part);  // the value itself has a semicolon in it
         from = end + 2;
     }
     return Make([&](std::string_view key) -> std::optional<std::string> {
@@ -177,7 +177,7 @@ struct Matcher {
     struct Ready {
         const Search::Condition& condition;
         std::vector<std::string> patterns;  // a text in all languages that the game may speak
-        std::vector<Written> texts;         // that it lies beside
+        std::vector<Written> texts;         // texts beside which the element must lie
     };
 
     const std::vector<Sight>& all;

@@ -90,7 +90,7 @@ private:
 
     engine::Ref<TruckRoot> truck_;
     std::shared_ptr<InputBase> input_;
-    std::vector<std::pair<engine::Ref<engine::Body>, engine::Freeze>> bodies_;  // and what they could not do before
+    std::vector<std::pair<engine::Ref<engine::Body>, engine::Freeze>> bodies_;  // and how they were frozen before
     int selectedIndex_ = 0;
     double runStart_ = 0;
     float minChassisY_ = engine::kInfinity, reboundPeakY_ = 0;

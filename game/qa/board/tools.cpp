@@ -1,4 +1,4 @@
-// Tools of the whole game. Those of one thing stand beside it.
+// Tools that concern the whole game. A tool for one feature is in that feature's folder.
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/failures/damage_debug_panel.h"

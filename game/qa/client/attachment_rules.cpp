@@ -112,7 +112,7 @@ std::set<std::string, std::less<>> SplitSchedule(std::string_view text) {
     return all;
 }
 
-// 0: it has none.
+// Seconds between two uploads of the same file; 0: the rule has no limit.
 int PeriodOf(const Rule& rule) {
     constexpr std::string_view kPeriodic = "periodic_";
     for (const std::string& token : rule.schedule) {

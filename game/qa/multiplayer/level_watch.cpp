@@ -123,7 +123,7 @@ Task<> ExpectAlike(std::vector<std::string> words) {
     for (const double latest = Time::Now() + kPatience; Time::Now() < latest; co_await NextFrame()) {
         const std::vector<Thing> own = level->Now();
         const auto dented = std::ranges::count_if(own, [](const Thing& thing) { return thing.dents > 0; });
-        const auto& shown = Seat::Current()->Shown();  // nothing by those who are not there yet
+        const auto& shown = Seat::Current()->Shown();  // empty for players who are still loading
         if (std::ranges::any_of(shown, [](const auto& one) { return !one.second.empty(); })) difference.clear();
         for (const auto& [player, others] : shown)
             if (difference.empty() && !others.empty()) difference = Difference(own, others);

@@ -67,7 +67,7 @@ struct Profiler {
     std::array<Call, kDeepest> calls;
     std::size_t depth = 0;
     int frames = 0;
-    std::vector<Site*> inFrame;  // called in this one
+    std::vector<Site*> inFrame;  // the methods that were called in the present frame
     int64_t frameStart = 0;
     std::deque<std::string> hitches;
     double usual = 0, nextStep = 0;  // ms, s

@@ -53,7 +53,7 @@ static const StartupHook hook{Startup::Earliest, [] {
                                   Lifecycle::Unloading.Add([] { console.reset(); }).Forget();
                               }};
 
-// GET /log?logId=120: what came after that one
+// GET /log?logId=120: all entries after number 120
 static const RemoteRoute log{"GET /log", [](const RemoteRequest& request) -> Json {
                                  return console ? console->GetLogs(request.Int("logId")) : Json(Json::List());
                              }};

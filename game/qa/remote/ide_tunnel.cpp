@@ -74,7 +74,7 @@ std::string Plain(std::string text) {
 }
 
 std::unique_ptr<IdeTunnel> tunnel;
-std::vector<Task<>> answers;  // those that are on their way
+std::vector<Task<>> answers;  // to requests that aren't answered yet
 
 // What visitors hold, hide or change in a player's game lasts as long as their visit: until the player ends it, the line is
 // lost, or nobody has asked for anything in a while. Testers' own games stay as they were set until somebody is sent away.

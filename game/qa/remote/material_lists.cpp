@@ -114,7 +114,7 @@ Json DescribeProperty(const Material& material, const PropertyInfo& info) {
     return entry;
 }
 
-// Those that its shader knows, and others that are on.
+// The keywords that its shader declares, and any others that are switched on.
 Json KeywordsOf(const Material& material) {
     const auto names = [](const Object& object, const char* member) {
         return *RecordOf(object).Find(member, Look::OfObject | Look::Public)->Get(object).As<std::vector<std::string>>();
@@ -177,7 +177,7 @@ Task<RemoteReply> GetThumbnail(RemoteRequest request) {
     co_return co_await AsJpeg(std::move(image), request.Int("quality", 80));
 }
 
-// The named one, or the first that it has.
+// The texture of this property, or the material's first one.
 const Texture& TextureOf(const Material& material, const std::string& property) {
     if (!property.empty()) {
         if (const Texture* const texture = TextureIn(material, PropertyOf(material, property))) return *texture;

@@ -67,7 +67,7 @@ private:
             Add(scene_, {{"path", PathOf(shows.GetTransform())}, {"component", RecordOf(shows).ShortName()}, {"via", via}});
     }
 
-    // How each holds the texture; empty: it does not.
+    // How the material holds the texture; empty: it doesn't.
     std::string WayThrough(const Material* material) const {
         if (!texture_ || !material || !material->GetShader()) return {};
         for (const PropertyInfo& info : PropertiesOf(*material))

@@ -13,7 +13,7 @@ Json::Map RecentTouches(double milliseconds);
 void LetGoRemoteInput();                            // of all that testers from afar hold
 void LetGoRemoteInput(std::string_view sessionId);  // whose page was closed
 
-// Keys as testers name them, "enter", "up", "7" or ";", in the names that steps of tours know. Others stay as they are.
+// Turns testers' names of keys ("enter", "up", "7", ";") into those that tours use. Other texts stay as they are.
 std::string KeyWord(std::string_view name);
 
 }  // namespace game

@@ -50,7 +50,7 @@ struct FreeCamera {
         Vec3 position;
         float yaw, pitch;
     };
-    std::optional<Place> goal;  // it glides there
+    std::optional<Place> goal;  // where the camera is gliding to
     Subscription gliding;
 };
 FreeCamera& Free() {

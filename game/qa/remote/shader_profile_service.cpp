@@ -73,7 +73,7 @@ struct Sweep {
     Group baseline{"__baseline__", "Baseline (everything visible)"};
     std::size_t current = 0;
     int shown = 0;                             // renderers, before
-    double begun = Time::Real(), seconds = 0;  // that it took
+    double begun = Time::Real(), seconds = 0;  // that the measurement took
     Task<> work;
 };
 Sweep& Current() {

@@ -55,7 +55,7 @@ Json OfCurve(const Curve& curve) {
     return Json::Map{{"keys", std::move(keys)}};
 }
 
-// Calls with each object of a list; other things that stand there count as empty ones.
+// Calls with each item of a list. An item that is no object counts as an empty one.
 template <class F> void EachIn(const Json::Map& map, const char* list, const F& call) {
     if (const Json::List* const items = map[list].AsList())
         for (const Json& item : *items) call(item.AsMap() ? *item.AsMap() : Json::Map());

@@ -67,7 +67,7 @@ void SnagwireCrashHandler::OnLogMessage(const LogEntry& entry) {
             return;
         }
     }
-    report.about = entry.about;  // of those that wait it would be another state
+    report.about = entry.about;  // reports are sent later, when the state has changed
     SnagwireRuntime::ReportBug(std::move(report));
 }
 

@@ -200,7 +200,7 @@ Task<Path> SnagwireManagedUploadQueue::Enqueue(std::string metadata, ReportFiles
         Waiting report{QueueDir() / (id + kManifest), metadata, {}};
         report.since = DateTime::Now().UnixSeconds();
         for (const ManagedPendingFile& file : *files) {
-            if (file.make) continue;  // later it would be another one
+            if (file.make) continue;  // such a file shows the present moment, so it makes no sense later
             Files::Replace(QueueDir() / (id + "_" + std::to_string(report.files.size()) + kData), file.bytes);
             report.files.push_back({file.field, file.filename, file.contentType, file.evidence});
         }

@@ -173,7 +173,7 @@ struct Choice {
     std::string text;
 };
 
-// The first that has it. It counts from 0.
+// The first list that has this option. Options count from 0.
 std::optional<Choice> FindChoice(const std::string& name, const std::string& option) {
     const int index = option.starts_with('#') ? std::stoi(option.substr(1)) : -1;
     const auto choose = [&](const Sight& one, const auto& options, auto textOf) -> std::optional<Choice> {

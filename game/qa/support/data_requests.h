@@ -16,7 +16,7 @@ struct DataRequest {
 };
 
 struct DataOutcome {
-    std::optional<std::string> log, error = {};  // one of them
+    std::optional<std::string> log, error = {};  // exactly one of the two is set
     Json::List attachments = {};
 };
 

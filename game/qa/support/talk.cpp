@@ -135,7 +135,7 @@ Task<> SupportTalk::WriteAnswer(Said question, bool yes) {
         const Json::Map answer{{"messageId", question.id}, {"agreed", yes}};
         failed = !(co_await SnagwireHttp::PostJson("/api/v1/chat/resolution", Json(answer).Serialize())).ok;
     }
-    newest_.clear();  // the question may be an older one
+    newest_.clear();  // reads everything again, since the question may belong to an older message
     co_await Read();
     version++;
 }

@@ -34,7 +34,7 @@ private:
     void Link(const char* field, const char* count, SupportDraft&);
     void ShowTags();
     engine::Task<> Post(bool evenIfSimilar, std::shared_ptr<const void> host);
-    engine::Task<bool> OfferSimilar(std::string title, std::string description);  // true: there is one
+    engine::Task<bool> OfferSimilar(std::string title, std::string description);  // true: there is a similar wish
 
     doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
     Host host_;

@@ -19,7 +19,7 @@ using namespace engine;
 namespace game::ImportedMedia {
 namespace {
 
-std::map<std::string, std::optional<MediaInfo>, std::less<>> known;  // also what there is not
+std::map<std::string, std::optional<MediaInfo>, std::less<>> known;  // nullopt: there is no such item
 
 std::optional<MediaInfo> ReadInfo(std::string_view id) try {
     const std::optional<Bytes> file = Files::Read(MediaFolder() / (std::string(id) + ".json"));

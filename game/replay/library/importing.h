@@ -5,7 +5,7 @@
 // Between the imports and the store of what they bring.
 namespace game::ImportedMedia {
 
-int ImportsUnderWay();                                   // nothing is collected meanwhile
-void SaveInfo(const std::string& id, const MediaInfo&);  // makes it an item
+int ImportsUnderWay();                                   // unused media aren't deleted while there are any
+void SaveInfo(const std::string& id, const MediaInfo&);  // enters it into the library
 
 }  // namespace game::ImportedMedia

@@ -12,7 +12,7 @@ namespace {
 constexpr float kAnyJump = 0.15f, kBrokenPhrase = 0.1f;
 constexpr float kMostBars = 4096;  // an edit may be a stranger's
 
-// The first one that begins at that time or later; one too many, if there is none.
+// The first bar that begins at this time or later. If there is none, the number of bars.
 int BarAt(const Song& song, float time) {
     int bar = 0;
     while (bar < std::ssize(song.downbeats) && song.BarStart(bar) < time - 0.001f) bar++;

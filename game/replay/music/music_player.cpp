@@ -21,7 +21,7 @@ constexpr float kCommentatorDuckDb = 8, kCrowdDuckDb = 6, kGameDuckDb = 8;
 float Dipped(float decibels) { return std::pow(10.f, -decibels / 20); }
 float DuckEnvelope(float since, float hold) { return directing::Swell(since, 0.05f, hold, 0.45f); }
 
-// An item that was only moved or changed keeps its voice, and plays on. True: the list is another one.
+// Items that were only moved or changed keep their voice and play on. True: the list has changed.
 template <class Lane, class Item> bool Match(Lane& lane, const std::vector<Item>& items, auto sameSound, auto makeVoice) {
     if (lane.items == items) return false;
     Lane now{items, decltype(Lane::voices)(items.size())};

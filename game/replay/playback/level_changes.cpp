@@ -52,7 +52,7 @@ void LevelChanges::KeepWhatIsDriven(const ReplayRecording& recording) {
         if (track.truck < 0 && (!recording.level || track.ticks.size() > 1)) mark(track.live.Get());
     for (const ReplayProp& prop : recording.props) mark(prop.live.Get());
 
-    // Meshes that were switched off during the run have references too. Only events tell them from those that were there.
+    // A mesh that was switched off during the run has a reference, too. Only the events tell which ones were.
     std::vector<bool> touched(recording.damageRefs.size(), !recording.level);
     for (const ReplayEvent& event : recording.events)
         if (IsDamageEvent(event.type)) touched[event.target] = true;

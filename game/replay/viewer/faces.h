@@ -21,7 +21,7 @@ public:
     void ToggleEditing();
     bool Zoomed() const { return zoomed_; }
     void SetZoomed(bool);     // only while editing
-    engine::Event<> changed;  // by one of those two
+    engine::Event<> changed;  // raised by ToggleEditing and SetZoomed
 
     bool CloseCameras();  // closes the list of cameras. False: it was not open
 

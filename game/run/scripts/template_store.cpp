@@ -45,7 +45,7 @@ ScriptTemplateCache& Cache() {
 
 Task<> Ask() {
     co_await ParseUtil::InitializeParse();
-    isAsking = ParseUtil::IsInitialized();  // else there is no backend
+    isAsking = ParseUtil::IsInitialized();  // without a backend, there is nobody to ask
     for (double seconds = kFirstPause; isAsking; seconds = std::min(2 * seconds, kLongestPause)) {
         co_await Cache().DownloadAsync();
         if (hasAnswered) co_return;

@@ -202,7 +202,7 @@ void Describe(Type<DriveAxis>& t) {
     t.Value("Steer", Steer).Value("RearSteer", RearSteer);
 }
 
-// Those that can be tapped.
+// The controls that scripts can press.
 static void Describe(Type<DriveControl>& t) {
     using enum DriveControl;
     t.Name("KRB.Scripting.DriveControl").Value("Camera", Camera).Value("Respawn", Respawn).Value("RearSteer", RearSteer);

@@ -18,7 +18,7 @@ struct TruckIcon;
 // For administrators: how players have had their trucks painted, at random or by a word. A click shows the truck.
 class LiveryBrowser final : public UXMLDialog {
 public:
-    static void Create();  // not for others
+    static void Create();  // does nothing for players who are no administrators
 
     static void Describe(engine::Type<LiveryBrowser>&);
 

@@ -178,7 +178,7 @@ void UITruckInfo::BuySuccess() {
 void UITruckInfo::HandOver(const Handler& handler) {
     if (options_.onSelect) options_.onSelect();
     if (!handler) return Close();
-    Handler{handler}(*truckInfo_, [panel = Ref(this)] {  // a copy: it may set another
+    Handler{handler}(*truckInfo_, [panel = Ref(this)] {  // a copy, since the handler may set another one
         if (panel) panel->Close();
     });
 }

@@ -68,7 +68,7 @@ bool TruckListPreviewItem::IsVisible(const Rect& window, float marginFraction) c
 
 void TruckListPreviewItem::LoadNear(const Rect& window, std::span<const std::shared_ptr<TruckListPreviewItem>> items) {
     constexpr float kLoadMargin = 1, kUnloadMargin = 1.5f;
-    for (const float margin : {0.f, kLoadMargin})  // first those that are seen
+    for (const float margin : {0.f, kLoadMargin})  // visible cells first, then those just outside
         for (const auto& item : items)
             if (item->IsVisible(window, margin)) item->LoadSprite();
     for (const auto& item : items)

@@ -21,7 +21,9 @@ void Reward_Window::ApplyPropertyChanges() {
 void Reward_Window::FocusCamera() {
     const Vec3 pane = sideLogo_.z > 0 ? sideLogo_ : rearLogo_;
     Transform& glass = GetTransform();
-    const float yaw = sideLogo_.z == 0 ? -90 : rearLogo_.z == 0 ? 0 : -35;  // so that both are seen
+    const float yaw = sideLogo_.z == 0   ? -90
+                      : rearLogo_.z == 0 ? 0
+                                         : -35;  // with two logos, from a corner, which shows both
     ChangeCameraMode(glass, {yaw, 15, 3.4f, 1, false, glass.PointToWorld({0, pane.y, pane.x}) - glass.Position()});
 }
 

@@ -134,7 +134,7 @@ void Panel::Apply() {
     Hide("floating-undo-btn", !s.floatingUndo);
     Hide("tyre-region-panel", !s.tyreRegions);
     Hide("result-history-actions", !s.resultHistory);
-    Sections inPanel = s;  // the others lie beside it
+    Sections inPanel = s;  // all other sections lie beside the panel
     inPanel.resultHistory = inPanel.floatingUndo = false;
     Hide("panel", inPanel == Sections());
     for (const auto& [name, action] :

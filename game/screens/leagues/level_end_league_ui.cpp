@@ -213,7 +213,7 @@ void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
     LetRowsIn();
 }
 
-// One by one.
+// The rows of the standings slide in one by one.
 void LevelEndLeagueUI::LetRowsIn() {
     constexpr int kEntranceReleaseMs = 32;
     doc::Element& list = Part("standings-list");

@@ -17,14 +17,14 @@ public:
     UnsentRun(const UnsentRun&) = delete;
 
     const std::string& Id() const { return id_; }
-    void Settle(int reward) const;  // pays, and keeps it no longer: both, or neither
+    void Settle(int reward) const;  // pays the reward and deletes the stored run in one step, so it can't be paid twice
 
 private:
     std::string user_, id_;
 };
 
-// Those of this player that nobody else is sending. The player is told of those that the server refuses for good. Without
-// an answer it tries again a few times, until the player has left.
+// Sends this player's runs that wait for the server, and tells the player if it refuses one for good. If the server doesn't
+// answer, this tries a few more times, until `left`.
 engine::Task<> SendUnsentRuns(engine::Cancel left = {});
 
 // Why the server will never take this call, in its own words. Nothing: it succeeded, or may do so another time.

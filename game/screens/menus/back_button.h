@@ -13,7 +13,7 @@ namespace game {
 class IBackButtonReceiver {
 public:
     virtual ~IBackButtonReceiver() = default;
-    virtual bool OnEscapeKey() = 0;  // true: it was meant for this one
+    virtual bool OnEscapeKey() = 0;  // true: this receiver has dealt with the key
 };
 
 // Offers Escape to the receivers of the active scene, in the order of their objects, until one takes it.

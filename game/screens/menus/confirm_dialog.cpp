@@ -87,7 +87,7 @@ void UIConfirm::Close() {
 }
 
 void UIConfirm::RaiseEvent(bool yes) {
-    const Callback listener = confirmed_;  // it may set another one
+    const Callback listener = confirmed_;  // a copy, since the callback may set another one
     if (const auto* plain = std::get_if<std::function<void()>>(&listener); plain && *plain) (*plain)();
     if (const auto* choice = std::get_if<std::function<void(bool)>>(&listener)) (*choice)(yes);
 }

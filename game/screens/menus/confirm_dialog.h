@@ -27,7 +27,7 @@ public:
     std::string okOnlyText, okText, cancelText;
 
     // Who hears the answer: one of the three, the last that was set. Each takes the picture away.
-    void SetEventDelegate(std::function<void()>);          // whatever it is
+    void SetEventDelegate(std::function<void()>);          // called whatever the player chooses
     void SetEventDelegate(std::function<void(bool)>);      // false: cancelled
     void SetMultiEventDelegate(std::function<void(int)>);  // 2 OK, 1 the only button, 0 cancelled
     void SetImage(engine::Vec2 offset, engine::Texture*);  // is destroyed once the player has answered

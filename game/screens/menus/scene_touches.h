@@ -27,7 +27,7 @@ public:
     std::vector<AnimateUVAnimation> animations;
     engine::Ref<engine::Material> target;
 
-    void Play(int animation);  // round and round. Nothing for one that it does not have
+    void Play(int animation);  // in a loop. Does nothing if there is no such animation
 
     void OnStart() override;
     void OnUpdate() override;

@@ -22,7 +22,7 @@ public:
 
     struct Pose {
         Vec3 euler, offset;                       // degrees and metres, in the space that the truck had at first
-        float distanceMul = 1, fov = DefaultFov;  // for whoever looks at it
+        float distanceMul = 1, fov = DefaultFov;  // for the camera that shows it
         std::array<float, 4> wheels{};            // how far each corner's shock is raised
     };
 

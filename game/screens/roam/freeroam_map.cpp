@@ -57,7 +57,9 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     choice->On<doc::Changed<std::string>>([this, choice = choice.get()](doc::Changed<std::string>&) {
         const int chosen = choice->Index();
         if (chosen == level) return;
-        choice->SetQuietly(level < 0 ? "" : levels[std::size_t(level)]);  // until they are there
+        choice->SetQuietly(
+            level < 0 ? ""
+                      : levels[std::size_t(level)]);  // shows the present level until everybody has gone to the chosen one
         if (chosen == int(levels.size())) return onBrowse();
         DialogUtil::ShowConfirmationDialog(LanguageKey("menu_multiplayer_freeroam_change_level", "Take everybody to {0}?")
                                                .With(levels[std::size_t(chosen)]),

@@ -19,7 +19,7 @@ public:
 private:
     void TweenCamera();
 
-    std::size_t players_ = 1;  // whom it shows
+    std::size_t players_ = 1;  // so many trucks must fit into the picture
 };
 
 }  // namespace game

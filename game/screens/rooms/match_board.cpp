@@ -119,7 +119,7 @@ void Board::OnUpdate() {
     if (results_ && ScreenIsFree()) StepFocusFrom(*Root(), "next-btn", keys_.Read().down);
 }
 
-// One's own, there and back.
+// The time that the player's own packets take to the relay and back.
 void Board::ShowPing() {
     constexpr int kGood = 100, kPassable = 250;  // milliseconds
     const NetworkSession* const session = FusionUtility::Runner();

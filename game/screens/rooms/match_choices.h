@@ -9,7 +9,7 @@ namespace game::MatchChoices {
 void Fill(doc::Element& root, const MultiplayerLobbyManager::Settings&);
 MultiplayerLobbyManager::Settings Read(doc::Element& root);
 
-// One can be missing: players without a level that carries a custom mode cannot choose that. This says so to them.
+// Custom modes come with levels. This tells players who have no such level why they can't choose one.
 bool HasLevel(doc::Element& root);
 
 std::string GamemodeTitle(std::string_view key);

@@ -42,7 +42,7 @@ private:
     void AddAction(doc::Element& row, std::string_view button, const LanguageKey& label, std::function<void()> call);
 
     std::function<void()> wiredCall_;  // what waits for the document
-    std::string ownerObjectId_;        // whose bans they are
+    std::string ownerObjectId_;        // the player who has banned them
     Tab tab_ = Tab::Players;
     engine::List<engine::PlayerRef> here_;  // who is listed, the session's leader last
     std::set<engine::PlayerRef> votedOut_;  // by this player, from this panel

@@ -10,8 +10,8 @@
 
 namespace game {
 
-// The ways into a session: any match, one of one's own, or one that somebody hosts. Whatever it begins goes on without it,
-// since the room's scene takes its place.
+// The menu that leads into a session: find any match, host one, or choose one from the list. The room's scene then replaces
+// this menu, so what it has begun goes on without it.
 class MultiplayerMainMenu final : public UXMLController {
 public:
     static inline std::string quickMatchRegion;  // of the next random match; empty: at home

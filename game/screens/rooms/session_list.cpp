@@ -121,7 +121,7 @@ void SessionList::Show(doc::Element& list, const Join& join) {
 
 Task<> SessionList::AskForWorlds(SessionList* self) {
     const auto page = co_await BuildWorldClient::ListAsync(*self->nextWorlds_);
-    self->nextWorlds_.reset();  // also when it failed: there is a list of their own
+    self->nextWorlds_.reset();  // doesn't ask again if that failed: worlds also have a list of their own
     if (!page.Success()) co_return;
     if (!page.Value().nextPage.empty()) self->nextWorlds_ = page.Value().nextPage;
     self->AddWorlds(page.Value().worlds);

@@ -167,7 +167,7 @@ void AiDescribePanel::Redraw() {
     DrawNotice();
     if (const std::pair turns(describe_->EntryId(), describe_->History().Revision()); turnsShown_ != turns) {
         turnsShown_ = turns;
-        quickFor_.reset();  // their values may be others
+        quickFor_.reset();  // the settings' values may have changed
         DrawTurns();
     }
     if (std::exchange(questionsShown_, describe_->Asking()) != describe_->Asking()) DrawQuestions();

@@ -22,7 +22,7 @@ public:
 private:
     std::string UxmlResourcePath() const override { return "UI/AiDescribe"; }
     std::string DialogRootName() const override { return "describe-backdrop"; }
-    int PanelSortingOrder() const override { return 31900; }  // below those that ask something
+    int PanelSortingOrder() const override { return 31900; }  // below the dialogs
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
     bool OnBackRequested() override;

@@ -82,7 +82,7 @@ void ProfileTab::SetState(std::string_view shown) const {
 // Whether the account has what the player would miss elsewhere.
 Task<> ProfileTab::ShowWhatIsSaved() {
     using enum CloudSaveController::InAccount;
-    constexpr double kSecond = 1;  // until it is there
+    constexpr double kSecond = 1;  // between two looks, until the career is saved
     for (bool isSaved = false; !isSaved; co_await RealSeconds(kSecond, Life())) {
         const auto reached = CloudSaveController::Reached();
         isSaved = reached == Now;

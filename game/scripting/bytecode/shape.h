@@ -23,6 +23,6 @@ struct Shape {
         return size;
     }
 };
-const Shape* ShapeOf(std::span<const uint8_t> code);  // of what it begins with; null: that is no instruction
+const Shape* ShapeOf(std::span<const uint8_t> code);  // of the first instruction in `code`; null: there is none
 
 }  // namespace game::scripting

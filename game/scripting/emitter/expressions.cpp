@@ -67,7 +67,7 @@ void BodyEmitter::EmitLink(const Expression& value) {
     }
 }
 
-// For what it does: no value is left.
+// Runs an expression only for its effect, and leaves no value.
 void BodyEmitter::EmitEffect(const Expression& value) {
     if (auto* assignment = value.As<AssignmentExpression>()) return EmitAssignment(*assignment, false);
     if (auto* step = value.As<UnaryExpression>(); step && step->op >= UnaryOperator::PreIncrement)

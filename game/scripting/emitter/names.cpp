@@ -170,14 +170,14 @@ std::string BodyEmitter::MissingStaticMemberMessage(const HostType& type, const 
                        suffix);
 }
 
-// The note on it, or what there is.
+// For the error: a note about this member, or else the members that the type has.
 std::string BodyEmitter::StaticMemberSuffix(const HostType& type, const std::string& name) const {
     if (std::string note = MemberNoteSuffix(type, name); !note.empty()) return note;
     const HostType* const serving = TryGetRedirect(&type, name).value_or(&type);
     return OfferedMembers(resolver_.policy, serving ? *serving : type, name, true);
 }
 
-// If there is one of that name, what it takes.
+// For the error: the arguments that methods of this name take.
 std::string BodyEmitter::StaticMethodSuffix(const HostType& type, const std::string& name) const {
     const HostType* const serving = TryGetRedirect(&type, name).value_or(&type);
     std::string takes;

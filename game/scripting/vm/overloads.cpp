@@ -59,7 +59,8 @@ const MemberList& ExtensionMethods() {
     return *all;
 }
 
-// From the form in which the receiver is what the first parameter asks for. What that leaves open is an object.
+// Finds the type arguments by comparing the first parameter with the receiver's type or a base of it. Those that this leaves
+// open become `object`.
 TypeList InferExtensionTypeArguments(const HostMember& method, const HostType& receiver) {
     const HostType& first = *method.parameters[0].type;
     const auto above = std::ranges::find(receiver.Ancestors(), first.definition, &HostType::definition);

@@ -46,7 +46,7 @@ async function creditsFor(ids) {
   return scripts.map(script => ({id: script.id, kind: script.get('Kind'), name: script.get('Name'), ownerName: script.get('Owner')?.get('username')}));
 }
 
-// What can be played there. Players drive the published state, so a draft does not change it.
+// The modes that a level can be played in. Players drive the published revision, so saving a draft doesn't change them.
 async function describeModes(level, request) {
   const {gameModes, gameModeData, scriptedModeIds, scriptedModeNames, modIds, modNames} = request.params;
   level.set({

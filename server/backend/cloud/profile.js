@@ -27,7 +27,7 @@ define('SetPosterAssignments', account, perMinute(60), {assignments: Table(200, 
 
 // ---- Messages. The operator writes them: to one player, or to all.
 
-// Messages of a player: their own, and those to all that came after them.
+// A player's messages: those sent to them, and those sent to everybody since they joined.
 const MESSAGES = `
   SELECT "objectId" AS id, coalesce(type, CASE WHEN "to" IS NULL THEN 'global' ELSE 'player' END) AS type, coalesce(body, '') AS body, coalesce("from", '') AS "from",
          floor(extract(epoch FROM "createdAt"))::int AS at, data,

@@ -1,4 +1,4 @@
-// One step of waves: what each place will be from what it is, was, and its neighbours are. Crests are red, troughs green.
+// One step of waves: works out each height from the two steps before and from its neighbours. Crests are red, troughs green.
 //! texture _MainTex black "Now"
 //! texture _PreviousTex black "Before"
 //! float _Damping 0.95

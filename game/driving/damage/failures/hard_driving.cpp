@@ -20,8 +20,8 @@ constexpr float kProgress = 12, kRearm = 25;
 constexpr float kPressureWeight = 6, kPressureMaxBoost = 2;
 
 struct Kind {
-    float chance;        // to be the one that fails; 0: never
-    int maxStage;        // that it can reach so
+    float chance;        // how likely this part is the one that fails; 0: never
+    int maxStage;        // driving alone breaks it no further
     int organicCeiling;  // the worst stage that a blow alone can start; -1: none
     int points;
 };
@@ -127,7 +127,7 @@ bool HardDriving::Choose(DamageController& truck) {
     return true;
 }
 
-// One that has been hit, if any was; else any.
+// A point of the part that has been hit before, if there is one; otherwise any point.
 int HardDriving::ChoosePoint(TruckFailureId id, const DamageController& truck) const {
     const Kind& kind = Of(id);
     int point = kind.points == 4 ? truck.RandomLiveWheelPoint() : Random::Shared().Range(0, kind.points);

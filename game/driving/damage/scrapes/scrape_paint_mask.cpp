@@ -337,7 +337,7 @@ Colour ScrapePaintMask::PaintColorAt(Vec2 uv) {
     return Colour(paintCache_[std::size_t(texel(uv.y) * kPaintSize + texel(uv.x))]).WithAlpha(1);
 }
 
-// What this truck leaves on others. No routine of the mask's: the pixels must outlive it.
+// The colour that this truck leaves on what it scrapes. The task doesn't end with the mask, since others need the pixels.
 Task<void> ScrapePaintMask::ReadPaint(Ref<ScrapePaintMask> mask, const Texture& paint) {
     RenderTexture& small = RenderTexture::Create("ScrapePaint", {.width = kPaintSize, .height = kPaintSize});
     Graphics::Copy(paint, &small);

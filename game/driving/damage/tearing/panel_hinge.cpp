@@ -68,7 +68,8 @@ PanelHinge::Bone PanelHinge::MakeBone(const Section& section, Body& holder) {
     body.SetMaxSpin(section.maxSpin);
     body.SetInterpolated(true);
     body.SetCentreOfMass(bendDir_ * (0.55f * length));
-    body.SetInertia(Vec3::One() * std::max(section.mass * length * length / 12, 0.05f));  // it has no collider to give one
+    body.SetInertia(Vec3::One() * std::max(section.mass * length * length / 12,
+                                           0.05f));  // without a collider, a body has no inertia of its own
     body.SetVelocity(holder.VelocityAt(body.WorldCentreOfMass()));
     body.SetSpin(holder.Spin());
 

@@ -26,7 +26,7 @@ public:
     static void Describe(engine::Type<PeelFlapCloth>&);
 
 private:
-    bool TakeHit();  // true: that was the last one
+    bool TakeHit();  // true: that was the last hit it could take
     void ComeLoose() override;
 
     engine::Ref<engine::Cloth> cloth_;

@@ -89,7 +89,8 @@ void TornPiece::MarkBorder() {
     mesh.uv2.assign(mesh.points.size(), kInside);
     for (const auto [a, b] : OpenEdges(mesh.indices, welded)) mesh.uv2[welded[a]] = mesh.uv2[welded[b]] = {};
     for (std::size_t i = 0; i < welded.size(); i++) mesh.uv2[i] = mesh.uv2[welded[i]];
-    if (!std::ranges::count(mesh.uv2, kInside)) std::ranges::fill(mesh.uv2, kInside);  // else it would fray away
+    if (!std::ranges::count(mesh.uv2, kInside))
+        std::ranges::fill(mesh.uv2, kInside);  // without an inner part, the whole piece would fray away
 }
 
 }  // namespace game

@@ -45,7 +45,7 @@ private:
     int severity_ = 0;
     double nextDrop_ = 0, nextSplat_ = 0;
     std::optional<engine::Vec3> lastGroundPoint_;
-    Puddle puddle_;  // the one that grows
+    Puddle puddle_;  // the puddle that is still growing
 };
 
 }  // namespace game

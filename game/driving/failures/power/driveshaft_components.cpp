@@ -42,7 +42,7 @@ void DriveshaftShudder::OnLateUpdate() {
     Buzz(Quat::Euler(Vec3{float(std::sin(55 * now)), 0, float(std::cos(47 * now))} * BuzzAmplitude));
 }
 
-// The truck may have aimed the shaft anew since the last frame: then that is where it rests.
+// If the truck has turned the shaft since the last frame, it now shakes about the new direction.
 void DriveshaftShudder::Buzz(Quat wobble) {
     if (!shaft_) return;
     if (shaft_->LocalRotation() != shownRot_) baseRot_ = shaft_->LocalRotation();

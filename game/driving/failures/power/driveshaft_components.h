@@ -30,7 +30,7 @@ private:
     float clunkTimer_ = 0, blipTimer_ = 0, sparkTimer_ = 0, kickSign_ = 1;
 };
 
-// The stub of one that has gone: it throws sparks while the throttle is open.
+// The stub of a broken driveshaft, which throws sparks while the throttle is open.
 class DriveshaftGrind final : public engine::Behaviour {
 public:
     void Init(TruckRoot& car) { car_ = &car; }

@@ -41,7 +41,9 @@ void LockedWheelFailure::OnWheelSample(const Wheel& wheel) {
 }
 
 void LockedWheelFailure::AccumulateLoad(int corner, float amount) {
-    if (corner < 2 && latch_.StageOf(1 - corner) >= 1) amount *= 0.6f;  // so that one can seldom not steer at all
+    if (corner < 2 && latch_.StageOf(1 - corner) >= 1)
+        amount *=
+            0.6f;  // once one front wheel is locked, the other one locks later, so that the truck can mostly still steer
     Hub& hub = hubs_[corner];
     hub.load += std::min(amount * Fragility(corner), Tuned(8.f, 10.f));
     const int next = latch_.StageOf(corner) + 1;

@@ -23,7 +23,7 @@ public:
 
 private:
     struct Strain {
-        float overDwell = 0, lastDamage = 0;  // seconds that it was squashed; of the wheel, at the last sample
+        float overDwell = 0, lastDamage = 0;  // seconds that the tyre was squashed; the wheel's damage at the last sample
         Jitter jitter;
     };
     struct Deflated {

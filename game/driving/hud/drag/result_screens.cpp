@@ -34,7 +34,7 @@ void UIEndDragRace::OfferRetry(bool mayRetry) {
 
 void UIEndDragRace::TryAgain() {
     GetObject().SetActive(false);
-    if (const auto retry = retryStage) retry();  // which may destroy this
+    if (const auto retry = retryStage) retry();  // a copy, since the call may destroy this screen
 }
 
 void UIEndDragRace::NoThanks() { OfferRetry(false); }

@@ -20,7 +20,7 @@ public:
     engine::WiredEvent<bool> onToggleChange;      // the condition has changed
     engine::WiredEvent<bool> fulfilledCondition;  // after every change by the player
 
-    // A toggle that asks for more than one of something. The text is given how many there are, and `maxAmount`.
+    // A toggle that works only if the level has enough of something. Its text is given how many there are, and `maxAmount`.
     static ToggleControl& CreateToggleConditionProperty(const AssetKey&, LanguageKey conditionText, int maxAmount,
                                                         const engine::Member&, const LanguageKey& name,
                                                         engine::Transform& parent);

@@ -45,7 +45,7 @@ void InspectorControl::RegisterTarget(IInspectable& target) {
     if (condition_.Holds(target)) ActivateTarget(target);
     else {
         inactiveTargets_.push_back(kept);
-        GetObject().SetActive(false);  // whatever the others say
+        GetObject().SetActive(false);  // even if other targets are active
     }
     activeListeners_.push_back({kept, condition_.Follow(target, [control = Ref(this), kept](bool holds) {
                                     if (control) control->SetTargetActive(kept, holds);
@@ -58,7 +58,7 @@ void InspectorControl::UnregisterTarget(const Ref<IInspectable>& target) {
     DeactivateTarget(target);
     std::erase(inactiveTargets_, target);
     std::erase_if(activeListeners_, [&](const ActiveStateListener& listener) { return listener.target == target; });
-    GetObject().SetActive(!activeTargets_.empty());  // it may have been the one that hid the row
+    GetObject().SetActive(!activeTargets_.empty());  // the target that has gone may have been what hid the row
     OnTargetUnregistered(target);
     onTargetsModified.Raise();
 }

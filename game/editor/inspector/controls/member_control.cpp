@@ -44,7 +44,7 @@ void InspectorMemberControl::TellInUse(bool inUse) {
         for (const auto& callback : inUseCallbacks_.FindCallbacksForTarget(target)) callback(inUse);
 }
 
-// Only its own edit goes with a hidden row: another one may be what hides it.
+// A row that is hidden gives up the edit that was under way in it, but no other: that one may be what hides the row.
 void InspectorMemberControl::OnTargetBecameInactive(const Ref<IInspectable>& target) {
     InspectorMemberUtil::RevertModificationsForTarget(target, member_);
     if (!std::erase(toldInUse_, target)) return;

@@ -67,7 +67,7 @@ private:
 };
 using TabbedPresetOptionPopup = PresetOptionPopup;
 
-// Gives a canvas image the pictures of options; without one it is not drawn.
+// Shows the pictures of options in this image. An option without a picture hides the image.
 PresetPicture::Shower ShowerFor(const engine::Ref<canvas::Image>& field);
 
 }  // namespace game

@@ -124,7 +124,7 @@ private:
     }
 
     void Pick(std::string key) {
-        const auto self = shared_from_this();  // those who hear of the pick may close this
+        const auto self = shared_from_this();  // keeps the row alive, since a listener may close the inspector
         if (const auto taken = preview_.tabs[activeTab_]->onItemSelected) taken(key);
         else preview_.bound.Commit(key);
         if (following_.empty()) return;

@@ -7,7 +7,7 @@
 // The rows that InspectorControlFactory builds into documents.
 namespace game::DocumentRows {
 
-// What each of them needs.
+// What each kind of row needs.
 struct Wanted {
     doc::Element& parent;
     std::string_view label;

@@ -21,7 +21,8 @@ public:
     public:
         explicit ConfigBuilder(ParseQueryPresetOptions& target) : target_(target) {}
 
-        template <class T> ConfigBuilder& ClassName(std::string name) {  // T: what is registered for it
+        template <class T>
+        ConfigBuilder& ClassName(std::string name) {  // T: the C++ class that is registered for this class of the backend
             target_.className_ = std::move(name), target_.find_ = &Find<T>, target_.get_ = &Get<T>;
             return *this;
         }

@@ -31,7 +31,7 @@ public:
 
     static std::vector<float> CreateGaussBlurKernel(float sigma, int radius);  // 2 * radius + 1 weights, together 1
 
-    // One kernel on its way to being run. Values are shared by all of them; what is bound is its own.
+    // Prepares one run of a kernel. Values stay for all later runs, of any kernel. What is bound counts for this run alone.
     struct Kernel {
         Kernel& Set(std::string_view name, engine::ShaderValue);
         Kernel& Bind(std::string_view name, engine::Texture&);

@@ -100,7 +100,7 @@ public:
 private:
     static float Blend(LightBlendMode mode) {
         return Number(FillBlendMode::Lighten) + Number(mode);
-    }  // they follow it there too
+    }  // in the shader, too, the modes for light follow this one
 
     void Mask(const char* name, Temporary mask) { pass_.Bind(name, *masks_.emplace_back(std::move(mask))); }
     void Contour(ContourSlot slot, const Curve& curve) {

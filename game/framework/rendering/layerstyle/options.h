@@ -46,7 +46,7 @@ struct CloseShadowOptions : Options {
     static void Describe(engine::Type<CloseShadowOptions>&);
 };
 
-// What both glows have.
+// The options that the inner and the outer glow share.
 struct GlowOptions : Options {
     int size = 0;
     float spread = 0;

@@ -25,7 +25,7 @@ private:
     engine::Ref<Water> water_;
 };
 
-// One that nothing bumps into. It makes waves by a renderer with the material "Water/Push", on its object.
+// Makes waves without a collider, by a renderer with the material "Water/Push" on its object.
 class PushWaterCollider final : public PushCollider {
 public:
     void OnRespawn();

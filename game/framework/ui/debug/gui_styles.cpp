@@ -12,7 +12,8 @@ static Colour OrWhite(Colour colour) { return Near(colour, Colour()) ? Colour::W
 static gui::Look Scaled(gui::Part part, float size, ui::FontStyle style) {
     constexpr int kReferenceHeight = 640;
     gui::Look look = gui::Skin(part);
-    if (const int factor = Screen::Height() / kReferenceHeight) look.size = size * float(factor);  // else that of the skin
+    if (const int factor = Screen::Height() / kReferenceHeight)
+        look.size = size * float(factor);  // on small screens, the skin's own size
     look.style = style;
     look.padding.left = look.padding.right = std::floor(std::max(float(Screen::Width()) * 0.005f, 3.f));
     return look;

@@ -58,7 +58,7 @@ ThreeOptionDialogBuilder ThreeOptionDialogBuilder::Create(LanguageKey title, Lan
     builder.Option(0, {});
     return builder;
 }
-// The first that goes on is the one that counts.
+// The first option that isn't "Cancel" becomes the main one.
 ThreeOptionDialogBuilder& ThreeOptionDialogBuilder::Option(std::size_t index, const LanguageKey& key) {
     Label(index, key);
     popup_.backButton = -1;

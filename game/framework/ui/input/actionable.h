@@ -32,7 +32,7 @@ inline engine::Vec2 GetInverseAnchor(RectTransformAnchor anchor) { return engine
 class Actionable final : public engine::Behaviour {
 public:
     ActionableType action = ActionableType::None;
-    engine::Ref<canvas::Selectable> selection;  // what it belongs to
+    engine::Ref<canvas::Selectable> selection;  // the control that it belongs to
     bool hasIcon = false;
     bool onlyShowOnObjectSelect = false;
 

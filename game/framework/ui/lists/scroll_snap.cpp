@@ -145,7 +145,7 @@ void ScrollRectSnap::OnLateUpdate() {
     const float target = line.PositionOf(GetActiveIndex(internalSelectionRaw_));
     if (!dragging_ && !settled_ && !mouseDown_ && HasArrived(line, target)) {
         const bool isFarOff = std::abs(Along(Position()) - target) > line.Interval() && !scrollLocked;
-        if (isFarOff) return TravelTo(FindSelected());  // something has stopped it on its way
+        if (isFarOff) return TravelTo(FindSelected());  // something has stopped the list between two items
         Settle(target);
     }
     if (!settled_) CheckHoverState();

@@ -33,7 +33,7 @@ public:
     bool IsFocused() const { return settled_; }
     bool IsFocusSelectionDirty() const { return oldFocusSelection_ != internalSelectionRaw_; }
     float Interval() const { return Geometry().Interval(); }
-    canvas::RectTransform* GetItem(int index) const;  // held to those there are; nullptr: none
+    canvas::RectTransform* GetItem(int index) const;  // beyond the ends, the first or last one; nullptr: the list is empty
     canvas::RectTransform* GetCurrentItem() const { return GetItem(internalSelectionRaw_); }
     engine::SceneObject* GetInternalSelection() override;
 

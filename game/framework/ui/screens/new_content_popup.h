@@ -20,7 +20,7 @@ public:
     engine::Ref<engine::VideoPlayer> videoPlayer;
 
     void Initialize(std::string title, std::string description, std::string_view video);
-    void SetupNextButton(engine::SceneObject& nextPage);  // this one is destroyed then
+    void SetupNextButton(engine::SceneObject& nextPage);  // which replaces this page
     void SetupDoneButton(std::function<void()>);
 
     void OnEnable() override;
@@ -39,7 +39,7 @@ public:
     engine::Ref<NewContentPageUI> pageItem;
     std::vector<NewContentPage> newContentPages;
 
-    // `done` follows the last page; `closed` its end, however that comes. nullptr: there is no such template.
+    // `done` runs after the last page, `closed` whenever the popup closes. nullptr: there is no such template.
     static NewContentMultiPageVideoPreviewPopupUI* Create(const AssetKey&, std::function<void()> done,
                                                           std::function<void()> closed);
 

@@ -32,8 +32,9 @@ public:
     Ref<engine::Mesh> whole;  // the filter's at first. A template field, so that a copy of a mown patch is whole
 
     // The position is in the world.
-    void CutWithCapsule(Vec3 position, float radius, float height);  // upright: all that may touch it
-    void Cut(Vec3 position, float radius);                           // at any height: what has its centre within
+    void CutWithCapsule(Vec3 position, float radius,
+                        float height);      // an upright capsule. Also cuts blades that only might touch it
+    void Cut(Vec3 position, float radius);  // at any height: what has its centre within
     void Reset();
 
     float PercentageCut() const;  // 0 to 1

@@ -26,7 +26,9 @@ void PhysicsData::ApplyPropertyChanges() {
             skip(fmt::format("a missing body @ index {}", i));
             continue;
         }
-        const bool isLoose = enabled && !IsLoadInProgress();  // or it would fall before its ground is there
+        const bool isLoose =
+            enabled &&
+            !IsLoadInProgress();  // while a level loads, a loose prop would fall through ground that isn't there yet
         if (auto* const prop = body->Get<DynamicPropResetter>()) prop->SetLoose(isLoose);
         else body->SetKinematic(!isLoose);
         if (!enabled) return;

@@ -36,8 +36,9 @@ void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     Body* const body = other.AttachedBody();
     if (!body) return other.GetTransform().Root().SetPose(target.Position(), target.Rotation());
 
-    if (TruckRoot* truck = TruckOf(other)) {            // an axle brings its truck along
-        if (truck->respawnTime == Time::Now()) return;  // for another of its colliders, in this step
+    if (TruckRoot* truck = TruckOf(other)) {  // an axle brings its truck along
+        if (truck->respawnTime == Time::Now())
+            return;  // another collider of this truck has already triggered it in this step
         truck->Respawn(target.Position(), target.Rotation(), false);
         if (resetTricksOnRespawn && truck->trickController) truck->trickController->CancelTrick();
         return;

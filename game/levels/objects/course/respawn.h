@@ -12,7 +12,7 @@ class RespawnPointData final : public BaseInspectableData {
 public:
     std::string id = "spawn_1";
 
-    static std::vector<std::string> Choices();  // the names in the scene, sorted; one empty one when there are none
+    static std::vector<std::string> Choices();  // the names in the scene, sorted. If there are none, one empty text
 
     std::string DataGuid() const override { return "respawn_point_data"; }
     void CreateControlsUI(engine::SceneObject& parent) override;

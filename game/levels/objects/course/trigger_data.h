@@ -21,7 +21,7 @@ class FinishTriggerData final : public BaseInspectableData {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    std::string shape = "Cylinder";  // or "Cube", or "Sphere". With any other it notices nothing
+    std::string shape = "Cylinder";  // or "Cube", or "Sphere". With any other text, the trigger does nothing
     float opacity = 1;
     std::string markerPresetKey;
 

@@ -18,7 +18,7 @@ enum class FireworkTriggerConditions {
     Timer,  // and every 10 s from then on
     PointsCelebration,
     ObjectCollision,          // while a truck is in its box
-    FireworkVicinityTrigger,  // never by itself: those whose boxes touch its own are linked to it
+    FireworkVicinityTrigger,  // a trigger that sets off all fireworks whose boxes touch its own
     FreestyleStart,
     FreestyleEnd,
     PodiumFinish

@@ -37,7 +37,7 @@ public:
     float explosionMinVolume = 0.3f, explosionMaxVolume = 0.7f, explosionPitchMin = 0.75f, explosionPitchMax = 1.25f;
     float shootMinVolume = 0.05f, shootMaxVolume = 0.1f, shootPitchMin = 0.75f, shootPitchMax = 1.25f;
 
-    // The next in turn, also if it still sounds. nullptr: there is no such pool.
+    // The pool's next object in turn, even if it is still playing. nullptr: there is no such pool.
     engine::SceneObject* SpawnFromPool(const std::string& tag, engine::Vec3 position);
 
     void OnAwake() override;

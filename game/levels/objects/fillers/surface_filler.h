@@ -25,15 +25,16 @@ public:
     static constexpr int RAYS_TO_SHOOT = 50;
 
     float overlap = 0.5f;               // metres that it reaches into what it sees
-    std::vector<Vec3> points;           // in its own space. Saved, but a load looks anew
-    bool generationSuccessful = false;  // else it is an invisible disc, by which it can be picked
+    std::vector<Vec3> points;           // in its own space. They are saved, but each load works them out again
+    bool generationSuccessful = false;  // false: nothing fits there. An invisible disc then lets the player click on it
     Ref<engine::MeshFilter> meshFilter;
     Ref<engine::MeshCollider> meshCollider;  // may be missing
     Ref<engine::Renderer> meshRenderer;
     Ref<engine::Material> originalMaterial;
 
     void SetSelected(bool) override;
-    void Place(engine::SceneObject&, const engine::Hit&, Vec3 offset) override;  // with its top there
+    void Place(engine::SceneObject&, const engine::Hit&,
+               Vec3 offset) override;  // places it so that its top is at the hit point
 
     void OnAwake() override;
     void OnLateUpdate() override;

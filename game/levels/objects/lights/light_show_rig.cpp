@@ -226,7 +226,7 @@ void LightShowRig::Take(SceneObject& effect, int seed) {
         system->Stop(Living::Go, false);
         system->SetSeed(own);
         own += 104729;
-        if (system->Settings().emits) emitters_.emplace_back(system);  // the others are fed by them
+        if (system->Settings().emits) emitters_.emplace_back(system);  // the other systems only emit at particles of these
         const Transform* const above = system->GetTransform().Parent();
         if (!above || !above->Get<ParticleSystem>(Where::Above, Inactive::Include)) systems_.emplace_back(system);
     }

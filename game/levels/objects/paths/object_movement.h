@@ -37,7 +37,7 @@ public:
     using Requires = engine::TypeList<engine::Body>;
 
     std::vector<engine::Ref<engine::Transform>> targetPoints;
-    engine::Ref<engine::Transform> targetPoint;  // the one that it makes for
+    engine::Ref<engine::Transform> targetPoint;  // where it is going
     ObjectProfile profile = ObjectProfile::Helicopter;
     float maxSpeed = 50;  // m/s. The profile sets it at the start, and enablePitchAndRoll too
     float acceleration = 5, deceleration = 10;

@@ -20,8 +20,8 @@ class Texture;
 // Scenery that acts by itself. Nothing of it is saved with a level.
 namespace game {
 
-// Scatters clouds where a map is green, the larger the bluer it is, and lets them drift south. If there are many of these, only
-// the first ones have clouds.
+// Scatters clouds where a map is green, the larger the bluer it is, and lets them drift south. If a level has many of
+// these, only the first ones make clouds.
 class CloudsGenerator final : public engine::Behaviour, public IBringsMore {
 public:
     float density = 2;  // metres between rows, about

@@ -232,7 +232,7 @@ Task<bool> GameModeKnockout::AfterHeat(Task<bool> result) {
     co_return again;
 }
 
-static int WorstPlaceIn(GameEntities::FixtureRoundType round) {  // of those who lose in it
+static int WorstPlaceIn(GameEntities::FixtureRoundType round) {  // for losers of this round
     return 8 >> (std::to_underlying(round) - std::to_underlying(GameEntities::FixtureRoundType::SemiFinal1));
 }
 

@@ -96,7 +96,8 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     }
     if (!isRecovered) {
         const bool loaded = co_await LoadFromSource(level, token);
-        if (!loaded && !isTemplate) turnedDown.clear();  // there was no other choice
+        if (!loaded && !isTemplate)
+            turnedDown.clear();  // the level doesn't load, so the player turned down nothing that they could have had
         autosave_.GoOnWithout(turnedDown);
     }
     isSetUp_ = true;

@@ -83,7 +83,7 @@ void Runner::OnUpdate() {
 
 // ---- Who is who
 
-// An entrant that there is, or nobody.
+// The lane's entrant, or nobody.
 DragLane Runner::LaneAt(int place) const {
     DragLane lane = netLanes_[place];
     if (lane.entrant < 0 || lane.entrant > EntrantCount()) lane.entrant = 0;
@@ -245,7 +245,8 @@ void Runner::OnGo(Run& run) {
     BeginHeatReplay();
 }
 
-// Those of the others are silent when they are set up, and here two are heard: one's own and the rival's, or those one watches.
+// Other players' engines are silent at first. This lets the player hear the two in the race: their own and the rival's, or the
+// two that they are watching.
 void Runner::HearTrucks() {
     std::array<NetworkId, 2> trucks, drivers;
     for (int lane = 0; lane < 2; lane++)

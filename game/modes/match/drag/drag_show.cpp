@@ -169,7 +169,7 @@ DragBoard::SlotView Runner::SlotOf(int entrant, int winner, bool isFirstRound) c
             .isLocal = entrant == EntrantOf(Network()->Session().Local())};
 }
 
-// Races for lower places have no match there: who drives them stands above it.
+// The bracket has no boxes for races for lower places, so their drivers are named above it.
 void Runner::ShowBracket(const Copy& copy, int liveHeat, bool animate) {
     const DragBracket& bracket = copy.bracket;
     const int champion = bracket.Champion();

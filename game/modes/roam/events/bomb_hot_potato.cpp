@@ -18,7 +18,8 @@ using Mode = BombHotPotatoMode;
 void Mode::Tick(Context& ctx) {
     const bool live = State(ctx) == Bomb::Live;
     int holder = live ? FlagHolderSlot(ctx, Flag::IsIt) : -1;
-    for (int slot = 0; slot < Context::kParticipants; slot++)  // nobody else has it, nor who has left
+    for (int slot = 0; slot < Context::kParticipants;
+         slot++)  // takes the bomb away from everybody else, also from players who have left
         if (auto p = ctx.TryGetParticipant(slot); p && slot != holder && p->Has(Flag::IsIt)) {
             p->SetFlag(Flag::IsIt, false);
             ctx.SetParticipant(slot, *p);

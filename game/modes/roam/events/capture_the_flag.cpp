@@ -385,7 +385,7 @@ private:
     static constexpr int kStrips = 6;
     static constexpr float kStrip = 0.75f, kPole = 5.5f;  // metres
 
-    // A banner as large as a truck: it tells from afar who has it.
+    // A banner as large as a truck, so that players see from afar who has the flag.
     SceneObject* BuildFlag(NetworkEventProp& prop) {
         constexpr Colour kCloth{0.97f, 0.97f, 0.94f}, kStripe{0.95f, 0.32f, 0.05f}, kWood{0.9f, 0.9f, 0.86f};
         SceneObject& flag = models_.Build("Flag", prop.GetTransform(),

@@ -211,7 +211,7 @@ void Mode::AddPoints(Context& ctx, int slot, int points, int wrecks) {
     ctx.SetParticipant(slot, *p);
 }
 
-// Only more points take it from who has it.
+// The bounty moves to another player only if they have more points than the present one, not just as many.
 void Mode::UpdateBounty(Context& ctx) {
     const int current = ctx.GetModeData(kBounty) - 1;
     int holder = -1, best = kBountyFrom - 1;

@@ -17,7 +17,8 @@ static const FreeroamEventCatalog::Entry<MoneyDropFrenzyMode> entry(FreeroamEven
 using Mode = MoneyDropFrenzyMode;
 
 static Vec3 OpenGround(Vec3 wanted, Vec3 otherwise) {
-    return Ground::SnapToOpenGround(wanted, otherwise) - Vec3::Up() * 1.5f;  // it has that above it
+    return Ground::SnapToOpenGround(wanted, otherwise) -
+           Vec3::Up() * 1.5f;  // SnapToOpenGround gives a place 1.5 m above the ground
 }
 
 // ---- Waves

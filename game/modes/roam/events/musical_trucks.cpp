@@ -23,7 +23,7 @@ enum Data {
     kFinal,
     kStopLeader,  // who led when the music stopped, slot + 1
     kHisPads,     // a bit for each pad that the player has had in this scramble
-    kStolenPads,  // and that was taken from them
+    kStolenPads,  // pads that were taken away from a player
     kComplete,
     kStopped,
     kClaimers,  // of each pad, slot + 1

@@ -184,7 +184,7 @@ private:
         if (const int number = Ctx().GetModeData(kNumber); number != number_) {
             anchor_ = spot;
             swingX_.value = swingX_.speed = swingZ_.value = swingZ_.speed = drop_.speed = 0;
-            drop_.value = number_ > 0 ? kDropsFrom : 0;  // the first one is there at once
+            drop_.value = number_ > 0 ? kDropsFrom : 0;  // the first piñata doesn't drop in, it hangs there from the start
             number_ = number;
         }
         const float step = std::min(seconds, 0.03f), health = Mode::HealthShare(Ctx());

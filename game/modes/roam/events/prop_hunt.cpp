@@ -177,7 +177,7 @@ void Mode::Tick(Context& ctx) {
 
 bool Mode::IsComplete(Context& ctx) const { return ctx.GetModeData(kOver) || CountActive(ctx) < 2; }
 
-// Whom the last round found first hunts now; else somebody who did not hunt in it.
+// Whoever was found first in the last round is the hunter now; if nobody was, it is somebody who didn't hunt in it.
 static int PickHunter(const Context& ctx, int preferred, int except) {
     int chosen = -1, first = -1, met = 0;
     const bool enough = Mode::CountActive(ctx) >= 3;

@@ -72,7 +72,7 @@ public:
     enum class Copy { None, Stands, Smashed };  // that a hider has dropped
     enum class Fx : uint8_t {
         Found = 1,  // at the hider. a: the hunter; b: their points
-        Fake,       // the same, for what they lost
+        Fake,       // a hunter has hit a copy. a: the hunter; b: the points that they lost
         Dropped,    // a copy
         Exposed,    // who fell
         RoundOver   // a: how many were not found

@@ -33,7 +33,7 @@ public:
 
     // ---- What visuals ask, too
     static bool InArena(const Context& ctx, Vec3 at) { return DistXZ(at, ctx.EventCenter()) <= ctx.EventRadius(); }
-    static float NetRadius(const Context&);          // how near IT must come: more, the longer one is IT
+    static float NetRadius(const Context&);  // metres at which IT catches a truck. It grows the longer the same player is IT
     static float SecondsToTagReady(const Context&);  // 0: IT may tag
     static std::optional<Participant> TryGetIt(const Context&);
     static std::optional<Participant> TryGetBounty(const Context&);  // the leader, once they are ahead

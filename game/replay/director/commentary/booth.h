@@ -6,7 +6,7 @@ namespace game::directing {
 
 // An exchange with its place in time. It is not in the edit yet.
 struct Call {
-    std::optional<ReplaySound> sound;  // of one that was recorded
+    std::optional<ReplaySound> sound;  // if this line was recorded
     std::vector<ReplayOverlay> captions;
     int subject = -1;          // the truck that it is about
     std::optional<float> at;   // the instant that it is about

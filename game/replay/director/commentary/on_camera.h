@@ -8,7 +8,7 @@ namespace game::directing {
 // instant replays wait for the end of a sentence.
 void AddCommentary(Direction&);
 
-void CutIn(std::vector<ReplayCameraRegion>& shots, const ReplayCameraRegion&);  // over what was there
+void CutIn(std::vector<ReplayCameraRegion>& shots, const ReplayCameraRegion&);  // replaces the shots that it covers
 void HoldRepeatsForVoice(ReplayEdit&, float latest);
 
 }  // namespace game::directing

@@ -25,7 +25,7 @@ const Sounds kCrowdSwells{"crowd_cheer_2", "crowd_cheer_4", "crowd_cheer_5",
 
 struct CrowdReaction {
     float level;
-    std::vector<Sounds> groups;  // one of each, one after the other
+    std::vector<Sounds> groups;  // plays one sound of each group, one after the other
 };
 
 const CrowdReaction kAww{0.3f, {Sounds{"crowd_aww", "crowd_aww_3"}}};

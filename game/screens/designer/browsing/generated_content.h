@@ -34,7 +34,7 @@ class LiveryContent final : public GeneratedContent {
 public:
     LiveryContent(std::shared_ptr<ZOZizizaEvent> made, int edits) : event(std::move(made)), editCount(edits) {}
     const std::shared_ptr<ZOZizizaEvent> event;
-    const int editCount;  // made from this one
+    const int editCount;  // how many pictures were made by changing this one
 
     std::string ContentObjectID() const override { return event->Id(); }
     std::string Title() const override;

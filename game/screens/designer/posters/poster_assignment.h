@@ -27,7 +27,7 @@ public:
     void Apply(const std::string& eventId, const std::string& url);
     void Clear();
 
-    // Another one for a while. Nothing of it is stored.
+    // Shows another picture until ClearOverride, and stores nothing.
     void ApplyOverride(std::string eventId, std::string url);
     void ClearOverride();
 

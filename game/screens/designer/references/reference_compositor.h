@@ -25,7 +25,7 @@ struct ReferenceLayer {
     void Translate(Vec2);
     void ScaleRotateAboutCenter(float scale, float radians);  // against the clock
     std::optional<Vec2> ToSource(Vec2 uv) const;              // where on the picture; nothing: beside it, or it is flat
-    bool Covers(Vec2 uv) const;                               // it is not clear there
+    bool Covers(Vec2 uv) const;                               // whether the picture isn't transparent there
 };
 
 class ReferenceCompositor {

@@ -17,7 +17,7 @@ public:
     struct CropSelection {
         engine::Rect normalized{0, 0, 1, 1};  // of the edited picture, counted from the top
         bool isFullImage = true;
-        std::optional<engine::Image> editedImage = {};  // nothing: it is as it was
+        std::optional<engine::Image> editedImage = {};  // nothing: the player didn't change the picture
     };
 
     // The pictures of panels only help the player to judge; they stay the caller's. Nothing chosen: the player cancelled.

@@ -89,8 +89,9 @@ void GameModeUploadDialog::Fill() {
         row->Class("gu-property-row");
     }
     ShowPart("gu-no-properties", script_.settings.empty());
-    WireValueChanged<std::string>(FindElement("gu-name"),
-                                  [this](doc::Changed<std::string>&) { ShowStatus({}, false); });  // what it lacked
+    WireValueChanged<std::string>(FindElement("gu-name"), [this](doc::Changed<std::string>&) {
+        ShowStatus({}, false);
+    });  // clears the message about what was missing
     OnClick("gu-private", [this] { SetPublic(false); });
     OnClick("gu-public", [this] { SetPublic(true); });
     OnClick("gu-cancel", [this] { Close(); });

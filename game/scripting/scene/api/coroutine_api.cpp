@@ -231,7 +231,7 @@ bool IsOwnCall(const Delayed& call, std::string_view method) {
     return call.script && call.script == CurrentScript() && (method.empty() || call.method == method);
 }
 
-// Only those that were there at the start: one that adds itself anew would never let the frame end.
+// Runs only what was due at the start. Otherwise, a routine that adds itself again would never let the frame end.
 void RunDue(ModSession& session, std::vector<Delayed>& all) {
     for (std::size_t i = 0, count = all.size(); i < std::min(count, all.size()); i++) {
         if (!session.IsRunning(all[i].script)) all[i].script.reset();

@@ -115,7 +115,7 @@ void ScriptUiMirrorClient::ApplySetting(Op op, ClientElem& target, MirrorReader&
         const engine::Span bytes = from.Take(from.Get<uint16_t>());
         if (bytes.empty()) return;
         if (op == Op::Extra) return ReadExtra(element, {bytes}, svg_, limits_.textLength);
-        if (isTypingForbidden && IsTypedInto(element)) return;  // others may have written it
+        if (isTypingForbidden && IsTypedInto(element)) return;  // what stands in the field may be another player's
         target.held.clear();
         if (engine::Time::Unscaled() < target.echoUntil) target.held.assign(bytes.begin(), bytes.end());
         else ReadValue(element, {bytes}, limits_.textLength);
