@@ -359,6 +359,14 @@ TEST_F(CareersTest, ThePaintedTruckStaysSelected) {
     EXPECT_EQ(Database::profile->truck, truck);
 }
 
+TEST_F(CareersTest, WhatTheyHadPaintedBeforeTheySignedInComesAlong) {
+    Database::profile->truck = Database::SetUnlockedLivery(*Database::Truck(1005));
+    Database::SaveProfile();
+    SignIn("ann", kYes);
+    ASSERT_EQ(Database::LiveriesUnlocked().size(), 1u);
+    EXPECT_EQ(Database::profile->truck, Database::LiveriesUnlocked()[0].truck) << "it is still the selected one";
+}
+
 TEST_F(CareersTest, WhoeverPlaysCanGoOnWithACopyOfAnyCareerAndItsPaintedTrucks) {
     SignIn("ann", kYes);
     Win(222);

@@ -55,14 +55,14 @@ protected:
         return -1;
     }
 
-    // The player agrees to everything that is asked.
-    static bool Restore(const std::string& name) {
+    // The player answers all questions alike.
+    static bool Restore(const std::string& name, const char* answer = "confirm") {
         bool restored = false;
         const Task<> restoring = Keep(CloudSaveController::RestoreAsync({name, {}, {}, {}}), &restored);
         for (int i = 0; i < 300 && !restoring.Done(); ++i) {
             Run(0.05);
             for (PopupDialog* popup : Find::All<PopupDialog>())
-                if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find("confirm")) popup->Press("confirm");
+                if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find(answer)) popup->Press(answer);
         }
         EXPECT_TRUE(restoring.Done());
         for (PopupDialog* popup : Find::All<PopupDialog>()) popup->Close();
@@ -120,6 +120,8 @@ TEST_F(CloudSaveTest, ASaveComesBackAndWhatItReplacesIsKept) {
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
     const std::string manual = CloudSaveController::GetTodayManualSaveFilename();
     SetCash(5);
+    EXPECT_FALSE(Restore(manual, "deny"));
+    EXPECT_EQ(Database::profile->cash(), 5) << "they have thought better of it";
     EXPECT_TRUE(Restore(manual));
     EXPECT_EQ(Database::profile->cash(), 888);
     EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 5);
@@ -153,6 +155,7 @@ TEST_F(CloudSaveTest, ALostCareerIsNotSavedUntilThePlayerHasChosen) {
     ASSERT_TRUE(Database::LostCareer());
     EXPECT_TRUE(std::filesystem::exists(*Database::LostCareer()));
     EXPECT_FALSE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
+    EXPECT_FALSE(Await(CloudSaveController::SaveNowAsync(false))) << "as when the window is closed";
     Database::BeginAnew();
     Database::StoreObject(GameEntities::TruckUnlocked(5));
     EXPECT_TRUE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));

@@ -205,7 +205,8 @@ test('a text in the place of an object is refused at once', async () => {
 
 test('what all players read has only what the game can send', async () => {
   const level = (await backend.call('SaveLevel_v6', levelOf(), anna)).result.level.objectId;
-  assert.equal((await backend.call('PostCommunityLevelScore_v8', {level, gamemode: 'Invented', levelScore: 5}, anna)).code, WRONG);
+  for (const [gamemode, levelScore] of [['Invented', 5000], ['Drag', 5], ['Freestyle', 60_000_000]])
+    assert.equal((await backend.call('PostCommunityLevelScore_v8', {level, gamemode, levelScore}, anna)).code, WRONG, `${levelScore} in ${gamemode}`);
   const objectId = (await backend.call('buildworld_create_v3', {name: 'Mudtown', baseLevelId: '', maxPlayers: 4}, anna)).result.objectId;
   const save = plotAssignments => backend.call('buildworld_saveState_v2', {objectId, revision: 1, dataBytes: 'AAAA', plotAssignments}, anna);
   assert.equal((await save({plot: 'x'.repeat(1e6)})).code, WRONG);
