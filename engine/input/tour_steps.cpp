@@ -91,7 +91,8 @@ Task<Vec2> Found(std::vector<std::string> words) {
     const double latest = Time::Real() + kPatience;
     std::optional<Vec2> place;
     while (!(place = Find(words))) {
-        if (Time::Real() > latest) throw Error("There is nothing of this name on the screen");
+        if (Time::Real() > latest)
+            throw Error("There is nothing of this name on the screen, or something lies in front of it");
         co_await NextFrame();
     }
     co_return *place;
