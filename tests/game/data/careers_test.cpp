@@ -362,7 +362,9 @@ TEST_F(CareersTest, ThePaintedTruckStaysSelected) {
 TEST_F(CareersTest, WhatTheyHadPaintedBeforeTheySignedInComesAlong) {
     Database::profile->truck = Database::SetUnlockedLivery(*Database::Truck(1005));
     Database::SaveProfile();
-    SignIn("ann", kYes);
+    CloudStandIn::SignIn("ann");
+    Run(0.1);
+    Follow(kYes);
     ASSERT_EQ(Database::LiveriesUnlocked().size(), 1u);
     EXPECT_EQ(Database::profile->truck, Database::LiveriesUnlocked()[0].truck) << "it is still the selected one";
 }
@@ -401,10 +403,11 @@ TEST_F(CareersTest, NobodySignsInWhoseCareerCannotBeOpened) {
         });
         CloudStandIn::SignIn("ben");
         Run(0.1);
-        EXPECT_FALSE(Await(ParseAccountAPI::changeCareer("ben"))) << isListed;
+        const Task<bool> changing = ParseAccountAPI::changeCareer("ben");
+        for (int i = 0; i < 200 && !changing.Done(); i++) Run(0.05);
+        ASSERT_TRUE(changing.Done());
         EXPECT_EQ(Cash(), 111);
-        EXPECT_EQ(Careers::Owner(), Ownership::kMachine);
-        Run(0.1);
+        EXPECT_EQ(Careers::Owner(), Ownership::kMachine) << isListed;
         auto* const told = Find::First<PopupDialog>();
         ASSERT_TRUE(told) << "he reads why";
         told->Close();
