@@ -4,19 +4,22 @@
 #include "engine/input/screen.h"
 #include "engine/ui/doc/document.h"
 #include "game/replay/director/replay_camera.h"
+#include "game/replay/effects/compositor.h"
+#include "game/replay/overlay/overlay_layer.h"
 
 using namespace engine;
 
 namespace game::ReplayEditing {
 
-static const doc::Word kHidden = "hidden", kIdle = "is-idle";
+static const doc::Word kHidden = "hidden", kIdle = "is-idle", kCovered = "is-covered";
 
 Faces::Faces(Desk& desk)
     : desk_(desk),
       chrome_(desk.Get("chrome")),
       zoomHud_(desk.Get("zoom-hud")),
       stage_(desk.Get("stage")),
-      camMenu_(desk.Get("cam-menu")) {
+      camMenu_(desk.Get("cam-menu")),
+      titles_(desk.Get("titles")) {
     desk.OnClick("edit-btn", [this] { ToggleEditing(); });
     desk.OnClick("fullscreen-btn", [this] { SetZoomed(true); });
     desk.OnClick("zoom-exit-btn", [this] { SetZoomed(false); });
@@ -73,6 +76,7 @@ void Faces::Update() {
     if (zoomed_ || !desk_.Editing()) UpdateIdle();
     UpdatePreviewRect();
     UpdateSafeArea();
+    titles_.Class(kCovered, !desk_.Editing() && FilmIsBelow(titles_));
 }
 
 bool Faces::CloseCameras() {
@@ -141,6 +145,25 @@ void Faces::UpdateSafeArea() {
             .PaddingBottom(safe.y * units)
             .PaddingRight((Screen::Width() - safe.x - safe.width) * units)
             .PaddingTop((Screen::Height() - safe.y - safe.height) * units);
+}
+
+// Whether a graphic of the film, such as its clock, is where the picture fills the screen and this lies over it.
+bool Faces::FilmIsBelow(const doc::Element& element) const {
+    constexpr float kFilmHeight = 1080;  // in the units of its graphics
+    const ReplayCompositor* const compositor = Desk::Camera().Compositor();
+    const ReplayOverlayLayer* const layer = compositor ? compositor->OverlayLayer() : nullptr;
+    const doc::Panel* const panel = element.OnPanel();
+    if (!layer || !panel) return false;
+    const float unit = float(Screen::Height()) / panel->PixelsPerUnit() / kFilmHeight, now = Desk::Player().Timeline();
+    const Rect mine = element.World();
+    const auto& overlays = Desk::Edit().overlays;
+    for (std::size_t i = 0; i < overlays.size(); i++) {
+        if (now < overlays[i].start || now >= overlays[i].end) continue;
+        const auto place = layer->PlaceOf(int(i));
+        if (place && mine.Overlaps({place->x * unit, place->y * unit, place->width * unit, place->height * unit}))
+            return true;
+    }
+    return false;
 }
 
 }  // namespace game::ReplayEditing

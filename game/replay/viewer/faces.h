@@ -34,9 +34,10 @@ private:
     engine::Rect PreviewTarget() const;
     void UpdatePreviewRect();
     void UpdateSafeArea();
+    bool FilmIsBelow(const doc::Element&) const;
 
     Desk& desk_;
-    doc::Element &chrome_, &zoomHud_, &stage_, &camMenu_;
+    doc::Element &chrome_, &zoomHud_, &stage_, &camMenu_, &titles_;
     bool zoomed_ = false, animateRect_ = false;
     float idle_ = 0, rectBlend_ = 1;
     engine::Rect rectFrom_, rectTo_, rect_;  // pixels from the lower left
