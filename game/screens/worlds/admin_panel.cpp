@@ -49,6 +49,19 @@ void PickDuration(const LanguageKey& title, std::initializer_list<Duration> choi
     DialogUtil::ShowListSelectionDialog(title, {}, std::move(items));
 }
 
+// The world's owner reads it, who may be a stranger. So without online chat one chooses.
+void AskReason(const LanguageKey& title, std::function<void(std::string)> given) {
+    if (OnlineChat::IsAllowed())
+        return DialogUtil::ShowTextInputDialog(title, std::move(given),
+                                               {.confirmKey = {"menu_multiplayer_freeroam_admin_report", "REPORT"}});
+    std::vector<ListSelectionItem> items;
+    for (const LanguageKey& reason : {LanguageKey("world_report_mean", "Is mean to others"),
+                                      LanguageKey("world_report_spoils", "Spoils what others build"),
+                                      LanguageKey("world_report_other", "Something else")})
+        items.push_back({Say(reason), [given, reason] { given(std::string(reason.English())); }});
+    DialogUtil::ShowListSelectionDialog(title, {}, std::move(items));
+}
+
 }  // namespace
 
 void BuildAdminPanel::Fill() {
@@ -155,12 +168,10 @@ Task<> BuildAdminPanel::PopulatePlayers(int generation) {
         const bool halted = entry && Director()->Orders().IsBuildHalted(userId);
         std::vector<Action> actions{
             {{"menu_multiplayer_freeroam_admin_report", "REPORT"}, [this, userId, name] {
-                 DialogUtil::ShowTextInputDialog(
-                     LanguageKey("menu_multiplayer_freeroam_admin_report_reason", "Report {0} — reason?").With(name),
-                     [world = worldId_, userId](std::string reason) {
-                         BuildModerationClient::ReportAsync(world, userId, std::move(reason)).Forget();
-                     },
-                     {.confirmKey = {"menu_multiplayer_freeroam_admin_report", "REPORT"}});
+                 AskReason(LanguageKey("menu_multiplayer_freeroam_admin_report_reason", "Report {0} — reason?").With(name),
+                           [world = worldId_, userId](std::string reason) {
+                               BuildModerationClient::ReportAsync(world, userId, std::move(reason)).Forget();
+                           });
              }}};
         const auto halt = [this, userId](int minutes) {
             if (Director()) Director()->Orders().RequestBuildHalt(userId, minutes);
