@@ -154,10 +154,10 @@ TEST_F(CloudSaveTest, ALostCareerIsNotSavedUntilThePlayerHasChosen) {
     OpenAgain();
     ASSERT_TRUE(Database::LostCareer());
     EXPECT_TRUE(std::filesystem::exists(*Database::LostCareer()));
+    Database::StoreObject(GameEntities::TruckUnlocked(5));  // as if it were worth saving
     EXPECT_FALSE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
     EXPECT_FALSE(Await(CloudSaveController::SaveNowAsync(false))) << "as when the window is closed";
     Database::BeginAnew();
-    Database::StoreObject(GameEntities::TruckUnlocked(5));
     EXPECT_TRUE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
 }
 
