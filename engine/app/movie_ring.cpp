@@ -1,6 +1,7 @@
 #include "engine/app/movie_ring.h"
 
 #include <sys/resource.h>
+#include <time.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -60,6 +61,13 @@ std::size_t Room(const MovieLook& look, int64_t length) {
     return std::size_t(bits / 8 * (length + 2 * kBetweenKeys) / kSecond) + (1 << 20);
 }
 
+// Seconds of a processor.
+double OfThisThread() {
+    timespec all{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &all);
+    return double(all.tv_sec) + double(all.tv_nsec) * 1e-9;
+}
+
 struct Shot {
     Bytes nv12;
     int64_t seen = 0, now = 0;
@@ -87,12 +95,14 @@ struct MovieRing::Impl {
                 const std::lock_guard lock(keeping);
                 store.emplace(Room(look, length), file).Begin(*pictures, sound.get());
             }
+            const double begun = OfThisThread();
             for (;;) {
                 std::unique_lock lock(mutex);
                 if (!arrived.wait(lock, stop, [this] { return waiting > 0; })) return;
                 Shot& shot = shots[next];  // nobody else touches it until it is packed
                 lock.unlock();
                 Pack(shot);
+                spent = OfThisThread() - begun;
                 lock.lock();
                 next = (next + 1) % shots.size(), waiting--;
             }
@@ -142,6 +152,7 @@ struct MovieRing::Impl {
     std::array<Shot, 3> shots;  // in turn
     std::size_t next = 0, waiting = 0;
     std::string trouble;
+    std::atomic<double> spent = 0;
 
     mutable std::mutex keeping;  // of the store
     std::optional<FilmStore> store;
@@ -175,6 +186,12 @@ bool MovieRing::WriteLeft(const Path& file, const Path& film) {
     return left && FilmStore::WriteFilm(*left, film);
 }
 
+bool MovieRing::IsBusy() const {
+    const std::lock_guard lock(impl_->mutex);
+    return impl_->waiting > 1;
+}
+
+double MovieRing::Spent() const { return impl_->spent; }
 std::string MovieRing::Trouble() const {
     const std::lock_guard lock(impl_->mutex);
     return impl_->trouble;

@@ -25,7 +25,9 @@ public:
 
     bool Write(const Path&) const;  // as an MP4 film. Any thread; false: there is none yet. Throws an Error
     static bool WriteLeft(const Path& file, const Path& film);  // of a program that has crashed
+    bool IsBusy() const;                                        // it still packs what it has: pictures may be refused
     std::string Trouble() const;                                // why there will be none; empty: all is well
+    double Spent() const;                                       // seconds of a processor, for packing so far
 
 private:
     struct Impl;

@@ -20,28 +20,28 @@ Task<> MeasureFrames(std::vector<std::string>) {
     Say("a freestyle frame drawn by the processor, 640 x 360", 1e3 * (Cpu() - before) / kFrames, 25, "ms of all threads");
 }
 
-Task<double> TimeOf(int frames) {
-    const double before = Wall();
+Task<double> WorkOf(int frames) {
+    const double before = Cpu();
     for (int i = 0; i < frames; i++) co_await Graphics::Capture();
-    co_return Wall() - before;
+    co_return Cpu() - before;
 }
 
 // In short turns, as in watch.cpp.
 Task<> MeasureFilm(std::vector<std::string>) {
-    constexpr int kTurns = 31, kFrames = 12;
+    constexpr int kTurns = 15, kFrames = 24;
     const Task<> filming = SnagwireVideoRing::Run();
-    co_await TimeOf(kFrames);
+    co_await WorkOf(kFrames);
     std::vector<double> more;
     for (int turn = 0; turn < kTurns; turn++) {
         std::optional<SnagwireVideoRing::Pause> stands(std::in_place);
-        const double before = co_await TimeOf(kFrames);
+        const double before = co_await WorkOf(kFrames);
         stands.reset();
-        const double filmed = co_await TimeOf(kFrames);
+        const double filmed = co_await WorkOf(kFrames);
         stands.emplace();
-        more.push_back(filmed / ((before + co_await TimeOf(kFrames)) / 2) - 1);
+        more.push_back(filmed / ((before + co_await WorkOf(kFrames)) / 2) - 1);
     }
     std::ranges::nth_element(more, more.begin() + kTurns / 2);
-    Say("the same frames, filmed for testers: longer", more[kTurns / 2] * 100, 3, "%");
+    Say("a truck that stands, filmed for testers: more work", more[kTurns / 2] * 100, 3, "%");
 }
 
 const TourStep measure{"measure frames", &MeasureFrames}, measureFilm{"measure film", &MeasureFilm};

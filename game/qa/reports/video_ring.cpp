@@ -1,9 +1,11 @@
 #include "game/qa/reports/video_ring.h"
 
 #include <fmt/format.h>
+#include <time.h>
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory>
 
 #include "engine/app/application.h"
@@ -27,8 +29,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kShare = 0.03;  // of the time that frames take
-constexpr Size kLargest{1280, 720};
+constexpr double kShare = 0.03, kAhead = 1;  // of what frames take; seconds of them that may be spent before
+constexpr Size kLargest{1280, 720}, kLargestOfSoftware{640, 360};  // where the processor draws, large pictures would be few
 constexpr int kSoundBitRate = 96'000;
 
 void Warn(const std::string& text) { Log::Warning("[Snagwire.SnagwireVideoRing] " + text); }
@@ -37,8 +39,23 @@ Size ScreenSize() { return {Graphics::Picture().Width(), Graphics::Picture().Hei
 
 // The card packs four bytes of the film into a pixel.
 Size FilmSize(Size screen) {
-    const double scale = std::min({1.0, double(kLargest.width) / screen.width, double(kLargest.height) / screen.height});
+    const Size most = Graphics::Facts().software ? kLargestOfSoftware : kLargest;
+    const double scale = std::min({1.0, double(most.width) / screen.width, double(most.height) / screen.height});
     return {std::max(int(screen.width * scale) / 4 * 4, 16), std::max(int(screen.height * scale) / 2 * 2, 16)};
+}
+
+// For the largest size. A quarter of it takes half as many.
+int BitRate(Size size, int largest) {
+    return int(largest * std::sqrt(double(size.width) * size.height / (kLargest.width * kLargest.height)));
+}
+
+// What frames take, in seconds that go on. With a card it is the main thread's time: others have processors to spare. Where
+// processors draw, whatever any thread does is missing elsewhere.
+double Taken() {
+    if (!Graphics::Facts().software) return Time::Real();
+    timespec all{};
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &all);
+    return double(all.tv_sec) + double(all.tv_nsec) * 1e-9;
 }
 
 // A film of one size. The card turns each picture into what the encoder wants. It is asked for it a frame later: a driver that
@@ -52,7 +69,7 @@ public:
           ring(std::make_shared<MovieRing>(MovieLook{.width = size.width,
                                                      .height = size.height,
                                                      .rate = settings.rate,
-                                                     .bitRate = settings.bitRate,
+                                                     .bitRate = BitRate(size, settings.bitRate),
                                                      .soundRate = Audio::kRate,
                                                      .soundChannels = Audio::kChannels,
                                                      .soundBitRate = kSoundBitRate},
@@ -73,14 +90,15 @@ public:
 
     // At the end of each frame.
     void Step() {
-        const double now = Time::Real();
+        const double now = Time::Real(), taken = Taken();
         if (SnagwireVideoRing::Pause::count == 0) clock_ += now - before_;
         before_ = now;
         while (asked_ > 0 && Oldest().read.Done()) HandOver();
         if (std::exchange(drawn_, false)) Ask();
-        const bool isDue = SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && now >= paid_;
-        if (isDue && asked_ < shots_.size() && !Unwatched::HasSkipped()) Draw();
-        if (first_ > 0) paid_ = std::max(paid_, now) + (Time::Real() - now) / kShare;  // the first one builds the shader
+        const bool isDue = SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && taken + kAhead >= paid_;
+        if (isDue && asked_ < shots_.size() && !ring->IsBusy() && !Unwatched::HasSkipped()) Draw();
+        if (first_ > 0)
+            paid_ = std::max(paid_, taken) + (Time::Real() - now + Packed()) / kShare;  // the first builds the shader
     }
 
     const Size screen, size;
@@ -118,14 +136,23 @@ private:
         first_++, asked_--;
     }
 
+    // For packing since the last time, where that costs frames anything. The threads of the driver take twice as long to turn
+    // pictures into what is packed.
+    double Packed() {
+        if (!Graphics::Facts().software) return 0;
+        const double all = ring->Spent();
+        return (all - std::exchange(packed_, all)) * 3;
+    }
+
     const double between_;  // seconds
     const Ref<RenderTexture> target_;
     const Ref<Material> material_;
     std::array<Shot, 2> shots_;
-    std::size_t first_ = 0, asked_ = 0;        // on their way
-    bool drawn_ = false;                       // one that wasn't asked for yet
-    double clock_ = 0, due_ = 0;               // seconds of the film
-    double before_ = Time::Real(), paid_ = 0;  // real ones: until `paid_`, other frames make up for what was spent
+    std::size_t first_ = 0, asked_ = 0;  // on their way
+    bool drawn_ = false;                 // one that wasn't asked for yet
+    double clock_ = 0, due_ = 0;         // seconds of the film
+    double before_ = Time::Real();       // real ones
+    double paid_ = 0, packed_ = 0;       // until `paid_`, by Taken(), other frames make up for what was spent
 };
 
 std::unique_ptr<Film> film;
