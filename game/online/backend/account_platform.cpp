@@ -249,6 +249,13 @@ Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string
     co_return isHere || sent.Success();
 }
 
+// The server has judged this saved game, and may well take others.
+static bool IsRefused(const Response<>& sent) {
+    const BackendFault* const fault = ParseUtil::FindParseException(sent.Exception());
+    return fault && fault->Code() != Parse::Code::ConnectionFailed && fault->Code() != Parse::Code::Timeout &&
+           fault->Code() != Parse::Code::InvalidSessionToken;
+}
+
 Task<> SendWaitingSaves() {
     NativePlatformNone here;
     const std::string mark = NameHere("");
@@ -260,8 +267,10 @@ Task<> SendWaitingSaves() {
         if (NameHere("") != mark || !Ownership::IsSignedIn()) co_return;
         if (!data) continue;
         const std::string filename = save.name.substr(0, save.name.size() - mark.size());
-        if (!(co_await Send(filename, *data, std::move(save.thumbnail), false)).Success()) co_return SendLater().Forget();
-        if (co_await here.LoadFromCloud(save.name, {}) == data) co_await here.DeleteCloudSave(save.name);
+        const Response<> sent = co_await Send(filename, *data, std::move(save.thumbnail), false);
+        if (!sent.Success()) SendLater().Forget();
+        if (!sent.Success() && !IsRefused(sent)) co_return;
+        if (sent.Success() && co_await here.LoadFromCloud(save.name, {}) == data) co_await here.DeleteCloudSave(save.name);
     }
 }
 

@@ -135,9 +135,9 @@ void ProfileTab::AskToLogOut() {
 
 Task<> ProfileTab::Logout(bool withCopy) {
     SetState(kValidating);
-    const std::string player = Ownership::Player();
+    const std::string open = Careers::Owner();
     const bool isOut = (co_await ParseAccountAPI::LogoutAsync()).Success();  // also when the dialog is closed meanwhile
-    if (isOut && withCopy) co_await CloudSaveController::GoOnWithCopyOf(player);
+    if (isOut && withCopy) co_await CloudSaveController::GoOnWithCopyOf(open);
     if (!IsDestroyed()) RefreshState();
 }
 

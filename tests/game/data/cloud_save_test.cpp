@@ -72,6 +72,7 @@ protected:
     Saves saves_;
     int uploads_ = 0;  // for the day
     bool isFull_ = false, hasNoRoom_ = false;
+    std::string refused_;  // then: names that hold this
 
     static Task<bool> Sent() {
         co_await SendWaitingSaves();
@@ -93,7 +94,8 @@ private:
             return Slowly(Map{{"saves", all}});
         }
         if (function == "DeleteSavedGame") return saves_.erase(name), Slowly(Map());
-        if (function == "SaveGame" && hasNoRoom_) return Slowly(Parse::Fault(119, "Delete one to save another."));
+        if (function == "SaveGame" && hasNoRoom_ && name.contains(refused_))
+            return Slowly(Parse::Fault(119, "Delete one to save another."));
         if (function != "SaveGame" || isFull_) return Slowly(Response<Map>::Failure());
         saves_[name] = parameters["data"].To<Bytes>().value();
         if (name.contains("day.")) uploads_++;
@@ -201,6 +203,20 @@ TEST_F(CloudSaveTest, WhatIsSavedWithoutItsServerGoesThereLater) {
     Await(Sent());
     EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 888);
     EXPECT_EQ(Await(NativePlatform::ofGame->GetCloudSaves()).size(), 1u) << "it lies there only";
+}
+
+TEST_F(CloudSaveTest, OneThatIsRefusedHoldsUpNoOther) {
+    const Logged expected;
+    isFull_ = true;
+    SetCash(5000), CloudSaveController::RequestPurchaseSave(), Run(4);
+    ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
+    isFull_ = false, hasNoRoom_ = true, refused_ = "MANUAL";
+    Await(Sent());
+    EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 5000);
+    EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), -1);
+    hasNoRoom_ = false;
+    Await(Sent());
+    EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 5000);
 }
 
 TEST_F(CloudSaveTest, AServerThatWasPutBackGetsTheOpenCareerAgain) {
