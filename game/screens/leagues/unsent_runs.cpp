@@ -12,6 +12,7 @@
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
+#include "game/online/backend/ownership.h"
 #include "game/replay/ghost/board_replays.h"
 #include "game/replay/library/replay_library.h"
 #include "game/screens/leagues/level_end_league_ui.h"
@@ -25,6 +26,9 @@ namespace {
 std::set<std::string> beingSent;  // ids
 
 std::string User() { return ParseAccountAPI::User() ? ParseAccountAPI::User()->Id() : ""; }
+
+// Their session may have ended during the run, but it is theirs.
+std::string Driver() { return Ownership::HasLostSession() ? Ownership::Player() : User(); }
 
 std::vector<KeptLeagueRun> KeptFor(const std::string& user) {
     RecordStore* const store = Database::ObjectDb();
@@ -76,7 +80,7 @@ void SendReplay(const KeptLeagueRun& kept, std::vector<std::string> boards) {
 
 }  // namespace
 
-UnsentRun::UnsentRun(const Run& run, const LevelGroup& league, std::string replay) : user_(User()), id_(run.runId) {
+UnsentRun::UnsentRun(const Run& run, const LevelGroup& league, std::string replay) : user_(Driver()), id_(run.runId) {
     if (user_.empty()) return;
     KeptLeagueRun kept;
     kept.id = id_, kept.user = user_;

@@ -183,6 +183,21 @@ TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
     EXPECT_FALSE(sendAll());
 }
 
+// Somebody has changed the password at another machine.
+TEST_F(SentRuns, ARunDuringWhichTheSessionEndedIsSentAfterTheNextLogin) {
+    SignIn();
+    ParseAccountAPI::OnLogin.Raise();
+    const int cash = Database::profile->cash_;
+    ParseAccountAPI::ForceInvalidateCurrentUser();
+    UnsentRun({.levelGroupId = "dusty", .level = run_.level, .score = 500, .gamemode = "FREESTYLE", .runId = "one"},
+              *league_->league);
+    SignIn();
+    judged_.TrySet();
+    const Task<> sending = SendUnsentRuns();
+    RunUntil([&] { return sending.Done(); });
+    EXPECT_EQ(Database::profile->cash_, cash + 1000);
+}
+
 // The main menu begins to send them each time it opens.
 TEST_F(SentRuns, ARunThatIsSentTwiceIsPaidOnce) {
     SignIn();
