@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "engine/assets/preferences.h"
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/online/levels/revision.h"
@@ -186,7 +187,7 @@ TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
 // Somebody has changed the password at another machine.
 TEST_F(SentRuns, ARunDuringWhichTheSessionEndedIsSentAfterTheNextLogin) {
     SignIn();
-    ParseAccountAPI::OnLogin.Raise();
+    Preferences::Set("PLAYER_SERVER ann", std::string_view("backend.test:443"));
     const int cash = Database::profile->cash_;
     ParseAccountAPI::ForceInvalidateCurrentUser();
     UnsentRun({.levelGroupId = "dusty", .level = run_.level, .score = 500, .gamemode = "FREESTYLE", .runId = "one"},
