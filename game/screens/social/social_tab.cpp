@@ -68,6 +68,8 @@ void ShowPoints(doc::Element& panel, float number, float onBar) {
 void SocialTab::OnWired() {
     OnClick("social-login-btn", [this] { SignIn([this] { Refresh(); }); });
     OnClick("social-reward-sharephoto", [this] { SharePhoto().Forget(); });
+    OnClick("social-claim-btn", [this] { ClaimUnclaimed().Forget(); });
+    if (!Panel().Find("social-thank-btn")) return;  // the screen after a run has only what is above
     OnClick("social-save-photo", [this] { SavePhoto().Forget(); });
     OnClick("social-reward-invite", [this] { InviteFriends().Forget(); });
     OnClick("social-thank-btn", [] {
@@ -75,7 +77,6 @@ void SocialTab::OnWired() {
                                         [](std::string name) { SocialPoints::ThankFriend(std::move(name)).Forget(); },
                                         {.confirmKey = {"OK", "OK"}});
     });
-    OnClick("social-claim-btn", [this] { ClaimUnclaimed().Forget(); });
 }
 
 void SocialTab::Refresh() {

@@ -10,6 +10,8 @@ namespace {
 
 class AccountPanelsTest : public ScriptedBackendTest {};
 
+Task<bool> Answer(bool answer) { co_return answer; }
+
 TEST_F(AccountPanelsTest, ARecoveryEndsInALoginWithTheNewPassword) {
     ParseAccountAPI::OpenLoginMenu({}, {}, true);
     ASSERT_FALSE(LoginPanel());
@@ -29,14 +31,16 @@ TEST_F(AccountPanelsTest, ARecoveryEndsInALoginWithTheNewPassword) {
 TEST_F(AccountPanelsTest, ALogoutThatFailsIsNotToldAsOne) {
     LogIn("ann");
     auto& helper = SceneObject::Create("account").Add<ParseUserManagementHelper>();
+    Run(0.3);
     const Counted out(helper.onUserWasLoggedOut), nobody(helper.onNoAccountSignedIn);
-    for (const int status : {400, 200}) {  // without any answer, one is signed out here
-        replies_ = {Says(status == 200 ? "{}" : R"({"code":141,"error":"Not now"})", status)};
+    for (const bool careerOpens : {false, true}) {
+        ParseAccountAPI::changeCareer = [=](const auto&) { return Answer(careerOpens); };
         helper.SignOut();
         Run(0.3);
-        EXPECT_EQ(out.count, status == 200);
-        EXPECT_EQ(nobody.count, status == 200);
+        EXPECT_EQ(out.count, careerOpens);
+        EXPECT_EQ(nobody.count, careerOpens);
     }
+    ParseAccountAPI::changeCareer = {};
 }
 
 TEST_F(AccountPanelsTest, ANewNameHasThreeToTwentyLettersAndIsAnother) {
