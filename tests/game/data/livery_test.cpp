@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "engine/core/log.h"
 #include "engine/net/base64.h"
@@ -13,6 +14,7 @@
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/livery_upload.h"
 #include "game/data/livery/truck_rewards.h"
+#include "game/data/livery/truck_state.h"
 #include "game/data/livery/worn_livery.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/player.h"
@@ -161,6 +163,7 @@ TEST_F(LiveryTest, UploadsOnceForAllChangesMeanwhile) {
     EXPECT_FALSE(calls_[0].parameters.Has("rewardBlobBase64"));
     EXPECT_EQ(calls_[1].parameters["userLiveryTruckId"], Data("row"));
     EXPECT_EQ(calls_[1].parameters["rewardBlobBase64"], Data(ToBase64(Blob("paint"))));
+    EXPECT_EQ(calls_[1].parameters["truckName"], Data("Mud"));
     EXPECT_EQ(GetLiveryUserLiveryTruckId(truck), "row");
     EXPECT_GT(GetLiveryUnlockedRecord(truck)->rewardSyncedAt, DateTime::Least());
 
@@ -168,6 +171,24 @@ TEST_F(LiveryTest, UploadsOnceForAllChangesMeanwhile) {
     Run(0.2);
     EXPECT_EQ(GetLiveryUserLiveryTruckId(other), "");
     EXPECT_EQ(calls_.back().parameters["templateOID"], Data(1005));
+}
+
+// The player has bought parts for it on both.
+TEST_F(LiveryTest, ATruckThatWasChangedOnTwoMachinesKeepsThePartsOfBoth) {
+    using GameEntities::UpgradeUnlocked, GameEntities::UpgradeType;
+    const int truck = Paint(1005), engine = int(UpgradeType::Engine), brakes = int(UpgradeType::Brakes);
+    SetAttachedUpgrade(truck, engine, 2);
+    Run(0.2);
+    const Bytes there = PackTruckState(truck);
+    EXPECT_EQ(calls_.back().parameters["state"].To<Bytes>(), there) << "the server has it";
+    ForgetTruckState(truck);
+    SetAttachedUpgrade(truck, brakes, 3);
+    MergeTruckState(truck, there, kFittedPart << brakes);
+    EXPECT_EQ(FindAttachedUpgrade(engine, *Truck(truck)).index, 2);
+    EXPECT_EQ(FindAttachedUpgrade(brakes, *Truck(truck)).index, 3);
+    std::set<std::pair<int, int>> owned;
+    for (const auto& part : ObjectDb()->All<UpgradeUnlocked>()) owned.emplace(part.type, part.index);
+    EXPECT_EQ(owned, (std::set<std::pair<int, int>>{{engine, 2}, {brakes, 3}}));
 }
 
 TEST_F(LiveryTest, NobodyHearsOfABodyThatWasOnlyLookedAt) {
