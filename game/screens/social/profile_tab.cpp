@@ -83,7 +83,9 @@ void ProfileTab::SetState(std::string_view shown) const {
 Task<> ProfileTab::ShowWhatIsSaved() {
     using enum CloudSaveController::InAccount;
     constexpr double kSecond = 1;  // between two looks, until the career is saved
-    for (bool isSaved = false; !isSaved; co_await RealSeconds(kSecond, Life())) {
+    constexpr int kUsual = 3;      // looks after a login until it is: nobody needs to worry before
+    bool isSaved = false;
+    for (int look = 0; !isSaved; look++, co_await RealSeconds(kSecond, Life())) {
         const auto reached = CloudSaveController::Reached();
         isSaved = reached == Now;
         const LanguageKey text =
@@ -91,8 +93,9 @@ Task<> ProfileTab::ShowWhatIsSaved() {
             : !CloudSaveController::IsAutoSaveEnabled()
                 ? LanguageKey("career_saving_off",
                               "Automatic saving is off, so your account doesn't have your career as it is now.")
-            : reached == Earlier ? LanguageKey("career_saving", "Your career is being saved in your account...")
-                                 : LanguageKey("career_unsaved", "Your account doesn't have your career yet...");
+            : reached == Earlier || look < kUsual
+                ? LanguageKey("career_saving", "Your career is being saved in your account...")
+                : LanguageKey("career_unsaved", "Your account doesn't have your career yet...");
         WriteText(Panel(), "profile-saved", Language::GetTranslation(text));
     }
 }
