@@ -2,12 +2,19 @@
 const {MASTER} = require('./checks');
 const {define, defineDeletion, account, ownerOf, perMinute} = require('./rights');
 const {cut, Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
-const {readPage, holding, needPlace, wire, upload} = require('./records');
+const {findAll, readPage, holding, needPlace, wire, upload} = require('./records');
 
 const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 
 const vector = value => ({x: Number(value?.x) || 0, y: Number(value?.y) || 0, z: Number(value?.z) || 0});
 const nameIn = request => cut(request.params.name, 100);
+
+// Players tell their packs apart by name only, so each of one player has another.
+async function newName(name, owner, pack) {
+  const others = (await findAll(PACK, {Owner: owner, Name: name})).filter(({id}) => id !== pack?.id);
+  if (others.length) throw new Parse.Error(Parse.Error.DUPLICATE_VALUE, 'You have a pack with this name already.');
+  return name;
+}
 
 const VECTOR = {x: Decimal, y: Decimal, z: Decimal};
 const PROPS = {
@@ -16,7 +23,7 @@ const PROPS = {
 
 define('SaveCommunityLevelProp', account, perMinute(30), PROPS, async request => {
   await needPlace(PACK, {Owner: request.user}, MOST_PACKS);
-  const pack = new Parse.Object(PACK, {Owner: request.user, Name: nameIn(request)});
+  const pack = new Parse.Object(PACK, {Owner: request.user, Name: await newName(nameIn(request), request.user)});
   const data = await upload(request, 'dataBytes', 'props.bin'), screenshot = await upload(request, 'screenshotBytes', 'Screenshot.jpg');
   if (!data) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'The pack has no data.');
   if (screenshot) pack.set('Screenshot', screenshot);
@@ -26,7 +33,7 @@ define('SaveCommunityLevelProp', account, perMinute(30), PROPS, async request =>
 });
 
 define('RenameCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id, name: Text(200)}, async (request, pack) => {
-  await pack.save({Name: nameIn(request)}, MASTER);
+  await pack.save({Name: await newName(nameIn(request), pack.get('Owner'), pack)}, MASTER);
   return true;
 });
 

@@ -29,6 +29,8 @@ test('every function that saves finds its fields', async () => {
   await call('PostCommunityLevelScore_v8', {level, gamemode: 'Drag', levelScore: 9000, horsepower: 800, truckoid: 7, liveryId: 'flames'});
   await call('SetLevelHidden_v3', {level, isHidden: true});
   const {objectId: pack} = await call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), screenshotBytes: bytes(9), cameraOffset: {x: 1}, cameraRotation: {y: 1}, cameraFOV: 50});
+  await assert.rejects(call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), cameraFOV: 50}), /with this name already/);
+  assert.equal(await call('RenameCommunityLevelProp', {objectId: pack, name: 'Ramps'}), true, 'its own name is free');
   for (const time of ['at first', 'as it took long']) assert.equal(await call('DeleteCommunityLevelProp', {objectId: pack}), true, time);
   await call('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevels', objectId: level, value: true});
   await call('VGCC_ReportContent', {contentClassName: 'PublishedLevel', objectId: level, reportList: ['spam']});
