@@ -31,18 +31,21 @@ TextInput::TextInput() {
         draggedTo_ = UnitAt(e.local);
         dragsFrom_ = extends ? edit.Anchor() : draggedTo_;
         edit.Select(dragsFrom_, draggedTo_);
-        if (focusedIn_ == Time::Frame() && !extends) MarkOldText();
+        // The first press enters the field, also if it had the focus already, as in a dialog that has just opened.
+        marks_ = std::exchange(isNew_, false) && !extends && MarkOldText();
         KeepCaretInView();
     });
     On<PointerMove>([this](PointerMove& e) {
         if (!Holds(e.pointer)) return;
         const int unit = UnitAt(e.local);
+        if (marks_ && std::abs(unit - dragsFrom_) < 2) return;  // a hand is never quite still
+        marks_ = false;
         if (unit == std::exchange(draggedTo_, unit)) return;
         edit.Select(dragsFrom_, unit);
         KeepCaretInView();
     });
     On<FocusIn>([this](FocusIn&) {
-        focusedIn_ = Time::Frame();
+        isNew_ = true;
         edit.secret = password;
         editing_.emplace(edit);
         KeepCaretInView();
@@ -54,8 +57,10 @@ TextInput::TextInput() {
     On<Detached>([this](Detached&) { editing_.reset(); });
 }
 
-void TextInput::MarkOldText() {
-    if (!isOwn_ && !edit.multiline) edit.SelectAll();
+bool TextInput::MarkOldText() {
+    const bool marks = !isOwn_ && !edit.multiline;
+    if (marks) edit.SelectAll();
+    return marks;
 }
 
 // Only what is on the screen: a password shows dots, one for each letter.

@@ -16,7 +16,7 @@ public:
     std::function<void(TextEdit::Result)> edited;  // by the player
 
     void SetText(std::string);  // by code
-    void MarkOldText();         // so that what one types takes its place. What one has typed oneself stays unmarked
+    bool MarkOldText();         // so that what one types takes its place. False: one has typed it oneself
 
     static void Describe(Type<TextInput>&);
 
@@ -40,9 +40,10 @@ private:
     mutable float room_ = 0;
     Vec2 scrolled_;
     double blinksSince_ = 0;
-    int64_t focusedIn_ = -1;             // a frame
     bool isOwn_ = false;                 // the player has typed at it
+    bool isNew_ = false;                 // nobody has pressed it since it has the focus
     int dragsFrom_ = 0, draggedTo_ = 0;  // by the pointer that it holds
+    bool marks_ = false;                 // whose press has marked the old text
     std::optional<WhileEditing> editing_;
 };
 

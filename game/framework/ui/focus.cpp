@@ -134,18 +134,6 @@ void MoveFocusByKeys(doc::Element& root) {
     if (const auto to = Nearest(all, *from, direction)) Focus(*to);
 }
 
-void MarkWhenEntered(doc::TextField& field) {
-    const auto entered = std::make_shared<bool>();
-    field.Input().On<doc::FocusIn>([&field, entered](doc::FocusIn&) {
-        *entered = true;
-        field.After(0, [&field] { field.edit.SelectAll(); });
-    });
-    field.On<doc::PointerUp>(
-        [&field, entered](doc::PointerUp&) {  // the press has set the caret, and a hand is never quite still
-            if (std::exchange(*entered, false)) field.edit.SelectAll();
-        });
-}
-
 std::weak_ptr<doc::Element> TakeFocus() {
     std::weak_ptr<doc::Element> before;
     for (const doc::Document* document : doc::Document::All()) {

@@ -2,10 +2,6 @@
 
 #include "engine/ui/doc/element.h"
 
-namespace engine::ui::doc {
-class TextField;
-}
-
 namespace game {
 
 // Takes the arrow keys, Tab, and the cross and left stick of a pad, and moves the focus below the root to what lies that way.
@@ -16,9 +12,6 @@ void MoveFocusByKeys(engine::ui::doc::Element& root);
 void FocusBeside(engine::ui::doc::Element& root, engine::Vec2 place);  // what lies nearest to where the focus was
 
 bool HasUsableFocus(const engine::ui::doc::Element& root);  // false: players do not see where they are
-
-// For a text that the game suggests: whoever comes to the field finds it marked, so that what they type takes its place.
-void MarkWhenEntered(engine::ui::doc::TextField&);
 
 // Only one element on the whole screen may have the focus, or keys would reach what lies beneath. Gives the one that had it.
 std::weak_ptr<engine::ui::doc::Element> TakeFocus();

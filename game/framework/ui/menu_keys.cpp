@@ -9,6 +9,7 @@
 #include "engine/input/screen.h"
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/document.h"
+#include "engine/ui/doc/text_field.h"
 #include "engine/ui/event_system.h"
 #include "engine/ui/gui.h"
 #include "engine/ui/sprite/kit.h"
@@ -118,7 +119,9 @@ void StepFocus(doc::Element& root, int places) {
         if (step.stopped) return;
     }
     const auto count = std::ssize(all);
-    all[at == all.end() ? 0 : std::size_t((at - all.begin() + places + count) % count)]->Focus();
+    doc::Element& next = *all[at == all.end() ? 0 : std::size_t((at - all.begin() + places + count) % count)];
+    next.Focus();
+    if (auto* input = dynamic_cast<doc::TextInput*>(&next)) input->MarkOldText();
 }
 
 void StepFocusFrom(doc::Element& root, std::string_view wayOn, int places) {

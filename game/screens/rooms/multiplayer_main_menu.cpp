@@ -120,7 +120,6 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
     };
     enter("joinCode", &MultiplayerMainMenu::JoinMatchWithCode);
     enter("lobbyName", &MultiplayerMainMenu::HostMatch);
-    MarkWhenEntered(*root.Find<doc::TextField>("lobbyName"));
     FocusFollowsMouse(root);
     return true;
 }

@@ -87,6 +87,13 @@ TEST_F(ControlsTest, WhatOneTypesReplacesAnOldTextButNotOnesOwn) {
     stage_.Strike(Key::End);
     stage_.Type(" cup");
     EXPECT_EQ(field->Value(), "Friday cup");
+
+    stage_.Tap({1, 1});
+    field->Set("Ben's match");
+    field->Focus();  // as a dialog does, and whoever reads it clicks there nevertheless
+    stage_.Tap(Screen(*field));
+    stage_.Type("Sunday");
+    EXPECT_EQ(field->Value(), "Sunday");
 }
 
 TEST_F(ControlsTest, TextFieldsTakeKeys) {
