@@ -275,7 +275,8 @@ private:
         seen.clear();
         for (const Parse::Data& save :
              Ask(server_, "functions/ListSavedGames", SessionOf(player), {})["result"]["saves"].List())
-            if (save["isLatest"] == Parse::Data(true)) Note(seen, Fetch(player, save["name"].Text()));
+            if (save["isLatest"] == Parse::Data(true))
+                if (const auto career = Fetch(player, save["name"].Text())) Note(seen, *career);
     }
 
     void CloseWindow() { Stop(), Start(); }
@@ -408,16 +409,22 @@ private:
         return session;
     }
     int ServerOf(const std::string& player) const { return NameOf(player).back() - '1'; }
-    CareerFacts Fetch(const std::string& player, const std::string& name) {
+    // Nothing: the game has just saved, and the server has moved this one to another name.
+    std::optional<CareerFacts> Fetch(const std::string& player, const std::string& name) {
         const Parse::Map loaded = Ask(ServerOf(player), "functions/LoadSavedGame", SessionOf(player), {{"name", name}});
-        return Await(LookIntoArchive(loaded["result"]["data"].To<Bytes>().value())).value();
+        const auto data = loaded["result"]["data"].To<Bytes>();
+        return data ? Await(LookIntoArchive(*data)) : std::nullopt;
     }
     bool IsInAccount(const std::string& player, const CareerFacts& career) {
-        const Parse::Map listed =
-            Ask(ServerOf(player), "functions/ListSavedGames", SessionOf(player), {{"state", career.state}});
-        for (const Parse::Data& save : listed["result"]["saves"].List()) {
-            if (save["hasGoneOn"] != Parse::Data(true)) continue;
-            return Fetch(player, save["name"].Text()).HasGoneOnFrom(career);
+        for (int tries = 0; tries < 3; tries++) {
+            const Parse::Map listed =
+                Ask(ServerOf(player), "functions/ListSavedGames", SessionOf(player), {{"state", career.state}});
+            const std::vector<Parse::Data> saves = listed["result"]["saves"].List();
+            const auto found =
+                std::ranges::find_if(saves, [](const Parse::Data& save) { return save["hasGoneOn"] == Parse::Data(true); });
+            if (found == saves.end()) return false;
+            if (const auto facts = Fetch(player, (*found)["name"].Text()); facts && facts->HasGoneOnFrom(career))
+                return true;
         }
         return false;
     }
