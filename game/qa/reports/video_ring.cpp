@@ -29,7 +29,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kShare = 0.03, kAhead = 1;  // of what frames take; seconds of them that may be spent before
+constexpr double kShare = 0.03;     // of what frames take
+constexpr std::size_t kAtOnce = 5;  // pictures that need not wait for that: a short film is better than none
 constexpr Size kLargest{1280, 720}, kLargestOfSoftware{640, 360};  // where the processor draws, large pictures would be few
 constexpr int kSoundBitRate = 96'000;
 
@@ -95,7 +96,8 @@ public:
         before_ = now;
         while (asked_ > 0 && Oldest().read.Done()) HandOver();
         if (std::exchange(drawn_, false)) Ask();
-        const bool isDue = SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && taken + kAhead >= paid_;
+        const bool isDue =
+            SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && (taken >= paid_ || first_ + asked_ < kAtOnce);
         if (isDue && asked_ < shots_.size() && !ring->IsBusy() && !Unwatched::HasSkipped()) Draw();
         if (first_ > 0)
             paid_ = std::max(paid_, taken) + (Time::Real() - now + Packed()) / kShare;  // the first builds the shader
