@@ -205,6 +205,17 @@ TEST_F(TrickTable, ATrickThatOutlastsItsComboBeginsTheNextOne) {
     EXPECT_GT(wheelie(), 500);
 }
 
+TEST_F(TrickTable, AComboStaysOpenWhileTheTruckDrivesOn) {
+    TrickMachine machine(truck_, 0.1f);
+    machine.Enable();
+    for (int tick = 0; tick < 20; tick++) Strike(machine, {kRear, {-40, 0, 0}});
+    const int worth = machine.score * machine.multiplier;
+    for (int tick = 0; tick < 100; tick++) Strike(machine, {.speed = 6});
+    EXPECT_EQ(machine.total, 0);
+    for (int tick = 0; tick < 10; tick++) Strike(machine, {.speed = 4});
+    EXPECT_EQ(machine.total, worth);
+}
+
 // From one trick to the next and back, as one does to earn overtime.
 TEST_F(TrickTable, OvertimeLastsAsLongAsItsCombo) {
     TrickMachine machine(truck_, 0.1f);

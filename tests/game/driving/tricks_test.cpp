@@ -110,6 +110,23 @@ TEST_F(TricksTest, ARepairedTruckKeepsWhatWasBankedAndLosesTheComboThatRan) {
     EXPECT_EQ(repaired.bestMultiplier, 3);
 }
 
+TEST_F(TricksTest, OnlyADifferentTrickRaisesTheMultiplierAndNoneCountsAfterTheEnd) {
+    Stuntman man(0);
+    TrickMachine& machine = man.machine;
+    std::vector<int> multipliers;
+    for (const int trick : {3, 3, 4, 3}) {
+        machine.TrickStarted(*machine.tricks[trick], true);
+        multipliers.push_back(machine.multiplier);
+    }
+    EXPECT_EQ(multipliers, (std::vector{1, 1, 2, 3}));
+    machine.Tricking(*machine.tricks[3], 100);
+    machine.allowNewTricks = false;
+    machine.TrickStarted(*machine.tricks[5], true);
+    machine.Tricking(*machine.tricks[5], 100);
+    machine.StickTrick();
+    EXPECT_EQ(machine.total, 300) << "what was done in time";
+}
+
 TEST_F(TricksTest, ATruckThatIsPutElsewhereHasNotJumpedThere) {
     Stuntman man(0);
     man.Throw(10, {0, 6, 10}, {});

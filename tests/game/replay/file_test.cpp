@@ -133,6 +133,47 @@ TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
     EXPECT_TRUE(std::isfinite(read->meta.edit.SpeedTime(0, 1))) << "a speed of 0 must not come through";
 }
 
+// One truck that is dented and does a trick, as the games of those days stored it. Whatever is read a byte too far spoils the rest.
+TEST_F(ReplayFileTest, EachOlderVersionIsReadWithAllThatItHas) {
+    const Bytes wreck(40, std::byte(7));
+    for (int version = 1; version <= 6; version++) {
+        SCOPED_TRACE(version);
+        ReplayFile::Writer body;
+        const auto samples = [&](int lists) {
+            for (; lists > 0; lists--) body.Zig(50), body.Zig(-10);
+        };
+        body.Text(R"({"LevelName":"Old"})");
+        body.Var(2), body.Zig(0), body.Zig(40'000);     // ticks
+        body.Var(1), body.Text("Maw"), body.Raw(true);  // trucks
+        if (version >= 2) body.Text("Ann");
+        body.NoBlob(), body.Var(0), body.Zig(-1), body.Var(2);
+        samples(4), body.Raw(uint16_t(0x0F0F));
+        samples(4 * (version >= 3 ? 3 : 2));  // wheels: since the third also their dust
+        for (int channel = 0; channel < 4 && version >= 4; channel++) body.Var(1), body.Var(1), body.Zig(500 + channel);
+        if (version >= 4) body.Raw(9.5f);
+        body.Var(1), body.Zig(0), body.Zig(2), body.Text("Body#1");  // what dents
+        if (version >= 3) body.Var(1), body.Text("Arena:Pane#4");    // props
+        body.Var(0);                                                 // tracks
+        body.Var(2), body.Var(0), body.Raw(ReplayEventType::Keyframe), body.Zig(0);
+        body.Var(1), body.Var(0), body.Var(0), body.Var(0), body.Blob(Deflate(wreck, Packing::Fastest)), body.NoBlob();
+        body.Var(1), body.Raw(ReplayEventType::Trick), body.Zig(0), body.Text("big_air");
+        if (version >= 4) body.Var(1), body.Var(0), body.Zig(60'000), body.Raw(ReplayRecording::ClockMode(-1, true));
+        if (version >= 6) body.Raw(true), body.Raw(uint64_t(99)), body.Var(0);  // what stands in the level
+
+        const auto read = ReplayRecording::FromBytes(FileOf(version, body.bytes));
+        ASSERT_TRUE(read.Success()) << MessageOf(read.Exception());
+        const ReplayRecording& film = *read.Value();
+        EXPECT_EQ(film.trucks[0].playerName, version >= 2 ? "Ann" : "");
+        EXPECT_EQ(film.ScoreAt(0, 0.04f), version >= 4 ? 500 : 0);
+        EXPECT_EQ(film.events[0].keyframe->meshState->State(), wreck);
+        EXPECT_EQ(film.events[1].text, "big_air");
+        bool countdown = false;
+        if (version >= 4) EXPECT_NEAR(film.ClockAt(0, countdown), 60, 1e-4);
+        EXPECT_EQ(film.level ? film.level->fingerprint : 0, version >= 6 ? 99u : 0u);
+    }
+    EXPECT_TRUE(ReplayRecording::FromBytes(FileOf(8, BodyOf(SampleRecording(9)->ToBytes()))).Success());
+}
+
 TEST_F(ReplayFileTest, AShowHasOneTruckForThePlayerAndMendsItBetweenRounds) {
     const auto first = SampleRecording(100, "a"), second = SampleRecording(50, "b");
     first->meta.eventId = "event", first->meta.round = 1, second->meta.round = 2;

@@ -2,6 +2,7 @@
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/data/store/media.h"
+#include "game/replay/library/star.h"
 #include "game/replay/library/sync.h"
 #include "tests/game/online/online_test.h"
 #include "tests/game/replay/sample_recording.h"
@@ -68,6 +69,7 @@ protected:
         if (function == "SaveReplay_v1") {
             const bool isPublic = AsText(request.body).contains(R"("public":true)");
             if (isPublic && !accepted_) return Says(R"({"result":{"tosRequired":true}})");
+            if (isFull_) return Says(R"({"result":{"storageFull":true}})");
             copies_++;
             return Says(R"({"result":{"objectId":"copy)" + std::to_string(copies_) +
                         (isPublic ? R"(","code":"ABCD2345","shareUrl":"https://backend.test/replay"}})" : R"("}})"));
@@ -75,12 +77,14 @@ protected:
         if (forgotten_) return Refuses(101);
         if (std::exchange(isCutElsewhere_, false))
             return Says(R"({"result":{"changedSince":true,"replayUrl":"https://backend.test/theirs","file":"newer"}})");
+        if (isFull_ && AsText(request.body).contains(R"("pinned":true)")) return Says(R"({"result":{"storageFull":true}})");
         return Says(R"({"result":{"deleted":false,"code":"WXYZ6789","shareUrl":"https://backend.test/replay"}})");
     }
 
     std::vector<std::string> calls_;
     int copies_ = 0, fetched_ = 0;
-    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, isCutElsewhere_ = false;
+    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, isCutElsewhere_ = false,
+         isFull_ = false;
     std::string listedAs_ = "old";
     bool hasStar_ = true;                 // the listed one
     std::optional<std::string> deleted_;  // that the server remembers
@@ -190,7 +194,7 @@ TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothSt
     const auto cut = [](float trimEnd) {
         const auto run = SampleRecording(20, "run");
         run->meta.edit.trimEnd = trimEnd;
-        return run;
+        return ReplayRecording::FromBytes(run->ToBytes()).Value();  // as editors get it
     };
     const auto trimOf = [](const StoredReplay& row) { return ReplayLibrary::Load(row).Value()->meta.edit.trimEnd; };
     listedAs_ = Keep("run", true).cloudId;
@@ -206,6 +210,12 @@ TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothSt
     std::map<std::string, float> cuts;
     for (const StoredReplay& row : ReplayLibrary::List()) cuts[ReplayLibrary::DisplayName(row)] = trimOf(row);
     EXPECT_EQ(cuts, (std::map<std::string, float>{{"Best jump", 0.6f}, {"Best jump (2)", 0.7f}}));
+
+    theirs_ = cut(0.65f), isCutElsewhere_ = true;  // it was this machine's, and the answer was lost
+    ASSERT_TRUE(ReplayLibrary::SaveEdits(*cut(0.65f)).Success());
+    Settle();
+    EXPECT_FALSE(isCutElsewhere_);
+    EXPECT_EQ(ReplayLibrary::List().size(), 2u);
 }
 
 TEST_F(ReplaySharingTest, AStarFollowsFromAnotherMachineUnlessItKeepsAFilmHere) {
@@ -226,6 +236,59 @@ TEST_F(ReplaySharingTest, AStarFollowsFromAnotherMachineUnlessItKeepsAFilmHere) 
     startAnew();
     EXPECT_TRUE(ReplayLibrary::IsSaved("run")) << "21 without a star are one too many";
     EXPECT_EQ(ReplayLibrary::List().size(), ReplayLibrary::RecentLimit + 1);
+}
+
+TEST_F(ReplaySharingTest, AFilmThatOnlyItsStarKeepsIsDeletedOnlyAfterAQuestion) {
+    Keep("old", true);
+    int done = 0;
+    const auto removeStar = [&](const char* answer) {
+        ReplayLibrary::RemoveStar("old", [&] { done++; });
+        return Popups(answer).size();
+    };
+    EXPECT_EQ(removeStar("confirm"), 0u);
+    EXPECT_EQ(done, 1);
+    ASSERT_TRUE(ReplayLibrary::Contains("old")) << "it is among the latest";
+    ASSERT_TRUE(ReplayLibrary::SetSaved(*ReplayLibrary::Find("old"), true).Success());
+
+    for (std::size_t i = 0; i < ReplayLibrary::RecentLimit; i++) Keep("later" + std::to_string(i), false);
+    EXPECT_EQ(removeStar("deny"), 1u);
+    EXPECT_TRUE(ReplayLibrary::IsSaved("old"));
+    EXPECT_EQ(removeStar("confirm"), 1u);
+    RunUntil([&] { return done == 2; });
+    EXPECT_FALSE(ReplayLibrary::Contains("old"));
+}
+
+TEST_F(ReplaySharingTest, AFavouriteForWhichTheServerHasNoRoomIsSentOnceAnotherMakesSome) {
+    const auto find = [](const char* id) { return *ReplayLibrary::Find(id); };
+    Keep("first", true);
+    isFull_ = true;
+    EXPECT_TRUE(ReplayLibrary::FoundNoRoom(Keep("second", true)));
+    EXPECT_FALSE(ReplayLibrary::FoundNoRoom(find("first")));
+    isFull_ = false;
+    ASSERT_TRUE(ReplayLibrary::SetSaved(find("first"), false).Success());
+    Settle();
+    EXPECT_EQ(find("second").cloudId, "copy2");
+    EXPECT_FALSE(ReplayLibrary::FoundNoRoom(find("second")));
+
+    isFull_ = true;
+    ASSERT_TRUE(ReplayLibrary::SetSaved(find("first"), true).Success());
+    Settle();
+    EXPECT_TRUE(ReplayLibrary::FoundNoRoom(find("first"))) << "the copy that the server still has may go at any time";
+    isFull_ = false;
+    Settle();
+    EXPECT_FALSE(ReplayLibrary::IsUnsynced(find("first")));
+}
+
+TEST_F(ReplaySharingTest, ARunOnALevelThatNobodyElseHasGetsNoCode) {
+    accepted_ = true;
+    const auto run = SampleRecording(20);
+    run->meta.levelKind = "community", run->meta.publishedLevelId = "draft";
+    for (const char* revision : {"", "first"}) {
+        run->meta.revisionId = revision;
+        ASSERT_TRUE(ReplayLibrary::Store(run, AsBytes("picture"), false).Success());
+        EXPECT_EQ(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("run"))).Value(),
+                  *revision ? ShareResult::Shared : ShareResult::LevelNotPublished);
+    }
 }
 
 TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {

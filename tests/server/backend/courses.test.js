@@ -46,6 +46,22 @@ test('each player drives or skips to the next one: two skips in a season, and no
   assert.equal((await progress(ben)).skips, 0);
 });
 
+// The leagues of players pay nobody who drives alone, and one first prize a day.
+test('each season of the courses pays its prize, also to whoever drives them alone', async () => {
+  const cara = await backend.join('Cara'), courses = await look(), call = (name, parameters = {}) => backend.result(cara, name, parameters);
+  const nextSeason = () => backend.setClock(backend.now() + 30 * 24 * 3600 * 1000);
+  for (let season = 0; season < 2; ++season) {
+    await nextSeason();
+    assert.equal(await drive(cara, courses, 0), undefined);
+  }
+  await nextSeason();
+  const {rewards} = await call('GetUnclaimedLeaguePodiums');
+  assert.deepEqual(rewards.map(one => one.rank), [1, 1]);
+  for (const {rotationStart} of rewards)
+    assert.deepEqual(await call('ClaimLevelGroupReward', {levelGroupId: league, rotationStart}), {granted: true, rank: 1});
+  assert.deepEqual((await call('GetUnclaimedLeaguePodiums')).rewards, []);
+});
+
 test('a later start finds the league as it is', async () => {
   const before = await look();
   await backend.restart();

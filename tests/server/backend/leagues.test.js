@@ -271,3 +271,50 @@ test('of two machines that edit a league, the second hears of what the first has
   await save('By the second, who was asked', 'c');
   assert.equal((await look()).displayName, 'By the second, who was asked');
 });
+
+test('beside a run on a board lies its own replay, until a better run takes the place of both', async () => {
+  const vic = await backend.join('Vic'), level = await publish(vic, 'Loop'), gamemode = 'Freestyle';
+  const {levelGroupId} = await call(vic, 'SaveLevelGroup', {levelIds: [level], gameModes: ['FREESTYLE'], published: true});
+  const drive = async levelScore => [
+    (await call(vic, 'PostCommunityLevelScore_v8', {level, gamemode, levelScore})).replayBoards,
+    (await call(vic, 'SubmitLevelGroupRun_v3', {levelGroupId, level, levelIndex: 0, gamemode, levelScore, limit: 1})).replayBoards,
+  ];
+  const attach = async (name, levelScore) => {
+    const replayFile = {__type: 'File', name: (await backend.send('POST', `files/${name}`, new Uint8Array(9), vic)).name};
+    return [(await call(vic, 'AttachLeaderboardReplay_v1', {level, gamemode, levelScore, boards: ['level'], replayFile})).attached,
+            (await call(vic, 'AttachLevelGroupReplay_v1', {levelGroupId, level, gamemode, levelScore, replayFile})).attached];
+  };
+  const shown = async () => {
+    const rows = [await call(vic, 'GetLevelUserLeaderboardData_v2', {levelId: level, gamemode}), (await call(vic, 'GetLevelGroupLeader_v1', {levelGroupId, level, gamemode})).leader];
+    return rows.map(row => ['first', 'late', 'better'].find(name => row.replayUrl?.includes(name)));
+  };
+  const both = one => [one, one];
+  assert.deepEqual(await drive(500), [['level'], ['league']]);
+  assert.deepEqual(await attach('first.replay', 500), [['level'], true]);
+  assert.deepEqual(await drive(400), [[], []], 'nobody races against a worse one');
+  assert.deepEqual(await shown(), both('first'));
+  await drive(600);
+  assert.deepEqual(await attach('late.replay', 500), [[], false], 'that run is no longer there');
+  assert.deepEqual(await shown(), both(undefined));
+  await attach('better.replay', 600);
+  assert.deepEqual(await shown(), both('better'));
+});
+
+test('whoever has no points follows in the order of arrival, and no prize is paid before the season is over', async () => {
+  const names = Array.from({length: 13}, (_, index) => `Racer ${index + 1}`), racers = await Promise.all(names.map(name => backend.join(name)));
+  const level = await publish(racers[0], 'Crowded');
+  const {levelGroupId} = await call(racers[0], 'SaveLevelGroup', {levelIds: [level], gameModes: ['FREESTYLE'], published: true, resetPeriodDays: 1});
+  for (const [index, racer] of racers.entries())
+    await call(racer, 'SubmitLevelGroupRun_v3', {levelGroupId, level, levelIndex: 0, levelScore: 900 - index, gamemode: 'Freestyle', limit: 10});
+  const standings = as => call(as, 'GetLevelGroupStandings', {levelGroupId});
+  const {leaderboard} = await standings(racers[0]);
+  assert.deepEqual(leaderboard.map(row => [row.user.username, row.Rank, row.Points]), names.map((name, index) => [name, index + 1, Math.max(10 - index, 0)]));
+  for (const rank of [10, 11, 13]) {
+    const points = Math.max(11 - rank, 0);
+    assert.deepEqual((await standings(racers[rank - 1])).user, {points, rank, total: 13, gapToFirst: 10 - points, gapToNext: rank > 11 ? 0 : 1});
+  }
+  const claim = () => call(racers[0], 'ClaimLevelGroupReward', {levelGroupId});
+  assert.deepEqual(await claim(), {granted: false, rank: 0});
+  await backend.setClock(backend.now() + DAY);
+  assert.deepEqual(await claim(), {granted: true, rank: 1}, 'and asking early has cost nothing');
+});

@@ -94,6 +94,40 @@ TEST(RelayTest, OneAddressHasItsShareOfSeats) {
     EXPECT_TRUE(all.IsSeated(host));
 }
 
+TEST(RelayTest, OneAddressHasItsShareOfLinesAlsoIfNobodySaysAnything) {
+    Callers all({.playersPerAddress = 2});
+    for (int line = 0; line < 6; line++) EXPECT_FALSE(all.callers.at(all.Call()).end);
+    EXPECT_EQ(all.callers.at(all.Call()).end, EndReason::TooManyUsers);
+    EXPECT_TRUE(all.IsSeated(all.Join({}, "10.0.0.2")));
+}
+
+// What one sends goes to all others in the room, so it counts once for each of them.
+TEST(RelayTest, WhoeverFloodsOthersOrTalksNonsenseIsThrownOut) {
+    Callers all;
+    const int host = all.Join();
+    std::vector<int> guests;
+    for (int i = 2; i <= 5; i++) guests.push_back(all.Join({}, "10.0.0." + std::to_string(i)));
+    const auto send = [&](int who, int megabytes) {  // to four others, and once to the relay
+        const Bytes packet = Writer().Player({}).Data(Bytes(1000)).bytes;
+        for (int i = 0; i < 200 * megabytes; i++) all.core.Received(who, wire::kPayloadChannel, packet);
+        all.core.Step(0);
+    };
+    for (int time = 0; time < 3; time++) send(guests[0], 35), all.Pass(10);
+    EXPECT_TRUE(all.IsSeated(guests[0])) << "a large level may take its time";
+    send(guests[0], 45);
+    EXPECT_EQ(all.callers.at(guests[0]).end, EndReason::RemovedByService);
+
+    const auto babble = [&](int who) {
+        all.core.Received(who, wire::kStateChannel, Bytes(20, std::byte(0xFF)));
+        all.core.Step(0);
+    };
+    babble(guests[1]), babble(guests[1]);
+    EXPECT_TRUE(all.IsSeated(guests[1]));
+    babble(guests[1]);
+    EXPECT_EQ(all.callers.at(guests[1]).end, EndReason::RemovedByService);
+    EXPECT_TRUE(all.IsSeated(host) && all.IsSeated(guests[2]));
+}
+
 // From many addresses, one person could fill every match.
 TEST(RelayTest, AnAccountHasTwoSeatsWhereverItIsUsed) {
     const TicketMaker maker;
