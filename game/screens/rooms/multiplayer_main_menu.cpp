@@ -40,6 +40,7 @@ namespace game {
 namespace {
 
 constexpr std::string_view kMode = "freestyle";
+const LanguageKey kServerIsSilent("mp_relay_silent", "The server doesn't answer: nobody else can join yet");
 
 bool HasNoRelay() { return Regions::all.front().address.empty() && !Line::standIn; }
 
@@ -106,7 +107,9 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
     };
     wire("randomMatchButton", [this] { RandomMatch(); });
     wire("createLobbyButton", [this] { ShowPage("host"); });
-    wire("joinLobbyButton", [this] { ShowPage("join"); });
+    wire("joinLobbyButton", [this] {
+        if (CanMeetOthers()) ShowPage("join");
+    });
     wire("freeroamWorldsButton", &FreeroamWorldsMenu::Open);
     for (const char* back : {"returnToMainMenuButton", "cancelHost", "cancelJoin"}) wire(back, [this] { Back(); });
     wire("acceptHost", [this] { HostMatch(); });
@@ -164,6 +167,8 @@ void MultiplayerMainMenu::Back() { page_ == "ways" ? GoTo::MainMenu() : ShowPage
 
 // ---- Who plays
 
+bool MultiplayerMainMenu::ServerIsSilent() const { return ParseUtil::IsInitialized() && !serverAnswers_; }
+
 // The server may have come up after the game.
 Task<> MultiplayerMainMenu::FindRelay() {
     serverAnswers_ = co_await GameConfig::Initialize();
@@ -197,9 +202,8 @@ void MultiplayerMainMenu::ShowSessions() {
     if (HasNoRelay())
         WriteText(*Root(), "online",
                   Language::GetTranslation(
-                      ParseUtil::IsInitialized() && !serverAnswers_
-                          ? LanguageKey("mp_relay_silent", "The server doesn't answer: nobody else can join yet")
-                          : LanguageKey("mp_no_relay", "No match server is set up: nobody else can join")));
+                      ServerIsSilent() ? kServerIsSilent
+                                       : LanguageKey("mp_no_relay", "No match server is set up: nobody else can join")));
     else if (online_ || SessionListTracker::counts)  // the relay knows nobody elsewhere
         WriteText(*Root(), "online",
                   Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE")
@@ -218,7 +222,21 @@ void MultiplayerMainMenu::ShowSessions() {
 
 // ---- Into a session
 
-void MultiplayerMainMenu::RandomMatch() { StartRandomMatch().Forget(); }
+// If nobody can, the player is told why, rather than left waiting.
+bool MultiplayerMainMenu::CanMeetOthers() const {
+    if (!HasNoRelay()) return true;
+    DialogUtil::ShowInfoDialog(
+        ServerIsSilent()
+            ? kServerIsSilent
+            : LanguageKey("mp_needs_server",
+                          "You meet other players through a server, and the game is not connected to one. Start it "
+                          "with the line that a server prints, or ask whoever runs yours for it."));
+    return false;
+}
+
+void MultiplayerMainMenu::RandomMatch() {
+    if (CanMeetOthers()) StartRandomMatch().Forget();
+}
 
 void MultiplayerMainMenu::HostMatch() {
     std::string name = Root()->Find<doc::TextField>("lobbyName")->Value();

@@ -29,6 +29,8 @@ private:
     void ShowSessions();
     engine::Task<> PollOnlineCounts();
     engine::Task<> FindRelay();
+    bool ServerIsSilent() const;
+    bool CanMeetOthers() const;
 
     void RandomMatch();
     void HostMatch();
