@@ -55,6 +55,7 @@ int main(int count, char** values) {
                                                      {"arenas", Arenas},   {"scripts", Scripts}};
     if (count == 5 && std::string_view(values[1]) == "cameras")
         return ShowHowCamerasFare(values[2], std::atof(values[3]), std::atoi(values[4])), 0;
+    if (count == 3 && std::string_view(values[1]) == "race") return Drive(std::atoi(values[2])), 0;
     const auto work = all.find(count > 1 ? values[1] : "");
     if (work == all.end())
         return fmt::print("speed race | watch | replay | picture | props | heaps | arenas | scripts\n"), 2;

@@ -41,6 +41,9 @@ void Arenas();
 void Scripts();
 void Watch();
 
+// The race again, begun a hair differently: what breaks is chance, and costs up to a third more in one drive than in another.
+void Drive(int number);
+
 // Lines for tools/cameras, from a place of its list.
 void ShowHowCamerasFare(const std::string& place, double seconds, int runs);
 

@@ -79,9 +79,14 @@ static void SayFingerprint() {
     fmt::print(stderr, "fingerprint of the drive: {:016x}\n", sum);
 }
 
-void Race() {
+void Race() { Drive(0); }
+
+void Drive(int number) {
     const Game game(false);
     const Field field("level_01", 8);
+    if (number)
+        for (const TruckRoot* truck : field.trucks)
+            truck->chassis->SetVelocity(truck->chassis->Velocity() + Vec3::Right() * (0.001f * float(number)));
     constexpr double kMeasured = 40;
     Say("8 trucks race, no picture: simulated seconds a second", kMeasured / field.Race(kMeasured), 90, "s");
     field.Race(600 - 2 * kMeasured);

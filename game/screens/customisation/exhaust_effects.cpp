@@ -1,5 +1,6 @@
 #include "game/screens/customisation/exhaust_effects.h"
 
+#include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -34,7 +35,13 @@ void Reward_ExhaustFlames::ApplyPropertyChanges() {
 }
 
 void Reward_ExhaustFlames::TriggerFlamesParticles() {
-    for (const ExhaustFlame* flame : GetAll<ExhaustFlame>(Where::Below)) flame->FireVFX();
+    if (Time::Reached(nextLook_)) {  // engines rev several times a second, and a truck has hundreds of objects
+        nextLook_ = Time::Now() + 1;
+        flames_.clear();
+        for (ExhaustFlame* flame : GetAll<ExhaustFlame>(Where::Below)) flames_.push_back(flame);
+    }
+    for (const Ref<ExhaustFlame>& flame : flames_)
+        if (flame && flame->GetObject().ActiveInHierarchy()) flame->FireVFX();
 }
 
 void Reward_ExhaustFlames::PreviewFlames() {

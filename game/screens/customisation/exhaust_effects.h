@@ -1,9 +1,13 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/event.h"
 #include "game/screens/customisation/truck_reward.h"
 
 namespace game {
+
+class ExhaustFlame;
 
 // The colours of the flames out of the pipes. They burst when the engine revs up or shifts.
 class Reward_ExhaustFlames final : public SocialTruckReward {
@@ -31,6 +35,8 @@ private:
     engine::Task<> Preview();
 
     engine::Routine previewRoutine_;
+    std::vector<engine::Ref<ExhaustFlame>> flames_;  // of the whole truck, as of the last look
+    double nextLook_ = 0;
 };
 
 class Reward_ExhaustSmoke final : public TruckReward {

@@ -155,9 +155,13 @@ int HardDriving::ChoosePoint(TruckFailureId id, const DamageController& truck) c
 
 void HardDriving::RecordPressure(TruckFailureId id, int param) {
     if (timedFailureChosen_) return;
-    const auto [entry, fresh] = pressure_.try_emplace(int(id) << 16 | TruckFailureParam::Point(param));
+    const int key = int(id) << 16 | TruckFailureParam::Point(param);
+    auto entry = std::ranges::lower_bound(pressure_, key, {}, &std::pair<int, Pressure>::first);
+    if (entry == pressure_.end() || entry->first != key) {
+        entry = pressure_.insert(entry, {key, {}});
+        entry->second.order = int(pressure_.size());
+    }
     Pressure& pressure = entry->second;
-    if (fresh) pressure.order = int(pressure_.size());
     if (Time::Now() - pressure.sampled < 0.75) return;
     pressure.sampled = Time::Now();
     pressure.amount += 1 + 0.5f * float(TruckFailureParam::Stage(param));

@@ -1,7 +1,8 @@
 #pragma once
 
 #include <array>
-#include <map>
+#include <utility>
+#include <vector>
 
 #include "game/driving/failures/truck_failure.h"
 
@@ -46,7 +47,7 @@ private:
         float amount = 0;
         int order = 0;  // in which the places were first hit
     };
-    std::map<int, Pressure> pressure_;  // by kind and point
+    std::vector<std::pair<int, Pressure>> pressure_;  // by kind and point, in order: each wheel asks several times a step
 };
 
 }  // namespace game

@@ -61,13 +61,16 @@ void TireOffFailure::WearRimOff(const Wheel& wheel, int corner) {
         std::abs(radius * std::abs(wheel.angularVelocity) - (wheel.body ? Length(wheel.body->Velocity()) : 0));
     if (grind < 6 && strain.rimWear == 0)
         return;  // mostly, and the look at the ground would cost as much as the wheel's rays
-    const Layers& layers = Layers::Instance();
-    const bool grounded =
-        radius > 0 &&
-        Physics::Raycast({wheel.GetTransform().Position() + Vec3{0, 0.1f, 0}, {0, -1, 0}}, radius * 1.25f + 0.15f,
-                         {.layers = layers.ground | layers.metal | layers.wall, .except = &Truck().GetObject()});
-    if (!grounded || grind < 6) {
-        strain.rimWear = std::max(strain.rimWear - (grounded ? 0.05f : 0.1f) * Time::Delta(), 0.f);
+    if (Time::Reached(strain.nextLookBelow)) {
+        strain.nextLookBelow = Time::Now() + 0.1;  // it takes seconds to wear off
+        const Layers& layers = Layers::Instance();
+        strain.grinds =
+            radius > 0 &&
+            Physics::Raycast({wheel.GetTransform().Position() + Vec3{0, 0.1f, 0}, {0, -1, 0}}, radius * 1.25f + 0.15f,
+                             {.layers = layers.ground | layers.metal | layers.wall, .except = &Truck().GetObject()});
+    }
+    if (!strain.grinds || grind < 6) {
+        strain.rimWear = std::max(strain.rimWear - (strain.grinds ? 0.05f : 0.1f) * Time::Delta(), 0.f);
         return;
     }
     strain.rimWear += (0.15f + 0.6f * Ramp(grind, 6, 35)) * (0.75f + 0.6f * Clamp01(Fragility(corner))) * Time::Delta();

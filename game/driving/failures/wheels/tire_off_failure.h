@@ -20,6 +20,8 @@ public:
 private:
     struct Strain {
         float burnout = 0, rimWear = 0;
+        bool grinds = false;       // the bare rim is on the ground
+        double nextLookBelow = 0;  // for that
         Jitter burnoutJitter, rimDetachThreshold;
     };
 
