@@ -37,7 +37,7 @@ using Clock = std::chrono::steady_clock;
 constexpr std::size_t kDeepest = 128, kMostTold = 300;
 constexpr int kEvents = 32;  // more than a behaviour has
 // A method that is called so often and costs less than a microsecond is left alone for a while, or watching costs more than it.
-constexpr int kManyCalls = 1000, kMutedWindows = 30;
+constexpr int kManyCalls = 5000, kMutedWindows = 30;
 constexpr double kWorthWatching = 0.001;  // ms
 
 struct Site {
@@ -49,7 +49,7 @@ struct Site {
     int64_t allocations = 0, bytes = 0;        // taken from the heap by itself
     int calls = 0, muted = 0;
     int frame = -1, frameCalls = 0;  // the last in which it was called
-    int64_t frameSelf = 0;
+    int64_t frameTotal = 0, frameSelf = 0, frameBytes = 0;
 };
 
 struct Call {
@@ -67,10 +67,10 @@ struct Profiler {
     std::array<Call, kDeepest> calls;
     std::size_t depth = 0;
     int frames = 0;
-    std::vector<Site*> inFrame;  // the methods that were called in the present frame
-    int64_t frameStart = 0;
+    std::vector<Site*> inFrame;              // the methods that were called in the present frame
+    int64_t frameStart = 0, frameBytes = 0;  // ticks, and what the thread had taken by then
     std::deque<std::string> hitches;
-    double usual = 0, nextStep = 0;  // ms, s
+    double usual = 0, nextStep = 0, nextHungry = 0;  // ms, s, s
     Clock::time_point begun;
     int64_t begunTicks = 0;
     std::vector<Subscription> around;
@@ -118,11 +118,13 @@ void End() {
     site.longest = std::max(site.longest, spent);
     if (site.frame != profiler.frames) {
         site.frame = profiler.frames;
-        site.frameCalls = 0, site.frameSelf = 0;
+        site.frameCalls = 0, site.frameTotal = 0, site.frameSelf = 0, site.frameBytes = 0;
         profiler.inFrame.push_back(&site);
     }
     site.frameCalls++;
+    site.frameTotal += spent;
     site.frameSelf += spent - call.inside;
+    site.frameBytes += bytes - call.bytesInside;
     site.allocations += allocated - call.allocatedInside;
     site.bytes += bytes - call.bytesInside;
     if (++site.calls == kManyCalls && double(site.self) * MillisecondsOfTick() < kManyCalls * kWorthWatching)
@@ -236,44 +238,69 @@ std::string SourceOf(const Site& site) {
     return "";
 }
 
-// ---- Frames that took long
+// ---- Frames that took long, or much memory
 
 void BeginFrame() {
     profiler.depth = 0;
     profiler.frames++;
     profiler.inFrame.clear();
     profiler.frameStart = Now();
+    profiler.frameBytes = allocatedByThread;
 }
 
 std::string InBrackets(const std::string& place) { return place.empty() ? "" : " (" + place + ")"; }
 
-// "CarController.OnUpdate 81.3 ms (game/driving/...:120), Frame.Render 20.1 ms": what took a millisecond at least.
-std::string DearestOfFrame(double millisecondsOfTick) {
-    constexpr std::size_t kTold = 16;
-    std::ranges::sort(profiler.inFrame, std::greater(), &Site::frameSelf);
+// "CarController.OnUpdate 81.3 ms (game/driving/...:120), Frame.Update 0.2 of 95.1 ms, Level.OnStart 3.0 ms 2048 KB": what took
+// a millisecond itself, what took a tenth of the frame with all that it called, and who took much memory.
+std::string DearestOfFrame(int64_t ticks, double millisecondsOfTick) {
+    constexpr std::size_t kTold = 16, kToldMore = 4;
+    constexpr int64_t kMuchMemory = 256 << 10;
     std::string text;
-    for (const Site* site : profiler.inFrame | std::views::take(kTold))
-        if (double(site->frameSelf) * millisecondsOfTick >= 1)
-            text +=
-                fmt::format("{}{}.{} {:.1f} ms{}", text.empty() ? "" : ", ", site->type ? site->type->ShortName() : "Frame",
-                            NameOf(*site), double(site->frameSelf) * millisecondsOfTick, InBrackets(SourceOf(*site)));
+    std::vector<Site*> rest = profiler.inFrame;
+    const auto tell = [&](int64_t Site::* figure, std::size_t most, int64_t least) {
+        std::ranges::sort(rest, std::greater(), figure);
+        const auto end =
+            std::ranges::find_if(rest | std::views::take(most), [&](Site* site) { return site->*figure < least; });
+        for (const Site* site : std::ranges::subrange(rest.begin(), end)) {
+            const double self = double(site->frameSelf) * millisecondsOfTick,
+                         total = double(site->frameTotal) * millisecondsOfTick;
+            text += fmt::format("{}{}.{} {:.1f}", text.empty() ? "" : ", ", site->type ? site->type->ShortName() : "Frame",
+                                NameOf(*site), self);
+            if (figure == &Site::frameTotal) text += fmt::format(" of {:.1f}", total);
+            text += " ms";
+            if (site->frameBytes >= kMuchMemory) text += fmt::format(" {} KB", site->frameBytes >> 10);
+            text += InBrackets(SourceOf(*site));
+        }
+        rest.erase(rest.begin(), end);
+    };
+    tell(&Site::frameSelf, kTold, int64_t(1 / millisecondsOfTick));
+    tell(&Site::frameTotal, kToldMore, ticks / 10);
+    tell(&Site::frameBytes, kToldMore, kMuchMemory);
     return text;
 }
 
-// A report tells of them among the last steps, unless the machine is as slow as that all the time.
+// A report tells of slow ones among the last steps, unless the machine is as slow as that all the time.
 void EndFrame() {
     constexpr double kHitch = 100, kBetweenSteps = 5, kStandsOut = 2;  // ms, s, times the usual frame
+    constexpr int64_t kHungry = 2 << 20;                               // bytes
+    constexpr double kBetweenHungry = 1;                               // s
     constexpr double kShare = 0.05;                                    // of each frame in what is usual
-    constexpr std::size_t kKept = 16;
-    const double each = MillisecondsOfTick(), took = double(Now() - profiler.frameStart) * each;
+    constexpr std::size_t kKept = 64;
     if (profiler.frameStart == 0) return;
+    const int64_t ticks = Now() - profiler.frameStart, bytes = allocatedByThread - profiler.frameBytes;
+    const double each = MillisecondsOfTick(), took = double(ticks) * each;
     const double usual = std::exchange(profiler.usual, profiler.usual + (took - profiler.usual) * kShare);
-    if (took < kHitch) return;
-    const std::string methods = DearestOfFrame(each);
+    const bool isHungry = bytes >= kHungry && Time::Real() >= profiler.nextHungry;
+    if (isHungry) profiler.nextHungry = Time::Real() + kBetweenHungry;
+    if (took < kHitch && !isHungry) return;
+    const std::string methods = DearestOfFrame(ticks, each);
     if (profiler.hitches.size() == kKept) profiler.hitches.pop_front();
-    profiler.hitches.push_back(
-        Json(Json::Map{{"atMs", int64_t(Time::Real() * 1000)}, {"ms", std::round(took)}, {"methods", methods}}).Serialize());
-    if (took < usual * kStandsOut || Time::Real() < profiler.nextStep) return;
+    profiler.hitches.push_back(Json(Json::Map{{"atMs", int64_t(Time::Real() * 1000)},
+                                              {"ms", std::round(took)},
+                                              {"allocKB", bytes >> 10},
+                                              {"methods", methods}})
+                                   .Serialize());
+    if (took < kHitch || took < usual * kStandsOut || Time::Real() < profiler.nextStep) return;
     profiler.nextStep = Time::Real() + kBetweenSteps;
     Snagwire::Breadcrumb("hitch", fmt::format("{:.0f} ms", took), {{"methods", methods}});
 }

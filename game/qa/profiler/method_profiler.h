@@ -4,8 +4,9 @@
 
 // What the events of behaviours cost, class by class, and each ProfilerScope: where the time of the main thread goes. It costs
 // nothing while it is off.
-// Frames of more than 100 ms become a step in reports, with the dearest methods. Testers' games have it on from the start, unless
-// their service says {"performance":{"enabled":false}}.
+// Frames of more than 100 ms become a step in reports, with the dearest methods; the last of them, and of those that took 2 MB
+// of memory, are kept as hitches. Testers' games have it on from the start, unless their service says
+// {"performance":{"enabled":false}}.
 //     SnagwireMethodProfiler::SetCollecting(true);
 //     ...
 //     SnagwireMethodProfiler::SnapshotJson(true);

@@ -140,8 +140,14 @@ Json GetHistory(const RemoteRequest&) {
 Task<RemoteReply> GetMethodProfile(RemoteRequest request) {
     co_return RemoteReply("application/json", SnagwireMethodProfiler::SnapshotJson(request.Flag("reset")));
 }
+// Measuring costs time: whatever doesn't clearly ask for it ends it, also what can't be read.
 Json SetMethodProfile(const RemoteRequest& request) {
-    const bool collects = request.Flag("enabled");
+    bool collects = request.Flag("enabled");
+    try {
+        if (!request.body.empty()) collects = Json::ParseObject(request.body).GetBool("enabled", false);
+    } catch (const std::exception&) {
+        collects = false;
+    }
     SnagwireMethodProfiler::SetCollecting(collects);
     return Json::Map{{"collecting", collects}};
 }

@@ -3,6 +3,9 @@
 #include <fmt/format.h>
 
 #include "engine/core/date_time.h"
+#include "engine/input/screen.h"
+#include "engine/render/camera.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
@@ -20,7 +23,15 @@ struct Depth {
     int nodes, children, levels;
     bool places;
 };
-constexpr Depth kFull{20'000, 1 << 30, 1 << 30, true}, kLean{1500, 32, 6, false};
+constexpr Depth kFull{20'000, 1 << 30, HierarchyAttachment::kAllLevels, true}, kLean{1500, 32, 6, false};
+
+// From the world to the picture, row after row.
+std::string MatrixOf(const Camera& camera) {
+    const Mat4 matrix = camera.Projection() * camera.View();
+    std::string text;
+    for (int i = 0; i < 16; i++) text += fmt::format("{}{}", i ? "," : "", matrix.m[i % 4 * 4 + i / 4]);
+    return "[" + text + "]";
+}
 
 // Written by hand: an arena has thousands of objects, and this runs between two frames.
 void Append(std::string& text, const SceneObject& object, const Depth& most, int level, int& left) {
@@ -36,6 +47,11 @@ void Append(std::string& text, const SceneObject& object, const Depth& most, int
     if (most.places) {
         const Vec3 at = transform.LocalPosition();
         text += fmt::format(R"(,"pos":[{:.3f},{:.3f},{:.3f}])", at.x, at.y, at.z);
+        if (const auto* const renderer = object.Get<Renderer>(); renderer && renderer->IsVisible()) {
+            const auto [centre, half] = renderer->WorldBounds();
+            text += fmt::format(R"(,"worldBounds":[{:.3f},{:.3f},{:.3f},{:.3f},{:.3f},{:.3f}])", centre.x, centre.y,
+                                centre.z, half.x, half.y, half.z);
+        }
     }
     if (const int count = int(transform.Children().size()); count > 0) {
         text += R"(,"children":[)";
@@ -68,7 +84,11 @@ Bytes Write(const Depth& most) {
         text += "]}";
     }
     text += "]";
-    if (most.places) text += ",\"interface\":" + Json(InterfaceOnScreen()).Serialize();
+    if (most.places) {
+        text += fmt::format(R"(,"screenWidth":{},"screenHeight":{})", Screen::Width(), Screen::Height());
+        if (const Camera* const camera = Camera::Main()) text += ",\"cameraMatrix\":" + MatrixOf(*camera);
+        text += ",\"interface\":" + Json(InterfaceOnScreen()).Serialize();
+    }
     text += "}";
     const Span bytes = AsBytes(text);
     return {bytes.begin(), bytes.end()};
@@ -78,9 +98,10 @@ Bytes Write(const Depth& most) {
 
 Bytes HierarchyAttachment::CaptureLean() { return Write(kLean); }
 
-ManagedPendingFile HierarchyAttachment::Capture(bool asked) {
-    return {"hierarchy", "hierarchy.json", "application/json", asked ? "hierarchy" : "",
-            Write(SnagwireMemoryGovernor::IsElevated() ? kLean : kFull)};
+ManagedPendingFile HierarchyAttachment::Capture(bool asked, int levels) {
+    Depth most = SnagwireMemoryGovernor::IsElevated() ? kLean : kFull;
+    most.levels = std::min(most.levels, levels);
+    return {"hierarchy", "hierarchy.json", "application/json", asked ? "hierarchy" : "", Write(most)};
 }
 
 }  // namespace game

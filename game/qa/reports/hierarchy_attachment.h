@@ -5,7 +5,10 @@
 // What stood in the scenes when a report was made. Main thread.
 namespace game::HierarchyAttachment {
 
-ManagedPendingFile Capture(bool asked);  // see evidence in pending_file.h
-engine::Bytes CaptureLean();             // only the upper part of it, in a few milliseconds
+constexpr int kAllLevels = 1 << 30;
+
+// See evidence in pending_file.h. Levels: how far below the roots, 0 for them alone.
+ManagedPendingFile Capture(bool asked, int levels = kAllLevels);
+engine::Bytes CaptureLean();  // only the upper part of it, in a few milliseconds
 
 }  // namespace game::HierarchyAttachment

@@ -8,10 +8,12 @@
 //     POST /run-test/resolve?directive=pause                while it goes on. Also goal_reached, with goal=KEY
 //     POST /run-test/cancel                                 GET /run-test/recorded?clear=1: what was done by actions, as lines
 //     POST /test/reset                                      puts back what tests change: the speed of time, watches, cameras
-// A line `snapshot` keeps all that stands in the scenes, and a picture. Everything lies in TestRunFolder, with the log.
+// A line `snapshot` keeps all that stands in the scenes, and a picture; `snapshot 2` only two levels below the roots. Everything
+// lies in TestRunFolder, with the log.
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <charconv>
 #include <sstream>
 
 #include "engine/app/tour_player.h"
@@ -146,11 +148,15 @@ Json InvokeTestResetMethods(const RemoteRequest&) {
     return answer;
 }
 
-Task<> Snapshot(std::vector<std::string>) {
+Task<> Snapshot(std::vector<std::string> words) {
     static int number = 0;
+    int levels = HierarchyAttachment::kAllLevels;
+    const std::string most = words.empty() ? "" : words[0];
+    if (!words.empty() && (std::from_chars(most.data(), most.data() + most.size(), levels).ec != std::errc() || levels < 0))
+        throw ArgumentError("Say how many levels below the roots, or nothing for all");
     const std::string name = fmt::format("snapshot_{:03}", ++number);
     co_await NextFrame();  // what was done before is seen then
-    const Bytes scenes = HierarchyAttachment::Capture(true).bytes;
+    const Bytes scenes = HierarchyAttachment::Capture(true, levels).bytes;
     co_await Workers::Run([scenes, file = TestRunFolder() / (name + ".json")] { Files::Replace(file, scenes); });
     const std::string failure = co_await PlayStep("picture " + name + ".jpg", TestRunFolder());
     if (!failure.empty()) throw Error(failure);

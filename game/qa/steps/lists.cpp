@@ -1,13 +1,11 @@
 // Lists, sliders and choices, in documents and on canvases. Each is named, or described as search.h has it:
 //     scroll to "Big Kicker"           brings an element into view; a list that makes its rows as they are needed is searched
 //     scroll to "Big Kicker" levels    only in the list of that name
-//     slide music 0.5                  a slider to the middle of its range
-//     slide music 0.5 from=0.1         over all that lies between
+//     slide music 0.5                  presses a slider where the middle of its range is
+//     slide music 0.5 from=0.1         drags it there from another place
 //     pick quality High                opens a dropdown, and takes what is called so
 //     pick quality #2                  or the third
 #include <fmt/format.h>
-
-#include <cmath>
 
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
@@ -143,27 +141,52 @@ float ShareOf(const std::string& word) {
     return share;
 }
 
-void SlideTo(const std::string& name, float share) {
-    const std::vector<Sight> named = FindAll(name);
-    if (const auto slider = ElementIn<doc::Slider>(named)) slider->Set(Lerp(slider->Low(), slider->High(), share));
-    else if (const auto steps = ElementIn<doc::IntegerSlider>(named))
-        steps->Set(steps->Low() + int(std::lround(share * float(steps->High() - steps->Low()))));
-    else if (auto* const plain = PartIn<canvas::Slider>(named)) plain->Set(Lerp(plain->Low(), plain->High(), share));
-    else if (auto* const bar = PartIn<canvas::Scrollbar>(named)) bar->Set(share);
-    else throw Error(named.empty() ? "There is no slider of this name" : "It is no slider");
+// The handle stays within its track, so it moves by less than that.
+Vec2 PixelOn(const doc::Ptr<doc::Element>& slider, bool isVertical, float share) {
+    const doc::Ptr<doc::Element> track = slider->Find("", "ui-slider__track"),
+                                 handle = slider->Find("", "ui-slider__handle");
+    if (!track || !handle) return Sight(slider).Middle();
+    const Rect whole = Sight(track).Place(), held = Sight(handle).Place();
+    const Vec2 room(whole.width - held.width, whole.height - held.height);
+    const Vec2 shares = isVertical ? Vec2(0.5f, share) : Vec2(share, 0.5f);
+    return {whole.x + held.width / 2 + room.x * shares.x, whole.y + held.height / 2 + room.y * shares.y};
 }
 
+Vec2 PixelOn(canvas::Selectable& slider, canvas::Along along, float share) {
+    using enum canvas::Along;
+    const Rect place = Sight(slider.GetObject()).Place();
+    const float way = along == RightToLeft || along == TopToBottom ? 1 - share : share;
+    const bool isAcross = along == LeftToRight || along == RightToLeft;
+    return {place.x + place.width * (isAcross ? way : 0.5f), place.y + place.height * (isAcross ? 0.5f : way)};
+}
+
+// Where a player would press to set it to this share of its range.
+Vec2 PixelFor(const std::string& name, float share) {
+    const std::vector<Sight> named = FindAll(name);
+    if (const auto slider = ElementIn<doc::Slider>(named)) return PixelOn(slider, slider->Vertical(), share);
+    if (const auto steps = ElementIn<doc::IntegerSlider>(named)) return PixelOn(steps, steps->Vertical(), share);
+    if (auto* const plain = PartIn<canvas::Slider>(named)) return PixelOn(*plain, plain->along, share);
+    if (auto* const bar = PartIn<canvas::Scrollbar>(named)) return PixelOn(*bar, bar->along, share);
+    throw Error(named.empty() ? "There is no slider of this name" : "It is no slider");
+}
+
+Task<> PointerAt(const char* step, Vec2 at) {
+    return TourStep::Find(step)->run({fmt::format("{:.2f}", at.x), fmt::format("{:.2f}", at.y)});
+}
+
+// The slider itself turns the press into its value.
 Task<> Slide(Words words) {
     const bool isDrag = words.size() == 3 && words[2].starts_with("from=");
     if (words.size() != 2 && !isDrag) throw ArgumentError("Say the slider, and where to: from 0 to 1");
     const float to = ShareOf(words[1]), from = isDrag ? ShareOf(words[2].substr(5)) : to;
-    constexpr int kSteps = 10;
-    for (int i = 0; isDrag && i < kSteps; i++) {
-        SlideTo(words[0], Lerp(from, to, float(i) / kSteps));
-        co_await NextFrame();
-    }
-    SlideTo(words[0], to);
-    co_await NextFrame();
+    Reveal(words[0]);
+    co_await Frames(2);
+    if (!isDrag) co_return co_await PointerAt("tap", PixelFor(words[0], to));
+    const Vec2 begin = PixelFor(words[0], from), end = PixelFor(words[0], to);
+    co_await PointerAt("point", begin);
+    co_await TourStep::Find("hold")->run({});
+    co_await PointerAt("move", end);
+    co_await TourStep::Find("let go")->run({});
 }
 
 // ---- Choices
@@ -193,10 +216,7 @@ std::optional<Choice> FindChoice(const std::string& name, const std::string& opt
     return {};
 }
 
-Task<> Tap(const Sight& one) {
-    const Vec2 at = one.Middle();
-    return TourStep::Find("tap")->run({fmt::format("{:.0f}", at.x), fmt::format("{:.0f}", at.y)});
-}
+Task<> Tap(const Sight& one) { return PointerAt("tap", one.Middle()); }
 
 // The same text may stand elsewhere, and on the closed dropdown: what is meant was not there before.
 Task<> Pick(Words words) {

@@ -16,15 +16,18 @@ namespace game {
 namespace {
 
 void SwitchFrames(bool on) {
-    if (auto* const shown = Find::First<FpsDisplay>(); shown && !on) return Destroy(&shown->GetObject());
+    auto* const shown = Find::First<FpsDisplay>();
+    if (on == bool(shown)) return;
+    if (shown) return Destroy(&shown->GetObject());
     SceneObject& host = SceneObject::Create("FpsDisplay");
     host.KeepAcrossLoads();
     host.Add<FpsDisplay>();
 }
 
 void SwitchReport(bool on) {
-    if (auto* const reporter = Find::First<ResourceCheckerReporter>(); reporter && !on)
-        return Destroy(&reporter->GetObject());
+    auto* const reporter = Find::First<ResourceCheckerReporter>();
+    if (on == bool(reporter)) return;
+    if (reporter) return Destroy(&reporter->GetObject());
     ResourceCheckerReporter::Create();
 }
 

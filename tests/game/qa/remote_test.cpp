@@ -10,7 +10,9 @@
 #include "engine/assets/zip.h"
 #include "engine/audio/sound_file.h"
 #include "engine/core/curve.h"
+#include "engine/core/loop.h"
 #include "engine/core/tour.h"
+#include "engine/core/turns.h"
 #include "engine/input/input.h"
 #include "engine/input/on_screen.h"
 #include "engine/input/screen.h"
@@ -462,6 +464,21 @@ TEST_F(RemoteTest, CollidersComeInRingsAndThenOnlyMove) {
     const Json news = Ask("GET", "/scene-camera/collider-transforms");
     EXPECT_EQ((*news.AsMap())["t"].AsList()->size(), 1u);
     EXPECT_EQ((*news.AsMap())["r"].Serialize(), "[" + Id(far) + "]");
+}
+
+TEST_F(RemoteTest, FramesThatTakeMuchMemoryAreKept) {
+    const std::pair<const char*, bool> cases[] = {
+        {"", false}, {R"({"enabled":null})", false}, {R"({"enabled":tr)", false}, {R"({"enabled":true})", true}};
+    for (const auto& [body, collects] : cases)
+        EXPECT_EQ(Ask("POST", "/perf/methods", body).AsMap()->GetBool("collecting", !collects), collects) << body;
+    Run(0.1);
+    std::vector<char> kept;
+    const Subscription once = Loop::Add(Turn{Stage::Update, 1}, [&] { kept = std::vector<char>(3 << 20); });
+    Frame();
+    const std::string hitches = (*Ask("GET", "/perf/methods").AsMap())["hitches"].Serialize();
+    EXPECT_NE(hitches.find("Frame.Update"), std::string::npos) << hitches;
+    Ask("POST", "/perf/methods", "{}");
+    Run(0.1);
 }
 
 TEST_F(RemoteTest, FilesAreReadAsTheyAre) {

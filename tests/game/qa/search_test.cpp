@@ -118,7 +118,10 @@ TEST_F(SearchTest, ActionsReachWhatIsDescribed) {
     EXPECT_EQ(Act(R"({"action":"click","text":"SAVE","index":1})"), "done");
     EXPECT_EQ(pressed_, "first");
     EXPECT_EQ(Act(R"({"action":"slider","adjacent":"Engine","value":0.25,"from":0.9})"), "done");
-    EXPECT_EQ(root_->Find<doc::Slider>("Engine-volume")->Value(), 0.25f);
+    const auto engine = root_->Find<doc::Slider>("Engine-volume");
+    EXPECT_NEAR(engine->Value(), 0.25f, 0.01f);
+    EXPECT_EQ(Act(R"({"action":"slider","adjacent":"Engine","value":0.75})"), "done");
+    EXPECT_NEAR(engine->Value(), 0.75f, 0.01f);
     const auto quality = root_->Find<doc::Dropdown>("quality");
     EXPECT_EQ(Act(R"({"action":"dropdown","name":"quality","option":2})"), "done");
     EXPECT_EQ(quality->Value(), "Best");
