@@ -32,9 +32,9 @@ void SwitchReport(bool on) {
 }
 
 const DebugTool frames{"Speed and memory", "Frames a second", [] { return bool(Find::First<FpsDisplay>()); }, &SwitchFrames};
-const DebugTool resources{"Speed and memory", "Report of resources",
-                          [] { return bool(Find::First<ResourceCheckerReporter>()); }, &SwitchReport,
-                          "Each time you press Escape, lists textures and meshes in two files beside the saved games"};
+const DebugTool resources{
+    "Speed and memory", "Report of resources", [] { return bool(Find::First<ResourceCheckerReporter>()); }, &SwitchReport,
+    "Whenever you press Escape outside a dialog, lists textures and meshes in two files beside the saved games"};
 
 }  // namespace
 
@@ -46,7 +46,7 @@ void FpsDisplay::OnUpdate() {
     accum_ = 0, frames_ = 0, timeleft_ = updateInterval;
 }
 
-void FpsDisplay::OnGui() { ui::gui::Label({10, 10, 190, 25}, text_, &ui::gui::Skin(ui::gui::Part::Box)); }
+void FpsDisplay::OnGui() { ui::gui::Label({10, 10, 190, 36}, text_, &ui::gui::Skin(ui::gui::Part::Box)); }
 
 void FpsDisplay::Describe(Type<FpsDisplay>& t) {
     t.Name("FpsDisplay").Base<Behaviour>();

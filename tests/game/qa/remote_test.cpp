@@ -34,6 +34,7 @@
 #include "game/data/store/player.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/ui/dialogs/builders.h"
+#include "game/qa/profiler/allocation_counter.h"
 #include "game/qa/remote/ide_tunnel.h"
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
@@ -472,8 +473,8 @@ TEST_F(RemoteTest, FramesThatTakeMuchMemoryAreKept) {
     for (const auto& [body, collects] : cases)
         EXPECT_EQ(Ask("POST", "/perf/methods", body).AsMap()->GetBool("collecting", !collects), collects) << body;
     Run(0.1);
-    std::vector<char> kept;
-    const Subscription once = Loop::Add(Turn{Stage::Update, 1}, [&] { kept = std::vector<char>(3 << 20); });
+    // `new` counts them in the game; this program has its own.
+    const Subscription once = Loop::Add(Turn{Stage::Update, 1}, [] { allocatedByThread += 3 << 20; });
     Frame();
     const std::string hitches = (*Ask("GET", "/perf/methods").AsMap())["hitches"].Serialize();
     EXPECT_NE(hitches.find("Frame.Update"), std::string::npos) << hitches;
