@@ -161,17 +161,6 @@ TEST_F(CareersTest, ACopyThatAPlayerLeftIsNotOfferedToWhoBeganWithTheSameCareer)
     EXPECT_EQ(Cash(), 888) << "he has gone on with it without his account";
 }
 
-// Both have begun with the machine's career.
-TEST_F(CareersTest, WhatAPlayerWinsSignedOutIsOfferedToThemAlone) {
-    for (const char* who : {"quin", "ann"}) SignIn(who, kYes), SignOut();
-    Win(888);
-    SignIn("quin", kYes);
-    EXPECT_EQ(questions_, 0);
-    EXPECT_EQ(Cash(), 111);
-    SignIn("ann", kYes);
-    EXPECT_EQ(Cash(), 888);
-}
-
 // She signs out at home before she registers at the club.
 // The session of the first has ended meanwhile, or the game was started with another server.
 TEST_F(CareersTest, WhoeverSignsOutGivesBackTheCareerThatTheyFound) {

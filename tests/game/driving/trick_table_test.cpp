@@ -226,6 +226,8 @@ TEST_F(TrickTable, OvertimeLastsAsLongAsItsCombo) {
         for (int tick = 0; tick < 10 * seconds; tick++)
             Strike(machine, tick / 8 % 2 ? Pose{kLeft, {0, 0, 60}} : Pose{kRear, {-40, 0, 0}});
     };
+    for (int tick = 0; tick < 600; tick++) Strike(machine, tick / 10 % 2 ? Pose() : Pose{kRear, {-40, 0, 0}});
+    EXPECT_LT(machine.overtimeFuel, 0.1f) << "the same trick again and again earns none";
     mix(5);
     EXPECT_EQ(begun, 0);
     mix(25);

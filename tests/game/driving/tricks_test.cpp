@@ -94,17 +94,18 @@ TEST_F(TricksTest, ARepairedTruckKeepsWhatWasBankedAndLosesTheComboThatRan) {
         for (int i = 0; i < tricks; i++) machine.TrickStarted(*machine.tricks[i], true);
         machine.Tricking(*machine.tricks[0], 100);
     };
-    combo(3);
-    machine.StickTrick();
+    for (const int tricks : {3, 1}) combo(tricks), machine.StickTrick();
+    machine.biggestDamage = 70;
     combo(5);
     ASSERT_EQ(machine.bestMultiplier, 5);
 
     TrickMachine repaired(man.truck, 0.1f);
     repaired.CarryRunFrom(machine);
     EXPECT_EQ(repaired.bestMultiplier, 3);
-    EXPECT_EQ(repaired.total, 300);
-    EXPECT_EQ(repaired.bestComboScore, 300);
-    EXPECT_EQ(repaired.stuckTricks, 1);
+    EXPECT_EQ(repaired.total, 400);
+    EXPECT_EQ(repaired.bestComboScore, 300) << "the later one was worse";
+    EXPECT_EQ(repaired.stuckTricks, 2);
+    EXPECT_EQ(repaired.biggestDamage, 70);
     EXPECT_EQ(repaired.score, 0);
     repaired.CancelTrick();
     EXPECT_EQ(repaired.bestMultiplier, 3);
@@ -125,6 +126,8 @@ TEST_F(TricksTest, OnlyADifferentTrickRaisesTheMultiplierAndNoneCountsAfterTheEn
     machine.Tricking(*machine.tricks[5], 100);
     machine.StickTrick();
     EXPECT_EQ(machine.total, 300) << "what was done in time";
+    for (int i = 0; i < 3; i++) machine.AddPoints(2'000'000'000);  // as a script may
+    EXPECT_EQ(machine.total, 1'000'000'000);
 }
 
 TEST_F(TricksTest, ATruckThatIsPutElsewhereHasNotJumpedThere) {
@@ -143,6 +146,7 @@ TEST_F(TricksTest, AQuietTruckBanksItsCombo) {
     machine.damage.Set(machine, 10, 1);
     machine.damage.Set(machine, 10, 1);  // the same thing again, too soon
     machine.damage.Set(machine, 20, 2);
+    machine.damage.Set(machine, 9, 3);  // which it only leans on
     EXPECT_EQ(machine.score, 300);
     EXPECT_EQ(machine.multiplier, 1);
     Run(3);

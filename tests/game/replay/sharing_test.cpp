@@ -52,6 +52,8 @@ protected:
             return reply;
         }
         if (request.url.contains("/files/") && std::exchange(signsOut_, false)) SignOut();
+        if (request.url.contains("/files/") && std::exchange(deletes_, false))
+            EXPECT_TRUE(ReplayLibrary::Delete(*ReplayLibrary::Find("run")).Success());
         if (request.url.contains("/files/")) return Says(R"({"name":"stored","url":"https://backend.test/stored"})", 200);
         const std::string function = request.url.substr(request.url.rfind('/') + 1);
         if (!function.contains("Replay") && !function.starts_with("RecordTos")) return {};
@@ -61,6 +63,7 @@ protected:
         if (function == "GetMyReplays_v1")
             return Says(theirs_ ? R"({"result":{"replays":[{"objectId":")" + listedAs_ + R"(","pinned":)" +
                                       (hasStar_ ? "true" : "false") +
+                                      (hasLevel_ ? R"(,"levelUrl":"https://backend.test/theirs")" : "") +
                                       R"(,"file":"theirs","name":"Best jump",
                                          "replayUrl":"https://backend.test/theirs","thumbnailUrl":"https://backend.test/theirs"}]}})"
                                 : R"({"result":{"replays":[])" +
@@ -83,10 +86,11 @@ protected:
 
     std::vector<std::string> calls_;
     int copies_ = 0, fetched_ = 0;
-    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, isCutElsewhere_ = false,
-         isFull_ = false;
+    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, deletes_ = false,
+         isCutElsewhere_ = false, isFull_ = false;
     std::string listedAs_ = "old";
-    bool hasStar_ = true;                 // the listed one
+    bool hasStar_ = true;  // the listed one
+    bool hasLevel_ = false;
     std::optional<std::string> deleted_;  // that the server remembers
     ReplayRecording::Shared theirs_;      // what a file on the server holds
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
@@ -139,6 +143,32 @@ TEST_F(ReplaySharingTest, WhoeverSignsInWhileAnotherPlayersReplayIsSentDoesNotGe
     LogIn("ann");
     Settle();
     EXPECT_EQ(Calls("SaveReplay_v1"), 1);
+}
+
+TEST_F(ReplaySharingTest, WhatIsDeletedWhileItIsSentDoesNotStayOnTheServer) {
+    deletes_ = true;
+    ASSERT_TRUE(ReplayLibrary::Store(SampleRecording(20), AsBytes("picture"), true).Success());
+    Settle();
+    EXPECT_FALSE(ReplayLibrary::Contains("run"));
+    EXPECT_EQ(Calls("SaveReplay_v1"), Calls("DeleteReplay_v1"));
+    EXPECT_EQ(copies_, 1);
+}
+
+TEST_F(ReplaySharingTest, WhatAPlayerKeepsOfOthersHasItsDriverAndItsLevelAndSoHasACopy) {
+    LogIn("ben");
+    StoredReplay bens = Keep("run", false);
+    bens.keptLevel = "forest";
+    Database::StoreStoredReplay(bens);
+    LogIn("ann");
+    ASSERT_FALSE(ReplayLibrary::Contains("run"));
+    ASSERT_TRUE(ReplayLibrary::Store(SampleRecording(20), AsBytes("picture")).Success());
+    ASSERT_TRUE(ReplayLibrary::Duplicate(*ReplayLibrary::Find("run")).Success());
+    EXPECT_EQ(ReplayLibrary::List().size(), 2u);
+    for (const StoredReplay& row : ReplayLibrary::List()) EXPECT_EQ(row.by + " " + row.keptLevel, "ben forest");
+
+    theirs_ = SampleRecording(20, "shared");
+    const auto shared = Await(ReplayLibrary::DownloadAsync("https://backend.test/theirs", "Carl")).Value();
+    EXPECT_EQ(ReplayLibrary::Store(shared, AsBytes("picture")).Value().by, "Carl");
 }
 
 TEST_F(ReplaySharingTest, ACodeComesAfterConsentAndIsMadeAnewWhenItIsLost) {
@@ -218,6 +248,17 @@ TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothSt
     EXPECT_EQ(ReplayLibrary::List().size(), 2u);
 }
 
+TEST_F(ReplaySharingTest, AFavouriteComesToANewMachineWithItsLevel) {
+    theirs_ = SampleRecording(20, "run");
+    hasLevel_ = true;
+    LogIn("bob"), Settle();
+    const auto row = ReplayLibrary::Find("run");
+    ASSERT_TRUE(row && row->saved);
+    EXPECT_EQ(ReplayLibrary::DisplayName(*row), "Best jump");
+    EXPECT_NE(row->keptLevel, "");
+    EXPECT_FALSE(ReplayLibrary::IsUnsynced(*row));
+}
+
 TEST_F(ReplaySharingTest, AStarFollowsFromAnotherMachineUnlessItKeepsAFilmHere) {
     listedAs_ = Keep("run", true).cloudId;
     theirs_ = SampleRecording(20, "run");
@@ -274,6 +315,10 @@ TEST_F(ReplaySharingTest, AFavouriteForWhichTheServerHasNoRoomIsSentOnceAnotherM
     ASSERT_TRUE(ReplayLibrary::SetSaved(find("first"), true).Success());
     Settle();
     EXPECT_TRUE(ReplayLibrary::FoundNoRoom(find("first"))) << "the copy that the server still has may go at any time";
+    listedAs_ = find("first").cloudId, hasStar_ = false;
+    theirs_ = SampleRecording(20, "first");
+    for (const char* next : {"bob", "ann"}) LogIn(next), Settle();
+    EXPECT_TRUE(ReplayLibrary::IsSaved("first")) << "the server's list knows nothing of the star";
     isFull_ = false;
     Settle();
     EXPECT_FALSE(ReplayLibrary::IsUnsynced(find("first")));
@@ -305,6 +350,11 @@ TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
     ASSERT_TRUE(ReplayLibrary::SaveEdits(*run, true).Success());
     EXPECT_TRUE(ReplayLibrary::IsSaved("run")) << "a film that was cut by hand stays";
     EXPECT_EQ(ReplayLibrary::List().size(), 1u);
+    for (const bool hasStar : {false, true}) {  // she decides
+        ASSERT_TRUE(ReplayLibrary::SetSaved(*ReplayLibrary::Find("run"), hasStar).Success());
+        ASSERT_TRUE(ReplayLibrary::SaveEdits(*run, true).Success());
+        EXPECT_EQ(ReplayLibrary::IsSaved("run"), hasStar);
+    }
 
     Parse::Client::Forget();  // the server is off
     EXPECT_TRUE(ReplayLibrary::IsSaved("run"));
