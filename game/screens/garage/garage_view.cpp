@@ -69,7 +69,7 @@ PartView ViewOf(UpgradeType type, const TruckRoot& truck, const TruckUpgrade* mo
     const Transform& place = truck.GetTransform();
     const Transform& wheel = truck.wheels->frontRightWheel ? truck.wheels->frontRightWheel->GetTransform() : place;
     switch (type) {
-        case UpgradeType::Engine: return {.fill = 0.55f, .framed = part};  // with room for a high intake
+        case UpgradeType::Engine: return {.fill = 0.6f, .framed = part};  // with room for a high intake
         case UpgradeType::Intake: return {.yaw = -25, .pitch = 20, .framed = part};
         case UpgradeType::Exhaust:
             return {-30, 16, 1.8f, 0.7f, 0.95f, ClosestRendererTo(part, place.Position() + 8 * CameraDirection(-30, 16))};

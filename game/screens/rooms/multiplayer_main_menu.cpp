@@ -106,10 +106,10 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
         WireClick(root.Find<doc::Button>(name), Tapped(std::move(call)));
     };
     wire("randomMatchButton", [this] { RandomMatch(); });
-    wire("createLobbyButton", [this] { ShowPage("host"); });
-    wire("joinLobbyButton", [this] {
-        if (CanMeetOthers()) ShowPage("join");
-    });
+    for (auto [button, page] : {std::pair{"createLobbyButton", "host"}, {"joinLobbyButton", "join"}})
+        wire(button, [this, page] {
+            if (CanMeetOthers()) ShowPage(page);
+        });
     wire("freeroamWorldsButton", &FreeroamWorldsMenu::Open);
     for (const char* back : {"returnToMainMenuButton", "cancelHost", "cancelJoin"}) wire(back, [this] { Back(); });
     wire("acceptHost", [this] { HostMatch(); });
