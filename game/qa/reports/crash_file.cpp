@@ -19,6 +19,7 @@
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
+#include "game/framework/core/version.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/reports/hierarchy_attachment.h"
@@ -242,6 +243,7 @@ void SnagwireCrashFile::Tick() {
     if (Time::Real() < next_ || told_ == SnagwireRuntime::NotesVersion()) return;
     next_ = Time::Real() + kBetweenNotes;
     told_ = SnagwireRuntime::NotesVersion();
+    Version::Application();  // the notes name it, and only this thread may read it from the content
     Workers::Run([file = folder_ / kNotes] {
         Files::Replace(file, AsBytes(Json(SnagwireRuntime::Notes()).Serialize()));
     }).Forget();
