@@ -36,16 +36,26 @@ TEST(ReplayRecordingTest, AClockTakesKeysOnlyWhereItStartsStopsOrJumps) {
 
 TEST(ReplayRecordingTest, TrimmingKeepsHowThingsStoodAtTheCut) {
     const auto whole = SampleRecording(200), trimmed = SampleRecording(200);
+    for (const auto& recording : {whole, trimmed}) {
+        ReplayTrack& steady = recording->tracks.emplace_back();
+        steady.ticks = {0, 199}, steady.positions = {{}, {100, 0, 0}}, steady.rotations.resize(2);
+        ReplayTruck& late = recording->trucks.emplace_back(recording->trucks[0]);
+        late.firstTick = 100;
+        ReplayTruck::ForEachList([](auto& list) { list.resize(100); }, late);
+    }
     EXPECT_EQ(TrimTo(*trimmed, 2.9f), 73);
     for (float time : {trimmed->tickTimes[0], 3.5f, 6.f}) {
         bool countdown;
         EXPECT_NEAR(trimmed->ClockAt(time, countdown), whole->ClockAt(time, countdown), 0.001f);
         EXPECT_EQ(trimmed->ScoreAt(0, time), whole->ScoreAt(0, time));
-        EXPECT_EQ(trimmed->SpeedAt(0, time), whole->SpeedAt(0, time));
+        for (const int truck : {0, 1}) EXPECT_EQ(trimmed->SpeedAt(truck, time), whole->SpeedAt(truck, time));
         Vec3 is, was;
         Quat rotation;
-        trimmed->tracks[1].Sample(*trimmed, time, is, rotation), whole->tracks[1].Sample(*whole, time, was, rotation);
-        EXPECT_EQ(is, was);
+        for (const int track : {1, 2}) {
+            trimmed->tracks[track].Sample(*trimmed, time, is, rotation);
+            whole->tracks[track].Sample(*whole, time, was, rotation);
+            EXPECT_LT(Distance(is, was), 0.001f) << track;
+        }
     }
     EXPECT_EQ(trimmed->events.size(), 5u) << "all but the trick";
     EXPECT_EQ(trimmed->events.back().tick, 0);

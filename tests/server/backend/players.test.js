@@ -67,6 +67,16 @@ test('a replay is kept, shown by its code, and names only our own address', asyn
   assert.deepEqual(claims, [3, 3]);
 });
 
+test('the oldest copy of a replay makes room for a new one, but never a favourite or one that is shown around', async () => {
+  const sam = await backend.join('Sam'), replayFile = await uploaded(sam, 'run.replay'), save = (more = {}) => call(sam, 'SaveReplay_v1', {replayFile, ...more});
+  await call(sam, 'RecordTosAcceptance_v1', {version: '1'});
+  const kept = [await save({pinned: true}), await save({public: true})], copies = [];
+  for (let i = 0; i < 50; i++) copies.push(await save());
+  assert.ok(copies.every(copy => copy.evictedIds.length === 0));
+  assert.deepEqual((await save()).evictedIds, [copies[0].objectId]);
+  for (const {objectId: replayId} of kept) assert.equal((await call(sam, 'UpdateReplay_v1', {replayId, name: 'Still here'})).deleted, false);
+});
+
 test('of many replays the pinned ones are listed first, within their limit', async () => {
   const rita = await backend.join('Rita'), save = async more => call(rita, 'SaveReplay_v1', {replayFile: await uploaded(rita, 'run.replay'), ...more});
   const list = async limit => (await call(rita, 'GetMyReplays_v1', {limit})).replays;
