@@ -1,3 +1,4 @@
+#include "game/driving/tricks/trick_machine.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/modes/levels/game_mode_community_play.h"
@@ -26,8 +27,10 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItWas) {
     ScenePictures::keys.insert(wall.key);
     Run(2);
     const Vec3 reached = Truck().GetTransform().Position();
+    Truck().trickController->AddPoints(700);  // the last ones often end the run
     ASSERT_TRUE(ReplaySession::FinishRun());
     ReplayRecording& driven = *ReplaySession::LastRecording();
+    EXPECT_EQ(driven.meta.score, Truck().trickController->total);
     const auto forOthers = ReplayRecording::FromBytes(ReplaySession::DirectedBytes(driven)).Value();
     EXPECT_FALSE(forOthers->meta.edit.cameraRegions.empty()) << "they see it as the director shows it";
     EXPECT_TRUE(driven.meta.edit.IsBlank());
