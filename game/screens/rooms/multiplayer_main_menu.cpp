@@ -229,7 +229,7 @@ bool MultiplayerMainMenu::CanMeetOthers() const {
         ServerIsSilent()
             ? kServerIsSilent
             : LanguageKey("mp_needs_server",
-                          "You meet other players through a server, and the game is not connected to one. Start it "
+                          "You meet other players through a match server, and the game is not connected to one. Start it "
                           "with the line that a server prints, or ask whoever runs yours for it."));
     return false;
 }
