@@ -44,6 +44,7 @@
 #include "game/screens/popups/game_popups.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/screens/replay/library_dialog.h"
+#include "game/screens/social/inbox_tab.h"
 #include "game/screens/social/lost_career.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
@@ -128,6 +129,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     loggedIn_ = ParseAccountAPI::OnLogin.Add([] { StaysWithCareer().Forget(); });
     liveriesChanged_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
+    messageFollowed_ = InboxTab::OnCallToAction.Add([this](const std::string& action, auto&) { FollowMessage(action); });
     languageChanged_ = Language::OnLanguageChanged.Add([this](LanguageId) { LoadTruckStatistics(); });
     ReplayLibraryDialog::Create();
     LevelLists::ReopenPendingLevel();
@@ -213,7 +215,7 @@ void GameModeMainMenu::PlayJukebox() {
 
 Task<> GameModeMainMenu::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     isOpen_ = false;
-    liveriesChanged_.End(), languageChanged_.End(), loggedIn_.End();
+    liveriesChanged_.End(), languageChanged_.End(), loggedIn_.End(), messageFollowed_.End();
     if (singlePlayerMenu_) DestroyNow(&singlePlayerMenu_->GetObject());
     if (championshipMenu_) championshipMenu_->Close();
     if (collection_) collection_->Close();

@@ -69,6 +69,7 @@ private:
     std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later
 
     // main_menu_commands.cpp
+    void FollowMessage(const std::string& action);
     void AskExit();
     void OpenGarage();
     void CreateTruck();
@@ -102,7 +103,7 @@ private:
     engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu_;
     engine::Ref<ChampionshipSelectMenu> championshipMenu_;
     engine::Ref<TruckCollection> collection_;
-    engine::Subscription liveriesChanged_, languageChanged_, loggedIn_;
+    engine::Subscription liveriesChanged_, languageChanged_, loggedIn_, messageFollowed_;
 };
 
 }  // namespace game

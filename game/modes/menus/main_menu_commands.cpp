@@ -125,6 +125,16 @@ void GameModeMainMenu::MenuButton(std::string_view command) {
         found->run(*this);
 }
 
+// A message may open what the player can look at, and buy or end nothing.
+void GameModeMainMenu::FollowMessage(const std::string& action) {
+    static constexpr std::string_view kOpen[] = {"btnTruckCollection", "btnCreateTruck",    "GarageButton",
+                                                 "EditorButton",       "SettingsButton",    "championshipButton",
+                                                 "singleplayerButton", "multiplayerButton", "communityLevelButton",
+                                                 "replaysButton",      "floorIsLavaButton", "communityChampionshipButton"};
+    if (!std::ranges::count(kOpen, action)) return Log::Warning("A message leads to \"" + action + "\", which is nowhere");
+    MenuButton(action);
+}
+
 // Who reinstalls the game next, or sells the machine, must hear that their account has nothing.
 static Task<> Exit() {
     using enum CloudSaveController::InAccount;

@@ -3,6 +3,7 @@
 //     come back Anna  who joined before. If she is asked something, the next steps answer
 //     become administrator
 //     write message "New season!" https://example.org     from the operator to all players, with a button to that page
+//     write message "Look at your truck" GarageButton     with one to where that button of the main menu leads
 //     seed league "Dusty Days"   whoever is signed in founds it: drag races on all levels that can be found, in seasons of a week
 //     seed runs 300 500   whoever is signed in has these scores in the first events of the newest league
 //     seed unsent 300     the same for its first event, but the line broke. With "heard": before the answer came
@@ -69,9 +70,12 @@ Task<Parse::Map> Operate(std::string method, std::string path, Parse::Map data) 
 }
 
 Task<> WriteMessage(std::vector<std::string> words) {
-    if (words.empty() || words.size() > 2) throw ArgumentError("Say a text, and perhaps an address");
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say a text, and perhaps an address or a button");
     Parse::Map message{{"body", words[0]}, {"type", "global"}};
-    if (words.size() == 2) message.Set("data", Parse::Map{{"ctaLabel", "LOOK"}, {"ctaUrl", words[1]}});
+    if (words.size() == 2) {
+        const bool isPage = words[1].contains("://");
+        message.Set("data", Parse::Map{{"ctaLabel", isPage ? "LOOK" : "GO"}, {isPage ? "ctaUrl" : "ctaAction", words[1]}});
+    }
     co_await Operate("POST", "classes/Message", std::move(message));
 }
 

@@ -113,13 +113,20 @@ void InboxTab::BuildRows(const std::vector<MessageData>& messages) {
     }
 }
 
-// Leads to a web page, and to nothing else, whatever a message names.
+// Leads to a web page, or to where the main menu's buttons lead.
 void InboxTab::BindCta(doc::Element& row, const MessageData& message) {
     const std::string label = message.data["ctaLabel"].Text(), address = message.data["ctaUrl"].Text();
-    ShowElement(row, "CTA", !label.empty() && !address.empty());
+    ShowElement(row, "CTA", !label.empty());
     const auto button = row.Find<doc::Button>("CTA");
     button->Set(EscapeRichText(label));
-    Menu().WireClickInternal(button, [address] { Desktop::OpenAddress(address); });
+    Menu().WireClickInternal(button, [this, address, message] {
+        if (!address.empty()) Desktop::OpenAddress(address);
+        const std::string action = message.data["ctaAction"].Text();
+        if (action.empty()) return;
+        const MessageData followed = message;  // the button goes with the menu
+        Menu().Close();
+        OnCallToAction.Raise(action, followed);
+    });
 }
 
 void InboxTab::Describe(Type<InboxTab>& t) { t.Name("InboxTab").Base<ProfileMenuTab>(); }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/core/event.h"
 #include "game/online/messages/message_client.h"
 #include "game/screens/social/profile_menu.h"
 
@@ -13,6 +14,9 @@ public:
     void OnWired() override;
     void OnShown() override;
     static void Describe(engine::Type<InboxTab>&);
+
+    // A message's button was pressed that leads somewhere in the game: the name of one of the main menu's buttons.
+    static inline engine::Event<const std::string& /* action */, const MessageData&> OnCallToAction;
 
     static std::string RelativeTime(engine::DateTime created, engine::DateTime now);  // "5m ago"
 
