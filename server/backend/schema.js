@@ -39,7 +39,7 @@ const classes = {
   },
   LevelGroup: {
     Owner: '_User', ownId: 'String', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
-    logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
+    logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', revisionIds: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
     schedule: 'Array', next: 'Object', earlierOrders: 'Array', began: 'Object', wasJoined: 'Boolean', edition: 'String',
     excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
   },

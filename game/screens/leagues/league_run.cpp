@@ -16,9 +16,11 @@ std::shared_ptr<PublishedLevel> LeagueRun::Event::Level() const {
 std::vector<LeagueRun::Event> LeagueRun::EventsOf(const Parse::Map& league) {
     std::vector<Event> events;
     const auto &modes = league["gameModes"].List(), &places = league["levelIndexes"].List();
+    const std::vector<std::string> held = TextsOf(league["revisionIds"]);
     for (std::size_t i = 0; const Parse::Data& each : league["revisions"].List()) {
         Event& event = events.emplace_back();
         event.revision = each.As<Revision>();
+        event.isHeld = event.revision && std::ranges::count(held, event.revision->Id());
         event.mode = i < modes.size() ? modes[i].Text() : "";
         event.place = i < places.size() ? GetInt(places[i]) : int(i);
         if (const auto level = event.Level()) event.mode = ResolveLevelGameMode(*level, event.mode);

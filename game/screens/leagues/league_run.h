@@ -13,8 +13,9 @@ namespace game {
 struct LeagueRun {
     struct Event {
         std::shared_ptr<Revision> revision;
-        std::string mode;  // its tag
-        int place = 0;     // by which the server knows it; the levels before it may be gone
+        std::string mode;     // its tag
+        int place = 0;        // by which the server knows it; the levels before it may be gone
+        bool isHeld = false;  // the league stays with this revision, whatever is published later
 
         std::shared_ptr<PublishedLevel> Level() const;  // null: it is gone
     };

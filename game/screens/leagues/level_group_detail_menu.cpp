@@ -28,6 +28,7 @@
 #include "game/screens/leagues/level_group_card_view.h"
 #include "game/screens/levels/leaderboards/board_rows.h"
 #include "game/screens/levels/level_browser_controller.h"
+#include "game/screens/levels/revisions_dialog.h"
 #include "game/shell/go_to.h"
 
 using namespace engine;
@@ -223,8 +224,18 @@ void LevelGroupDetailMenu::AddTile(int index) {
     image->picks = false;
     event.picture.Show(*image, level->GetImageSource(true, level->wantsToUseUnpublishedData));
     AddLabel(*tile, fmt::format("{}.  {}", index + 1, level->Name()), "name line");
-    AddLabel(*tile, GetTranslation(GameModeData::NameIn(*level, event.mode)), "small muted");
+    doc::Element& facts = AddBox(*tile, "row spread");
+    AddLabel(facts, GetTranslation(GameModeData::NameIn(*level, event.mode)), "small muted");
     if (editMode_) {
+        const auto revision = facts.AddNew<doc::Button>(event.isHeld ? fmt::format("#{}", event.revision->revisionNumber())
+                                                                     : GetTranslation({"REVISIONS"}));
+        revision->SetClasses("ui-button flat wide");
+        revision->SetName("revision-" + std::to_string(index));
+        revision->clicked
+            .Add([this, index] {
+                if (busy_.Done()) ChooseRevision(index);
+            })
+            .Forget();
         image->picks = true;
         image->SetName("picture-" + std::to_string(index));
         AddBox(*tile, "handle");
@@ -440,8 +451,35 @@ void LevelGroupDetailMenu::ChangeMode(int index) {
     MarkDirty(), BuildTiles();
 }
 
+void LevelGroupDetailMenu::ChooseRevision(int index) {
+    const Event& event = events_[std::size_t(index)];
+    const auto level = event.Level(), shown = level->Clone();  // elsewhere the level goes on with its latest state
+    shown->activeRevision = event.isHeld ? event.revision : nullptr;
+    const auto take = [self = Ref(this), level](std::string id) {
+        if (self) self->busy_ = self->TakeRevision(level, std::move(id));
+    };
+    StepAsideFor(RevisionsDialog::Create(shown, {"SELECT"}, false, true, take, true));
+}
+
+Task<> LevelGroupDetailMenu::TakeRevision(std::shared_ptr<PublishedLevel> level, std::string id) {
+    const ScopedSpinner spinner({"LOADING..."});
+    const auto found = co_await Revision::GetById(level->Id(), id, Life());
+    if (found.Value().empty()) co_return DialogUtil::ShowErrorDialog(found.Typeless());
+    for (Event& event : events_) {
+        if (!event.Level() || event.Level()->Id() != level->Id()) continue;
+        event.revision = found.Value().front();
+        event.revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(level)));
+        event.isHeld = true;
+    }
+    MarkDirty(), BuildTiles();
+}
+
 void LevelGroupDetailMenu::TakeSettings() {
     settings_->Take();
+    std::vector<Parse::Data> held;
+    for (const Event& event : events_)
+        if (event.isHeld) held.emplace_back(event.revision->Id());
+    league_->Set("revisionIds", std::move(held));
     league_->Set("collage", std::vector<Parse::Data>(collage_.begin(), collage_.end()));
 }
 

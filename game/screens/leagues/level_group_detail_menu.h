@@ -52,6 +52,8 @@ private:
     engine::Task<> RemoveLevel(int index);
     void Move(int index, int to);
     void ChangeMode(int index);
+    void ChooseRevision(int index);
+    engine::Task<> TakeRevision(std::shared_ptr<PublishedLevel>, std::string id);  // in all its modes
     void DragTile(doc::Element& tile, int index);
     void ToggleInCollage(int index);
     void PruneCollage();

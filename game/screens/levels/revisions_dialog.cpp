@@ -9,12 +9,14 @@ using namespace engine;
 namespace game {
 
 RevisionsDialog& RevisionsDialog::Create(HeldLevel level, LanguageKey applyCaption, bool showConfirmDialog,
-                                         bool forceNoActiveRevision, std::function<void(std::string)> onRevisionChanged) {
+                                         bool forceNoActiveRevision, std::function<void(std::string)> onRevisionChanged,
+                                         bool publishedOnly) {
     auto& dialog = Spawn<RevisionsDialog>();
     dialog.level_ = std::move(level);
     dialog.caption_ = std::move(applyCaption);
     dialog.showConfirmDialog_ = showConfirmDialog;
     dialog.forceNoActiveRevision_ = forceNoActiveRevision;
+    dialog.publishedOnly_ = publishedOnly;
     dialog.onRevisionChanged_ = std::move(onRevisionChanged);
     return dialog;
 }
@@ -28,7 +30,8 @@ void RevisionsDialog::Fill() {
 }
 
 Task<> RevisionsDialog::Setup() {
-    const Revision::List history = (co_await level_->GetRevisions(kRevisionsShown)).Value();
+    auto asking = publishedOnly_ ? level_->GetPublishedRevisions(kRevisionsShown) : level_->GetRevisions(kRevisionsShown);
+    const Revision::List history = (co_await std::move(asking)).Value();
     if (IsGone() || history.empty()) co_return;
     if (level_->activeRevision) activeId_ = level_->activeRevision->Id();
     else if (!forceNoActiveRevision_) activeId_ = history.back()->Id();

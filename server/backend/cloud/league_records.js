@@ -31,7 +31,7 @@ function asEdited(league) {
 // Lists are made in the database. So changes whose time has come are stored there within seconds: some with one statement, and if that
 // fails, each with its own, so that they don't wait for one that can't be stored.
 const EVERY = 5000, AT_ONCE = 50;  // ms; leagues
-const CHANGES = ['levelIds', 'gameModes', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures', 'collage', 'logo'];
+const CHANGES = ['levelIds', 'gameModes', 'revisionIds', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures', 'collage', 'logo'];
 const READ = {String: key => `->> '${key}'`, Array: key => `-> '${key}'`, Boolean: key => `->> '${key}'`, File: key => `-> '${key}' ->> 'name'`};
 const changed = key => {
   const type = classes.LevelGroup[key], value = `(next -> 'settings' ${READ[type](key)})${type === 'Boolean' ? '::boolean' : ''}`;

@@ -41,7 +41,7 @@ async function eventsFrom({levelIds, gameModes}) {
 // What is not sent stays as it is: a league's play mode sends the levels alone.
 async function settingsFrom(params) {
   const settings = await eventsFrom(params);
-  for (const key of ['groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures']) if (key in params) settings[key] = params[key];
+  for (const key of ['revisionIds', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures']) if (key in params) settings[key] = params[key];
   if (params.collage) settings.collage = params.collage.slice(0, MOST_IN_COLLAGE);
   if (params.logoUrl) settings.logo = await files.byAddress(params.logoUrl) ?? wrong('The logo must be uploaded first.');
   return settings;
@@ -86,6 +86,7 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
 });
 const LEAGUE = {
   levelGroupId: Maybe(Id), ownId: Words(40), edition: Words(40), basedOn: Maybe(Words(40)), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(50)),
+  revisionIds: Maybe(List(MOST_LEVELS, Id)),  // of levels that stay as they were then
   groupName: Maybe(Words(100)), displayName: Maybe(Words(100)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(8, Words(30))),
   published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),
 };
@@ -97,14 +98,15 @@ define('SetFeaturedLevelGroup', administrator, perMinute(60), {levelGroupId: Id,
 
 // ---- Reading
 
-// Each level's latest published state, in the league's order, without those that cannot be driven now. Runs are sent with the index.
+// Each level's published state that its league holds on to, else the latest, in the league's order, without those that cannot be driven now. Runs are sent with the index.
 async function eventsOf(request, league) {
   const events = await playable(eventsIn(league)), ids = events.map(one => one.level);
   const levels = new Map((await read('PublishedLevel', 'WHERE "objectId" = ANY($1)', [ids], 'Owner')).map(level => [level.objectId, presentRead(request, level)]));
-  const newest = await read('Revision', `
+  const states = await read('Revision', `
     WHERE "objectId" IN (
-      SELECT (SELECT "objectId" FROM "Revision" WHERE "levelId" = id AND "isPublished" ORDER BY "revisionNumber" DESC LIMIT 1) FROM unnest($1::text[]) id)`, [ids], 'author');
-  const revisions = new Map(newest.map(one => [one.levelId, one]));
+      SELECT (SELECT "objectId" FROM "Revision" WHERE "levelId" = id AND "isPublished" ORDER BY "objectId" = ANY($2) DESC, "revisionNumber" DESC LIMIT 1)
+      FROM unnest($1::text[]) id)`, [ids, league.get('revisionIds') ?? []], 'author');
+  const revisions = new Map(states.map(one => [one.levelId, one]));
   return events.filter(({level}) => revisions.has(level)).map(({level, index, mode}) => ({index, mode, revision: {...revisions.get(level), level: levels.get(level)}}));
 }
 
@@ -131,7 +133,7 @@ define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), in
     groupName: get('groupName') ?? '', displayName: get('displayName') ?? '', description: get('description') ?? '',
     tags: get('tags'), collage: get('collage'), ...(get('logo') && {logo: get('logo')}),
     published: get('published'), pendingPrivate: get('published') && next?.settings.published === false, IsFeatured: get('IsFeatured'), mechanicalFailures: get('mechanicalFailures'),
-    revisions: events.map(event => event.revision), gameModes: events.map(event => event.mode), levelIndexes: events.map(event => event.index),
+    revisions: events.map(event => event.revision), gameModes: events.map(event => event.mode), levelIndexes: events.map(event => event.index), revisionIds: get('revisionIds') ?? [],
     excludeFromRotation, resetPeriodDays: rotationPeriodDays, rotationAnchor: rotationAnchor.getTime(), rotationStart: season.start, ...(season.end && {rotationEnd: season.end}),
     currentLevelIndex: await reached(league, await progressOf(request.user, league)), edition: editionOf(league),
     ...await newsOf(request, league),

@@ -84,6 +84,23 @@ test('a league goes on with a level that its maker deletes, and passes over one 
   assert.deepEqual([(await mine('active')).levelGroups.length, ranks, alone], [0, [1], [true]]);
 });
 
+test('a league holds on to the published state of a level that its owner has chosen', async () => {
+  const [max, ivy] = await Promise.all(['Max', 'Ivy'].map(name => backend.join(name)));
+  const levels = [await publish(max, 'Held'), await publish(max, 'Free')], content = {levelIds: levels, gameModes: ['FREESTYLE', 'FREESTYLE']};
+  const {levelGroupId} = await call(ivy, 'SaveLevelGroup', content);
+  const driven = async () => (await call(ivy, 'GetLevelGroup_v3', {levelGroupId})).revisions.map(revision => revision.revisionNumber);
+  const [first] = await call(ivy, 'GetRevisions', {level: levels[0], limit: 25, levelEditorVersion: 7});
+  for (const [index, name] of ['Held', 'Free'].entries()) await publish(max, name, {level: levels[index]});
+  assert.deepEqual(await driven(), [2, 2]);
+  await call(ivy, 'SaveLevelGroup', {...content, levelGroupId, revisionIds: [first.objectId]});
+  assert.deepEqual(await driven(), [1, 2]);
+  assert.deepEqual((await call(ivy, 'GetLevelGroup_v3', {levelGroupId})).revisionIds, [first.objectId]);
+  await publish(max, 'Held', {level: levels[0], isPublished: false});
+  const [draft] = await call(max, 'GetRevisions', {level: levels[0], limit: 1, levelEditorVersion: 7});
+  await call(ivy, 'SaveLevelGroup', {...content, levelGroupId, revisionIds: [draft.objectId]});
+  assert.deepEqual([draft.isPublished, await driven()], [false, [2, 2]], 'nobody sees what its maker has not published');
+});
+
 test('only owners announce; each player has one reaction', async () => {
   const [dora, emil] = await Promise.all(['Dora', 'Emil'].map(name => backend.join(name)));
   const level = await publish(dora, 'Pit');

@@ -81,7 +81,7 @@ Parse::Map LevelGroup::SaveParameters(const List<std::string>& levelIds, const L
     parameters.Set("published", Published());
     parameters.Set("mechanicalFailures", mechanicalFailuresEnabled);
     if (!logoUrl.empty()) parameters.Set("logoUrl", logoUrl);
-    for (const char* key : {"collage", "tags"})
+    for (const char* key : {"collage", "tags", "revisionIds"})
         if ((*this)[key]) parameters.Set(key, WithoutEmptyTexts((*this)[key]));
     if (resetConfigChanged) parameters.Set("resetPeriodDays", rotationPeriodDays);
     if (resetConfigChanged && rotationAnchor) parameters.Set("rotationAnchorMs", MsOf(*rotationAnchor));
