@@ -11,8 +11,8 @@
 
 namespace engine {
 
-// For every test that needs more than plain values: an engine of its own, started before and ended after it, whose frames
-// the test steps by hand. Equal steps give equal results.
+// For every test that needs more than plain values. Each test gets an engine of its own, and runs its frames by hand. Equal
+// steps give equal results.
 //     class TruckTest : public EngineTest {};
 //     TEST_F(TruckTest, ComesToRest) { ...; Run(2); ... }
 class EngineTest : public testing::Test {
@@ -22,7 +22,8 @@ protected:
     explicit EngineTest(AppInfo info = {.pictures = false}) {
         info.headless = true;
         info.persistent = info.cache = folder_;
-        info.made = std::filesystem::current_path() / "build/made";  // for all tests: making takes long
+        // Shared by all tests, since making these files takes long
+        info.made = std::filesystem::current_path() / "build/made";
         Loop::SetDeterministic(true);
         Application::Start(std::move(info));
     }
@@ -38,7 +39,7 @@ protected:
     }
 
     const Path folder_ =
-        std::filesystem::temp_directory_path() / ("engine_test_" + std::to_string(getpid()));  // goes with it
+        std::filesystem::temp_directory_path() / ("engine_test_" + std::to_string(getpid()));  // deleted with this object
 };
 
 }  // namespace engine

@@ -78,7 +78,7 @@ private:
         Add(files_, MeshName(name) + ".shape", std::move(mesh));
     }
 
-    // One mesh, for all these objects of the skeleton.
+    // Adds a mesh that all these objects of the skeleton share.
     void Show(std::string_view name, const std::vector<std::string>& objects, std::string_view parts) {
         Builder builder;
         BuildParts(engine::ParseNodes(parts, path_), builder, palette_);
@@ -95,7 +95,7 @@ private:
         text_ += "\n";
     }
 
-    // The player's colours begin as those that it was built in.
+    // At first, the player's colours are those that the truck was built with.
     void WriteOwnColours() {
         const auto of = [&](const char* name) {
             const Colour colour = palette_.at(name);
@@ -116,7 +116,8 @@ private:
     }
 
     void WriteTyres(const std::string& look, Tyre tyre) {
-        if (tracked_) tyre.radius *= 0.84f, tyre.width *= 0.55f;  // it turns and steers inside the belt
+        // Leaves room for the belt, inside which it turns and steers
+        if (tracked_) tyre.radius *= 0.84f, tyre.width *= 0.55f;
         for (const bool left : {true, false}) {
             Builder builder;
             builder.BeginPart("Chassis/tyre");

@@ -38,7 +38,7 @@ public:
         FT_Done_FreeType(library_);
     }
 
-    // nullptr: none has it.
+    // nullptr: no font has this letter.
     FT_GlyphSlot Draw(char32_t letter) const {
         for (const FT_Face face : faces_) {
             const FT_UInt glyph = FT_Get_Char_Index(face, letter);
@@ -54,7 +54,7 @@ private:
     std::vector<FT_Face> faces_;
 };
 
-// As they stand from left to right, joined where they join.
+// The letters from left to right as they are shown, with Arabic ones joined.
 std::vector<FriBidiChar> InSight(std::string_view text) {
     std::vector<FriBidiChar> typed;
     while (!text.empty()) {

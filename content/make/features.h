@@ -9,7 +9,7 @@
 
 namespace game::make {
 
-// What a player can leave out of the paint of a body: lines of its recipe, by their words.
+// Parts of a body's recipe that a player can leave out of its paint, by the first words of their lines.
 struct BodyFeature {
     const char *key, *label;
     std::array<std::string_view, 2> paints;

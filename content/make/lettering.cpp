@@ -106,7 +106,7 @@ Lettering::Lettering(std::string_view text) {
         for (const std::vector<Vec2>& line : Lines(form->strokes))
             for (std::size_t i = 0; i + 1 < line.size(); i++) {
                 const Vec2 a = line[i], b = line[i + 1], along = Normalise(b - a);
-                // Where strokes meet they run on, so that the outer corner is closed.
+                // Strokes are a little longer where they meet, so that the outer corner is closed.
                 const float before = i > 0 ? 0.4f * kInk : kInk, after = i + 2 < line.size() ? 0.4f * kInk : kInk;
                 const Vec2 middle = (a + b + along * (after - before)) * 0.5f + Vec2{kInk, kInk};
                 letter.strokes.push_back(

@@ -30,7 +30,7 @@ private:
         std::vector<Stroke> strokes;
     };
     std::vector<Letter> letters_;
-    std::shared_ptr<const DrawnLine> drawn_;  // in their place
+    std::shared_ptr<const DrawnLine> drawn_;  // the line as drawn on the mesh, used instead of its own points
     float width_ = 0;
 };
 

@@ -15,7 +15,7 @@ float Dice(int x, int y = 0, int z = 0);  // 0 up to, but not, 1
 float Bumps(Vec3 at, int layers = 1);
 inline float Bumps(Vec2 at, float seed, int layers = 1) { return Bumps(Vec3{at.x, at.y, seed}, layers); }
 
-// The same on a surface that repeats after 1, with `waves` bumps on the way.
+// Like Bumps, but for a surface that repeats after 1, with `waves` bumps on the way.
 float TiledBumps(Vec2 at, int waves, int seed, int layers = 1);
 
 // 0 below `from`, 1 above `to`, round in between. `from` may be the greater one.

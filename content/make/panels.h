@@ -16,7 +16,7 @@ struct PanelName {
 inline constexpr std::array<PanelName, 7> kPanels{
     {{30, "Hood"}, {60, "Roof"}, {90, "Left side"}, {120, "Right side"}, {150, "Front"}, {180, "Tail"}, {210, "Deck"}}};
 
-// Of the shell of a truck, laid out like its paint. For any thread.
+// A picture that names the panels of a truck's shell, laid out like its paint. For any thread.
 engine::Image PanelLabels(const engine::MeshData& shell, int size);
 
 }  // namespace game::make

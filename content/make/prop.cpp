@@ -28,7 +28,7 @@ std::string Written(const std::string& value) {
     return value.contains(' ') && value.find_first_of("[{(") == value.npos ? engine::Quote(value) : value;
 }
 
-// The line as it stood, without some of its named values.
+// The line as it was written, without some of its named values.
 std::string Written(const Node& line, std::initializer_list<std::string_view> without = {}) {
     std::string text = line.word;
     for (const std::string& value : line.plain) text += " " + Written(value);
@@ -62,7 +62,7 @@ public:
 private:
     struct Place {
         std::string path;  // of the object, as its template names it
-        int level;         // of its lines
+        int level;         // how deep the prop's lines are nested
         Mat4 inPicture;
     };
 

@@ -7,13 +7,13 @@
 #include "engine/assets/node.h"
 #include "engine/scene/mesh.h"
 
-// What all makers need of files.
+// How makers read files.
 namespace game::make {
 
 using engine::MadeFiles;
 using engine::Node;
 
-// Another recipe that this one refers to, by path and extension. Throws FileError when there is none.
+// Reads another recipe that this one refers to, by path and extension. Throws FileError if there is none.
 Node ReadRecipe(const std::string& name);
 
 void Add(MadeFiles&, std::string name, std::string_view text);

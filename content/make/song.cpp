@@ -67,7 +67,7 @@ void LeadOver(std::vector<Note>& notes, std::string_view steps, int end, int bar
             notes.push_back({from + i * bar / perBar, bar / perBar, 0, step == 'x'});
 }
 
-// Nobody plays like a clock.
+// Shifts the notes a little, since no musician plays exactly in time.
 void Loosen(std::vector<Note>& notes, int take, int player) {
     constexpr float kLate = 0.007f, kLouder = 2;  // seconds and decibels, at most
     for (Note& note : notes) {
@@ -82,7 +82,7 @@ const Node& FindPart(const Node& song, const std::string& name) {
     song.Fail("There is no part \"" + name + "\"");
 }
 
-// By player.
+// The lines of this part by player.
 std::map<std::string, const Node*> Lines(const Node& song, const Node& part) {
     std::map<std::string, const Node*> lines;
     if (const std::string* like = part.Find("like")) {
@@ -149,7 +149,7 @@ Stereo PlayPart(const Node& song, const Node& part, int bar, int take) {
     return sound;
 }
 
-// The room they play in: it fills what the instruments leave empty.
+// Adds the echo of a room, which fills the pauses between the instruments.
 void AddRoom(Samples& sound, float size) {
     Pipe walls[] = {
         {4.1f * size, 0.62f, 3000}, {5.3f * size, 0.6f, 2600}, {6.7f * size, 0.58f, 2200}, {7.9f * size, 0.55f, 1800}};

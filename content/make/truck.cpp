@@ -208,7 +208,7 @@ private:
     // neither.
     engine::Colour32 GivesWay(Vec3 p) const {
         if (isProp_) return engine::Colour32(255, 255, 255);
-        // It changes gently, or a dent would leave spikes where it does.
+        // Changes gradually, since a dent would leave spikes at a sharp border.
         const float held = Step(0.9f, 0.4f, std::fabs(p.x)) * Step(0.45f, 0.04f, p.y) * Step(2.1f, 1.6f, std::fabs(p.z));
         const float caged = Step(0.95f, 1.2f, p.y) * Step(1.3f, 1, std::fabs(p.z + 0.1f));
         return engine::Colour32(Colour{(1 - held) * (1 - 0.65f * caged), 1, 1});
@@ -260,7 +260,8 @@ private:
     void WriteTrim() {
         Builder::Made made = std::move(trim_).Finish();
         if (made.mesh.points.empty()) return LeaveOut("Trim");
-        for (const Vec3 p : made.mesh.points) made.mesh.uv2.push_back({Colour(GivesWay(p)).r, 0});  // its colours are taken
+        // Stored here, since the mesh's colours are used for something else
+        for (const Vec3 p : made.mesh.points) made.mesh.uv2.push_back({Colour(GivesWay(p)).r, 0});
         Add(files_, path_ + "/Trim.mesh", made.mesh);
         text_ += "  in Trim at=" + Text(shift_) + "\n" + DrawnBy(path_ + "/Trim", made.materials, "Chassis/paint", 2);
     }
@@ -309,7 +310,7 @@ private:
     float cell_;  // metres, of the shell's triangles
     bool isProp_ = false, hasBeacon_ = false;
     Arches arches_;
-    Node name_, tail_;  // their lines; no word: none
+    Node name_, tail_;  // the recipe's lines for both; an empty word: the line is missing
     std::vector<Solid> solids_;
     std::vector<Paint> paints_;
     std::vector<const BodyFeature*> featureOf_;  // of each paint; nullptr: it belongs to none

@@ -94,7 +94,7 @@ constexpr Area kAreas[] = {
     {[](const AppInfo&) { Input::Start(ReadText("input.json")); }, Input::Stop},
     {[](const AppInfo&) { Physics::Start(project.Collisions()); }, Physics::Stop},
     {[](const AppInfo&) { ui::Start(); }, ui::Stop},
-    {Nothing, Workers::Join},  // once nobody answers them any more
+    {Nothing, Workers::Join},  // after all other areas have stopped, since nobody waits for the workers then
     {Nothing, Desktop::StopPicking},
     {[](const AppInfo& info) { Web::Start(), NetworkSession::gameVersion = info.version; },
      Web::Stop},  // first of all to stop: workers may wait for the net

@@ -12,7 +12,7 @@ struct ReadClip {
     bool repeats;
 };
 
-// What is wrong costs the clip: half a movement looks worse than none.
+// If something is wrong, the whole clip is dropped, since half a movement looks worse than none.
 std::any Read(Bytes bytes, std::string_view name) {
     const std::vector<Node> lines = ParseNodes(AsText(bytes), name);
     if (lines.size() != 1 || lines[0].word != "clip") throw FileError(std::string(name), 1, "It begins with \"clip\"");

@@ -17,7 +17,7 @@
 namespace engine::Desktop {
 namespace {
 
-// By the names of the desktop's own list of the player's folders.
+// Keys of the desktop's list with the player's folders.
 struct Kind {
     const char *folder, *otherwise;
     std::vector<std::string_view> extensions;
@@ -54,7 +54,7 @@ Path FolderFor(const Path& file) {
     return home / kind.otherwise;
 }
 
-// Under a name that is free there, which it gets when it is whole.
+// Copies the file under a free name. It only gets this name when it is complete.
 std::expected<Path, std::string> CopyInto(const Path& folder, const Path& file, const Path& name) {
     std::error_code error;
     std::filesystem::create_directories(folder, error);
@@ -127,7 +127,7 @@ Picked AskDesktop(const std::string& title, const std::vector<std::string>& exte
     std::string patterns;
     for (const std::string& extension : extensions) patterns += (patterns.empty() ? "*." : " *.") + extension;
     if (patterns.empty()) patterns = "*";
-    const std::string window = std::to_string(Window::DisplayId());  // which they stay in front of
+    const std::string window = std::to_string(Window::DisplayId());  // so that dialogs stay in front of the game's window
     const std::vector<std::string> dialogs[] = {
         {"zenity", "--file-selection", "--title=" + title, "--file-filter=" + patterns, "--filename=" + folder + "/",
          "--modal", "--attach=" + window},

@@ -21,7 +21,7 @@ Task<bool> ShareFile(Path);  // keeps a copy in the player's folder for its kind
 // With another file, it goes where that one's kind goes: the sounds of a film beside the film.
 Task<std::expected<Path, std::string>> SaveToAlbum(Path, std::string album, std::string name = {}, Path beside = {});
 
-// A message of the desktop's own, for players who look at another window. False: it shows none.
+// Shows a notification of the desktop, for players who look at another window. False: the desktop shows none.
 Task<bool> Notify(std::string title, std::string text);
 
 void OpenFile(const Path&);  // with whatever the player uses for it

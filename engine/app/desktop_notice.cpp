@@ -10,7 +10,7 @@
 namespace engine::Desktop {
 namespace {
 
-// A line of its own, so that its end doesn't end the program, as with the shared one.
+// A connection of its own, since closing the shared one would end the program.
 struct Close {
     void operator()(DBusConnection* line) const {
         dbus_connection_close(line);

@@ -13,7 +13,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The folder that holds the content: that of the program, or one above it when it runs where it was built.
+// The folder with the content: that of the program, or one above it when the program runs where it was built.
 Path InstalledFolder(const std::vector<Path>& content) {
     const Path program = fs::read_symlink("/proc/self/exe").parent_path();
     if (content.empty()) return program;
@@ -30,7 +30,7 @@ Path UserFolder(const char* variable, const char* atHome, const std::string& pro
     return folder / (product.empty() ? "engine" : product);
 }
 
-// Random, so that it tells nothing about the machine; kept, because files are scrambled with it.
+// Random, so that it says nothing about the machine. Stored, because it is the key for scrambled files.
 std::string DeviceId(const Path& file) {
     std::string id;
     std::ifstream(file) >> id;

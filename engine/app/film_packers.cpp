@@ -58,9 +58,10 @@ PicturePacker::PicturePacker(const MovieLook& look, Pace pace) : Packer(Encoder(
     codec.colorspace = AVCOL_SPC_BT709, codec.color_primaries = AVCOL_PRI_BT709, codec.color_trc = AVCOL_TRC_BT709;
     if (live) {
         codec.thread_count = 1, codec.max_b_frames = 0;
-        codec.rc_max_rate = look.bitRate * 5 / 4, codec.rc_buffer_size = look.bitRate * 2;  // its room is limited
+        // Limits the size, since the film must fit into its memory
+        codec.rc_max_rate = look.bitRate * 5 / 4, codec.rc_buffer_size = look.bitRate * 2;
     }
-    av_opt_set(codec.priv_data, "preset", live ? "ultrafast" : "veryfast", 0);  // where it knows presets
+    av_opt_set(codec.priv_data, "preset", live ? "ultrafast" : "veryfast", 0);  // encoders without presets ignore this
     Open("The encoder for pictures does not start");
 }
 

@@ -38,7 +38,7 @@ struct FilmSound::Impl {
     std::size_t taken = 0;
     bool isOver = false;
 
-    // False: that was all.
+    // False: the end of the sound.
     bool Decode() {
         ready.clear(), taken = 0;
         while (true) {

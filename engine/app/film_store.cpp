@@ -13,12 +13,12 @@
 
 namespace engine::film {
 
-// What a film's file must know of each.
+// What must be known about each track to write the film's file.
 struct FilmStore::Track {
     AVCodecID codec;
     int format, width, height, rate, channels, frame;
     AVRational tick, pace;
-    uint32_t extraSize;  // none: there is no such track
+    uint32_t extraSize;  // 0: the film has no such track
     uint8_t extra[1024];
 
     void Take(const Packer& packer) {
@@ -57,7 +57,7 @@ struct FilmStore::Head {
     std::byte* Ring() { return reinterpret_cast<std::byte*>(this + 1); }
 };
 
-// Its bytes follow it.
+// The head of a piece. Its bytes follow.
 struct FilmStore::Piece {
     int64_t pts, dts;
     uint32_t size;

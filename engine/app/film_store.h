@@ -18,7 +18,7 @@ public:
     void Add(const AVPacket&, bool isSound);
     void Forget(int64_t before);  // ticks: up to the last picture before then that stands for itself
 
-    Bytes Copy() const;                                  // of all, as it would lie in the file
+    Bytes Copy() const;                                  // the whole film as one file
     static bool WriteFilm(Span copy, const Path& film);  // false: nothing is in there
 
 private:
@@ -27,7 +27,7 @@ private:
     struct Piece;
 
     Piece At(uint64_t place) const;
-    uint64_t SecondKey() const;  // where it could begin later; the end, if nowhere else
+    uint64_t SecondKey() const;  // the next place where the film could begin; the end if there is none
     void Put(uint64_t place, Span);
 
     std::shared_ptr<Head> head_;

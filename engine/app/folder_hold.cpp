@@ -53,7 +53,8 @@ FolderHold::FolderHold(const Path& folder) : file_(open((folder / "in_use").c_st
         close(file_);
         throw InUse("It is running already.");
     }
-    std::signal(SIGUSR1, [](int) { called = true; });  // before anybody can read whom to call
+    // Must come first: once the file holds our number, others may send the signal
+    std::signal(SIGUSR1, [](int) { called = true; });
     const std::string own = std::to_string(getpid()) + '\n';
     if (ftruncate(file_, 0) != 0 || pwrite(file_, own.data(), own.size(), 0) < 0) return;  // a full disk: nobody calls
 }

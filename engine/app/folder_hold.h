@@ -16,7 +16,7 @@ public:
     ~FolderHold();
 
     void SayLeaving();        // whoever comes now waits instead of calling
-    static bool WasCalled();  // by another program, since this was last asked
+    static bool WasCalled();  // whether another program has called since the last question
 
     struct InUse : Error {
         using Error::Error;

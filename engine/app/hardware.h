@@ -39,7 +39,7 @@ private:
 
     const std::shared_ptr<Keyboard> keyboard_;
     const std::shared_ptr<Mouse> mouse_;
-    std::shared_ptr<Touchscreen> screen_;  // from the first touch on
+    std::shared_ptr<Touchscreen> screen_;  // made at the first touch
     List<Key> keys_;
     MouseState mouseState_;
     std::map<SDL_FingerID, int> fingers_;

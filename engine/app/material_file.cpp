@@ -63,7 +63,7 @@ void SetValue(Material& material, const Node& line) {
     }
 }
 
-// What is wrong costs its line.
+// If a line is wrong, only that line is skipped.
 void FillMaterial(Object& object, std::any&& read) {
     auto& material = static_cast<Material&>(object);
     const Node line = std::any_cast<Node>(std::move(read));

@@ -26,7 +26,7 @@ constexpr int64_t kSecond = 1'000'000;
 constexpr int64_t kBetweenKeys = 2 * kSecond;  // a film can begin so often
 constexpr int kYields = 10;                    // of 19
 
-// What was heard and not packed yet. One thread writes and one reads.
+// Sound that hasn't been packed yet. One thread writes, and one reads.
 class Heard {
 public:
     Heard(int rate, int channels) : samples_(std::size_t(rate * channels * kSeconds)) {}
@@ -55,7 +55,7 @@ private:
     std::atomic<std::size_t> begin_ = 0, end_ = 0;  // counted from the first sample ever
 };
 
-// For as much as the encoders may give out.
+// Enough bytes for the most that the encoders can produce.
 std::size_t Room(const MovieLook& look, int64_t length) {
     const int64_t bits = look.bitRate * 5 / 4 + (look.soundChannels ? look.soundBitRate * 5 / 4 : 0);
     return std::size_t(bits / 8 * (length + 2 * kBetweenKeys) / kSecond) + (1 << 20);
@@ -99,7 +99,7 @@ struct MovieRing::Impl {
             for (;;) {
                 std::unique_lock lock(mutex);
                 if (!arrived.wait(lock, stop, [this] { return waiting > 0; })) return;
-                Shot& shot = shots[next];  // nobody else touches it until it is packed
+                Shot& shot = shots[next];  // no other thread uses it until it is packed
                 lock.unlock();
                 Pack(shot);
                 spent = OfThisThread() - begun;

@@ -21,13 +21,14 @@ public:
     // The next picture, as MovieWriter takes them: it is swapped for memory for another one. False: those before are still being
     // packed, and nothing happens. Microseconds of one clock: when it was seen, and now, when what was heard last is over.
     bool AppendFrame(Bytes& nv12, int64_t seen, int64_t now);
-    void AppendAudio(std::span<const float>);  // for one other thread, such as that of the sound: no lock, no allocation
+    // Called from one other thread, such as the sound's. It takes no lock and allocates nothing
+    void AppendAudio(std::span<const float>);
 
     bool Write(const Path&) const;  // as an MP4 film. Any thread; false: there is none yet. Throws an Error
-    static bool WriteLeft(const Path& file, const Path& film);  // of a program that has crashed
-    bool IsBusy() const;                                        // it still packs what it has: pictures may be refused
-    std::string Trouble() const;                                // why there will be none; empty: all is well
-    double Spent() const;                                       // seconds of a processor, for packing so far
+    static bool WriteLeft(const Path& file, const Path& film);  // saves the film that a crashed program has left
+    bool IsBusy() const;          // true: it is still packing earlier pictures, and may refuse new ones
+    std::string Trouble() const;  // why there will be none; empty: all is well
+    double Spent() const;         // seconds of a processor, for packing so far
 
 private:
     struct Impl;

@@ -15,7 +15,7 @@ public:
     int Add(const AVCodecParameters&, AVRational tick, AVRational rate);  // gives the track's number; before Begin
     int Add(const Packer& packer) { return Add(packer.Describes(), packer.Tick(), packer.Rate()); }
     void Begin();
-    void Write(AVPacket&, int track);  // which is empty then
+    void Write(AVPacket&, int track);  // takes over the packet's data, and leaves it empty
     void Finish();
 
 private:

@@ -20,7 +20,7 @@ Size ReadSize(const std::string& text) {
     return size;
 }
 
-std::set<std::string_view>& OwnWords() {  // they register before main
+std::set<std::string_view>& OwnWords() {  // a function, since options register before main
     static std::set<std::string_view> words;
     return words;
 }

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// What the engine itself takes from the command line. `play --help` says it to players: keep them alike.
+// Options that the engine reads from the command line. `play --help` explains them to players: keep both alike.
 struct Options {
     bool headless = false;     // --headless
     bool undrawn = false;      // --undrawn: draws nothing while it has no window
@@ -22,7 +22,8 @@ struct Options {
     static Options Of(std::span<const std::string> arguments);  // throws ArgumentError, also for unknown words
 };
 
-// A word that the game itself reads, with one more behind it. Whoever reads it has one, or the engine would refuse it:
+// An option of the game with a value behind it. The engine refuses words that it does not know, so whoever reads one defines
+// it:
 //     const OwnOption seat{"-seat"};
 struct OwnOption {
     explicit OwnOption(std::string_view word);

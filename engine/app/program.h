@@ -12,8 +12,8 @@ struct ProgramResult {
     std::string output;
 };
 
-// Runs another program to its end, with these arguments as they are: no shell reads them. Nothing: there is no such program.
-// Blocks, so call it on a worker. `ended` ends it early, with -1.
+// Runs another program with exactly these arguments, without a shell, until it ends. Nothing: there is no such program.
+// Blocks, so call it on a worker. `ended` stops the program early; the result is then -1.
 std::optional<ProgramResult> RunProgram(const std::vector<std::string>& nameAndArguments, std::stop_token ended = {});
 
 }  // namespace engine

@@ -20,7 +20,7 @@ private:
     void TellSleep();
     void TellLowMemory();
 
-    std::unique_ptr<Hardware> hardware_;  // with a window only
+    std::unique_ptr<Hardware> hardware_;  // only set if there is a window
     bool focused_ = true, slept_ = false, memoryIsLow_ = false;
     double asleep_, tellsLowMemoryAt_ = 0;
 };

@@ -83,7 +83,7 @@ Task<> Record(Words words) {
     co_return;
 }
 
-// Loads take a while, so there is some time for it. More, where somebody else's game decides: expect scene level_01 60
+// Waits for the scene, since loading takes a while. It can wait longer if another program decides: expect scene level_01 60
 Task<> ExpectScene(Words words) {
     if (words.empty() || words.size() > 2) throw ArgumentError("Say the name of one scene, and perhaps how long to wait");
     const double patience = words.size() == 2 ? std::stod(words[1]) : 10;

@@ -13,7 +13,7 @@ namespace engine {
 // log says which, and a picture shows where.
 Task<bool> PlayTour(Path file, Path pictures);
 
-// One line of it. Gives why it failed, or an empty text.
+// Plays one line of the tour. Returns why it failed, or an empty text.
 Task<std::string> PlayStep(std::string line, Path pictures);
 
 // Why a line cannot be played, without playing it; empty: there is such a step.
@@ -24,7 +24,8 @@ Path BesidePictures(const std::string& name);
 
 std::vector<std::string> WordsIn(const std::string& line);  // throws ArgumentError where a quote is missing
 
-// Its first step loads a scene, so that the program's own first one is not wanted. Several players always load theirs.
+// Whether the tour's first step loads a scene, so that the program needn't load its usual one. Tours for several players
+// always do.
 bool TourBringsItsScene(const Path& file);
 
 }  // namespace engine

@@ -17,7 +17,7 @@ public:
         std::string kind = "video4linux2";  // as FFmpeg calls it
     };
     static std::vector<Device> Devices();
-    static inline std::optional<Device> madeUp = {};  // for tours, in place of all others
+    static inline std::optional<Device> madeUp = {};  // tours put a made-up camera here; it hides all real ones
 
     explicit Webcam(const Device&);
     Webcam(const Webcam&) = delete;

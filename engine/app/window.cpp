@@ -17,7 +17,7 @@ namespace {
 SDL_Window* window = nullptr;
 SDL_GLContext context = nullptr;
 
-// What the renderer can draw with, the better first.
+// What the renderer can draw with, the best first.
 constexpr struct {
     const char* name;
     int profile, major, minor;

@@ -16,7 +16,7 @@ namespace Window {
 void Open(const std::string& title, Size);  // in pixels; smaller where the display is
 void Close();
 SDL_Window* Get();          // nullptr: headless
-unsigned long DisplayId();  // as other programs know it; 0: the desktop has no such numbers
+unsigned long DisplayId();  // the window's number for other programs; 0: the desktop has none
 Size PixelSize();
 bool IsMinimised();
 void Hide();
@@ -24,7 +24,7 @@ void Raise();                                                  // to the front, 
 void Tell(const std::string& title, const std::string& text);  // waits until it was read. Needs no window
 bool SetVerticalSync(int);                                     // false: the display cannot
 
-const WindowLink& Link();  // for the renderer
+const WindowLink& Link();  // the functions that the renderer needs
 
 }  // namespace Window
 }  // namespace engine

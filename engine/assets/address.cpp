@@ -84,10 +84,10 @@ struct OperationTable {
         Scene scene;
         std::exception_ptr failure;
         Promise<> end;
-        std::unique_ptr<Event<Operation>> completed;  // since somebody asked for it last
+        std::unique_ptr<Event<Operation>> completed;  // created when somebody first asks for it
 
-        AssetFile* file = nullptr;  // that a load brought in
-        Operation first, second;    // that this one holds: the load of an instance, the links of a chain
+        AssetFile* file = nullptr;  // the file that a load has brought in
+        Operation first, second;    // operations that this one holds: the load of an instance, or the two links of a chain
     };
 
     static OperationTable& Get() {
@@ -109,7 +109,7 @@ struct OperationTable {
     static void Step();
 
     std::map<int32_t, std::unique_ptr<Entry>> entries;
-    std::map<std::pair<std::string, const TypeRecord*>, Operation> loads;  // those that are held, by path and type
+    std::map<std::pair<std::string, const TypeRecord*>, Operation> loads;  // loads that are in use, by path and type
     std::map<int32_t, Operation> instances;                                // tracked ones, by the id of the object
     std::vector<AssetFile*> released;                                      // since the last step
     int32_t last = 0;
@@ -144,7 +144,7 @@ void OperationTable::Finish(Operation operation) {
         entry->failure = std::current_exception();
     }
     entry->done = true;
-    Promise<>(entry->end).TrySet();  // whoever goes on now may release it
+    Promise<>(entry->end).TrySet();  // whoever continues now may release the operation
 }
 
 void OperationTable::End(Operation operation) {
@@ -160,11 +160,11 @@ void OperationTable::End(Operation operation) {
     if (entry->second != entry->first) Addresses::Release(entry->second);
 }
 
-// Once a frame. What was released is destroyed only now: until then somebody may have asked for it again.
+// Runs once a frame. Released assets are destroyed only here, since somebody may ask for them again until then.
 void OperationTable::Step() {
     for (const AssetFile* file : std::exchange(Get().released, {}))
         if (file->loads == 0 && !file->isShared)
-            DestroyNow(file->object.Get());  // or who asks in this frame gets what goes with it
+            DestroyNow(file->object.Get());  // at once, since a load in the same frame must not get parts of it
 
     std::vector<std::pair<Operation, std::unique_ptr<Event<Operation>>>> events;
     for (const auto& [id, entry] : Get().entries)
@@ -185,7 +185,7 @@ Object* Operation::Result() const { return OperationTable::Require(*this).result
 Scene Operation::LoadedScene() const { return OperationTable::Require(*this).scene; }
 std::exception_ptr Operation::Failure() const { return OperationTable::Require(*this).failure; }
 
-static Task<> Ended(Operation operation) {  // also when it fails
+static Task<> Ended(Operation operation) {  // completes even if the operation fails
     const Promise<> end = OperationTable::Require(operation).end;
     co_await end;
 }
@@ -267,7 +267,7 @@ void FinishChain(Entry& entry, const Next& next) {
 }
 Task<> WorkOnChain(Operation self, Next next) {
     co_await Ended(OperationTable::Require(self).first);
-    if (OperationTable::Require(self).isEnding) co_return;  // somebody could not wait
+    if (OperationTable::Require(self).isEnding) co_return;  // somebody has called WaitNow
     try {
         Entry& entry = OperationTable::Require(self);
         entry.second = next(entry.first);

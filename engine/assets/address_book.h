@@ -17,8 +17,9 @@ public:
     void Read(std::string_view text);  // throws FileError
     void Clear() { *this = {}; }
 
-    std::string GuidOf(std::string_view path) const;                                       // any thread
-    std::vector<std::string> PathsOf(std::string_view key, const FileList&, bool labels);  // empty: it names nothing
+    std::string GuidOf(std::string_view path) const;  // any thread
+    // empty: the key stands for nothing
+    std::vector<std::string> PathsOf(std::string_view key, const FileList&, bool labels);
 
 private:
     std::map<std::string, std::string, std::less<>> guids_;        // by path

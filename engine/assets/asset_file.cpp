@@ -10,7 +10,7 @@
 namespace engine {
 namespace {
 
-constinit thread_local AssetFile* unpacking = nullptr;  // on this thread
+constinit thread_local AssetFile* unpacking = nullptr;  // the file that this thread is unpacking
 
 }  // namespace
 
@@ -118,7 +118,8 @@ std::any AssetFiles::Take(AssetFile& file) {
     return std::exchange(file.values, {});
 }
 
-// What an arena still expected when it went would be unpacked after it, and stay until the next one goes.
+// Drops assets that the last arena has asked for, but not used yet. They would be unpacked for nothing, and stay until the
+// next arena is left.
 void AssetFiles::DropUntaken() {
     const std::lock_guard lock(mutex_);
     drops_++;

@@ -17,7 +17,7 @@ namespace engine {
 
 // A file as an asset of one kind: first bytes, then plain values, then a living object.
 struct AssetFile {
-    std::string name;  // with extension
+    std::string name;  // file name with extension
     const FileKind* kind = nullptr;
 
     // Main thread.
@@ -31,7 +31,7 @@ struct AssetFile {
     std::any values;
     std::exception_ptr failure;
     bool taken = false;                // the values went into the object
-    std::vector<AssetFile*> expected;  // what the object will ask for
+    std::vector<AssetFile*> expected;  // assets that this one will need
 };
 
 // Reads and unpacks files on several threads. Whoever needs a file that nobody has begun does it at once, so that it never
@@ -39,12 +39,12 @@ struct AssetFile {
 class AssetFiles {
 public:
     AssetFile& At(const std::string& name, const FileKind&);
-    void Expect(AssetFile&);                        // somebody will need it soon
+    void Expect(AssetFile&);                        // the asset will be needed soon, so loading can begin
     void Finish(AssetFile&);                        // returns when it is unpacked
-    std::vector<AssetFile*> FinishAll(AssetFile&);  // with what it expects, and these in turn: what others need comes first
+    std::vector<AssetFile*> FinishAll(AssetFile&);  // with all files that it needs, in the order in which they can be filled
 
     std::any Take(AssetFile&);  // its values, or throws why there are none. A second time reads the file again
-    void DropUntaken();         // also what nobody has begun yet
+    void DropUntaken();         // also drops files that nobody has begun to use
     void Clear() { all_.clear(); }
 
 private:

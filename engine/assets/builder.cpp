@@ -93,7 +93,7 @@ void Builder::AddThing(const Plan::Thing& thing) {
     if (thing.size) transform.SetLocalScale(*thing.size);
 }
 
-// A component may be there already, because another one needs it.
+// The component may exist already, because another one needs it.
 void Builder::AddPart(const Plan::Part& part) {
     SceneObject& object = *things_[std::size_t(part.thing)];
     Component* component = nullptr;

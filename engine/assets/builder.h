@@ -17,10 +17,12 @@ class SceneObject;
 // them. Main thread.
 class Builder {
 public:
-    explicit Builder(std::shared_ptr<const Plan> plan, SceneObject* first = nullptr);  // which becomes the first top object
-    ~Builder();                                                                        // takes apart what nobody took
+    // `first`: an existing object that becomes the first top object
+    explicit Builder(std::shared_ptr<const Plan> plan, SceneObject* first = nullptr);
+    ~Builder();  // takes apart what nobody took
 
-    bool Work(double until = std::numeric_limits<double>::infinity());  // by Time::Real; true: all is done
+    // Works until this moment in Time::Real. True: everything is built
+    bool Work(double until = std::numeric_limits<double>::infinity());
     List<SceneObject*> Take();
 
 private:

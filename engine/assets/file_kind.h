@@ -36,7 +36,7 @@ namespace Assets {
 void Add(const FileKind&);
 void Expect(std::string_view path, const TypeRecord&);  // begins to read what will soon be loaded. Any thread
 void MakeSoon(std::string_view path);                   // begins to make it from its recipe, beside others. Any thread
-void MakeSoon(const std::vector<Node>& lines);          // all that these lines name
+void MakeSoon(const std::vector<Node>& lines);          // starts to make every asset that these lines name
 void Need(Object&);                                     // an emptied asset is used: fills it before the call ends
 
 }  // namespace Assets

@@ -71,7 +71,7 @@ void FileList::WarnOfCase(std::string_view path) {
     const std::lock_guard lock(mutex_);
     if (!warned_.emplace(path).second) return;
     for (const auto& [name, place] : places_) {
-        if (PathPart(name) == path) return;  // only no asset of that type
+        if (PathPart(name) == path) return;  // the path exists, but with another type of asset
         if (SameButCase(PathPart(name), path)) like = PathPart(name);
     }
     if (!like.empty()) Log::Warning("There is no " + std::string(path) + ", but " + std::string(like));

@@ -66,7 +66,7 @@ Path Exchange(const Path& path, const Path& fresh) {
     for (;;) {
         if (renameat2(AT_FDCWD, fresh.c_str(), AT_FDCWD, path.c_str(), RENAME_EXCHANGE) == 0) return fresh;
         if (std::filesystem::exists(path)) break;
-        std::error_code taken;  // by another program, just now
+        std::error_code taken;  // another program may have created the folder just now
         std::filesystem::rename(fresh, path, taken);
         if (!taken) return fresh;
         if (!std::filesystem::exists(path)) throw std::filesystem::filesystem_error("Cannot replace", path, taken);
@@ -86,8 +86,9 @@ std::optional<Bytes> Read(const Path& path) {
     if (!file) Fail("Cannot open", path);
 
     struct stat about{};
-    fstat(file.Number(), &about);                                              // only a hint: some files have no size
-    Bytes bytes(std::size_t(S_ISREG(about.st_mode) ? about.st_size : 0) + 1);  // one more, to meet the end at once
+    fstat(file.Number(), &about);  // only a hint: some files have no size
+    // One byte more than the file's size, so that the first read meets the end
+    Bytes bytes(std::size_t(S_ISREG(about.st_mode) ? about.st_size : 0) + 1);
     std::size_t size = 0;
     for (;;) {
         const ssize_t got = read(file.Number(), bytes.data() + size, bytes.size() - size);

@@ -17,7 +17,7 @@ std::string Sha256(Span);  // the same as 64 hex digits
 // What may be stored of a password: a text with a random salt, and a digest that is slow on purpose (PBKDF2, some 0.1 s).
 namespace PasswordDigest {
 std::string Of(std::string_view password);
-bool Is(std::string_view stored);  // it has that form
+bool Is(std::string_view stored);  // whether the text has the form of such a digest
 bool Matches(std::string_view stored, std::string_view password);
 }  // namespace PasswordDigest
 

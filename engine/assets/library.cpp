@@ -66,7 +66,7 @@ std::vector<AssetFile*> Library::FilesBelow(std::string_view folder, const TypeR
 
 Object* Library::Load(AssetFile& file) {
     if (file.object || file.failed) return file.object.Get();
-    loaded_.erase(file.object.Id());  // it was destroyed: this is a new one
+    loaded_.erase(file.object.Id());  // the old object was destroyed, so this is a new one
     try {
         std::any values = files.Take(file);
         const FileKind& kind = *file.kind;

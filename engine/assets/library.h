@@ -16,21 +16,22 @@
 
 namespace engine {
 
-// What stands behind the functions of Assets.
+// The implementation of the functions in Assets.
 class Library {
 public:
     static Library& Get();
 
     // Any thread.
     std::optional<Bytes> ReadFile(std::string_view name);                        // made from its recipe if need be
-    std::vector<AssetFile*> FilesFor(std::string_view path, const TypeRecord&);  // that may hold an asset of this type
+    std::vector<AssetFile*> FilesFor(std::string_view path, const TypeRecord&);  // files that may hold an asset of this type
     std::vector<AssetFile*> FilesBelow(std::string_view folder, const TypeRecord&);
 
     // Main thread.
     Object* Load(AssetFile&);                       // nullptr: it is damaged, and the log says why
     Object* LoadAs(AssetFile&, const TypeRecord&);  // for good: no address can release it any more
-    static Object* As(Object*, const TypeRecord&);  // itself, or a component of a template; nullptr: it is no such thing
-    AssetFile* FileOf(const Object&) const;         // nullptr: made by code
+    // The asset itself, or a component of a template; nullptr: it isn't of this type
+    static Object* As(Object*, const TypeRecord&);
+    AssetFile* FileOf(const Object&) const;  // nullptr: made by code
     void Refill(Object&);
     void DropUnused(double unusedFor);
     void Clear();

@@ -49,10 +49,10 @@ std::string SumOf(const Path& folder) {
 
 bool IsWhole(const Path& folder) {
     const std::optional<Bytes> sum = Files::Read(folder / kSum);
-    return !sum || AsText(*sum) == SumOf(folder);  // none: made before there were sums
+    return !sum || AsText(*sum) == SumOf(folder);  // no sum: the files were made by an older version
 }
 
-// Programs that need the same recipe at once take turns: whoever comes later finds it made.
+// Programs that need the same recipe at the same time take turns. The later one then finds the files made.
 class Turn {
 public:
     explicit Turn(const Path& recipe) : file_(open(recipe.c_str(), O_RDONLY | O_CLOEXEC)) {
@@ -163,7 +163,7 @@ int MadeStore::MakeBelow(std::string_view beginning) {
         wanted, [&](const std::string& name) { return makings_[name].state == Making::State::Failed; }));
 }
 
-// One thread makes, others wait for it. Makers may need each other's files, but not in a circle.
+// One thread makes the files, and others wait. Makers may need each other's files, but not in a circle.
 void MadeStore::Make(const std::string& recipe) {
     std::unique_lock lock(mutex_);
     Making& making = makings_[recipe];
@@ -208,7 +208,7 @@ void MadeStore::MakeNow(const std::string& recipe, Making& making) {
     const Bytes text = Files::Read(files_.Find(recipe)).value();
     const std::string key = KeyOf(recipe, text);
 
-    // Another program may make the same, and put its folder in the place of the one that is being read. Then look again.
+    // Another program may replace the folder while it is being read. In that case, it is read again.
     constexpr int kAttempts = 4;
     for (int attempt = 1;; attempt++) try {
             const auto isStored = [&] { return making.uses.clear(), IsStored(recipe, key, making); };
@@ -251,7 +251,7 @@ bool MadeStore::IsStored(const std::string& recipe, const std::string& key, cons
     const std::string_view sum = head.substr(first.size());
     if (sum.empty() ? !IsWhole(folder_ / recipe) : sum != ' ' + SumOf(folder_ / recipe)) return false;
 
-    // Reading all of it again notes the same lines, unless something has changed.
+    // Compares what the recipe has read with the present files: the same lines mean that nothing has changed.
     const std::string_view uses = text.substr(std::min(head.size() + 1, text.size()));
     for (std::string_view rest = uses; !rest.empty(); rest.remove_prefix(rest.find('\n') + 1)) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
@@ -279,7 +279,8 @@ void MadeStore::Store(const std::string& recipe, const std::string& key, const M
     if (!uses.flush()) throw Error("Cannot write " + (fresh / kUses).string());
     uses.close();
     if (std::filesystem::exists(folder)) std::ofstream(folder_ / kOldMark) << "made anew\n";
-    Files::SwapFolder(folder, fresh);  // another program may read there, and make the same
+    // Exchanged in one step, since another program may be reading or making the same files
+    Files::SwapFolder(folder, fresh);
 }
 
 void MadeStore::Note(const std::string& line) {

@@ -48,9 +48,9 @@ public:
 private:
     struct Making {
         enum class State { New, Running, Made, Failed } state = State::New;
-        const Making* waitsFor = nullptr;  // what its maker needs first
+        const Making* waitsFor = nullptr;  // another asset that the maker needs first
         std::string uses;                  // a line for each thing it read: a hash and its name
-        bool isWaiting = false;            // for a helper
+        bool isWaiting = false;            // in the queue of the helper threads
     };
 
     void Help();

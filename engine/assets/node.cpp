@@ -34,7 +34,7 @@ bool IsNameLetter(char c) {
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' || c == '.';
 }
 
-// Takes one line apart.
+// Splits one line into its words and values.
 class LineReader {
 public:
     LineReader(std::string_view rest, Node& into) : rest_(rest), node_(into) {}
@@ -92,7 +92,7 @@ private:
         return std::string(from.substr(0, from.size() - rest_.size()));
     }
 
-    std::string_view TakeText() {  // with its quotes
+    std::string_view TakeText() {  // the text with its quotes
         std::size_t end = 1;
         while (end < rest_.size() && rest_[end] != '"') end += rest_[end] == '\\' ? 2 : 1;
         if (end >= rest_.size()) node_.Fail("A text has no end");

@@ -37,7 +37,7 @@ void Write(const Path& contents, const Path& name, Span bytes) {
     std::error_code failure;
     std::filesystem::create_hard_link(content, place, failure);
     if (!failure) {
-        if (Read(place) == Bytes(bytes.begin(), bytes.end())) return;  // after a crash it may lack its end
+        if (Read(place) == Bytes(bytes.begin(), bytes.end())) return;  // the file may be incomplete after a crash
         std::filesystem::remove(place);
     }
     WritePlain(place, Pack(bytes));

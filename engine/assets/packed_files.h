@@ -8,10 +8,10 @@
 // Files that lie packed, and only once, however many names one content has: the names are hard links to it. Any thread.
 namespace engine::PackedFiles {
 
-inline constexpr const char* kExtension = ".zst";  // after the name proper
+inline constexpr const char* kExtension = ".zst";  // comes after the usual extension
 
 void Write(const Path& contents, const Path& name, Span);  // contents: the folder of what the names lead to
 std::optional<Bytes> Read(const Path&);                    // packed or not. Nothing: it is not there, or damaged
-void DropUnused(const Path& contents);                     // what no name leads to
+void DropUnused(const Path& contents);                     // deletes packed contents that no file name refers to any more
 
 }  // namespace engine::PackedFiles

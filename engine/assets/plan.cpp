@@ -58,7 +58,7 @@ public:
 private:
     struct PartLine {
         int part, top;
-        bool isThere;  // others may have said something about it
+        bool isThere;  // whether other lines have described the object before
         const Node* line;
     };
 
@@ -70,7 +70,7 @@ private:
         AddLine(line, -1, false);
     }
 
-    // `changes`: the object came with a template, so a component is one that it has.
+    // `changes`: the object comes from a template, and the line changes a component that it has already.
     void AddLine(const Node& line, int parent, bool changes) {
         if (line.word == "object") {
             Plan::Thing& thing = plan_->things.emplace_back();
@@ -229,7 +229,8 @@ bool ObjectName::MayMean(const TypeRecord& type) {
 int Plan::Find(int from, std::string_view path) const {
     if (path == ".") return from;
     if (path.starts_with('/')) path.remove_prefix(1), from = -1;
-    for (std::size_t i = std::size_t(from + 1); i < things.size(); i++) {  // what lies below comes after it
+    // Objects below another one come after it in the list
+    for (std::size_t i = std::size_t(from + 1); i < things.size(); i++) {
         const std::size_t end = path.find('/');
         if (things[i].parent != from || things[i].name != path.substr(0, end)) continue;
         if (end == path.npos) return int(i);

@@ -21,7 +21,7 @@ struct ObjectName {
     std::string_view path, itsClass;
 };
 
-// What a file of objects says, with its names looked up and the templates that it uses put in: ready to be built.
+// The content of an object file, ready to be built: all names are looked up, and the templates that it uses are included.
 struct Plan {
     struct Thing {  // an object; each comes after its parent
         std::string name;
@@ -35,12 +35,12 @@ struct Plan {
     struct Part {  // a component
         int thing;
         const TypeRecord* type;
-        int number;  // among those of its class on the object
+        int number;  // counts the components of its class on the object
         const Node* line;
     };
     struct Change {
         int part;
-        int top;  // where the names in it start
+        int top;  // index at which the names of its objects start
         Setting setting;
     };
     std::vector<Thing> things;
@@ -52,7 +52,7 @@ struct Plan {
 
     // Any thread. What is wrong costs its line, and is logged. Throws FileError if it is not our text form at all.
     static std::shared_ptr<const Plan> Read(std::string_view text, std::string_view name);
-    static void DropUsed();  // those of templates inside others, which are kept for the next such
+    static void DropUsed();  // drops templates that were kept because other templates contain them
 };
 
 }  // namespace engine

@@ -8,7 +8,7 @@
 
 namespace engine::Assets {
 
-// For the application: the paths of scenes that have a number, and the function that Scenes reads them with.
+// Called by the application: the paths of numbered scenes, and the function with which Scenes reads a scene.
 void SetScenes(std::map<int, std::string> paths);
 Task<SceneSource> ReadScene(std::string nameOrPath);  // by name, path, or any ending of the path
 

@@ -26,10 +26,10 @@ protected:
     const Time time_;
 };
 
-// A member that a file sets, read as far as it can be ahead.
+// A member that a file sets. Its value is read in advance, as far as that is possible.
 struct Setting {
     Given given;
-    std::optional<Value> value;  // nothing: it names something, or changes a part of what the member holds
+    std::optional<Value> value;  // nothing: the value names an object, or changes only a part of the member
 
     static std::vector<Setting> Of(const Node& line, const TypeRecord&, AssetReader& ahead);
     void Apply(Target, AssetReader&) const;

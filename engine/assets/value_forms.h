@@ -20,7 +20,7 @@ std::optional<std::string_view> Inside(std::string_view, char open,
 std::vector<std::string_view> SplitParts(std::string_view);  // "a, [b, c], d" at the outer commas
 std::pair<std::string_view, std::string_view> SplitPair(std::string_view);  // "a:b"
 
-// Types that files write in a form of their own: colours, rotations, curves, gradients. None: it is another type.
+// Reads types that files write in a short form: colours, rotations, curves, gradients. Empty: the type has no such form.
 Value ReadForm(std::string_view, const TypeRecord&);
 
 // Truck, Truck|Ground, ~UI: layers by name, where a number may stand as well. Nothing: these are no layers.

@@ -23,7 +23,7 @@ std::size_t NameLength(std::string_view part) {
     return end < part.size() && part[end] == ':' && !std::isdigit(uint8_t(part[0])) ? end : 0;
 }
 
-// What files may set, also by a former name.
+// A member that files can set, also by an earlier name.
 const Member& StoredMember(const TypeRecord& type, std::string_view name) {
     for (const Member* member : type.Stored())
         if (member->Name() == name) return *member;
@@ -159,7 +159,8 @@ Value ValueReader::ReadWiring(const Given& given) {
     return wiring;
 }
 
-// ->panel:SetActive(true) calls the object, ->.:Menu.Open one of its components.
+// Reads a call such as ->panel:SetActive(true), which names a function of the object, or ->.:Menu.Open, of one of its
+// components.
 WiredCall ValueReader::ReadCall(std::string_view text) {
     const std::size_t colon = text.find(':'), open = std::min(text.find('('), text.size());
     if (!text.starts_with("->") || colon > open)

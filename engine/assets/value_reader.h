@@ -16,12 +16,12 @@ struct WiredCall;
 // Only those count that are a `base`. Throws Error when there is none, or several. Any thread.
 const TypeRecord& ClassCalled(std::string_view word, const TypeRecord& base);
 
-// What a file says of one member.
+// What a file says about one member.
 struct Given {
     const Member* member;
-    const Node* line;                // where
-    const std::string* text;         // after "name="; nullptr: it has lines of its own instead
-    std::vector<const Node*> lines;  // below that of its owner, with its name as word
+    const Node* line;                // the line of the file
+    const std::string* text;         // what follows "name="; nullptr: the value has lines of its own
+    std::vector<const Node*> lines;  // the lines below the owner's that begin with the value's name
 };
 
 // Reads values of any type from our text form, as README.md describes it. What is wrong is reported, and costs one value.

@@ -53,7 +53,7 @@ void AudioClip::OnDisposed() {
     samples_->fill = nullptr;
 }
 
-// New samples in place of the old ones, which sources that play them keep until their end.
+// Replaces the samples. Sources that play the old ones keep them until their end.
 void AudioClip::Fill(Sound sound) {
     samples_ = std::make_shared<Samples>();
     Samples& samples = *samples_;

@@ -141,7 +141,7 @@ void Mixer::Play(Playing& playing, int frames) {
     playing.ended |= playing.voice.Ended();
 }
 
-// From this frame of the block on. It may reach beyond the block.
+// Fades the sound out from this frame of the block on, if necessary beyond the block.
 void Mixer::FadeOut(Playing& playing, int from) {
     if (!isHeard_ || playing.paused || playing.start > clock_ + from) return;
     playing.voice.Add(&mix_[std::size_t(2 * from)], kFade, std::exchange(playing.now, {}), {}, window_);

@@ -11,11 +11,12 @@
 
 namespace engine {
 
-// One sound as the main thread wants it. All that shall be heard are given anew each frame; who is missing fades out.
+// One sound that should be heard now. The main thread hands over all of them anew each frame; a sound that is missing fades
+// out.
 struct VoiceOrder {
     static constexpr int64_t kNow = -1, kNever = std::numeric_limits<int64_t>::max();
 
-    int64_t id = 0;  // larger than that of every older one
+    int64_t id = 0;  // larger than the ids of all older sounds
     std::shared_ptr<Samples> samples;
     Loudness loudness;
     double pitch = 1;
@@ -27,14 +28,14 @@ struct VoiceOrder {
     int64_t start = kNow, delay = 0;
 };
 
-// What is heard, at one moment.
+// What the mixer was playing at one moment.
 struct MixerReadings {
     struct Voice {
         int64_t id;
         double position;  // in frames of its clip
     };
     int64_t clock = 0;
-    int64_t newestId = 0;       // of all that were ever ordered: an older one that is missing has ended
+    int64_t newestId = 0;       // the highest id that was ever ordered: if a lower one is missing, that sound has ended
     std::vector<Voice> voices;  // by id
 };
 
@@ -71,10 +72,10 @@ private:
     void FadeOut(Playing&, int from);
     void PutReadings();
 
-    MixerReadings seen_;                           // by the main thread
+    MixerReadings seen_;                           // the copy that the main thread reads
     std::vector<std::shared_ptr<Samples>> freed_;  // for the main thread to free, since the mixer must not
 
-    // Where it and the other thread meet. Locked for a swap only.
+    // The data that both threads use. The lock is only held for a swap.
     std::mutex swapping_;
     std::vector<VoiceOrder> given_;
     MixerReadings readings_;
@@ -88,7 +89,7 @@ private:
     MixerReadings next_;
     int64_t clock_ = 0, newestId_ = 0;
     bool paused_ = false, isHeard_ = true;
-    std::vector<float> mix_;  // this block, and the fades that reach beyond it
+    std::vector<float> mix_;  // the block that is being mixed, and fades that last beyond it
     std::vector<float> window_ = Voice::MakeWindow();
 };
 

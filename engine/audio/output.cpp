@@ -25,7 +25,8 @@ Output::~Output() {
 
 void Output::OpenDevice() {
     const char* driver = SDL_GetCurrentAudioDriver();
-    if (!driver || std::string_view(driver) == "dummy") return;  // which is no clock: its rate is off
+    // SDL's dummy device can't be used as a clock, since its rate is wrong
+    if (!driver || std::string_view(driver) == "dummy") return;
     if (SDL_GetNumAudioDevices(0) == 0) return;
     SDL_AudioSpec wanted{};
     wanted.freq = Audio::kRate;
@@ -41,7 +42,7 @@ void Output::OpenDevice() {
 }
 
 void Output::EndFrame(double seconds) {
-    if (device_ && SDL_GetAudioDeviceStatus(device_) == SDL_AUDIO_STOPPED) {  // it was unplugged
+    if (device_ && SDL_GetAudioDeviceStatus(device_) == SDL_AUDIO_STOPPED) {  // the device was unplugged
         SDL_CloseAudioDevice(std::exchange(device_, 0));
     }
     if (wantsDevice_ && !device_ && Time::Real() >= nextTry_) {

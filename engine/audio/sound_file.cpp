@@ -105,7 +105,8 @@ int SoundReader::Read(std::span<float> into) {
 }
 
 std::expected<Sound, std::string> SoundReader::ReadAll(double maxSeconds) {
-    sf_command(impl_->file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);  // else what is too loud wraps round
+    // Without this, samples that are too loud would wrap round
+    sf_command(impl_->file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);
     Sound sound{Channels(), Rate(), {}};
     constexpr std::size_t kMostSamples = std::size_t(1800) * 48'000 * 2;  // 350 MB; a file may claim 8 channels at 192 kHz
     const std::size_t most = std::min(std::size_t(maxSeconds * Rate()) * std::size_t(Channels()), kMostSamples);

@@ -152,7 +152,7 @@ Loudness LoudnessOf(const AudioSource& source, float scale) {
     const float near = (1 - blend) * volume, far = blend * FallOff(source, distance) * volume;
     const Loudness both{near * flat.left + far * placed.left, near * flat.right + far * placed.right};
 
-    // One number that is not finite would silence everything.
+    // A single infinite or NaN value would silence everything.
     return source.mute || !std::isfinite(both.left + both.right) ? Loudness() : both;
 }
 

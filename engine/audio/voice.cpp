@@ -11,7 +11,7 @@ namespace {
 
 constexpr double kFastest = 64;  // 16 times the pitch, of a clip at 192,000
 
-// The curve through b and c that knows their neighbours.
+// A smooth curve through b and c, which also depends on a and d.
 float Blend(float a, float b, float c, float d, float t) {
     const float slope = (c - a) / 2, curve = a - 2.5f * b + 2 * c - d / 2, twist = (d - a) / 2 + 1.5f * (b - c);
     return b + t * (slope + t * (curve + t * twist));

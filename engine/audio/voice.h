@@ -14,7 +14,7 @@ struct Loudness {
     bool operator==(const Loudness&) const = default;
 };
 
-// A clip on its way to the ear: reads its samples at any speed.
+// Plays a clip for one listener: reads its samples at any speed.
 class Voice {
 public:
     static constexpr int kMostFrames = 512;  // in one call of Add
@@ -24,14 +24,14 @@ public:
     // Adds the next frames to a mix of two channels, while the loudness goes evenly from one value to the other.
     void Add(float* mix, int frames, Loudness from, Loudness to, std::vector<float>& window);
 
-    void Pass(int frames);     // the same without a sound: a streamed clip is not asked
+    void Pass(int frames);     // moves on without giving sound. A streamed clip isn't asked for samples
     void Skip(double frames);  // of the output
     double Position() const;   // in frames of the clip
     bool Ended() const;
     void Set(double pitch, bool loop);
     std::shared_ptr<Samples> TakeSamples() { return std::move(samples_); }
 
-    // Room that Add needs.
+    // Makes the buffer that Add works in.
     static std::vector<float> MakeWindow();
 
 private:

@@ -46,7 +46,7 @@ struct Limit {
     Cancel::State* state;
 };
 
-// One lock for all: it is held for a few instructions only, never while a handler runs.
+// One lock for all. It is held for a few instructions only, and never while a handler runs.
 struct Shared {
     std::mutex mutex;
     std::condition_variable ran;  // a handler

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// How the loop moves the clocks. Everybody else reads them: see time.h.
+// Functions with which the loop moves the clocks. Everybody else reads them: see time.h.
 namespace engine::detail::Clock {
 
 void BeginFrame(double seconds);

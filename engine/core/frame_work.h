@@ -2,16 +2,17 @@
 
 #include <functional>
 
-// What the loop does besides calling those who joined it. Nobody outside engine/core calls these.
+// What the loop does besides calling the functions that have joined it. Nobody outside engine/core calls these.
 namespace engine::detail {
 
 void RequestDueCancels();  // cancel.cpp: those with a time limit
 
-void RunPosted();                                        // main_thread.cpp: what others want done here
-void RunPostedUntil(const std::function<bool()>& done);  // somebody posts when that may have changed
+void RunPosted();  // main_thread.cpp: what other threads have posted to the main thread
+// Runs posted functions until `done` returns true. Whoever changes the result must post something
+void RunPostedUntil(const std::function<bool()>& done);
 
 void KeepJobsInOrder(bool);  // workers.cpp: worker jobs that start from now on end in that order,
-void EndJobsInOrder();       // which is here
+void EndJobsInOrder();       // finishes workers' jobs here, in the order in which they began
 
 void DestroyRetired();  // object.cpp: everything whose Destroy is due
 void FreeDestroyed();   // the memory of destroyed objects, unless a task still needs it

@@ -24,7 +24,7 @@ Posted& All() {
     return posted;
 }
 
-// What the thread that waits and the main thread know of a call.
+// State of a call that both the waiting thread and the main thread use.
 struct Call {
     std::mutex mutex;
     std::condition_variable ended;
@@ -39,7 +39,7 @@ struct Call {
             thrown = std::current_exception();
         }
         const std::lock_guard lock(mutex);
-        if (abandoned && thrown) std::rethrow_exception(thrown);  // it is logged
+        if (abandoned && thrown) std::rethrow_exception(thrown);  // nobody waits for the result, so the error is logged
         failure = std::move(thrown);
         done = true;
         ended.notify_all();

@@ -4,8 +4,8 @@ namespace engine {
 namespace {
 
 constexpr float kShortest = 1e-5f;              // what Normalise takes for zero
-constexpr float kNearSquared = 9.9999994e-11f;  // between vectors that are equal
-constexpr float kNearDot = 0.999999f;           // between rotations that are equal
+constexpr float kNearSquared = 9.9999994e-11f;  // squared distance below which vectors count as equal
+constexpr float kNearDot = 0.999999f;           // dot product above which rotations count as equal
 constexpr float kSmallest = std::numeric_limits<float>::denorm_min();
 
 template <class V> V NormaliseVector(V a) {
@@ -197,7 +197,7 @@ Mat4 operator*(const Mat4& a, const Mat4& b) {
     return product;
 }
 
-// By the 2 x 2 minors of the upper and the lower half. A matrix that flattens space has no inverse: it gives zeros.
+// Uses the 2 x 2 determinants of the upper and lower half. A matrix that flattens space has no inverse, and gives zeros.
 Mat4 Inverse(const Mat4& matrix) {
     const float* m = matrix.m;
     const float s0 = m[0] * m[5] - m[4] * m[1], s1 = m[0] * m[9] - m[8] * m[1], s2 = m[0] * m[13] - m[12] * m[1];

@@ -27,7 +27,7 @@ struct TimedDestroy {
 struct Tables {
     std::vector<std::unique_ptr<ObjectCell[]>> blocks;
     std::vector<ObjectCell*> freeCells;
-    std::vector<ObjectRef> byId;  // with those that died since it was last tidied
+    std::vector<ObjectRef> byId;  // may contain objects that were destroyed since it was last tidied
     std::vector<ObjectRef> retired, retiring;
     std::vector<TimedDestroy> timed;
     std::vector<Object*> destroyed, freeing;
@@ -89,7 +89,8 @@ public:
         AwaitFree(object);
     }
 
-    // A task in a field of its own object holds the memory that it lies in: nobody else would ever end it.
+    // If a task is stored in a member of its own object, it keeps the object's memory alive, and nobody else would ever stop
+    // it.
     static void StopOwnTasks(std::span<Object* const> destroyed) {
         std::vector<std::span<const std::byte>>& held = All().held;
         held.clear();
@@ -107,7 +108,7 @@ public:
     }
 
     static void Free(Object& object) {
-        if (--object.holds_ == 0) delete &object;  // else the last hold brings it back
+        if (--object.holds_ == 0) delete &object;  // otherwise, the last hold frees the memory
     }
 
     static void Hold(Object& object) { object.holds_++; }

@@ -8,7 +8,7 @@
 namespace engine::Symbols {
 
 std::string NameAt(uintptr_t offset);     // "game::Run::Begin()"; empty: there is none
-uintptr_t OffsetOf(const void* address);  // in the program's file; 0: it lies in another
+uintptr_t OffsetOf(const void* address);  // offset within the program's file; 0: the address belongs to another file
 
 std::string Build();  // tells one build of the program from another
 

@@ -69,7 +69,7 @@ struct Gate::State {
     std::deque<std::shared_ptr<Entry>> waiting;
 };
 
-// Somebody who waits for a place. Whoever is stopped or cancelled counts as served, and is passed over.
+// A task that waits for its turn. If it was stopped or cancelled, it is skipped.
 struct Gate::Entry : detail::Result<Place> {
     struct Cut {
         std::weak_ptr<Outcome> entry;

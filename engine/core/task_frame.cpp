@@ -13,7 +13,7 @@ namespace {
 constinit WaitList allTasks;
 constinit std::array<WaitList, int(Stage::End) + 1> stages;
 
-const std::exception_ptr& CancelledByStop() {  // one for all: most of them nobody sees, and making one is slow
+const std::exception_ptr& CancelledByStop() {  // shared by all tasks, since most are never looked at and making one is slow
     static const std::exception_ptr& cancelled = *new std::exception_ptr(std::make_exception_ptr(Cancelled()));
     return cancelled;
 }
@@ -91,7 +91,7 @@ void Outcome::ThrowIfFailed() {
 bool Outcome::Claim() { return !claimed_.exchange(true); }
 
 void Outcome::End(std::exception_ptr failure) {
-    const auto self = shared_from_this();  // those who go on may let go of it
+    const auto self = shared_from_this();  // keeps this alive, since code that continues may let go of it
     if (!Main::Here()) return Main::Post([self, failure = std::move(failure)]() mutable { self->End(std::move(failure)); });
     failure_ = std::move(failure);
     ended_ = true;

@@ -22,7 +22,7 @@ public:
     TourStep(const char* name, Run);
 
     static const TourStep* Find(std::string_view name);  // nullptr: there is none
-    static std::vector<std::string_view> Names();        // in order, for the message that there is none
+    static std::vector<std::string_view> Names();        // sorted, for the message that a step doesn't exist
 
     std::string_view name;
     Run run;

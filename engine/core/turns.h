@@ -18,41 +18,41 @@ inline Subscription Add(Turn turn, std::function<void()> function) {
 }
 }  // namespace Loop
 
-// Who comes first in a frame, from top to bottom. Whoever doesn't care joins a stage at 0.
+// The order of everything that happens in a frame, from top to bottom. Code that doesn't care joins a stage at 0.
 //
-// A press of a key or button goes down this list, too. The devices are read in kInput. From there on, each may take the press
-// from all who come later (Input::Consume): first the turns called kKeysOf..., then menus in kPointersAndMenus, and last the
-// components in OnUpdate, where signing in and the dialogs come first.
+// A press of a key or button goes down this list, too. kInput reads the devices. After that, each turn can take the press from
+// all later ones (Input::Consume): first the turns called kKeysOf..., then menus in kPointersAndMenus, and last the components
+// in OnUpdate, where signing in and the dialogs come first.
 namespace Turns {
 
-// For those who measure the others.
+// For code that measures how long a whole stage takes.
 constexpr Turn FirstIn(Stage stage) { return {stage, INT_MIN}; }
 constexpr Turn LastIn(Stage stage) { return {stage, INT_MAX}; }
 
 inline constexpr Turn kOrphans{Stage::Begin, -1000};            // documents whose object is gone close
 inline constexpr Turn kTruePoses{Stage::Begin, -400};           // bodies stand where the last step has left them
-inline constexpr Turn kWindow{Stage::Begin, -300};              // its size is read
+inline constexpr Turn kWindow{Stage::Begin, -300};              // reads the window's size
 inline constexpr Turn kInput{Stage::Begin, -200};               // keys, mouse, fingers and controllers are read
 inline constexpr Turn kKeysOfDialogs{Stage::Begin, -195};       // the focus goes to the dialog on top
 inline constexpr Turn kKeysOfFields{Stage::Begin, -190};        // letters, while somebody writes
 inline constexpr Turn kKeysOfGui{Stage::Begin, -189};           // all keys, while a sheet of ui::gui is open
 inline constexpr Turn kKeysOfPadKeyboard{Stage::Begin, -180};   // the keyboard on the screen has the controller
 inline constexpr Turn kKeysOfStickPointer{Stage::Begin, -170};  // a pointer moved by a stick has that stick
-inline constexpr Turn kSoundReadings{Stage::Begin, -100};       // how far each sound has played
+inline constexpr Turn kSoundReadings{Stage::Begin, -100};       // reads how far each sound has played
 inline constexpr Turn kArrivals{Stage::Begin, 0};               // what other threads have posted, and loaded assets
 inline constexpr Turn kRelayInside{Stage::Begin, 99};           // the relay of a session within this program
-inline constexpr Turn kSessionHears{Stage::Begin, 100};         // what the other players have sent
-inline constexpr Turn kKeysNoted{Stage::Begin, 101};            // for testers' reports
+inline constexpr Turn kSessionHears{Stage::Begin, 100};         // reads what other players have sent
+inline constexpr Turn kKeysNoted{Stage::Begin, 101};            // notes pressed keys for testers' reports
 
 // None, one or several times a frame.
 inline constexpr Turn kInputOfStep{Stage::Physics, -1000};
-inline constexpr Turn kPilots{Stage::Physics, -999};  // who drive in place of a player
+inline constexpr Turn kPilots{Stage::Physics, -999};  // tests and tours that drive in place of a player
 inline constexpr Turn kOnPhysics{Stage::Physics, 0};  // components
-inline constexpr Turn kBodies{Stage::Physics, 100};   // everything moves
+inline constexpr Turn kBodies{Stage::Physics, 100};   // physics moves all bodies
 inline constexpr Turn kSamples{Stage::Physics, 1000};
 
 inline constexpr Turn kShownPoses{Stage::Update, -100};       // bodies stand between the last two steps
-inline constexpr Turn kSessionMoves{Stage::Update, -50};      // and those of other players where these have them
+inline constexpr Turn kSessionMoves{Stage::Update, -50};      // and those that other players drive
 inline constexpr Turn kPointersAndMenus{Stage::Update, -20};  // clicks, and keys for what has the focus
 inline constexpr Turn kTweens{Stage::Update, -10};
 inline constexpr Turn kOnUpdate{Stage::Update, 0};  // components
@@ -77,7 +77,7 @@ inline constexpr Turn kGui{Stage::Render, 200};
 inline constexpr Turn kPicture{Stage::Render, 900};  // goes to the window
 
 inline constexpr Turn kTidying{Stage::End, 0};
-inline constexpr Turn kTours{Stage::End, 1000};  // they compare, and wait for the clock
+inline constexpr Turn kTours{Stage::End, 1000};  // tours compare pictures, and wait for the clock
 
 }  // namespace Turns
 
@@ -89,15 +89,15 @@ namespace Order {
 inline constexpr int kSignIn = -1001;       // lies above the dialogs
 inline constexpr int kDialogs = -1000;      //
 inline constexpr int kKeysOnTop = -999;     // takes away what the dialog on top hasn't used
-inline constexpr int kReplay = -100;        // all others see the poses of this frame
+inline constexpr int kReplay = -100;        // early, so that all others see the replay's poses for this frame
 inline constexpr int kGrips = -1;           // a press on them selects nothing behind them
 inline constexpr int kAfterOthers = 1;      // shows what others have only now moved
 inline constexpr int kTreeRows = 2;         // after the tree and its scroll view
 inline constexpr int kRingPosition = 10;    // after the cameras
 inline constexpr int kReplayCamera = 100;   //
-inline constexpr int kReplayOverlay = 110;  // is drawn for that camera
+inline constexpr int kReplayOverlay = 110;  // drawn for that camera
 inline constexpr int kReplayMusic = 120;
-inline constexpr int kRecorders = 1000;  // after the trucks have had their say
+inline constexpr int kRecorders = 1000;  // late, so that trucks have moved before they are recorded
 
 }  // namespace Order
 }  // namespace engine

@@ -61,7 +61,7 @@ struct Pool {
     void Work() {
         while (const std::shared_ptr<Job> job = Next()) job->Run();
         threads--;
-        Main::Post([] {});  // somebody may wait for the end of all
+        Main::Post([] {});  // wakes the main thread, which may wait for the last worker
     }
 };
 Pool& All() {

@@ -13,7 +13,7 @@
 namespace engine {
 namespace {
 
-// Of several values the strongest counts, on each side of 0.
+// Finds the value that is furthest from 0, on each side.
 struct Strongest {
     float up = 0, down = 0;
 
@@ -46,7 +46,7 @@ void Action::Impl::BeginFrame(const Pad* pad, bool gameStands) {
     value = rest.Sum();
 }
 
-// What the sources say together; tells whether the action is on.
+// Combines the values of all sources. Returns whether the action is on.
 bool Action::Impl::Combine() {
     Strongest all;
     bool any = false;

@@ -172,7 +172,7 @@ void DeviceTable::Apply(Device&, std::u16string& unfinished) { composition = std
 
 void DeviceTable::Apply(Device& device, TouchRecord& touch) { fingers.Queue(device.id_, touch); }
 
-// As if all its keys went up; its fingers are cancelled, so that nothing is clicked.
+// Releases all its keys, and cancels its fingers, so that nothing is clicked.
 void DeviceTable::ReleaseAll(Device& device) {
     fingers.Cancel(device.id_);
     if (auto* mouse = dynamic_cast<Mouse*>(&device)) {

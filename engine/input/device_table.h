@@ -13,7 +13,7 @@
 
 namespace engine {
 
-// All devices, and what they give together. The files of this folder share it; others ask Input.
+// All devices with their combined state. Only the files of this folder use it; others ask Input.
 struct DeviceTable {
     // What a device can queue. Keyboards: all keys that are down, a repeat or a unit of text, unfinished text.
     using Event = std::variant<MouseState, PadState, List<Key>, KeyEvent, std::u16string, TouchRecord>;

@@ -106,7 +106,7 @@ int Fingers::LowestFreeId() const {
     return id;
 }
 
-// Of the fingers that lifted in this frame.
+// Only considers fingers that were lifted in this frame.
 List<Touch> Fingers::Swipes() const {
     List<Touch> swipes;
     for (const auto& [device, id, touch, began, changed] : fingers_) {

@@ -31,13 +31,13 @@ private:
     struct State {
         Switch seen;
         bool down = false, consumed = false;
-        int holders = 0;  // devices that hold it down
+        int holders = 0;  // how many devices hold the key down
         int changes = 0;  // between down and up, still to be shown. One a frame, or quick taps would vanish
     };
 
     std::array<State, kCount> keys_;
     std::vector<Key> held_;
-    int calmFrames_ = 0;  // since anything was down
+    int calmFrames_ = 0;  // frames since any key was down
     bool gameStood_ = false;
 };
 

@@ -23,7 +23,7 @@ public:
     }
     void BeginStep() { step_ = std::exchange(waiting_, {}); }
     void Silence() { *this = {}; }
-    void Cover() {  // off for the rest of the frame. If it stays on after that, neither that nor its end is news
+    void Cover() {  // reads as off for the rest of the frame. If the key stays down, neither that nor its release counts
         const bool isQuiet = on_ || isQuiet_;
         Silence();
         isQuiet_ = isQuiet;

@@ -44,7 +44,7 @@ void Hold(Key key, bool down) {
 
 Task<> Press(std::vector<std::string> words) {
     Hold(KeyFor(words), true);
-    co_await Frames(2);  // everybody has seen it
+    co_await Frames(2);  // so that all code has seen the key down
 }
 
 Task<> Release(std::vector<std::string> words) {
@@ -150,8 +150,8 @@ Key ButtonNamed(std::string_view name) {
     throw ArgumentError("Say right or middle, or nothing for the left button");
 }
 
-// With what and how long something is dragged. hold=0.5 with=right for=2 may follow the other words: it rests at first, and
-// the way takes 2 seconds.
+// How something is dragged. The words hold=0.5 with=right for=2 may follow: the pointer first rests for half a second, uses
+// the right button, and moves for 2 seconds.
 struct Grasp {
     Key button = Key::MouseLeft;
     float rest = 0, seconds = 0;

@@ -52,7 +52,7 @@ constexpr const char* kPipeline =
 
 void OnCandidate(GstElement*, guint line, char* candidate, LiveViewer* viewer) {
     const std::lock_guard lock(viewer->mutex);
-    if (line == 0) viewer->candidates += "a=" + std::string(candidate) + "\r\n";  // all lines share one way
+    if (line == 0) viewer->candidates += "a=" + std::string(candidate) + "\r\n";  // all media lines share one connection
 }
 
 // Asks the peer and waits. The reply is the caller's to free.
@@ -111,7 +111,7 @@ void TakeOffer(LiveViewer& viewer, const std::string& text) {
     gst_promise_unref(Ask(viewer, "set-remote-description", offer));
 }
 
-// Complete with all ways that lead here, so that nothing has to be sent after it.
+// Completes the answer with all addresses of this machine, so that nothing has to be sent after it.
 void MakeAnswer(LiveViewer& viewer) {
     GstPromise* const promise = Ask(viewer, "create-answer", nullptr);
     GstWebRTCSessionDescription* answer = nullptr;
@@ -133,7 +133,7 @@ void MakeAnswer(LiveViewer& viewer) {
     g_free(text);
     const std::lock_guard lock(viewer.mutex);
     if (viewer.candidates.empty()) throw Failure{"No network leads here"};
-    // They belong to the first line with media, which ends where the next one begins.
+    // The addresses belong to the first media section, which ends where the next one begins.
     const std::size_t first = viewer.answer.find("m="), next = viewer.answer.find("\r\nm=", first);
     viewer.answer.insert(next == std::string::npos ? viewer.answer.size() : next + 2, viewer.candidates);
 }
@@ -197,7 +197,8 @@ void SetSize(LiveViewer& viewer, int width, int height) {
     viewer.width = width, viewer.height = height;
     GstCaps* const caps =
         gst_caps_new_simple("video/x-raw", "format", G_TYPE_STRING, "RGBA", "width", G_TYPE_INT, width, "height", G_TYPE_INT,
-                            height, "framerate", GST_TYPE_FRACTION, 0, 1, nullptr);  // they come when they are drawn
+                            // No fixed rate: pictures arrive when they are drawn
+                            height, "framerate", GST_TYPE_FRACTION, 0, 1, nullptr);
     gst_app_src_set_caps(GST_APP_SRC(viewer.pictures), caps);
     gst_caps_unref(caps);
 }

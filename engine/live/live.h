@@ -7,7 +7,7 @@ extern "C" {
 struct LiveViewer;
 
 struct LiveOffer {
-    const char* description;  // of the viewer's browser, as SDP
+    const char* description;  // the offer of the viewer's browser, as SDP
     // Servers that lead from network to network: "stun://host:port", "turn://name:password@host:port?transport=udp". None:
     // only networks that reach each other.
     const char* const* iceServers;
@@ -25,6 +25,6 @@ struct LiveLibrary {
     void (*close)(LiveViewer*);
 };
 
-// What the program looks up by name.
+// The functions that the program looks up by name.
 const LiveLibrary* OpenLiveLibrary();
 }

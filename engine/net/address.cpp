@@ -59,7 +59,7 @@ std::string OriginOf(std::string_view url) {
 
 std::optional<SocketAddress> ReadSocketAddress(std::string_view url) {
     if (!url.starts_with("ws://") && !url.starts_with("wss://")) return {};
-    const Address address("http" + std::string(url.substr(2)));  // the same but for its name
+    const Address address("http" + std::string(url.substr(2)));  // apart from its scheme, the address looks the same
     if (!address.Valid()) return {};
     SocketAddress read{.secure = url.starts_with("wss"),
                        .host = address.Part(CURLUPART_HOST),

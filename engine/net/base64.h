@@ -10,6 +10,7 @@ namespace engine {
 
 std::string ToBase64(Span);
 std::optional<Bytes> FromBase64(std::string_view);  // with any white space; nothing: it is none
-Bytes FromBase64Url(std::string_view);              // as addresses have it, without padding. What is no such letter ends it
+// The URL variant without padding. Stops at the first letter that doesn't belong to it
+Bytes FromBase64Url(std::string_view);
 
 }  // namespace engine

@@ -10,7 +10,7 @@ void Append(Bytes& body, std::string_view text) {
     body.insert(body.end(), bytes.begin(), bytes.end());
 }
 
-// As browsers do it, so that no name can end its line or its quotes.
+// Escapes the name as browsers do, so that it can't end its line or its quotes.
 std::string Quoted(std::string_view name) {
     std::string quoted = "\"";
     for (const char c : name) {
@@ -24,7 +24,7 @@ std::string Quoted(std::string_view name) {
 
 }  // namespace
 
-// Random, so that no content can hold it.
+// Random, so that no content can contain it.
 Form::Form() : boundary_("form") {
     std::random_device random;
     for (int i = 0; i < 4; i++) boundary_ += "-" + std::to_string(random());

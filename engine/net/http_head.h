@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// What stands before the body of a request that came to us.
+// The head of a request that we have received.
 struct HttpHead {
     std::string method, target;
     Headers headers;

@@ -47,7 +47,7 @@ constexpr seconds kHeadLimit{10}, kBodyLimit{60}, kWriteLimit{30}, kFinishLimit{
 // Asio lets programs that we start inherit our sockets. They would keep the port and the lines open after our end.
 template <class Socket> void KeepToOurselves(Socket& socket) { fcntl(socket.native_handle(), F_SETFD, FD_CLOEXEC); }
 
-// Something that happens on the listener's thread, and that its coroutines wait for.
+// An event on the listener's thread that its coroutines can wait for.
 class Signal {
 public:
     explicit Signal(asio::io_context& io) : timer_(io, asio::steady_timer::time_point::max()) {}
@@ -116,7 +116,7 @@ private:
 
 // ---- Reading and writing. They throw when the other side hangs up or is too slow.
 
-// Nothing if it is broken or too long. `came` keeps what followed it.
+// Nothing if the head is broken or too long. `came` gets everything after it.
 asio::awaitable<std::optional<HttpHead>> ReadHead(boost::beast::tcp_stream& from, Bytes& came) {
     constexpr std::string_view kEnd = "\r\n\r\n";
     from.expires_after(kHeadLimit);
@@ -185,7 +185,7 @@ struct HttpListener::Impl : std::enable_shared_from_this<HttpListener::Impl> {
     const std::string token;
     const std::function<void(std::shared_ptr<HttpCall>)> take;
 
-    // Of the listener's thread.
+    // Only used by the listener's thread.
     const std::shared_ptr<asio::io_context> io = std::make_shared<asio::io_context>(1);
     tcp::acceptor acceptor;
     const int port;
@@ -253,7 +253,7 @@ asio::awaitable<void> HttpListener::Impl::Read(std::shared_ptr<Connection> line)
     const bool stranger = !IsLoopback(line->stream.socket().remote_endpoint().address());
     std::optional<HttpHead> head = co_await ReadHead(line->stream, call->body);
     if (!head) co_return call->Refuse(400, "Bad Request");
-    if (!head->FromHere()) co_return call->Refuse(403, "Forbidden");  // before its body takes room and time
+    if (!head->FromHere()) co_return call->Refuse(403, "Forbidden");  // before reading the body, which takes time and memory
     if (stranger && !head->HasToken(token)) co_return call->Refuse(401, "Unauthorized");
     if (!co_await ReadBody(line->stream, call->body, std::size_t(head->bodySize)))
         co_return call->Refuse(400, "Bad Request");

@@ -10,15 +10,15 @@ namespace engine {
 namespace {
 
 constexpr auto kFrame = 50ms;        // a quick server answers within it; for a slow one the game can show that it waits
-constexpr auto kPatience = 60s;      // for one that paints or asks others, on a busy machine
-constexpr auto kFirstPatience = 5s;  // for one that has never said anything: it won't
+constexpr auto kPatience = 60s;      // for servers that paint or ask others, on a busy machine
+constexpr auto kFirstPatience = 5s;  // for a server that has never answered, since it probably won't
 
 struct {
     std::mutex mutex;
     std::condition_variable settled;
     int underWay = 0;
     bool wasHeard = false;
-    std::chrono::steady_clock::duration silence{};  // that was waited for since then
+    std::chrono::steady_clock::duration silence{};  // how long it has waited since the last answer
 } traffic;
 
 }  // namespace

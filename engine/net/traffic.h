@@ -4,11 +4,11 @@
 namespace engine::Traffic {
 
 void Begins();
-void Ends();   // its reply has been posted
+void Ends();   // call it when the reply has been posted
 void Heard();  // call this when any server has answered
 
-// For tours, whose clock would outrun that of the servers: holds each of their frames while requests are on their way, but
-// only for a moment, and no longer for a server that never answers.
+// For tours, whose clock runs faster than that of the servers: stops each frame while requests are under way, but only for a
+// moment, even if a server never answers.
 void Await();
 
 }  // namespace engine::Traffic

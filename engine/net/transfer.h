@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// One request, shared by its calls and the thread that carries it out.
+// A request that several calls share with the thread that carries it out.
 struct Transfer {
     explicit Transfer(WebRequest request) : request(std::move(request)) { Traffic::Begins(); }
 

@@ -37,7 +37,7 @@ void Transfer::Abort() {
     WebThread::Wake();
 }
 
-// What the copies of a call share.
+// State that all copies of a call share.
 struct WebCall::Hold {
     Hold(std::shared_ptr<Transfer> begun, const Cancel& cancel)
         : transfer(std::move(begun)), cut(cancel, [transfer = transfer.get()] { transfer->Abort(); }) {}
@@ -93,7 +93,7 @@ struct StandInHandler final : Handler {
 void AskStandIns(const std::shared_ptr<Transfer>& transfer) {
     const WebRequest& request = transfer->request;
     if (request.foreign && !IsTrusted(request.url)) return WebThread::Add(transfer);  // WebThread refuses it
-    const auto asked = standIns;                                                      // they may come and go meanwhile
+    const auto asked = standIns;  // a copy, since functions may be added and removed meanwhile
     for (auto next = asked.rbegin(); next != asked.rend(); ++next)
         if (std::optional<WebReply> reply = (**next)(request)) return transfer->End(*std::move(reply));
     WebThread::Add(transfer);

@@ -263,7 +263,7 @@ private:
     const Clock::time_point begun_ = Clock::now();
     std::string url_, method_;  // of the present redirect
     int redirects_ = 0;
-    bool elsewhere_ = false;  // it has been led to another origin: that gets no header of the caller's
+    bool elsewhere_ = false;  // redirected to another server, which must not get the caller's headers
     bool withoutBody_ = false;
     WebReply reply_;
     CURL* curl_ = nullptr;

@@ -47,7 +47,7 @@ static bool AreHeaped(const btDbvtVolume& a, const btDbvtVolume& b) {
 }
 
 void Broadphase::Meet(btDbvtProxy& proxy, const btDbvt& set) {
-    constexpr std::size_t kEnough = 500;  // others that it doesn't meet after all
+    constexpr std::size_t kEnough = 500;  // how many pairs may be refused before it stops looking
     std::size_t inVain = 0;
     Walk(set, proxy.leaf->volume, [&](btDbvtProxy& other) {
         if (&other == &proxy) return true;

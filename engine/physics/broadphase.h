@@ -7,9 +7,8 @@
 
 namespace engine {
 
-// Bullet's search for who is near whom. In a crowd of props or zones, of which the cache leaves out most pairs, it gives
-// up, as it does where hundreds of blocks stand in one another: to ask each one about each other would take four times as long for
-// twice as many.
+// Bullet's search for objects that are near each other. Where hundreds of props or zones stand in one another, it stops
+// looking for pairs: comparing each with each would take four times as long for twice as many objects.
 class Broadphase final : public btDbvtBroadphase {
 public:
     explicit Broadphase(PairCache& cache) : btDbvtBroadphase(&cache), cache_(cache) {}
@@ -27,7 +26,7 @@ private:
     btVector3 MoreOf(const btBroadphaseProxy&) const;
 
     PairCache& cache_;
-    std::vector<bool> heaped_;  // by the number of an object
+    std::vector<bool> heaped_;  // whether each object is in a heap, by its number
 };
 
 // In Bullet's order, on which the results of a step depend.

@@ -21,7 +21,7 @@ inline Vectors Together(const btVector3& a, const btVector3& b, const btVector3&
     return {x, y, z};
 }
 
-// Where something stands, whatever its scale.
+// A position and a rotation, without a scale.
 struct Pose {
     Vec3 position;
     Quat rotation;

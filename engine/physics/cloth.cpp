@@ -61,7 +61,7 @@ struct Sheet : ClothPattern {
     bool built = false;
     std::vector<Vec3> points, velocities, shown;  // shown: for each point of the mesh; before a step, as posed
 
-    // For the next step.
+    // Used in the next step.
     ClothSettings settings;
     float seconds = 0;
     bool jumped = true;
@@ -145,7 +145,7 @@ std::vector<int> Weld(std::span<const Vec3> points, float grain) {
     return weld;
 }
 
-// The edges, and across each edge the two corners that fold about it.
+// The edges, and for each inner edge the two corners on both sides, which fold about it.
 std::vector<Sheet::Link> LinksOf(std::span<const uint32_t> indices, std::span<const int> weld) {
     struct Side {
         std::pair<int, int> edge;

@@ -176,7 +176,7 @@ void MeshCollider::SetConvex(bool convex) {
     if (std::exchange(convex_, convex) != convex) Reshape();
 }
 
-// As it was when it was given, or when another kind of shape was first needed.
+// The mesh as it was when it was set, or when another kind of shape was first needed.
 std::shared_ptr<BakedMesh> MeshCollider::Baked() const {
     const bool convex = convex_ || Trigger();
     if (mesh_ && (!baked_ || baked_->convex != convex)) baked_ = BakedMesh::Of(*mesh_, convex);

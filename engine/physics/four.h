@@ -8,7 +8,7 @@ namespace engine {
 
 // Four numbers that are worked out at once, each as it would be alone.
 using Four [[gnu::vector_size(16)]] = float;
-using FourFlags [[gnu::vector_size(16)]] = int32_t;  // what comparisons of them give: 0 or -1
+using FourFlags [[gnu::vector_size(16)]] = int32_t;  // the result of comparing two Fours: 0 or -1 for each
 
 inline bool Any(FourFlags flags) {
     const auto halves = std::bit_cast<std::array<uint64_t, 2>>(flags);

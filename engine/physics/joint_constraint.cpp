@@ -32,7 +32,7 @@ JointConstraint::JointConstraint(btRigidBody& own, btRigidBody& connected)
     connectedFrame.setIdentity();
 }
 
-// No rows of Bullet's own kind: Solve does it all.
+// Bullet gets no rows of its own, since Solve does everything.
 void JointConstraint::getInfo1(btConstraintInfo1* info) { info->m_numConstraintRows = info->nub = 0; }
 
 // Bullet calls this once a step.
@@ -62,7 +62,7 @@ void JointConstraint::buildJacobian() {
     count_ = 0;
     begun_ = false;
     for (int i = 0; i < 6; i++) AddDrive(i, places[i]);
-    for (int i = 0; i < 6; i++) AddLimit(i, places[i]);  // last, so that they have the last word
+    for (int i = 0; i < 6; i++) AddLimit(i, places[i]);  // limits come last, so that they take precedence
 }
 
 void JointConstraint::AddDrive(int i, const Place& place) {
@@ -82,7 +82,7 @@ void JointConstraint::AddLimit(int i, const Place& place) {
         return AddRow(i + 6, place, speed(place.now * kRepair), -SIMD_INFINITY, SIMD_INFINITY);
     if (axis.motion == Motion::Free) return;
 
-    // It may reach the nearer limit in this step, but not pass it.
+    // The joint may reach the nearer limit in this step, but not go beyond it.
     const float aboveLow = place.now - axis.low, aboveHigh = place.now - axis.high;
     if (aboveLow < -aboveHigh) AddRow(i + 6, place, speed(aboveLow * (aboveLow < 0 ? kRepair : 1)), 0, SIMD_INFINITY);
     else AddRow(i + 6, place, speed(aboveHigh * (aboveHigh > 0 ? kRepair : 1)), -SIMD_INFINITY, 0);
@@ -104,7 +104,7 @@ void JointConstraint::AddRow(int slot, const Place& place, float bias, float low
     row.slot = slot;
 }
 
-// What the bodies do stays in registers, and the sums are those that Bullet's vectors would make.
+// Keeps the bodies' motion in registers, and adds in the same order as Bullet's vectors.
 class JointConstraint::Iteration {
 public:
     explicit Iteration(const Turn& turn)

@@ -22,12 +22,12 @@ public:
     float ownScale = 1, connectedScale = 1;
     static inline float step = 0.02f;  // seconds, for all
 
-    // What it did to the own body in the last step, in the world.
+    // The force and torque on the joint's own body in the last step, in world coordinates.
     btVector3 Force() const;
     btVector3 Torque() const;
     float Twist() const;  // radians about x, as it stands now
 
-    // Once an iteration, for all joints. Those of one round have no body in common.
+    // One iteration over all joints. Joints of the same round have no body in common.
     struct Turn {
         JointConstraint* joint;
         btSolverBody *own, *connected;
@@ -42,17 +42,18 @@ private:
     // One number for each way in which the two bodies move, in this order.
     enum Way { OwnMove, OwnTurn, OtherTurn, OtherMove };
 
-    // One equation: drives it towards a speed along or about an axis. Each x, y and z has four numbers.
+    // One equation of the solver: it drives the speed along or about an axis towards a target. Each x, y and z holds four
+    // numbers.
     struct Row {
         Vectors adds;      // how the bodies add to the speed: axis, own arm, connected arm, nothing
-        Vectors response;  // what an impulse of 1 does to them
+        Vectors response;  // how much an impulse of 1 changes their relative velocities
         float bias, softness, low, high, inverse, impulse;
         int slot;
 
         btVector3 Of(Way way) const { return {adds[0][way], adds[1][way], adds[2][way]}; }
     };
     struct Place {
-        float now;  // where the bodies stand on this axis
+        float now;  // how far the bodies are apart on this axis now, or turned round it
         btVector3 axis, ownArm, connectedArm;
     };
 
@@ -74,7 +75,7 @@ private:
     std::array<float, 12> former_{};  // impulses of the last step, by slot: drives, then limits
     float ownMass_ = 0, connectedMass_ = 0;
     btMatrix3x3 ownInertia_, connectedInertia_;  // inverse, like the masses
-    bool begun_ = false;                         // this step's iterations
+    bool begun_ = false;                         // whether the iterations of this step have begun
     Vectors before_;                             // speeds before the step
 };
 

@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-// The part of a ray that lies inside everything it was clipped by.
+// The part of a ray that is inside all planes that have cut it.
 class Inside {
 public:
     // Keeps what is on the near side of a plane: where start + share * way <= 0. `normal` looks out.
@@ -28,7 +28,7 @@ public:
         return enters_ <= leaves_;
     }
     bool Report(RayHit& hit) const {
-        if (enters_ < 0 || enters_ >= hit.share) return false;  // below 0: it starts inside, or beyond
+        if (enters_ < 0 || enters_ >= hit.share) return false;  // below 0: the ray starts inside the shape or beyond it
         hit = {enters_, normal_};
         return true;
     }
@@ -133,7 +133,7 @@ bool CastAtSurface(const BakedMesh::Surface& surface, const btVector3& from, con
 bool CastRay(const Solid& solid, const btVector3& from, const btVector3& to, RayHit& hit) {
     const btVector3 way = to - from;
     if (solid.mesh) {
-        // In the mesh as it was baked, where the same shares hold.
+        // In the unscaled coordinates of the baked mesh, where the ray's shares are the same.
         const btVector3 start = from / solid.scale, scaledWay = way / solid.scale;
         const bool met = solid.mesh->hull ? CastAtHull(solid.mesh->hull->faces, start, scaledWay, hit)
                                           : CastAtSurface(*solid.mesh->surface, start, scaledWay, hit);
@@ -170,7 +170,7 @@ void FindTriangles(const Solid& solid, const btVector3& low, const btVector3& hi
     });
 }
 
-// The same as for a single one, digit by digit.
+// Gives exactly the same result as for a single triangle.
 static bool CastAtTriangles(const FourTriangles& all, const btVector3& from, const btVector3& way, RayHit& hit) {
     const Four towards = -Dot(all.normal, way);
     const Vectors start{from[0] - all.corner[0], from[1] - all.corner[1], from[2] - all.corner[2]};

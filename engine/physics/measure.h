@@ -13,8 +13,8 @@ namespace engine {
 struct RayHit {
     float share = 1;             // of the way between the two points
     btVector3 normal{0, 0, 0};   // in the shape's space, of any length, to either side of a surface
-    int triangle = -1;           // of a surface: counted among those that were baked
-    btVector3 weights{0, 0, 0};  // of its corners
+    int triangle = -1;           // if a surface was hit: the triangle's index among those that were baked
+    btVector3 weights{0, 0, 0};  // the shares of the triangle's corners in the point
 };
 
 // Exact, where Bullet's own rays step towards the shape and miss by a little. Goes from one point to another in the
@@ -28,7 +28,7 @@ struct FourTriangles {
     std::array<int, 4> numbers{};
 };
 void FindTriangles(const Solid&, const btVector3& low, const btVector3& high,
-                   std::vector<FourTriangles>& found);  // adds them
+                   std::vector<FourTriangles>& found);  // results are added to this
 bool CastRay(const Solid&, std::span<const FourTriangles>, const btVector3& from, const btVector3& to, RayHit& hit);
 
 // Moves a convex shape from one place to another, both in the world. Like CastRay; what it overlaps at the start is not
@@ -41,7 +41,7 @@ bool CastShape(const btConvexShape&, const btTransform& from, const btTransform&
                const btTransform& place, SweepHit& hit);
 
 struct Gap {
-    float distance = SIMD_INFINITY;  // below 0: they overlap by this
+    float distance = SIMD_INFINITY;  // metres between the shapes; below 0, they overlap by this
     btVector3 normal{0, 0, 0};       // towards the first shape
     btVector3 point{0, 0, 0};        // on the second one, where they are nearest
 };

@@ -16,7 +16,7 @@ public:
 
     void Look(const Bounds&, const Filter&);
     void Look(Vec3 centre, float reach, const Filter& filter) { Look({centre, Vec3::One() * reach}, filter); }
-    std::optional<Hit> Raycast(const Ray&, float length) const;  // which must not leave the box
+    std::optional<Hit> Raycast(const Ray&, float length) const;  // the ray must stay within the box
 
 private:
     struct Found;

@@ -29,7 +29,7 @@ bool PairCache::IsInCrowd(const btBroadphaseProxy* a, const btBroadphaseProxy* b
     return std::min(pairsOf(a), pairsOf(b)) >= kCrowd && Waits(ObjectOf(a)) && Waits(ObjectOf(b));
 }
 
-// Each prop has a contact with each zone that it waits in.
+// True for a waiting prop and a zone, if the prop is in many zones already. It needs no contact with another one.
 bool PairCache::IsInZones(btBroadphaseProxy* a, btBroadphaseProxy* b) {
     constexpr int kMost = 16;
     const auto isZone = [](const btBroadphaseProxy* proxy) { return !ObjectOf(proxy).hasContactResponse(); };

@@ -35,7 +35,7 @@ private:
     bool IsInZones(btBroadphaseProxy*, btBroadphaseProxy*);
     void Join(int end, btBroadphaseProxy*);
     void Leave(int end);
-    const std::vector<int>& PlacesOf(btBroadphaseProxy*);  // its pairs in Bullet's list, in order
+    const std::vector<int>& PlacesOf(btBroadphaseProxy*);  // where this object's pairs stand in Bullet's list, sorted
 
     std::vector<End> ends_;
     std::vector<int> free_;             // even indices of ends that have no pair

@@ -22,7 +22,7 @@ void Set(Ids& ids, const ColliderState& other, bool listed) {
     if (!listed && there) ids.erase(place);
 }
 
-// A joint between their bodies that keeps them from touching.
+// Whether a joint connects the bodies and keeps them from touching.
 bool Jointed(const BodyState* a, const BodyState* b) {
     if (!a || !b) return false;
     const auto& joints = a->joints.size() < b->joints.size() ? a->joints : b->joints;
@@ -45,7 +45,7 @@ bool LayersMeet(const ColliderState& a, const ColliderState& b, const Physics::L
 }
 
 bool CanMeet(const ColliderState& a, const ColliderState& b) {
-    if (a.body == b.body) return false;  // one body, or both are level geometry
+    if (a.body == b.body) return false;  // the same body, or both belong to the level
     for (const ColliderState* side : {&a, &b})
         if (side->body && !side->body->detects) return false;
     if (a.trigger || b.trigger) return true;

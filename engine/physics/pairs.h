@@ -7,20 +7,21 @@ namespace engine {
 struct BodyState;
 struct ColliderState;
 
-// Who meets whom. The first that has a word on a pair decides: the pair itself, joints, what a collider says about
-// layers, the layer table.
+// Which colliders can touch. The first of these that knows the pair decides: rules for this very pair, joints, the
+// colliders' own rules for layers, the layer table.
 class PairRules {
 public:
     Physics::LayerTable layers{};
 
-    bool Meet(const ColliderState&, const ColliderState&) const;  // also whether they can: something must move, or notice
+    // False, too, if nothing could come of it: one must move, or want to know
+    bool Meet(const ColliderState&, const ColliderState&) const;
 
     // A joint keeps all of one body from all of the other, as it does with a truck and its axles.
     static bool Apart(const BodyState&, const BodyState&);
 
     static void Ignore(ColliderState&, ColliderState&, bool ignore);
     static bool Ignored(const ColliderState&, const ColliderState&);
-    static void Forget(ColliderState&);  // it is gone for good
+    static void Forget(ColliderState&);  // forgets a collider that was destroyed
 };
 
 }  // namespace engine

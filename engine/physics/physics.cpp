@@ -21,7 +21,7 @@ World& Running() {
 
 void Start(const LayerTable& layers) {
     Stop();
-    new World(layers);  // it enters itself
+    new World(layers);  // the constructor registers the world
 }
 void Stop() { delete world; }
 

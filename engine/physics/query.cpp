@@ -72,7 +72,7 @@ private:
 Vec2 UvAt(const Mesh* mesh, int triangle, Vec3 weights) {
     if (!mesh) return {};
     const MeshData& data = mesh->Data();
-    if (size_t(triangle) * 3 + 2 >= data.indices.size()) return {};  // it was edited since
+    if (size_t(triangle) * 3 + 2 >= data.indices.size()) return {};  // the mesh has been edited since
     Vec2 uv;
     const float shares[] = {weights.x, weights.y, weights.z};
     for (int i = 0; i < 3; i++)

@@ -141,7 +141,7 @@ void BakedMesh::BakeSurface() {
 
 namespace {
 
-// Those that lie farthest out, seen in evenly spread directions.
+// Keeps the corners that are furthest out, seen from evenly spread directions.
 std::vector<btVector3> Farthest(const std::vector<btVector3>& points, int most) {
     std::vector<bool> kept(points.size());
     for (int i = 0; i < most; i++) {

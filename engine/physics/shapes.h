@@ -42,24 +42,24 @@ public:
         Bulk bulk;
     };
     struct Surface {
-        std::vector<int> numbers;  // of its triangles in the mesh
+        std::vector<int> numbers;  // the numbers that its triangles have in the mesh
         btTriangleIndexVertexArray triangles;
         std::unique_ptr<btBvhTriangleMeshShape> tree;
         std::unique_ptr<SurfaceGrid> grid;
-        btTriangleInfoMap edges;  // without it, what slides over a flat mesh trips over its edges
+        btTriangleInfoMap edges;  // without it, objects that slide over a flat mesh get caught on its edges
     };
 
-    // One for all who ask for the same mesh in the same state. Copies the points, and bakes nothing yet.
+    // Gives the same one for the same mesh, as long as that doesn't change. Copies the points, and bakes nothing yet.
     static std::shared_ptr<BakedMesh> Of(const Mesh&, bool convex);
     BakedMesh(const Mesh&, bool convex);
 
-    // For any thread: the first one works, others wait for it.
+    // Any thread. If several call it, the first does the work, and the others wait.
     void Bake();
     static void BakeSoon(std::shared_ptr<BakedMesh>);  // on a worker
 
     const bool convex;
 
-    // After that, one of the two, or none if there is nothing to touch.
+    // After Bake, there is one of these two, or none if the mesh has no triangles.
     std::unique_ptr<Hull> hull;
     std::unique_ptr<Surface> surface;
 
@@ -76,7 +76,7 @@ private:
 // A shape of its own, since each names its collider; the tree and the grid are shared.
 class SurfaceShape final : public btBvhTriangleMeshShape {
 public:
-    static constexpr int kType = TRIANGLE_MESH_SHAPE_PROXYTYPE;  // which nothing else has
+    static constexpr int kType = TRIANGLE_MESH_SHAPE_PROXYTYPE;  // no other shape here uses this type
 
     explicit SurfaceShape(BakedMesh::Surface&);
 
@@ -85,7 +85,7 @@ public:
     SurfaceGrid& grid;
 };
 
-// What a collider is made of at its present size.
+// The shape of a collider at its present size.
 struct Solid {
     std::unique_ptr<btCollisionShape> shape;  // nullptr: there is nothing to touch
     btVector3 centre{0, 0, 0};                // of the shape, from the collider's object
@@ -98,7 +98,7 @@ struct Solid {
     static Solid Of(std::shared_ptr<BakedMesh>, Vec3 scale);  // waits for the baking
 
     bool Concave() const { return shape->isConcave(); }
-    Bulk GetBulk() const;  // from its centre; none for a concave one
+    Bulk GetBulk() const;  // about its centre; none for a concave shape
 
     struct InnerBall {
         btVector3 centre;

@@ -77,7 +77,7 @@ float SlidingSpeed(const btPersistentManifold& contact, const btManifoldPoint& p
     return (speed - point.m_normalWorldOnB * speed.dot(point.m_normalWorldOnB)).length();
 }
 
-// What a handler throws must not pass through Bullet.
+// Exceptions of handlers must not pass through Bullet, so they are caught here.
 void Offer(const Event<ContactPair&>& event, ContactPair pair) {
     try {
         event.Raise(pair);
@@ -186,7 +186,8 @@ void Apply(Terms& terms, btPersistentManifold& contact) {
         point.m_combinedRestitution = terms.bounce;
         if (wanted.dropped || wanted.normal == Vec3{}) wanted.maxImpulse = 0;
         else point.m_normalWorldOnB = ToBullet(wanted.normal);
-        point.m_appliedImpulse = std::min(point.m_appliedImpulse, wanted.maxImpulse);  // it begins with the last step's
+        // Starts with the impulse of the last step
+        point.m_appliedImpulse = std::min(point.m_appliedImpulse, wanted.maxImpulse);
     }
 }
 
@@ -210,7 +211,7 @@ void ContactSolver::convertContacts(btPersistentManifold** contacts, int count, 
             row.m_upperLimit = std::min(row.m_upperLimit, most);
             row.m_rhsPenetration = most < kInfinity ? 0 : std::min(row.m_rhsPenetration, terms.fastest * row.m_jacDiagABInv);
         }
-        // By its normals Bullet tells how far the points are apart, so it gets them back.
+        // Bullet uses the normals to measure distances, so the original ones are restored.
         for (int i = 0; i < contact->getNumContacts(); i++) contact->getContactPoint(i).m_normalWorldOnB = terms.normals[i];
     }
 }
@@ -228,7 +229,8 @@ void ContactSolver::LineUp(std::span<btTypedConstraint*> joints, float seconds) 
         const auto [own, connected] = bodiesOf(*joint);
         const int round = std::max(rounds_[own], rounds_[connected]);
         for (const int body : {own, connected})
-            if (m_tmpSolverBodyPool[body].m_originalBody) rounds_[body] = round + 1;  // else it is the level, which stays
+            // No body: the level, which never moves
+            if (m_tmpSolverBodyPool[body].m_originalBody) rounds_[body] = round + 1;
         turns_.insert(
             std::ranges::upper_bound(turns_, round, {}, &JointConstraint::Turn::round),
             {static_cast<JointConstraint*>(joint), &m_tmpSolverBodyPool[own], &m_tmpSolverBodyPool[connected], round});
@@ -304,7 +306,7 @@ void Dynamics::integrateTransforms(btScalar) {
 // Bullet's own test for fast bodies skips compound shapes, which all of ours are. Sweeps a ball that fits inside, and sees
 // to it that its centre never gets behind a surface: there, contacts would push it out on the wrong side.
 void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
-    constexpr float kSmaller = 0.8f;  // it shall not catch on the ground that it rolls on
+    constexpr float kSmaller = 0.8f;  // smaller than the ball, so that it doesn't catch on the ground that it rolls on
     const float radius = body.ball.radius * kSmaller;
     if (!radius) return;
     const btTransform& now = body.rigid.getCenterOfMassTransform();

@@ -34,7 +34,7 @@ class ContactSolver final : public btSequentialImpulseConstraintSolver {
     std::vector<int> rounds_;  // of each body: how many of its joints are in line
 };
 
-// What a Dynamics is made of: it must exist before Bullet's world does.
+// Members of Dynamics that must exist before Bullet's world does.
 struct DynamicsParts {
     CollisionWays configuration;
     btCollisionDispatcher dispatcher{&configuration};
@@ -56,18 +56,19 @@ public:
     template <class F> void EachIn(const btVector3& low, const btVector3& high, F&& f) { broadphase.EachIn(low, high, f); }
 
     void SetLoose(btRigidBody&, bool);          // whether it may fall asleep, and so needs to be woken
-    void WakeAround(const btCollisionObject&);  // bodies that lie against it: they have lost their hold
-    // What may lie on the straight way of a box between two points, given by its corners around them.
+    void WakeAround(const btCollisionObject&);  // wakes bodies that leaned on this one, since they may fall now
+    // Visits everything that a box may touch when it moves straight from one point to the other. Its corners are given
+    // relative to these points.
     template <class F>
     void EachOnWay(const btVector3& from, const btVector3& to, const btVector3& low, const btVector3& high, F&& f);
 
     void WakeAll();
-    void ForgetContacts(const btCollisionObject&);                     // who meets it may have changed
-    void ShiftContacts(const btCollisionObject&, const btTransform&);  // its own frame has moved: from the old to the new
+    void ForgetContacts(const btCollisionObject&);  // call this when what it collides with may have changed
+    void ShiftContacts(const btCollisionObject&, const btTransform&);  // after the object's own frame has moved by this
 
 private:
     void applyGravity() override;
-    void saveKinematicState(btScalar) override {}  // they have the speed that MoveTo gave them
+    void saveKinematicState(btScalar) override {}  // kinematic bodies keep the speed that MoveTo gave them
     void predictUnconstraintMotion(btScalar) override {}
     void integrateTransforms(btScalar) override;
     void synchronizeMotionStates() override {}

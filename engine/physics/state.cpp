@@ -136,7 +136,7 @@ void JointState::Tune() {
     if (other) other->rigid.activate();
 }
 
-// x along the axis, y as near to the second one as it goes.
+// x points along the axis, and y as close to the second axis as possible.
 Quat JointState::AxesInObject() const {
     const btVector3 x = ToBullet(axis).normalized();
     btVector3 z = x.cross(ToBullet(secondAxis));

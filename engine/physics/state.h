@@ -21,7 +21,7 @@ struct BodyState {
 
     Body& body;
 
-    // As the caller wants it.
+    // Values as the caller has set them.
     float mass = 1, drag = 0, spinDrag = 0, maxSpin = 50, maxPushOut = kInfinity;
     std::optional<Vec3> centre;
     std::optional<std::pair<Vec3, Quat>> inertia;
@@ -29,13 +29,13 @@ struct BodyState {
     bool kinematic = false, usesGravity = true, detects = true, continuous = false, interpolated = false;
     std::optional<Pose> target;  // of MoveTo
 
-    // As Bullet has it. Its frame is the centre of mass, turned to the main axes of inertia.
+    // The body's objects in Bullet. Their origin is the centre of mass, turned to the main axes of inertia.
     btCompoundShape shape;  // child i belongs to solids[i]
     btRigidBody rigid;
-    btTransform frame;                      // as the object sees it
-    std::vector<ColliderState*> solids;     // those it touches with
+    btTransform frame;                      // the body's centre of mass, seen from its object
+    std::vector<ColliderState*> solids;     // the colliders that are part of this body
     std::vector<ColliderState*> followers;  // zones and hollow meshes: collision objects of their own that go along
-    std::vector<JointState*> joints;        // at either end
+    std::vector<JointState*> joints;        // joints that hold this body, at either end
     btVector3 formerVelocity{0, 0, 0};      // before the solver
 
     struct {  // a continuous body is swept with it
@@ -44,11 +44,11 @@ struct BodyState {
         ColliderState* inside = nullptr;
     } ball;
 
-    bool working = false;  // its object is active in a scene
+    bool working = false;  // whether its object is active in a scene
 
     // In the world:
     bool live = false;
-    bool unweighed = false;      // it has other solids: in the world's list
+    bool unweighed = false;      // its colliders have changed, so the world must work out its mass
     Pose before, now;            // of its object, after the last two steps. Frames may show a blend
     BodyState* above = nullptr;  // the next body on the way to the root
     int depth = 0;               // number of parents: those above are placed first
@@ -57,16 +57,16 @@ struct BodyState {
     btTransform ObjectPose() const { return rigid.getCenterOfMassTransform() * frame.inverse(); }
     void SetObjectPose(const btTransform&);  // keeps the velocity
     void Carry();                            // the followers
-    void StopFrozen();                       // the speeds that it must not have
-    btMatrix3x3 Tensor() const;              // of its inertia, in the object's axes
+    void StopFrozen();                       // sets the speeds to 0 in which the body is frozen
+    btMatrix3x3 Tensor() const;              // the inertia tensor, in the object's axes
     btVector3 TorqueFor(const btVector3& spinAcceleration) const;
-    void Weigh();    // after its solids have changed
+    void Weigh();    // works out mass and inertia anew after the colliders have changed
     void Balance();  // after what the caller says of mass, centre, inertia, freedom has changed
 
 private:
     void SetFrame(const btTransform&);
 
-    // What its solids would have if they weighed 1 kg together. A ball of 0.5 m if there are none.
+    // Centre and inertia of all solids, for a total mass of 1 kg. Without solids, those of a ball of 0.5 m.
     btVector3 middle_{0, 0, 0};
     btMatrix3x3 inertia_{0.1f, 0, 0, 0, 0.1f, 0, 0, 0, 0.1f};
 };
@@ -85,16 +85,16 @@ struct ColliderState {
     std::vector<int32_t> ignored, unjoined;  // colliders it never meets, or meets in spite of a joint; by id
 
     bool working = false;  // its object is active in a scene
-    bool changed = false;  // in the world's list
-    bool reshaped = true;  // it needs a new solid
+    bool changed = false;  // true: it is in the world's list of changes
+    bool reshaped = true;  // its shape has changed, so it needs a new solid
 
     // In the world, if it has a child or is alone.
     Solid solid;
     Vec3 scale;
     BodyState* body = nullptr;
     btTransform place;                   // of the shape, in the body's object or in the world
-    int child = -1;                      // of the body's shape
-    std::unique_ptr<btRigidBody> alone;  // a collision object of its own
+    int child = -1;                      // index in the body's shape
+    std::unique_ptr<btRigidBody> alone;  // used if the collider needs a collision object of its own
 
     bool InWorld() const { return child >= 0 || alone; }
     btRigidBody& Rigid() const { return alone ? *alone : body->rigid; }
@@ -113,11 +113,11 @@ struct JointState {
     float massScale = 1, connectedMassScale = 1, breakForce = kInfinity, breakTorque = kInfinity;
 
     bool working = false;      // its object is active in a scene
-    std::optional<Quat> made;  // how its axes stood in the connected object, or in the world, when it was made
+    std::optional<Quat> made;  // the joint's axes at its creation, in the connected object or the world
 
-    // While it holds:
+    // Only set while the joint holds:
     std::optional<JointConstraint> constraint;
-    BodyState *own = nullptr, *other = nullptr;  // other: nullptr for the world
+    BodyState *own = nullptr, *other = nullptr;  // the two bodies; `other` is nullptr if the joint holds on to the world
 
     Quat AxesInObject() const;
     void Tune();  // hands all settings to the constraint, and wakes the bodies

@@ -52,7 +52,7 @@ private:
     static constexpr Four kMost{SIMD_INFINITY, SIMD_INFINITY, SIMD_INFINITY, SIMD_INFINITY};
 
     struct Boxes {
-        std::array<Four, 3> low{kMost, kMost, kMost}, high{-kMost, -kMost, -kMost};  // of nothing: it meets nothing
+        std::array<Four, 3> low{kMost, kMost, kMost}, high{-kMost, -kMost, -kMost};  // an empty box, which overlaps nothing
 
         void Include(std::size_t box, const btVector3& point) {
             for (int axis = 0; axis < 3; axis++) {

@@ -12,7 +12,7 @@ namespace engine {
 
 SceneObject& Collision::OtherObject() const { return otherBody ? otherBody->GetObject() : other.GetObject(); }
 
-// One side has left the world. Its memory lasts until the other one was told.
+// A collider that has left the world. Its memory is kept until the other side was told.
 struct Touches::Lost {
     Lost(ColliderState& gone, ColliderState& left)
         : gone(gone),
@@ -115,7 +115,7 @@ void Touches::Leave(ColliderState& gone) {
 
 namespace {
 
-// The collider's object and, if that is another one, the body's.
+// Tells the collider's object, and if the body is on another one, that, too.
 template <auto event, class... A> void TellBoth(Collider& collider, Body* body, A&... arguments) {
     SceneObject& object = collider.GetObject();
     SceneObject* const above = body && !body->IsDestroyed() && &body->GetObject() != &object ? &body->GetObject() : nullptr;
@@ -152,7 +152,7 @@ void Touches::TellOne(const News& news, bool first) {
 }
 
 void Touches::Tell() {
-    // What leaves the world meanwhile waits for the next step.
+    // Colliders that leave the world during the calls wait for the next step.
     std::swap(lost_, telling_);
     for (const auto& lost : telling_) {
         if (lost->left.collider.IsDestroyed()) continue;

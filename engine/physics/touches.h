@@ -21,14 +21,14 @@ public:
     void Collect(btDispatcher&);  // after the solver
     void Tell();                  // the receivers may add, change and destroy anything
 
-    // It leaves the world. It hears nothing of that itself; what it touched does after the next step.
+    // The collider leaves the world. It gets no event itself; what it touched gets one after the next step.
     void Leave(ColliderState&);
 
 private:
     struct Touch {
         uint64_t key = 0;  // both ids: equal inputs give an equal order
         ColliderState *first = nullptr, *second = nullptr;
-        btPersistentManifold* contact = nullptr;  // only good while it is collected
+        btPersistentManifold* contact = nullptr;  // only valid while contacts are being collected
     };
     enum class What { Began, Lasts, Ended };
     struct News {
@@ -37,7 +37,7 @@ private:
         Body *firstBody, *secondBody;
         int count = 0;
         std::array<ContactPoint, MANIFOLD_CACHE_SIZE> points{};  // normals towards the first
-        Vec3 impulse{}, relativeVelocity{};                      // as the first sees them
+        Vec3 impulse{}, relativeVelocity{};                      // from the view of the first of the two
     };
     struct Lost;
 

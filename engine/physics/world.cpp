@@ -47,7 +47,7 @@ Pose PoseOf(const Transform& transform) { return {transform.Position(), transfor
 }  // namespace
 
 void World::Add(BodyState& body) {
-    // Copies begin where their template stands. Thousands that are made in one frame would all meet there.
+    // Copies are created at the place of their template. If thousands are made in one frame, they would all collide there.
     constexpr std::size_t kMostWaiting = 200;
     if (changed_.size() > kMostWaiting) Sync();
 
@@ -70,7 +70,7 @@ void World::Remove(BodyState& body) {
     while (!body.joints.empty()) Unhang(*body.joints.back());
     for (auto* colliders : {&body.solids, &body.followers})
         while (!colliders->empty()) {
-            Change(*colliders->back());  // another body above may take it, or it is level geometry now
+            Change(*colliders->back());  // another body above may take over the collider; otherwise it belongs to the level
             TakeOut(*colliders->back());
         }
     dynamics.SetLoose(body.rigid, false);
@@ -110,7 +110,7 @@ void World::Rehang(JointState& joint) {
     unhung_ = true;
 }
 
-// Its contacts are made anew in the next step. Until then nothing asks who meets whom.
+// Removes its contacts, which are made again in the next step. Until then, rules for collisions aren't checked again.
 void World::Doubt(btRigidBody& rigid) {
     constexpr int kListed = 1;
     if (rigid.getUserIndex() == kListed) return;
@@ -135,7 +135,8 @@ void World::Drop(btRigidBody& rigid) {
 // ---- Taking in what has changed
 
 void World::Sync() {
-    std::erase_if(asleep_, [](const BodyState* body) { return body->rigid.isActive(); });  // somebody woke it since
+    // Bodies that were woken since the last step
+    std::erase_if(asleep_, [](const BodyState* body) { return body->rigid.isActive(); });
     TakeMoved();
     for (ColliderState* collider : changed_) Refresh(*collider);
     changed_.clear();
@@ -165,7 +166,7 @@ void World::Jump(BodyState& body, const Pose& pose) {
     body.target.reset();
     body.SetObjectPose(pose);
     body.rigid.activate(true);
-    if (body.solids.empty() && body.followers.empty()) return;  // it is new: its solids come next
+    if (body.solids.empty() && body.followers.empty()) return;  // a new body, which gets its colliders next
     UpdateBoxes(body);
     dynamics.WakeAround(body.rigid);
 }
@@ -208,7 +209,7 @@ void World::Sort() {
 
 namespace {
 
-// Code that sets a pose again must not cost a collider its contacts.
+// Setting the same pose again must not remove a collider's contacts.
 bool Same(const btTransform& a, const btTransform& b) {
     constexpr float kNoise = 1e-4f;
     float most = a.getOrigin().distance2(b.getOrigin());
@@ -289,7 +290,8 @@ void World::PutIn(ColliderState& collider, BodyState* body) {
 
 void World::TakeOut(ColliderState& collider) {
     if (!collider.InWorld()) return;
-    if (collider.Rigid().hasContactResponse()) dynamics.WakeAround(collider.Rigid());  // it may just have become a zone
+    // The collider may have just become a zone
+    if (collider.Rigid().hasContactResponse()) dynamics.WakeAround(collider.Rigid());
     if (collider.alone) {
         if (collider.body) std::erase(collider.body->followers, &collider);
         Drop(*collider.alone);
@@ -424,7 +426,8 @@ void Stop(btRigidBody& rigid) {
 
 }  // namespace
 
-// They get the speed with which they reach their target at the end of the step, so they push and carry what they touch.
+// Kinematic bodies get the speed with which they reach their target at the end of the step, so that they push and carry what
+// they touch.
 void World::MoveKinematic(float seconds) {
     for (BodyState* body : bodies_) {
         if (!body->kinematic) continue;

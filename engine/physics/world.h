@@ -21,18 +21,18 @@ public:
 
     void Add(BodyState&);
     void Remove(BodyState&);
-    void Resort() { unsorted_ = true; }  // a body has other parents
+    void Resort() { unsorted_ = true; }  // call it when a body has got another parent
 
-    void Change(ColliderState&);  // it came, or is not what, where or whose it was
+    void Change(ColliderState&);  // call it when a collider is new, or has changed its shape, place or body
     void Remove(ColliderState&);
 
     void Add(JointState&);
     void Remove(JointState&);
-    void Rehang(JointState&);  // it ties another body
+    void Rehang(JointState&);  // the joint holds another body now
 
     void KeepAsleep(BodyState&);  // what changed before, and is still to be taken in, shall not wake it
 
-    void Doubt(btRigidBody&);  // others may meet it than before
+    void Doubt(btRigidBody&);  // call this when what it collides with may have changed
     void DoubtAll();
 
     void Sync();
@@ -69,7 +69,7 @@ private:
     void Place(BodyState&, const Pose&);
 
     Touches touches_;
-    std::vector<BodyState*> bodies_;  // those above others first
+    std::vector<BodyState*> bodies_;  // parents before their children
     std::vector<JointState*> joints_;
     std::vector<BodyState*> unweighed_, asleep_;
     std::vector<ColliderState*> changed_;

@@ -37,7 +37,7 @@ std::vector<std::unique_ptr<Workplace>> workplaces;
 std::size_t depth = 0;
 Camera* current = nullptr;
 
-// Keeps the depths that were drawn so far, for shaders of what follows.
+// Copies the depths that were drawn so far, for shaders that follow.
 void KeepDepths() {
     static device::Texture& depths = *new device::Texture;
     static device::Target& target = *new device::Target;
@@ -52,7 +52,7 @@ void KeepDepths() {
     device::UseTexture(kDepthUnit, depths, {.smooth = Smooth::None, .wrap = Wrap::Clamp});
 }
 
-// One picture of one camera.
+// Draws one picture of one camera.
 class Picture {
 public:
     explicit Picture(Camera& camera) : camera_(camera), impl_(Inside::Of(camera)), former_(current) {
@@ -110,7 +110,7 @@ private:
         std::erase_if(work_->seen, [](const Renderer* renderer) { return Inside::Of(*renderer).number < 0; });
     }
 
-    // What shaders and renderers know of the view.
+    // Gives shaders and renderers the data of the view.
     void Look() {
         const Mat4 view = camera_.View(), projection = camera_.Projection();
         const RectInt part = camera_.PixelPart();
@@ -138,7 +138,7 @@ private:
         AddMeshesOfFrame(camera_, list);
     }
 
-    // What is drawn beside the picture, for its sake.
+    // Draws what the picture needs first, such as shadows.
     void Prepare() {
         mode_.replacement = impl_.replacement.Get();
         mode_.tag = impl_.replacementTag;
@@ -182,7 +182,7 @@ private:
         RunCommands(When::End);
     }
 
-    // Into a texture of its own, for the image steps or to be enlarged.
+    // Draws into a temporary texture, for image effects or to be enlarged.
     Temporary PaintAside(Size size) {
         const RenderTexture* target = camera_.Target();
         const Format format = target ? target->GetFormat() : Format::Colour;

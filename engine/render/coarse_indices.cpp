@@ -16,7 +16,7 @@ struct Corner {
     uint32_t surface, number;
 };
 
-// A triangle by the cubes that it joins.
+// A triangle, described by the three cubes that its corners are in.
 struct Joined {
     std::array<uint32_t, 3> cubes;
     float lessArea;
@@ -32,8 +32,8 @@ uint64_t CubeOf(Vec3 point, float grain) {
     return step(point.x) << 42 | step(point.y) << 21 | step(point.z);
 }
 
-// For each corner, a number that it shares with all that triangles join it to. Only there may one stand for the other:
-// beyond a seam lies another place of the texture.
+// For each corner, a number shared by all corners that triangles connect. Only these can replace each other: beyond a seam,
+// the texture continues somewhere else.
 void FindSurfaces(std::span<const uint32_t> indices, std::vector<uint32_t>& leader) {
     std::iota(leader.begin(), leader.end(), 0u);
     const auto find = [&](uint32_t corner) {
@@ -66,7 +66,7 @@ void KeepBorders(const MeshData& mesh, std::span<const uint32_t> indices, std::v
         if (outside[corner.number]) corner.cube = uint64_t(1) << 63 | corner.number;
 }
 
-// Calls with each run of neighbours that have the same value there.
+// Calls `call` for each run of neighbours with the same value.
 template <class F> void ForRuns(std::span<const Corner> corners, auto Corner::* value, F call) {
     while (!corners.empty()) {
         const auto end = std::ranges::find_if(corners, [&](const Corner& c) { return c.*value != corners[0].*value; });
@@ -79,7 +79,7 @@ template <class F> void ForRuns(std::span<const Corner> corners, auto Corner::* 
 }  // namespace
 
 std::vector<uint32_t> CoarseIndices(const MeshData& mesh, std::span<const uint32_t> indices, float grain) {
-    static std::vector<uint32_t> surfaces, cubes, standIns;  // they keep their memory
+    static std::vector<uint32_t> surfaces, cubes, standIns;  // static, so that they keep their memory
     static std::vector<Corner> corners;
     constexpr uint32_t kNone = ~0u;
     surfaces.resize(mesh.points.size());
@@ -153,7 +153,7 @@ void AddFewer(std::vector<uint32_t>& to, std::span<const uint32_t> all, std::spa
 std::vector<uint32_t> LandIndices(const MeshData& mesh, std::span<const uint32_t> indices, float error) {
     static std::vector<Vec3> points;  // keeps its memory
     points = mesh.points;
-    // Shares differ, so that one colour that grows while another shrinks is seen.
+    // Different factors, so that a change is noticed even if one colour grows while another shrinks.
     for (std::size_t i = 0; i < mesh.colours.size(); i++) {
         const Colour32 c = mesh.colours[i];
         points[i].y += (1.4f * c.r + 0.8f * c.g + 1.1f * c.b + 2 * c.a) / 255;

@@ -13,12 +13,12 @@ namespace engine {
 // with them.
 std::vector<uint32_t> CoarseIndices(const MeshData&, std::span<const uint32_t> indices, float grain);
 
-// The same for a mesh whose corners say little but its shape: no point of the surface moves by more than `error`, so a flat
-// panel becomes a few triangles. Where the green or the opacity of corners changes, all stay: there the surface is painted,
-// worn or torn.
+// Like CoarseIndices, for a mesh whose vertices describe little but its shape: no point of the surface moves by more than
+// `error`, so a flat panel becomes a few triangles. Vertices stay where green or opacity change, since the surface is
+// painted, worn or torn there.
 std::vector<uint32_t> ShapeIndices(const MeshData&, std::span<const uint32_t> indices, float error);
 
-// The same for ground, whose colours say what lies there: they count as if they were height, 2 m for all of a colour. The
+// Like ShapeIndices, but for ground whose colours say what it consists of: a change of colour counts like 2 m of height. The
 // border stays, so that tiles fit together.
 std::vector<uint32_t> LandIndices(const MeshData&, std::span<const uint32_t> indices, float error);
 

@@ -24,7 +24,7 @@ class Run {
 public:
     explicit Run(const Commands::Impl& list) : list_(list), base_(DrawInto::Now()) {
         if (Camera::Current()) return;
-        // Nobody looks, but there is light.
+        // There is no viewpoint, but there is light.
         ViewBlock block{};
         Illuminate(block, {}, ~0u);
         viewpoint_.emplace(block);

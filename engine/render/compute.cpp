@@ -89,7 +89,7 @@ void ComputeShader::Run(int number, int x, int y, int z) {
     WriteValues(impl_->layout.block, {&values, 1}, true, block.data());
     device::UseBlock(2, device::Put(block));
     device::PassState bytes;
-    bytes.asIs = true;  // what it writes is not converted back
+    bytes.asIs = true;  // the shader's results aren't converted back
     device::Use(bytes);
     for (std::size_t i = 0; i < impl_->layout.textures.size(); i++) {
         const ShaderLayout::Picture& read = impl_->layout.textures[i];

@@ -15,7 +15,7 @@ namespace {
 
 using Levels = std::vector<Image>;
 
-// Of a tour that nobody watches, most pictures are never drawn, and without drawing none: they stay packed.
+// Packed pictures. In a tour that nobody watches, most are never drawn, and without drawing none is, so they stay packed.
 struct Packed {
     Bytes file;
     Size size;

@@ -88,7 +88,7 @@ void DrawList::Add(const Item& item, const Values* values) {
     items_.push_back(item);
     if (!values || values->Empty()) return;
     if (valuesUsed_ == values_.size()) values_.emplace_back();
-    values_[valuesUsed_] = *values;  // which keeps the memory that it has
+    values_[valuesUsed_] = *values;  // the assignment keeps the memory of the old value
     items_.back().values = int(valuesUsed_++);
 }
 
@@ -249,8 +249,8 @@ std::size_t DrawList::PaintGroup(std::size_t first) const {
         job.mesh = item.mesh;
         job.part = item.part;
         job.coarseness = item.coarseness;
-        // Of the 11,000 triangles of a truck's surroundings, most lie beside its shadow: without them, a frame drawn in
-        // software takes 0.4 to 1.3 ms less of all threads. Cards draw them quicker than they can be told apart.
+        // Most of the 11,000 triangles around a truck are outside its shadow. Without them, software drawing takes 0.4 to
+        // 1.3 ms less per frame on all threads. Graphics cards draw them faster than they could be sorted out.
         if (mode_.thrown && grain_ > 0 && job.count == 1) job.only = mode_.toThrown * item.place;
     } else {
         const Corners& stream = streams_[std::size_t(item.stream)];

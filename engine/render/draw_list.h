@@ -20,7 +20,7 @@ class Renderer;
 class Shader;
 struct VertexLayout;
 
-// Who looks.
+// The viewpoint of a draw list.
 struct View {
     const Camera* camera;  // nullptr: a shadow is drawn
     Vec3 from;
@@ -41,17 +41,17 @@ public:
 
     // How all of it is drawn.
     struct Mode {
-        Shader* replacement = nullptr;     // in place of that of each material
-        std::string_view tag{};            // only where both have the same value for it
+        Shader* replacement = nullptr;     // a shader that is used instead of each material's own
+        std::string_view tag{};            // draws only materials whose shader has the same value for this tag
         const Material* thrown = nullptr;  // in place of every material: by a projector
         Mat4 toThrown{};                   // from the world to its box, whose sides are -1 and 1
         uint8_t sunSamples = 0;
         bool onlyDepth = false;
     };
 
-    void Clear();                         // with its memory kept
-    void Begin(const Renderer*);          // whose items follow; its overrides go with them
-    void Sort(const View&, const Mode&);  // once all is in it
+    void Clear();                         // empties the list, but keeps its memory
+    void Begin(const Renderer*);          // the next items belong to this renderer, and take its overrides
+    void Sort(const View&, const Mode&);  // call it when the list is complete
     bool HasTransparent() const;
     bool BeginsAsIs() const;                       // see PassState
     void Paint(int fromQueue, int toQueue) const;  // both included

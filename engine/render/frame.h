@@ -6,9 +6,9 @@ class Camera;
 class DrawList;
 class Renderer;
 
-// What belongs to one frame and is forgotten at its end.
-void NoteSeen(Renderer&);                         // by a camera
-void AddMeshesOfFrame(const Camera&, DrawList&);  // of Graphics::DrawMesh
+// Lists that are emptied at the end of each frame.
+void NoteSeen(Renderer&);                         // notes that a camera has seen the renderer
+void AddMeshesOfFrame(const Camera&, DrawList&);  // adds the meshes that Graphics::DrawMesh was called with
 void EndFrame();                                  // tells renderers whether they are still seen
 
 // The screen is black until a camera draws there. Whoever does so first in a frame calls one of these; see device::Clear for
@@ -22,9 +22,9 @@ void CoverScreen();             // right after all of it was drawn over: only de
 namespace Unwatched {
 inline bool on = false;         // a tour without a window
 inline bool minimised = false;  // the window: then nothing is painted but for a capture
-inline int captures = 0;        // that wait for their frame
-bool SkipsScreen();             // asked by all that paint there
-bool HasSkipped();              // in this frame
+inline int captures = 0;        // screenshots that wait for the end of the frame
+bool SkipsScreen();             // whether drawing on the screen can be left out in this frame
+bool HasSkipped();              // whether this frame was skipped
 }  // namespace Unwatched
 
 }  // namespace engine

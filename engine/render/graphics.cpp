@@ -35,8 +35,8 @@ device::Stopwatch stopwatch;
 constexpr Quality kSoftware{
     .shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false, .grain = 3, .worldSize = 0.7f};
 
-// Without a window nothing else holds us back, and a driver that draws in software keeps the memory of all pictures that
-// ever waited at once.
+// Without a window, nothing else limits the speed, and a software driver keeps the memory of all pictures that were ever
+// waiting at the same time.
 void StayOnePictureAhead() {
     static device::Fence& former = *new device::Fence;
     former.Passed(true);

@@ -13,15 +13,16 @@ namespace engine {
 // Writes all light for a camera that sees these layers. The lamps stay chosen until the next call.
 void Illuminate(ViewBlock&, Vec3 camera, uint32_t layers);
 
-// Those lamps that matter most for a box on some layers, as their numbers in the block. True: the sun reaches it too.
+// Chooses the lamps that matter most for a box on these layers, as indices in the shader's block. True: the sun reaches the
+// box, too.
 bool ChooseLamps(const Bounds&, uint32_t layers, std::array<uint8_t, 8>& lamps);
 
 Vec3 LinearLight(Colour);
 
-void ResetLighting();  // to that of a clear afternoon
+void ResetLighting();  // sets the lighting of a clear afternoon
 
-// Of the lights that are enabled.
+// All lights that are enabled.
 std::span<Light* const> WorkingLights();
-Light* BrightestSun(uint32_t layers);  // that lights one of them; nullptr: there is none
+Light* BrightestSun(uint32_t layers);  // among the suns that light any of these layers; nullptr: none does
 
 }  // namespace engine

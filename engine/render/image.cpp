@@ -27,7 +27,8 @@ Image Blank(int width, int height) { return {width, height, Format::Colour, Byte
 
 // ---- PNG. A negative stride means that the lowest row comes first in memory.
 
-// What makes the picture. All else, such as texts, may unpack to a thousand times its size, and the library would keep it.
+// Keeps only the parts that are needed for the picture. Others, such as texts, can unpack to a thousand times their size,
+// and the library would store them.
 Bytes PictureIn(Span png) {
     constexpr std::size_t kSignature = 8, kAround = 12;  // bytes of a part besides what it holds
     constexpr std::string_view kNeeded[] = {"IHDR", "PLTE", "tRNS", "gAMA", "cHRM", "sRGB", "IDAT", "IEND"};
@@ -105,7 +106,8 @@ struct JpegFailure : jpeg_error_mgr {
         jpeg_std_error(this);
         error_exit = [](j_common_ptr codec) { std::longjmp(static_cast<JpegFailure*>(codec->err)->end, 1); };
         output_message = [](j_common_ptr) {};
-        emit_message = [](j_common_ptr codec, int) {  // it would fill the rest with grey
+        // An incomplete file counts as an error; otherwise the rest would be grey
+        emit_message = [](j_common_ptr codec, int) {
             if (codec->err->msg_code == JWRN_JPEG_EOF) codec->err->error_exit(codec);
         };
     }
@@ -131,7 +133,7 @@ int OrientationIn(Span exif) {
     return kUpright;
 }
 
-// As it was seen when it was taken.
+// Turns the picture to the orientation in which it was taken.
 Image Upright(Image stored, int orientation) {
     if (orientation == 1) return stored;
     const bool liesAside = orientation > 4;

@@ -24,7 +24,7 @@ constexpr VertexLayout::Field kFields[] = {{"aPoint", 3, VertexLayout::As::Float
                                            {"aColour", 4, VertexLayout::As::Bytes, 20}};
 constexpr VertexLayout kLayout{kFields, sizeof(Corner)};
 
-// One drawing is made at a time.
+// Shared, since only one drawing is made at a time.
 std::vector<Corner> corners;
 std::vector<uint32_t> indices;
 

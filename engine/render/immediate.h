@@ -16,8 +16,8 @@ class Immediate {
 public:
     enum Shape { Lines, Triangles, Quads };  // of two, three and four points each
     enum Space {
-        World,   // as the current camera sees it
-        Pixels,  // of the target, from its lower left
+        World,   // in the world, seen by the current camera
+        Pixels,  // in pixels of the target, from its lower left
         Unit,    // the target is 1 wide and 1 high
     };
 

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::string_view kIdentifier("\xABKTX 20\xBB\r\n\x1A\n", 12);
 
-// The first part of a file, as it lies there.
+// The beginning of a file, exactly as it is stored.
 struct Header {
     char identifier[12];
     uint32_t format, typeSize, width, height, depth, layers, faces, levels, packing;
@@ -26,7 +26,7 @@ struct LevelIndex {
 };
 static_assert(sizeof(Header) == 80);
 
-// Numbers of formats: always one of data, then the same for colours.
+// Numbers of formats: one for data, and the next for colours.
 constexpr uint32_t kBytes = 37, kBytesColour = 43, kAstc4 = 157, kAstc6 = 165, kAstc8 = 171;
 
 struct Kind {

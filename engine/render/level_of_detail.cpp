@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-// As a share of the picture's height.
+// The box's height as a share of the picture's.
 float HeightOnScreen(const Bounds& box, const Camera& camera) {
     const float size = 2 * std::max({box.half.x, box.half.y, box.half.z});
     if (camera.HalfHeight() > 0) return size / (2 * camera.HalfHeight());

@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-// What the material has not set yet begins as the shader has it.
+// Sets values that the material lacks to the shader's defaults.
 void AddDefaults(Values& values, const Shader& shader) {
     for (const PropertyInfo& info : shader.Properties()) {
         if (values.Holds(info.property)) continue;

@@ -11,7 +11,7 @@ class Mesh;
 // A mesh on the graphics card, as it stands now: only what was edited is uploaded.
 const device::Geometry& GeometryOf(const Mesh&);
 
-// What the corners of a mesh say, by the tag `Corners` of its shader.
+// What the vertices of a mesh describe, as the shader's tag `Corners` says.
 enum class CornersSay : uint8_t { Anything, Shape, Land };
 
 // How few triangles stand for a mesh that is seen from afar.
@@ -25,7 +25,7 @@ Coarseness CoarsenessFor(float grain, CornersSay);  // metres that count as one 
 
 struct CoarsePart {
     device::Buffer indices;
-    std::vector<uint32_t> list;  // the same ones
+    std::vector<uint32_t> list;  // the same triangles as a list
     int count = 0;
 };
 const CoarsePart* CoarseOf(const Mesh&, int part, Coarseness);  // nullptr: draw all of it

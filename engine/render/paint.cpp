@@ -104,7 +104,8 @@ device::PassState PaintJob::State() const {
     state.channels = uint8_t(number(said.channels));
     state.asIs = said.screen;
     state.mirrored = mirrored;
-    if (variant.onlyDepth) state.slopeOffset = 1.5f, state.offset = 2;  // or faces lie in their own shadow
+    // Prevents surfaces from casting a shadow on themselves
+    if (variant.onlyDepth) state.slopeOffset = 1.5f, state.offset = 2;
     if (variant.thrown)
         state.slopeOffset = state.offset = -1;  // otherwise, it would flicker against the surface it falls on
     return state;

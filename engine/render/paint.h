@@ -14,10 +14,10 @@ class Mesh;
 class Shader;
 class Values;
 
-// One draw with one pass of a material, however it came about.
+// One draw with one pass of a material, whoever has asked for it.
 struct PaintJob {
     const Material& material;
-    const Shader& shader;                    // that of the material, or what stands in its place
+    const Shader& shader;                    // the material's shader, or the camera's replacement for it
     std::span<const Values* const> first{};  // sets whose values win over the material's; nullptr is allowed
     Variant variant{};                       // keywords are found
     bool mirrored = false;
@@ -27,7 +27,7 @@ struct PaintJob {
     Coarseness coarseness{};
     std::optional<Mat4> only{};  // the triangles that may touch a box: this turns it into one from -1 to 1
 
-    const VertexLayout* layout = nullptr;  // else these corners and indices
+    const VertexLayout* layout = nullptr;  // if set, it draws these corners and indices instead of a mesh
     device::Place corners{}, indices{};
     bool lines = false;
 

@@ -185,7 +185,7 @@ void ParticleSystem::Cloud::Move(Particle& particle, const Birth& birth, float s
     particle.colour = {birth.colour.r * over.r, birth.colour.g * over.g, birth.colour.b * over.b, birth.colour.a * over.a};
 }
 
-// Systems that emit wherever a particle of this one lives or dies.
+// Starts systems that emit at each living or dying particle of this one.
 void ParticleSystem::Cloud::FeedChildren(const Particle& particle, Birth& birth, float seconds) const {
     using At = ParticleSettings::Child::At;
     for (const ParticleSettings::Child& child : system.settings_.children) {
@@ -282,7 +282,7 @@ void ParticleSystem::Cloud::Leave() {
     lastPlace = system.GetTransform().Position();
 }
 
-// What emits has always done so, and always moved as it does now.
+// Acts as if the system had always been emitting, and moving as it does now.
 void ParticleSystem::Cloud::Arrive(float seconds) {
     if (playing) behind = Settling();
     const Vec3 place = system.GetTransform().Position();
@@ -298,7 +298,7 @@ Mat4 ParticleSystem::Cloud::ToWorld() const {
 
 Bounds ParticleSystem::Cloud::Box() const {
     const ParticleSettings& s = system.settings_;
-    // As far as the next ones may come, for nobody steps them while they are not seen.
+    // Covers the area that future particles can reach, since the system isn't updated while it is out of view.
     const float life = std::max(s.life.low, s.life.high),
                 speed = std::min(std::max(std::abs(s.startSpeed.low), std::abs(s.startSpeed.high)), s.maxSpeed);
     const float fall = std::max(std::abs(s.gravity.low), std::abs(s.gravity.high)) * kFall * life * life / 2;

@@ -25,7 +25,7 @@ struct ParticleSystem::Cloud {
         float age;
     };
 
-    // What is drawn by lot. Each has numbers of its own, so that none follows another.
+    // Random properties of a particle. Each has its own sequence of numbers, so that none depends on another.
     enum Lots {
         ForLife,
         ForSpeed,
@@ -48,13 +48,13 @@ struct ParticleSystem::Cloud {
 
     ParticleSystem& system;
     std::vector<Particle> particles;  // the oldest first
-    std::vector<Birth> births;        // of the same ones
+    std::vector<Birth> births;        // how the particles began, in the same order
     std::vector<TrailPoint> trails;
 
     bool playing = false;
     uint32_t seed = 0, born = 0;
     bool seedWasSet = false;
-    float time = 0;            // since it plays; repeats with the cycle
+    float time = 0;            // seconds since the start of the cycle
     float due = 0;             // share of the next particle that the rate has brought already
     float behind = 0;          // seconds that were not stepped yet, because nobody looked
     float buried = 0;          // how far behind it was when the dead were last looked for
@@ -64,7 +64,7 @@ struct ParticleSystem::Cloud {
     void Begin();
     void Step(float seconds, float longest = kLongestStep);  // of any length, in steps of at most the longest
     void CatchUp(float longest = kLongestStep);
-    float Settling() const;         // after so many seconds, all that live were born since
+    float Settling() const;         // after this many seconds, no particle that is alive now is left
     void Leave();                   // for another time
     void Arrive(float seconds);     // there, after as many on the way since Leave
     void Join(const NewParticle&);  // now, also when the others are behind
@@ -74,7 +74,7 @@ struct ParticleSystem::Cloud {
               Vec3 back = {});  // born `late` seconds ago, when the object was further back
     void Move(Particle&, const Birth&, float seconds) const;
     void FeedChildren(const Particle&, Birth&, float seconds) const;
-    void Keep(auto lives);                  // who is not kept is gone
+    void Keep(auto lives);                  // removes all particles for which `lives` is false
     void Age(float seconds);                // moves all living particles by one step
     void Bear(float seconds, float later);  // who is born in a step, which ended `later` seconds ago
     int BurstsBetween(float from, float to) const;

@@ -92,7 +92,7 @@ std::span<const Particle> ParticleSystem::Particles() const {
     return cloud_->particles;
 }
 
-// What nobody sees only remembers the time that went by.
+// Systems out of view only add up the time that has passed.
 void StepParticles() {
     for (ParticleSystem* system : working) {
         if (system->settings_.byHand) continue;

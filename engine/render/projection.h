@@ -13,7 +13,7 @@ struct RectInt;
 // Layers that stay out of the sun's map, because a projector throws their shadow.
 uint32_t ShadowedByProjectors();
 
-// All projectors, onto those of the renderers that lie in their boxes.
+// Draws all projectors onto the renderers within their boxes.
 void PaintProjectors(const View&, const ViewBlock&, const RectInt& picture, std::span<Renderer* const> seen);
 
 }  // namespace engine

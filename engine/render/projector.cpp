@@ -61,7 +61,7 @@ bool IsEmpty(const RectInt& part) { return part.width <= 0 || part.height <= 0; 
 
 // How far along its way a projector meets what lies between two heights. Its box reaches far above and below the ground.
 std::pair<float, float> ReachOf(const Projector& projector, float low, float high) {
-    constexpr float kLevel = 0.1f;  // from here on it looks along the ground
+    constexpr float kLevel = 0.1f;  // below this slope, the projector counts as horizontal
     const Transform& at = projector.GetTransform();
     const float down = -at.Forward().y;
     if (down < kLevel) return {projector.near, projector.far};

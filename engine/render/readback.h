@@ -2,6 +2,6 @@
 
 namespace engine {
 
-void PollReadbacks();  // once a frame: those that have arrived are handed over
+void PollReadbacks();  // call it once a frame: hands over the pictures that have arrived
 
 }  // namespace engine

@@ -11,7 +11,7 @@ namespace {
 
 Ref<RenderTexture> active;  // null: the picture
 
-// Textures that wait for the next one who needs their like.
+// Temporary textures that can be used again.
 struct Pooled {
     Ref<RenderTexture> texture;
     int idle;  // frames

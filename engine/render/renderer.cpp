@@ -188,7 +188,7 @@ void Renderer::Describe(Type<Renderer>& t) {
         "sharedMaterial", [](Renderer& renderer) { return renderer.SharedMaterial(); },
         [](Renderer& renderer, Material* material) { renderer.SetSharedMaterial(material); });
     t.Property(
-        "material",  // to read it makes the copy
+        "material",  // reading this property makes a copy of the material
         [](Renderer& renderer) { return renderer.SharedMaterial() ? &renderer.OwnMaterial() : nullptr; },
         [](Renderer& renderer, Material* material) { renderer.SetSharedMaterial(material); });
     t.Property("shadowCastingMode", &Renderer::CastShadows, &Renderer::SetCastShadows).Stored();

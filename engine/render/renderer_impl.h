@@ -9,7 +9,7 @@
 namespace engine {
 
 struct Renderer::Impl {
-    int number = -1;  // in the table of those that can be seen; -1: it is not there
+    int number = -1;  // its place in the table of visible renderers; -1: it isn't in there
     bool active = false, enabled = true;
     Shadows shadows = Shadows::On;
     bool receivesShadows = true;
@@ -30,7 +30,7 @@ struct Renderer::Impl {
     int level = 0;
 
     int64_t seenIn = -10;  // frame
-    bool visible = false;  // when the last frame ended
+    bool visible = false;  // whether it was visible at the end of the last frame
 };
 
 }  // namespace engine

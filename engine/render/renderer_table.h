@@ -29,14 +29,15 @@ public:
         const std::array<float, 32>* distances;  // how far each layer is seen; 0 or nullptr: any
     };
     void Cull(const Sight&, std::vector<Renderer*>& seen) const;
-    bool MovedSince(int64_t frame, uint32_t layers) const;  // or came, or went
+    // Whether a renderer on these layers has moved, appeared or disappeared since that frame
+    bool MovedSince(int64_t frame, uint32_t layers) const;
 
     std::span<Renderer* const> Renderers() const { return renderers_; }
 
 private:
     std::vector<Renderer*> renderers_;
     std::vector<float> centres_[3], halves_[3];
-    std::vector<uint32_t> layers_;    // one bit each
+    std::vector<uint32_t> layers_;    // each object's layer as one bit
     std::vector<Renderer*> changed_;  // boxes to be found anew
     std::vector<Renderer*> restless_;
     uint32_t boxEdits_ = 0;              // of meshes, when their boxes were looked at last

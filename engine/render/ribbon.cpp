@@ -50,7 +50,7 @@ public:
 private:
     const LineLook& look_;
     Vec3 from_;
-    static inline std::vector<BandCorner> corners_;  // one band is made at a time
+    static inline std::vector<BandCorner> corners_;  // shared, since only one band is made at a time
     static inline std::vector<uint32_t> indices_;
 };
 

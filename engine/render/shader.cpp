@@ -174,7 +174,7 @@ void Shader::DeclareGlobals(std::string_view text) {
 
 void Shader::Describe(Type<Shader>& t) {
     t.Name("Engine.Shader").Module("Engine").Base<Object>();
-    t.Property("keywords", [](const Shader& shader) {  // that it knows
+    t.Property("keywords", [](const Shader& shader) {  // the keywords that the shader knows
         std::vector<std::string> names;
         for (const Property keyword : shader.impl_->file.keywords) names.emplace_back(keyword.Name());
         return names;

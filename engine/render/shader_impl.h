@@ -25,7 +25,7 @@ struct Shader::Impl {
 
     const device::Program* Find(const Shader&,
                                 const Variant&);  // compiled if need be; pink if that fails. nullptr: not drawing
-    Variant Needed(Variant) const;                // the same for all that would come out alike
+    Variant Needed(Variant) const;                // variants that would compile to the same program give the same result
     uint32_t MaskOf(std::span<const Property> keywords) const;
     bool WorksOnScreenValues() const { return file.passes.front().screen; }
 };
@@ -33,15 +33,15 @@ struct Shader::Impl {
 // The content of a file, for the loader.
 void FillShader(Shader&, ShaderFile);
 
-// What all shaders have in common.
+// Data that all shaders share.
 struct ShaderGlobals {
     ShaderFile file;
     ShaderLayout layout;
     Values values;
-    std::vector<Property> keywords;  // that are on
+    std::vector<Property> keywords;  // the keywords that are on
     int keywordVersion = 0, fileVersion = 0;
     int compiled = 0;   // programs, since the start
-    bool warm = false;  // what is loaded was compiled, see WarmUp
+    bool warm = false;  // the programs in memory were compiled in advance, see WarmUp
 
     static ShaderGlobals& All();
     void Use() const;  // for the draws that follow

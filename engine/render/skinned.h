@@ -41,7 +41,7 @@ private:
     Ref<Transform> root_;
     uint32_t meshVersion_ = 0;
     int64_t posedIn_ = -1;  // frame
-    bool moved_ = false;    // by cloth, in this frame
+    bool moved_ = false;    // cloth has moved the mesh in this frame
     float seenFrom_ = 0;
     int64_t seenIn_ = -10;
 };

@@ -98,7 +98,7 @@ uint8_t UseSunMap(ViewBlock& block, const Camera& camera) {
     if (samples == 0) return 0;
     const Light* const sun = BrightestSun(camera.Mask());
 
-    // What lies ahead is seen best.
+    // Objects ahead of the camera get the highest resolution.
     const Transform& at = camera.GetTransform();
     const Vec3 forward = sun->GetTransform().Forward(), centre = at.Position() + at.Forward() * camera.shadowsAhead;
     const uint32_t layers = camera.Mask() & sun->mask & ~ShadowedByProjectors();

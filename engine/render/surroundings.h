@@ -12,9 +12,9 @@ public:
     Ambient shade;
     Fog fog;
     bool closeUps =
-        false;  // one looks at things from near by: shaders that know _CLOSE_UP then take more time for each pixel
+        false;  // the player looks at things from near by. Shaders that know _CLOSE_UP then take more time for each pixel
 
-    Surroundings();  // as Lighting has them at the moment
+    Surroundings();  // takes the present values of Lighting
     void OnEnable() override;
     void OnDisable() override;
 

@@ -132,7 +132,7 @@ void Texture::Impl::Upload() {
     }
 }
 
-// Their sizes stay known.
+// Only their sizes stay known.
 void Texture::Impl::DropPixels() {
     pixels.bytes = Bytes();  // `= {}` would keep the memory
     for (Image& level : given) level.bytes = Bytes();
@@ -297,7 +297,7 @@ const Image& Texture::Pixels() const {
 Image& Texture::Edit() {
     Pixels();
     impl_->changedByCode = true;
-    impl_->given = {};  // they would show the old pixels
+    impl_->given = {};  // the packed picture would show the old pixels
     return impl_->pixels;
 }
 

@@ -5,11 +5,11 @@
 
 namespace engine {
 
-// What the numbers of points mean that are drawn: in the world, as the viewpoint sees it; pixels of the target from its
-// lower left; or shares of it.
+// The coordinates of points to be drawn: in the world, seen from the viewpoint; in pixels of the target from its lower left;
+// or as shares of the target.
 enum class Space { World, Pixels, Unit };
 
-// Who looks, while this lives; then whoever did before.
+// Sets the viewpoint as long as it exists. After that, the previous one counts again.
 class Viewpoint {
 public:
     explicit Viewpoint(const ViewBlock&);

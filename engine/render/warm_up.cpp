@@ -21,7 +21,7 @@ namespace {
 
 constexpr auto kBudget = std::chrono::milliseconds(12);  // of each frame, so that what moves on the screen goes on
 
-// One that says all that corners can say.
+// A tiny mesh with every kind of vertex data.
 const Mesh& Speck() {
     static Ref<Mesh> speck;
     if (!speck) {

@@ -118,7 +118,7 @@ private:
     void RemoveCalls(Method);
 
     mutable Tasks* tasks_ = nullptr;  // nullptr for most
-    uint64_t turn_ = 0;               // its place in the events of a frame; 0 while it doesn't run
+    uint64_t turn_ = 0;               // its place in the order of events in a frame; 0: it isn't running
     bool enabled_ = true;
     bool awoken_ = false, ready_ = false, started_ = false, over_ = false;  // OnAwake began, and ended; OnStart; OnDestroy
 };

@@ -7,8 +7,8 @@
 
 namespace engine {
 
-// The method of this name that takes the most of these arguments, the first ones, or the property that takes the first. Also
-// private ones. nullptr: there is none.
+// The method of this name that takes the most of these arguments, counted from the first, or the property that takes the
+// first one. Private members count, too. nullptr: there is none.
 const Member* FindTaker(const TypeRecord&, std::string_view name, std::span<const Value> arguments);
 
 // Calls what FindTaker found.

@@ -10,7 +10,7 @@
 namespace engine {
 namespace {
 
-// Angles that are read back may be others that mean the same turn, so a track for one of them would not fit the rest.
+// Reading Euler angles can give others for the same rotation, so a track for a single angle wouldn't fit the others.
 bool ReadsBack(const Member& member) { return !member.Name().ends_with("ulerAngles"); }
 
 // Where a float lies in a value: "position.x". -1: there is none.

@@ -16,7 +16,7 @@ constexpr int32_t kUnknown = std::numeric_limits<int32_t>::max(), kNone = kUnkno
 
 struct Classes {
     std::unordered_map<const TypeRecord*, ComponentClass*> byType;
-    std::vector<ComponentClass*> all;  // as they came, so that walks are the same on every run
+    std::vector<ComponentClass*> all;  // in the order of their creation, so that every run visits them in the same order
 
     static Classes& Get() {
         static Classes& classes = *new Classes;

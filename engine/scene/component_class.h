@@ -16,19 +16,19 @@ public:
     static ComponentClass& Of(const Component& added) { return *added.class_; }
     static std::span<ComponentClass* const> All();
 
-    void* Cast(Component&, Wanted&);  // nullptr: it is none
+    void* Cast(Component&, Wanted&);  // nullptr: the component isn't of this type
     void Enter(Component&);
     void Leave(Component&);
-    void SetActive(Component&, bool);  // as its object is
+    void SetActive(Component&, bool);  // switches the component as its object is switched
 
     const TypeRecord& type;
     bool isBehaviour = false, onePerObject = false;
     uint32_t events = 0;  // 1 << kEventNumber, for those that it overrides
     int order = 0;
-    List<const TypeRecord*> required;  // those of its bases too
+    List<const TypeRecord*> required;  // components that it needs, with those that its bases need
     TemplateFields fields;
     std::vector<Component*> living;  // also in templates
-    std::size_t active = 0;          // so many of these, which come first, belong to active objects
+    std::size_t active = 0;          // the first `active` of them belong to active objects
 
 private:
     explicit ComponentClass(const TypeRecord&);

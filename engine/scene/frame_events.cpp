@@ -44,14 +44,14 @@ void FrameEvents::Leave(Behaviour& behaviour) {
     for (uint32_t events = EventsOf(behaviour); events; events &= events - 1) {
         Queue& queue = queues_[std::countr_zero(events)];
         const auto turn = std::ranges::lower_bound(queue.turns, behaviour.turn_, {}, &Turn::number);
-        if (turn == queue.turns.end() || turn->behaviour != &behaviour) continue;  // it was still joining
+        if (turn == queue.turns.end() || turn->behaviour != &behaviour) continue;  // the behaviour hasn't got its place yet
         turn->behaviour = nullptr;
         queue.holes = true;
     }
     behaviour.turn_ = 0;
 }
 
-// Those who begin to run while others start come in with the next stage.
+// Behaviours that start during a stage take part from the next stage on.
 void FrameEvents::LetIn() {
     if (joining_.empty()) return;
     std::swap(joining_, starting_);

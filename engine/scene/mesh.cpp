@@ -96,7 +96,7 @@ void Mesh::RecalculateNormals() {
     MeshData& mesh = Edit(Channels::Normals);
     mesh.normals.assign(mesh.points.size(), {});
     EachTriangle(mesh, [&](uint32_t a, uint32_t b, uint32_t c) {
-        // As long as the triangle is large, so large ones count for more.
+        // The normal's length is the triangle's area, so large triangles count for more.
         const Vec3 normal = Cross(mesh.points[b] - mesh.points[a], mesh.points[c] - mesh.points[a]);
         for (const uint32_t corner : {a, b, c}) mesh.normals[corner] += normal;
     });

@@ -135,9 +135,9 @@ void SceneTree::End(SceneObject& top) {
             if (!object->ending_) all.push_back(object);
     }
 
-    // Nobody's code runs from here on, so for everybody all of it goes at the same moment.
+    // No other code runs from here on, so everything disappears at the same moment.
     for (SceneObject* object : all | std::views::reverse) {
-        object->transform_->Fresh();  // its last pose can still be read
+        object->transform_->Fresh();  // so that its last pose can still be read
         for (const Watcher watcher : {Watcher::Physics, Watcher::Render}) object->transform_->Watch(watcher, false);
         Attach(*object->transform_, nullptr, {});
         for (Component* component : List(object->components_) | std::views::reverse) DestroyNow(component);

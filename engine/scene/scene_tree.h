@@ -14,7 +14,7 @@
 // Inner works of scenes.
 namespace engine {
 
-// All scenes there are.
+// All loaded scenes.
 struct SceneTable {
     struct Entry {
         int32_t id = 0;
@@ -24,31 +24,31 @@ struct SceneTable {
         bool closing = false;  // nothing in it works any more, and nothing new begins
         std::vector<Transform*> roots;
 
-        void SetPath(std::string);  // and the name with it
+        void SetPath(std::string);  // also sets the name, which is the end of the path
     };
 
     static SceneTable& Get();
     static Entry* Find(int32_t id);  // nullptr: unloaded, or never there
     static Entry* Find(Scene scene) { return Find(scene.Id()); }
     static Entry& Add(std::string path);
-    static Scene Kept();           // for what stays when scenes are loaded
+    static Scene Kept();           // the scene for objects that stay when others are loaded
     static Scene ForNewObjects();  // the active scene. If none was loaded yet: one without a name
     static void Activate(int32_t id);
     static void Unload(Entry&);      // at once, with all that is in it
-    static void Remove(int32_t id);  // an empty one
+    static void Remove(int32_t id);  // the scene must be empty
     static Scene Of(int32_t id) { return Scene(id); }
 
-    std::vector<std::unique_ptr<Entry>> listed;  // as they came
+    std::vector<std::unique_ptr<Entry>> listed;  // in the order in which they were loaded
     std::unique_ptr<Entry> kept;
     int32_t active = 0, lastId = 0;
     Task<SceneSource> (*reader)(std::string nameOrPath) = nullptr;
 };
 
-// What happens to an object together with all below it.
+// Operations on an object together with all objects below it.
 class SceneTree {
 public:
-    // Moves it to the end of its new siblings: those under `parent`, else the roots of the scene. With neither it is a template.
-    // Says nothing to anybody; Refresh must follow.
+    // Moves it to the end of its new siblings: those under `parent`, else the roots of the scene. Without parent and
+    // scene, it is a template. Raises no events: call Refresh afterwards.
     static void Attach(Transform&, Transform* parent, Scene);
 
     // Works out who is active, then tells the components: those of the engine first, since behaviours use them, parents
@@ -56,8 +56,8 @@ public:
     static void Refresh(std::span<SceneObject* const> tops);
     static void Refresh(SceneObject& top) { Refresh({{&top}}); }
 
-    static void TellPlaced(const SceneObject&);       // to its components only
-    static void TellParentChanged(SceneObject& top);  // to all below too
+    static void TellPlaced(const SceneObject&);       // tells only the object's own components
+    static void TellParentChanged(SceneObject& top);  // also tells all objects below
     static const List<Component*>& Components(const SceneObject& object) { return object.components_; }
     static List<Behaviour*> Takers(const SceneObject&, int event);
 
@@ -65,9 +65,9 @@ public:
     static SceneObject& CopyAlone(const SceneObject&);  // a template without its components and children
 
     static void AddComponent(SceneObject&, Component&, detail::ComponentClass&);  // tells nobody either
-    static void Switch(Component&);                                               // on or off, as its object is now
+    static void Switch(Component&);                                               // on or off, as its object now requires
 
-    // For OnDisposed: runs the last events, then takes all apart.
+    // Called by OnDisposed: raises the last events, then destroys everything.
     static void End(SceneObject& top);
     static void End(Component&);
 

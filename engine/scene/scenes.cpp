@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// What a listener throws must not cost a scene.
+// An exception in a listener must not stop the scene from loading.
 static void Raise(const Event<Scene>& event, Scene scene) {
     try {
         event.Raise(scene);
@@ -72,7 +72,7 @@ void SceneTable::Activate(int32_t id) {
 
 void SceneTable::Unload(Entry& entry) {
     entry.closing = true;
-    while (!entry.roots.empty())  // their last events may make others
+    while (!entry.roots.empty())  // repeats, since the objects' last events may create others
         for (Transform* root : std::vector(entry.roots)) DestroyNow(&root->GetObject());
     entry.loaded = false;
     Raise(Scenes::Unloaded, Of(entry.id));

@@ -23,7 +23,7 @@ public:
 private:
     struct Field {
         const Member* member;
-        bool refers;  // to objects, perhaps deep inside
+        bool refers;  // whether the member refers to objects, even deep inside
     };
     std::vector<Field> fields_;
 };

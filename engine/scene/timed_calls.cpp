@@ -45,7 +45,7 @@ void TimedCalls::Run() {
 
         const Method method = call.method;
         call.time += call.every;
-        if (call.every) Push(call);  // first, so that the method can cancel it
+        if (call.every) Push(call);  // before the call, so that the method can cancel it
         try {
             (receiver->*method)();
         } catch (...) {

@@ -29,7 +29,8 @@ private:
     void Push(const Call&);
 
     std::vector<Call> calls_;  // a heap: the next one first
-    std::vector<Call> added_;  // while others run. They wait for the next frame, or two could call each other for ever
+    // Calls that were added while others ran. They wait for the next frame, or two could call each other for ever
+    std::vector<Call> added_;
     uint64_t lastNumber_ = 0;
     bool running_ = false;
 };

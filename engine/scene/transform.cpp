@@ -31,7 +31,7 @@ Quat Unit(Quat q) {
 
 Quat Conjugate(Quat q) { return {-q.x, -q.y, -q.z, q.w}; }
 
-// What was squashed flat stays so: zero, not infinite.
+// An axis that was scaled to 0 gives zero, not infinity.
 Vec3 Divide(Vec3 a, Vec3 by) { return {by.x ? a.x / by.x : 0, by.y ? a.y / by.y : 0, by.z ? a.z / by.z : 0}; }
 
 Vec3 Column(const Mat4& matrix, int column) {
@@ -70,7 +70,7 @@ struct Transform::MovedList {
 // ---- What moves with what
 
 void Transform::Spread(uint8_t marks) {
-    if ((marks_ & marks) == marks) return;  // then all below have them too
+    if ((marks_ & marks) == marks) return;  // then everything below is marked already
     marks_ |= marks | kChanged;
     if (marks_ & marks & kUntoldPhysics && marks_ & kWatchedByPhysics) Tell(Watcher::Physics);
     if (marks_ & marks & kUntoldRender && marks_ & kWatchedByRender) Tell(Watcher::Render);
@@ -89,7 +89,7 @@ void Transform::Forget(Watcher watcher) {
         MovedList::Of(watcher).untold[place] = nullptr;
 }
 
-// From now on its next move counts as a new one.
+// The transform's next move is reported again.
 void Transform::Told(Watcher watcher) {
     const Mark untold = UntoldOf(watcher);
     for (Transform* above = this; above && above->marks_ & untold; above = above->parent_) above->marks_ &= ~untold;

@@ -6,7 +6,7 @@ namespace engine::detail {
 
 namespace {
 
-// An object is written as its own class, not only as the base that C++ knows it by.
+// Writes the object's own class, not only the base type by which C++ refers to it.
 void WriteWhole(Sink& sink, const TypeRecord& type, const void* from) {
     if (SlotAccess::Of(type).held != Held::AsObject) return WriteValue(sink, type, from);
     const Object& object = ObjectIn(type, from);

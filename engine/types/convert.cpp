@@ -65,7 +65,8 @@ template <class N> std::optional<N> ReadNumber(std::string_view text) {
         if (text == "NaN") return std::numeric_limits<N>::quiet_NaN();
         if (text == "Infinity") return std::numeric_limits<N>::infinity();
         if (text == "-Infinity") return -std::numeric_limits<N>::infinity();
-        if (text.find_first_not_of("0123456789+-.eE") != text.npos) return {};  // it knows other words and forms
+        // Rejects words and forms that from_chars would accept
+        if (text.find_first_not_of("0123456789+-.eE") != text.npos) return {};
     }
     N number{};
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);

@@ -13,7 +13,7 @@
 // What the binary and the JSON form have in common. writing.cpp and reading.cpp walk over values, and know neither.
 namespace engine::detail {
 
-// Takes values one after the other. Those between a Begin and its End are inside.
+// Writes values one after the other. Values between a Begin and its End are inside that one.
 class Sink {
 public:
     virtual ~Sink() = default;
@@ -32,30 +32,31 @@ public:
     virtual void BeginNamed(std::string_view type) = 0;
     virtual void EndNamed() = 0;
 
-    virtual bool Block(const TypeRecord& element, const void* items, std::size_t count) { return false; }  // all at once
+    // Writes all items at once. False: this form can't, and needs them one by one
+    virtual bool Block(const TypeRecord& element, const void* items, std::size_t count) { return false; }
 };
 
-// What was found in data.
+// One value that was found in the data.
 struct Item {
     enum Shape : uint8_t { None, Bool, Whole, Real, Text, List, Fields, Block, Broken };
 
     Shape shape = None;
     Kind kind = Kind::Void;  // of bools and numbers, and of the items of a block
-    Integer whole = 0;       // also of a Bool
+    Integer whole = 0;       // also set for a Bool
     double real = 0;
     std::string_view text{};  // of a Text. Of a number: its digits, where the form has them
-    std::size_t count = 0;    // of what follows
+    std::size_t count = 0;    // how many values or fields follow
     Span block{};
 
     bool IsOpen() const { return shape == List || shape == Fields; }
 };
 
-// Gives values one after the other. After a List or Fields those inside follow, while More() says so.
+// Reads values one after the other. After a List or Fields come the values inside, as long as More() is true.
 class Source {
 public:
     virtual ~Source() = default;
 
-    virtual std::optional<std::string_view> TypeName() = 0;  // of the next value, where one is told
+    virtual std::optional<std::string_view> TypeName() = 0;  // the type of the next value, if the file names one
     virtual std::string_view Key() = 0;                      // before each value in fields
 
     Item Next() {
@@ -92,11 +93,11 @@ private:
 
 Item ItemOfBlock(const Item& block, int index);
 
-constexpr uint8_t kBinaryVersion = 1;  // no JSON text begins so
+constexpr uint8_t kBinaryVersion = 1;  // no JSON text begins with this byte
 
 // The walks over all members and items. Of a class, `value` and `into` are the object itself.
 void WriteValue(Sink&, const TypeRecord&, const void* value);
-bool ReadValue(Source&, const TypeRecord&, void* into, const Limits&);  // false: the data holds something else
+bool ReadValue(Source&, const TypeRecord&, void* into, const Limits&);  // false: the data contains another type
 
 std::unique_ptr<Sink> BinarySink(Bytes& out);
 std::unique_ptr<Sink> JsonSink(std::string& out, bool indent);

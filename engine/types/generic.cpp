@@ -163,12 +163,12 @@ const TypeRecord& TypeTable::CloseDefinition(const TypeRecord& definition, TypeA
     details->definition = &definition;
     details->arguments = Memory().Keep(std::vector(arguments.begin(), arguments.end()));
     details->argumentNames = {};
-    details->isPending = true;  // its members may mention types that are closed over this one, without end
+    details->isPending = true;  // its members may use types that contain this one, without end
     Made().byName.emplace(details->name, closed);
     return *closed;
 }
 
-// When somebody first asks for its bases or members.
+// Called when somebody first asks for the type's bases or members.
 void TypeTable::Fill(const TypeRecord& closed) {
     const std::lock_guard lock(Made().lock);
     TypeRecord::Described& details = *closed.described_;

@@ -32,7 +32,7 @@ std::string Quoted(const TypeRecord* type) { return type ? std::string(type->Nam
            std::string(argument));
 }
 
-// What a call accepts besides fitting values.
+// Converts a value if the call would accept it, though it doesn't fit as it is.
 bool Adapt(const TypeRecord& wanted, Value& value) {
     if (detail::Fits(wanted, value)) return true;
     if (!value.Type()) {
@@ -182,7 +182,7 @@ Value Member::Call(Target target, std::span<Value> arguments, TypeArguments type
     while (fitting < arguments.size() && detail::Fits(typeOf(fitting), arguments[fitting])) fitting++;
     if (fitting == arguments.size()) return Invoke(function, self, arguments, types);
 
-    // The caller's own values stay as they are, but for those that the function writes to.
+    // A copy, so that the caller's values don't change, except for `out` and reference parameters.
     List<Value> adapted(arguments.begin(), arguments.end());
     for (std::size_t i = fitting; i < adapted.size(); i++)
         if (!Adapt(typeOf(i), adapted[i]))

@@ -17,10 +17,10 @@ public:
     static std::optional<MemberPath> Of(const TypeRecord& from, std::string_view path,
                                         Case = Case::Exact);  // all members, also private ones
 
-    const Member& Last() const;      // of an item: the list
+    const Member& Last() const;      // for an item of a list, the member that holds the list
     const TypeRecord& Type() const;  // of the value
 
-    Value Get(Target) const;               // none: something on the way is none
+    Value Get(Target) const;               // empty: something along the path is missing
     void Set(Target, const Value&) const;  // throws ArgumentError, also when a property on the way cannot be written
 
 private:

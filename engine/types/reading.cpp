@@ -133,7 +133,7 @@ private:
 
     bool ReadReal(const TypeRecord& type, void* into, const Item& item) {
         double real = item.shape == Item::Whole ? double(item.whole) : item.real;
-        const bool isText = item.shape == Item::Text;  // as JSON has infinite ones
+        const bool isText = item.shape == Item::Text;  // JSON stores infinite numbers as text
         if (isText ? !FromText(item.text, real) : item.shape != Item::Whole && item.shape != Item::Real)
             return PassOverKind(item, type);
         const bool isSingle = type.GetKind() == Kind::Float;

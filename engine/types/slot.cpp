@@ -23,7 +23,7 @@ bool EqualMaps(const TypeRecord& type, const void* a, const void* b) {
     return equal;
 }
 
-// Without members nobody can tell, so such values always differ.
+// Types without members can't be compared, so their values always count as different.
 bool EqualMembers(const TypeRecord& type, const void* a, const void* b) {
     return !type.Stored().empty() && std::ranges::all_of(type.Stored(), [&](const Member* member) {
         const Target left(type, const_cast<void*>(a)), right(type, const_cast<void*>(b));

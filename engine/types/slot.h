@@ -31,12 +31,12 @@ struct ClassPlace {
     std::ptrdiff_t offset;      // in the whole object
 };
 ClassPlace FindClass(const std::type_info& itsClass, const TypeRecord& as);
-void* InstanceOf(Object&, const TypeRecord& itsClass);                     // where it begins as that
+void* InstanceOf(Object&, const TypeRecord& itsClass);  // the address of the object's part that has this class
 const Object& ObjectIn(const TypeRecord& itsClass, const void* instance);  // the way back
 const TypeRecord& FormOf(const TypeRecord& itsClass, void* object);        // the closed type of an object of a definition
-GenericObject* GenericIn(const TypeRecord& itsClass, void* object);        // nullptr: it has no forms
-void SetForm(Value&, const TypeRecord& closed);                            // of one that its definition describes
-void* Upcast(void* object, const TypeRecord& from, const TypeRecord& to);  // nullptr: it is none
+GenericObject* GenericIn(const TypeRecord& itsClass, void* object);        // nullptr: the class isn't generic
+void SetForm(Value&, const TypeRecord& closed);                            // for an object of a generic definition
+void* Upcast(void* object, const TypeRecord& from, const TypeRecord& to);  // nullptr: `from` doesn't derive from `to`
 
 const ListAccess* ItemsOf(const TypeRecord&);  // of lists, and of optionals as lists of none or one
 
@@ -47,7 +47,7 @@ void Assign(const TypeRecord&, void* to, const void* from);
 bool Equal(const TypeRecord&, const void*, const void*);
 std::size_t HashOf(const TypeRecord&, const void*);
 
-// A value of its own, such as a slot may hold.
+// Owns a value of any type that a slot can hold.
 class Temporary {
 public:
     explicit Temporary(const TypeRecord&);

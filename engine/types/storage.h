@@ -36,7 +36,7 @@ enum class Kind : uint8_t {
     List,
     Map,
     Optional,
-    Any,       // a Value, which holds what it likes
+    Any,       // a Value of any type
     Type,      // a TypeRecord
     Argument,  // in a generic definition: a type that is still to come
 };

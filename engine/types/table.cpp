@@ -21,7 +21,7 @@ struct Table {
     TypeTable::Draft draft;
     std::vector<const TypeRecord*> all;
     std::unordered_map<std::string_view, const TypeRecord*> byName;
-    std::unordered_map<const TypeRecord*, std::vector<Ancestor>> bases;  // while it starts
+    std::unordered_map<const TypeRecord*, std::vector<Ancestor>> bases;  // only filled during the start
     bool started = false;
 };
 Table& Data() {

@@ -16,7 +16,7 @@ struct Registration;
 // All records, and how they come to know their types. For the source files of this folder.
 class TypeTable {
 public:
-    // What a Describe function has said so far.
+    // A class while its Describe function runs.
     struct Draft {
         std::deque<Member> members;  // keeps its items in their places while more are added
         std::vector<uint32_t> hashes;
@@ -24,7 +24,7 @@ public:
         std::vector<const TypeRecord*> containers;  // lists and the like that others may ask for by name
     };
 
-    static void Enter(detail::Registration&, const detail::Storage&);  // before main
+    static void Enter(detail::Registration&, const detail::Storage&);  // runs before main
     static void Start();
     static detail::Arena& Memory();
     static Draft& Current();

@@ -49,7 +49,7 @@ struct Clip {
     Box2 box = Box2::Everywhere();   // nothing outside is seen
     Box2 safe = Box2::Everywhere();  // everything inside is
     bool shaped = false;             // also by what follows: a round or turned box
-    Vec3 across, down;               // from the batch into it
+    Vec3 across, down;               // matrix rows from the batch into the clip
     Vec3 size;                       // half of it, and the radius of its corners
 };
 
@@ -93,7 +93,7 @@ struct Batch::Impl {
         Work work;
         float area;  // in pixels
     };
-    // Beyond this many pixels, a draw of its own costs less than a shader that can do everything.
+    // Above this size in pixels, a separate draw costs less than the shader that can do everything.
     static constexpr float kLarge = 40'000;
     struct Level {
         Mat4 matrix;
@@ -161,7 +161,7 @@ struct Batch::Impl {
         for (uint32_t i = 2; i < places.size(); i++) indices.insert(indices.end(), {first, first + i - 1, first + i});
     }
 
-    // One call for each draw, with its corners and indices.
+    // Calls `take` for each draw, with its vertices and indices.
     void Each(const auto& take) const {
         for (std::size_t i = 0; i < draws.size(); i++) {
             const Draw& draw = draws[i];
@@ -218,7 +218,7 @@ public:
 
     void Whole() { Face(Block(-Outer(), Outer())); }
 
-    // What is nothing but one colour can be drawn for much less.
+    // Draws the part that has a single colour with a much cheaper shader.
     void WithFlatMiddle() {
         const Vec4& r = corner_.radii;
         const Edges& b = look_.border;

@@ -9,7 +9,7 @@ class Material;
 struct VertexLayout;
 }  // namespace engine
 
-// What batches are drawn with. Letters that stand in the scene as meshes share it.
+// The shader for batches. Texts in the scene, which are meshes, use it, too.
 namespace engine::ui {
 
 // A corner as the shader gets it. All corners of a box or letter hold the same from `half` on.
@@ -17,9 +17,9 @@ struct Corner {
     Vec3 at = {};
     Vec2 uv = {};
     Colour32 colour = {};  // fill
-    Vec2 how = {};         // of letters: how much bolder, how soft. Of all else: 0 and one of Texels
-    Vec2 local = {};       // in the box, from its centre, y down
-    Vec2 half = {};        // its size
+    Vec2 how = {};         // for letters: how much bolder and how soft. For everything else: 0, and one of Texels
+    Vec2 local = {};       // position within the box, from its centre, y down
+    Vec2 half = {};        // half the size of the box
     Vec4 radii = {};       // of letters: x is how many pixels of the texture a pixel of the screen covers
     Edges border = {};     // of pictures: the least and greatest uv
     Colour32 edge = {}, tint = {};
@@ -27,14 +27,15 @@ struct Corner {
     static const VertexLayout kLayout;
 };
 
-// What the texture gives to a corner that is no letter.
+// Values for vertices that belong to no letter: they tell how the texture is used.
 namespace Texels {
 inline constexpr float kNone = -1, kPlain = -2, kPremultiplied = -3;
 }
 
 enum class DrawnOn { Screen, ScreenClipped, Scene, SceneClipped, SceneMesh };
 
-// What there is to draw. The shader can do all of it at once, but a whole screen of one colour is six times cheaper alone.
+// The kinds of drawing that a batch contains. One shader can do all of them, but a screen of a single colour is six times
+// cheaper with its own.
 enum class Work { Flat, Letters, All };
 
 const Material& MaterialOf(DrawnOn, Work = Work::All);

@@ -71,7 +71,7 @@ float Spring(float t) {
     return (swing + t) * (1 + 1.2f * (1 - t));
 }
 
-// For curves that pass a value several times: finds one of the places.
+// For curves that reach a value several times: finds one of the places.
 float Search(Ease ease, float value) {
     float low = 0, high = 1, t = 0.5f;
     for (int i = 0; i < 100; i++) {

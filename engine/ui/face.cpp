@@ -60,7 +60,7 @@ std::shared_ptr<Face> Face::Open(Bytes file) {
     if (FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(face->file_.data()), FT_Long(face->file_.size()), 0,
                            &face->outlines_))
         return nullptr;
-    if (FT_Set_Pixel_Sizes(face->outlines_, 0, Letters::kSize)) return nullptr;  // it has no outlines
+    if (FT_Set_Pixel_Sizes(face->outlines_, 0, Letters::kSize)) return nullptr;  // the font has no outlines
     face->Measure();
     opened.push_back(face);
     return face;
@@ -94,7 +94,7 @@ void Face::Measure() {
                 .underline = -read(HB_OT_METRICS_TAG_UNDERLINE_OFFSET, -0.1f),
                 .thickness = read(HB_OT_METRICS_TAG_UNDERLINE_SIZE, 0.05f)};
 
-    // Capitals stand in the middle of their line, so that a text does in its button.
+    // Centres capitals within their line, so that texts look centred in buttons.
     const float height = metrics_.ascent + metrics_.descent;
     metrics_.ascent = (height + metrics_.capitals) / 2;
     metrics_.descent = height - metrics_.ascent;

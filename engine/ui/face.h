@@ -27,14 +27,14 @@ struct Glyph {
 // One font file.
 class Face {
 public:
-    static std::shared_ptr<Face> Open(Bytes);  // the same one for the same bytes. nullptr: it is no font
+    static std::shared_ptr<Face> Open(Bytes);  // equal bytes give the same face. nullptr: they are no font
     Face(const Face&) = delete;
     ~Face();
 
     uint32_t Find(char32_t letter) const;          // 0: it has none
     hb_font_t* Shaper() const { return shaper_; }  // counts in 65,536ths of the size
 
-    // Draws those that are missing, on all cores at once.
+    // Draws the glyphs that are missing, on all cores at once.
     void Prepare(std::span<const uint32_t> glyphs);
     const Glyph& Get(uint32_t glyph);
 
@@ -57,7 +57,7 @@ private:
     hb_font_t* shaper_ = nullptr;
     Metrics metrics_{};
     std::unordered_map<uint32_t, Glyph> glyphs_;
-    int generation_ = 0;  // of the pictures
+    int generation_ = 0;  // changes when the glyphs' pictures are made anew
 };
 
 }  // namespace engine::ui

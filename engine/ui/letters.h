@@ -29,8 +29,8 @@ struct Place {
     Rect uv;
 };
 Place Add(const Coverage& field);
-void Upload();  // what was added
+void Upload();  // copies new glyphs to the texture
 
-int Generation();  // another one after ui::Stop: the places before it are void
+int Generation();  // changes with ui::Stop, after which earlier places are void
 
 }  // namespace engine::ui::Letters

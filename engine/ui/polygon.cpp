@@ -99,7 +99,7 @@ bool IsConvex(const Contour& contour) {
         if (cross != 0) turn = cross;
         angle += std::atan2(cross, Dot(in, out));
     }
-    return std::abs(angle) < 7;  // it runs round only once
+    return std::abs(angle) < 7;  // the outline runs round only once
 }
 
 }  // namespace

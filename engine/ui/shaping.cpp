@@ -79,7 +79,7 @@ private:
         hb_buffer_set_content_type(buffer_, HB_BUFFER_CONTENT_TYPE_UNICODE);
         hb_buffer_guess_segment_properties(buffer_);
         hb_buffer_set_direction(buffer_, HB_DIRECTION_LTR);
-        // One letter, one place for the caret.
+        // Ligatures are off, so that each letter has its own place for the caret.
         constexpr hb_feature_t kFeatures[] = {{HB_TAG('l', 'i', 'g', 'a'), 0, 0, HB_FEATURE_GLOBAL_END},
                                               {HB_TAG('c', 'l', 'i', 'g'), 0, 0, HB_FEATURE_GLOBAL_END}};
         Face& face = *faces_[number];

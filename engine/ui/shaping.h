@@ -31,8 +31,8 @@ struct Piece {
 struct ShapedText {
     std::vector<Piece> pieces;
     std::vector<ShapedGlyph> glyphs;
-    std::vector<std::shared_ptr<Face>> faces;  // keeps them
-    ShapedGlyph dots{};                        // for what is left out
+    std::vector<std::shared_ptr<Face>> faces;  // keeps the fonts alive
+    ShapedGlyph dots{};                        // the glyph for dots that replace left-out text
     float dotsWidth = 0;
 };
 ShapedText Shape(const RichText&, const Font&);

@@ -7,7 +7,7 @@
 namespace engine::ui {
 namespace {
 
-// Borders share what room there is when they don't fit.
+// If the borders don't fit, they share the available room.
 std::array<float, 4> Cut(float from, float size, float first, float last) {
     const float most = std::min(1.f, size / std::max(first + last, 1e-6f));
     return {from, from + first * most, from + size - last * most, from + size};

@@ -12,7 +12,7 @@ class Sprite;
 
 namespace engine::ui {
 
-// The part of its texture that a sprite shows.
+// The part of its texture that a sprite shows, in texture coordinates.
 Rect UvOf(const Sprite&);
 
 // Where a sprite is cut when it is stretched: four places across and four up, in the rectangle and in the texture. What lies

@@ -7,7 +7,7 @@ namespace engine {
 struct FileKind;
 }
 
-// What ui::Start and ui::Stop call: each part joins the loop itself.
+// Called by ui::Start and ui::Stop. Each part joins the loop itself.
 namespace engine::ui {
 
 using Stages = List<Subscription>;

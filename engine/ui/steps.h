@@ -10,7 +10,7 @@ struct KeyStep {
     int places = 0;  // by Tab: 1, or -1 with Shift
 };
 
-// What the player asks for in this frame. Nobody else hears of the press, so nothing beneath moves, too.
+// The step that the player's keys ask for in this frame. The press is used up, so nothing beneath moves as well.
 KeyStep TakeKeyStep();
 
 // How far away something is for a step in a direction: the distance to the side counts twice. Infinite: it lies elsewhere.

@@ -7,18 +7,18 @@
 
 namespace engine::ui {
 
-// All that have joined. The files of this area share it.
+// All surfaces that are in use. The files of this area share it.
 struct Surfaces {
     struct Entry {
         Surface* surface;  // nullptr: it left while somebody walks here
         Place place;
-        uint32_t number;  // they count in the order they came
+        uint32_t number;  // surfaces are numbered in the order in which they were added
         bool isNeverHidden = false;
     };
 
-    static std::span<const Entry> BackToFront();  // until the next call
-    static bool AreDrawn();                       // else all but drawing is done
-    static void Paint(Batch&);                    // onto the screen, unless nobody watches
+    static std::span<const Entry> BackToFront();  // valid until the next call
+    static bool AreDrawn();                       // false: everything runs except drawing
+    static void Paint(Batch&);                    // draws to the screen, unless nobody can see it
 };
 
 }  // namespace engine::ui

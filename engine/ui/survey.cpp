@@ -79,7 +79,7 @@ bool IsBox(const doc::Element& element) {
            !(style.BackgroundImage == doc::Picture());
 }
 
-// Of a button that is wider than the plate it lies on.
+// Whether a button is wider than the panel that it is on.
 bool SticksOut(const doc::Element& element) {
     const doc::Element* box = element.Parent();
     while (box && !IsBox(*box)) {
@@ -244,7 +244,7 @@ template <class F> void EachSurface(const F& call) {
 
 }  // namespace
 
-// Who listens on the way down only watches, as a list does that can be dragged.
+// Elements that only listen on the way down don't count: a list that can be dragged does that.
 bool IsPressable(const doc::Element& element) {
     return element.Enabled() && std::ranges::any_of(doc::StateOf(element).hooks, [](const auto& hook) {
                return hook.phase == doc::Phase::Up &&

@@ -10,16 +10,16 @@ namespace engine::ui {
 struct TextLines {
     struct Line {
         std::size_t first, end;  // pieces, with the spaces at its end
-        float width = 0;         // without those
+        float width = 0;         // width without the spaces at its end
         float left = 0, top = 0, baseline = 0, height = 0;
-        bool hasDots = false;                   // they stand for
-        std::size_t hidden = 0, hiddenEnd = 0;  // these pieces,
-        float dots = 0;                         // at this place
+        bool hasDots = false;                   // true: dots stand for the hidden pieces
+        std::size_t hidden = 0, hiddenEnd = 0;  // the pieces that don't fit
+        float dots = 0;                         // where the dots begin
     };
 
     std::vector<Line> lines;    // at least one
     std::vector<float> lefts;   // of each piece
-    std::vector<float> widths;  // the same
+    std::vector<float> widths;  // the widths of the pieces, in the same order
     Vec2 size;
     float fontSize = 0;
     bool cut = false;

@@ -15,7 +15,7 @@
 
 namespace engine::ui {
 
-// All that are on their way, by number.
+// All running tweens, by number.
 struct Tweens {
     struct Motion {
         uint32_t number = 0;
@@ -107,7 +107,7 @@ private:
         return Eased(options.ease, options.back && std::fmod(round, 2.f) == 1 ? 1 - share : share);
     }
 
-    // What the game does in its calls must not stop the others.
+    // An exception in a game's callback must not stop the other tweens.
     static void Try(Motion& motion, const std::function<void()>& call) {
         try {
             call();

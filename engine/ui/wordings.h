@@ -7,8 +7,8 @@
 
 namespace engine::ui {
 
-// Tours name texts in English. A game that speaks other languages tells here what it shows for one: of whole texts, or of all
-// that hold it.
+// Tours name texts in English. If the game shows another language, this function gives its texts for an English one: those
+// equal to it, or all that contain it.
 inline std::function<std::vector<std::string>(std::string_view english, bool isWhole)> wordings;
 
 }  // namespace engine::ui

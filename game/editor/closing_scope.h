@@ -6,8 +6,8 @@
 
 namespace game {
 
-// For the destructor of a scope whose closing calls handlers. What they throw goes on to whoever held the scope, unless
-// another error is on its way already: then it is logged.
+// Use it in the destructor of a scope that calls handlers when it closes. An exception from them reaches the code that held
+// the scope, unless another one is on its way already: then it is only logged.
 template <class F> void CloseScope(F close) {
     if (std::uncaught_exceptions() == 0) return close();
     try {

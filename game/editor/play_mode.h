@@ -10,7 +10,7 @@ bool IsPlayModeActive();
 // Seconds of this frame for what shall move while one edits, too: game time stands still then.
 float ShownDelta();
 
-// They tell whether the state has changed.
+// These return whether the state has changed.
 bool EnterPlayMode();
 bool ExitPlayMode();
 bool TogglePlayMode();

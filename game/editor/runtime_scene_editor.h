@@ -39,7 +39,8 @@ private:
 
 namespace RuntimeEditorUtils {
 
-// What an object needs to be seen and hit. A prop that is being dragged into the level has all else disabled.
+// Whether an object needs this component to be visible and selectable. While a prop is dragged into the level, all others
+// are disabled.
 bool IsEssentialComponent(const engine::Component*);
 
 }  // namespace RuntimeEditorUtils

@@ -4,7 +4,7 @@
 #include "engine/scene/wired_event.h"
 #include "game/editor/entities/runtime_editor_events.h"
 
-// Components that let templates follow the editor and call it, without code of their own.
+// Components with which templates can follow and control the editor without code.
 namespace game {
 
 class PlayModeEvents final : public engine::Behaviour {
@@ -24,7 +24,8 @@ public:
     engine::WiredEvent<bool> onHasSelectionChange;
     engine::WiredEvent<> onSelectedObjectChanged;  // the first selected object has changed
     engine::WiredEvent<> onSelectionChanged, initialSelectionEvents;
-    engine::WiredEvent<bool> preSelectionEvents;  // once: on before it begins to listen, off after that
+    // Raised twice: with true before this component starts to listen, and with false afterwards
+    engine::WiredEvent<bool> preSelectionEvents;
 
     void OnAwake() override;
     static void Describe(engine::Type<SelectionEvents>&);

@@ -29,7 +29,8 @@ Task<> TestDrive::Begin() {
     TruckRoot& truck = Generator::Trucks::Create("player", *asset, place.start.position, place.start.rotation);
     truck.truckUpgrades->Initialise();
     truck.truckInfo = nullptr;  // without its own data, the truck has 600 hp. Its own 1600 are too much for a first drive
-    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the arena came
+    // The camera that showed the arena while it was loading
+    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());
     run_.emplace(*this, Rules::TestDrive(), place, &truck);
     run_->Begin();
 }

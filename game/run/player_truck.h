@@ -11,7 +11,7 @@ namespace engine {
 class Transform;
 }
 
-// What makes a truck the player's, wherever they drive. `Run` does all of this; see there first.
+// Prepares the player's truck, wherever they drive. `Run` calls all of this, so look there first.
 namespace game {
 
 class InputiPhone;
@@ -20,10 +20,10 @@ struct TruckAsset;
 
 TruckAsset& ProfileTruck();  // the one that the player has chosen. Throws when there is none
 
-engine::Quat Heading(const engine::Transform&);  // its turn about the vertical alone
+engine::Quat Heading(const engine::Transform&);  // only its turn about the vertical axis
 
-// With its parts and its shadow, at rest on the start, and with cameras of which none is on yet. `tvCameras` says where
-// those beside the track stand: in an arena, the place that holds theirs.
+// Adds parts and shadow, puts the truck at rest on the start, and makes its cameras, all of them off. `tvCameras` gives the
+// positions of the cameras beside the track; in an arena, the object that contains them.
 using TvCameras = std::variant<std::span<const engine::Vec3>, const engine::Transform*>;
 void SetUpPlayerTruck(TruckRoot&, engine::Vec3 start, engine::Quat heading, TvCameras, const LevelAsset*);
 
@@ -33,7 +33,7 @@ std::shared_ptr<InputiPhone> HandOverToPlayer(TruckRoot&, IRespawnMode*);
 void ThrowShadow(TruckRoot&);
 void WashTyres(const TruckRoot&, float dustLeft = 0.03f);
 
-// Brings a truck to a halt, and keeps it there.
+// A driver who stops the truck and keeps it there.
 class InputPullUp final : public InputBase {
     void Press(TruckRoot&, Pedals& ofTruck) override;
 };

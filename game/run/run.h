@@ -25,13 +25,13 @@ class UITrick;
 enum class PauseMenuAction;
 struct TruckAsset;
 
-// What a level gives to a run.
+// The objects of a level that a run needs.
 struct RunPlace {
     struct Pose {
         engine::Vec3 position;
         engine::Quat rotation;
 
-        static Pose On(const engine::Transform&);  // upright there, with its heading
+        static Pose On(const engine::Transform&);  // upright at this place, in its direction
     };
     struct Opponent {
         Pose start;
@@ -43,12 +43,12 @@ struct RunPlace {
     std::vector<engine::Vec3> tvCameras = {};         // beside the track
     const engine::Transform* arenaCameras = nullptr;  // holds them in an arena of the career
     std::function<engine::Task<>()> flight = {};      // cameras show the level. Stopped when the player taps
-    const LevelAsset* level = nullptr;                // in the career
+    const LevelAsset* level = nullptr;                // only set in the career
     std::shared_ptr<PublishedLevel> published = {};   // a player's level. Neither: a test drive
 };
 
-// What a mode answers to its run, in the order of the calls. A GameModeBase, a behaviour in a level and a networked runner can
-// all be one.
+// Calls from a run to its mode, in the order in which they happen. A GameModeBase, a behaviour in a level and a networked
+// runner can all implement it.
 class IRunMode {
 public:
     enum class End { TimeUp, Finished, GivenUp };
@@ -56,12 +56,12 @@ public:
     virtual void OnReady(Run&) {}      // all trucks stand, and nobody drives: time for displays
     virtual void OnCountdown(Run&) {}  // the player sits in the truck. With Start::Told, the mode's own begins
     virtual void OnGo(Run&) {}
-    virtual void OnRun(Run&) {}          // each frame from then on
+    virtual void OnRun(Run&) {}          // called in each frame after OnGo
     virtual void OnOver(Run&, End) = 0;  // the truck halts, the controls are gone, the replay is closed: now the results
 
     virtual void OnMenu(Run&, PauseMenuAction) = 0;
     virtual void OnNewTruck(Run&) {}                                         // after a repair
-    virtual std::optional<RunPlace::Pose> RespawnPlace(Run&) { return {}; }  // none: where the truck is
+    virtual std::optional<RunPlace::Pose> RespawnPlace(Run&) { return {}; }  // none: the truck respawns where it is
     virtual void OnRespawned(Run&) {}
     virtual bool CanRepairInPlace() const { return false; }  // the truck stays the same, and the run goes on
     virtual void RepairInPlace(Run&) {}
@@ -79,34 +79,34 @@ class Run final : public IRespawnMode {
 public:
     enum class Phase { Idle, Showing, Countdown, Running, Over };
 
-    // Without a truck it makes the profile's. One that is given stays when the run ends.
+    // Without a truck, it makes the one of the player's profile. A truck that is given stays when the run ends.
     Run(IRunMode&, RunRules, RunPlace, TruckRoot* truck = nullptr);
     ~Run() override;
     Run(const Run&) = delete;
 
-    void Begin();   // once more: flight and countdown again, for the truck that is there
+    void Begin();   // starts again with the flight and the countdown, with the same truck
     void Update();  // each frame
 
     void GoAt(double time);                   // for Start::Told, by IRunMode::Now. Who comes late has less time left
     void Hold(bool, bool pullsUp = false);    // nobody drives: between two rounds. Does the truck brake meanwhile?
-    void KeepTruck() { ownsTruck_ = false; }  // it stays when the run ends
+    void KeepTruck() { ownsTruck_ = false; }  // leaves the truck in the scene when the run ends
     void Finish() { End(IRunMode::End::Finished); }
     void GiveUp() { End(IRunMode::End::GivenUp); }  // no replay is kept, unless the mode finishes that
 
     Phase CurrentPhase() const { return phase_; }
     bool Running() const { return phase_ == Phase::Running; }
-    double Seconds() const;  // since it went. 0 before
+    double Seconds() const;  // seconds since the start; 0 before it
     const RunRules& Rules() const { return rules_; }
     const RunPlace& Place() const { return place_; }
-    TruckRoot& Truck() const;                              // after a repair another one
+    TruckRoot& Truck() const;                              // a repair replaces it
     InputiPhone* Driver() const { return driver_.get(); }  // nullptr before the countdown
     std::span<const engine::Ref<TruckRoot>> Opponents() const { return opponents_; }
 
     // ---- Displays
     template <class T> T& CreateDisplay(const char* name) { return *MakeDisplay(name).template Get<T>(); }  // "ui_drag"
     UITrick* Tricks() const;            // nullptr, if they don't count
-    void ShowClock(UITimerCountDown&);  // of the mode's own display, for the time that the rules give
-    void ShowDisplays(bool);            // for a photo
+    void ShowClock(UITimerCountDown&);  // starts a clock on the mode's own display, with the time that the rules give
+    void ShowDisplays(bool);            // hides the displays for a photo
 
     // ---- The truck's buttons
     void Respawn() override;
@@ -135,7 +135,7 @@ private:
     bool ownsTruck_;
     std::vector<engine::Ref<TruckRoot>> opponents_;
     std::shared_ptr<InputiPhone> driver_;
-    std::shared_ptr<TrickMachine> score_;  // of the truck that is being repaired
+    std::shared_ptr<TrickMachine> score_;  // keeps the score while the truck is being repaired
     bool held_ = false, hadTractionControl_ = true;
 
     engine::Ref<UITrick> tricks_;

@@ -17,7 +17,7 @@ struct RunRules {
     bool overtime = false;  // tricks may earn more time
     Start start = Start::Lights;
     float lightsAfter = 0.75f;  // seconds until they begin. Green comes 2.5 seconds later
-    float power = kUsualPower;  // of the computers' trucks
+    float power = kUsualPower;  // power of the computer's trucks
     bool bestParts = false;     // theirs have all that can be bought
     bool keepsDents = false;    // the truck brings its dents along, and takes new ones home
     bool repair = true;         // the player may have a new truck on the way, and keeps the score
@@ -34,11 +34,11 @@ RunRules Practice();
 RunRules Drag(const LevelAsset&, float arenaPower, bool sideBySide);  // weaker after a loss there, stronger after a win
 RunRules PlayersLevel(std::string_view gamemodeTag);                  // "RUMBLE". Its maker may have set another time
 RunRules PlayersDrag(float difficulty);                               // of the lane, from 1 to 3
-RunRules Recording();                                                 // of a lane, by driving it
+RunRules Recording();                                                 // for recording a lane by driving it
 RunRules TestDrive();
 RunRules ScriptedMatch();
 RunRules DragMatch();
-RunRules Match(bool together);  // online; else one after the other
+RunRules Match(bool together);  // `together`: online. Otherwise players take turns
 RunRules FreeRoam();            // online: its events keep their own scores
 
 }  // namespace Rules

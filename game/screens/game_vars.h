@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Named values that could be changed after the game has shipped. Nothing fills them, so their defaults hold.
+// Named values that a server could change after the release. Nothing does so at present, so they keep their defaults.
 class GameVars final : public engine::Behaviour {
 public:
     using Texts = std::map<std::string, std::string, std::less<>>;

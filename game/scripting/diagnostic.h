@@ -30,7 +30,7 @@ struct ScriptDiagnostic {
 
 // Script text for a name or a message. Half a surrogate pair becomes U+FFFD.
 std::string ToUtf8(std::u16string_view text);
-// And back. So does a byte that is part of no letter.
+// The reverse. A byte that is part of no letter becomes U+FFFD, too.
 std::u16string ToUtf16(std::string_view bytes);
 
 }  // namespace game

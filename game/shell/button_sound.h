@@ -20,7 +20,7 @@ public:
     static void Describe(engine::Type<ButtonSoundCache>&);
 };
 
-// Plays them for the button on its object.
+// Plays the sounds of the button on its object.
 class UIButtonSound final : public engine::Behaviour,
                             public canvas::PointerEnterHandler,
                             public canvas::PointerExitHandler,

@@ -24,8 +24,8 @@ public:
     static void Describe(engine::Type<GameModeBaseCoroutine>&);
 };
 
-// What the player is doing: a menu, the garage, a race. The machine has exactly one at a time, and calls it in this order:
-// Session, Open, Loaded, then ManualUpdate and ManualFixedUpdate until Close and Unload. An object serves once.
+// A mode of the game, such as a menu, the garage or a race. Exactly one is active at a time. The machine calls it in this
+// order: Session, Open, Loaded, then ManualUpdate and ManualFixedUpdate until Close and Unload. An object is used only once.
 class GameModeBase : public std::enable_shared_from_this<GameModeBase> {
 public:
     explicit GameModeBase(std::string typeName);  // "GameModeGarage": others know modes by these names
@@ -54,18 +54,18 @@ public:
     virtual void OnApplicationPause(bool paused) {}
     virtual void Refresh() {}
 
-    // All of these end with the mode. After that nothing starts any more.
+    // All coroutines end with the mode. After that, no new ones start.
     engine::Routine StartCoroutine(engine::Task<>);
     void StopAllCoroutines();
     Delayed Delay(float seconds, std::function<void()>);
     Delayed Skip(float frames, std::function<void()>);
-    void Clean();  // for the machine
+    void Clean();  // called by the machine
 
 private:
     engine::Ref<GameModeBaseCoroutine> target_;
 };
 
-// Whoever owns the player's truck: a mode, or what runs inside a level.
+// Implemented by whatever controls the player's truck: a mode, or a runner inside a level.
 class IRespawnMode {
 public:
     virtual ~IRespawnMode() = default;

@@ -37,7 +37,7 @@ public:
 
     static inline bool loading = true;  // no mode is updated; from the start of the program on
     static inline bool loaded = false;  // the start-up has finished
-    static inline constinit engine::Event<std::string> onLoading, onLoadingComplete;  // with the next mode's name
+    static inline constinit engine::Event<std::string> onLoading, onLoadingComplete;  // with the name of the next mode
 
     static inline bool onWinEvent = false;  // the player won the event that ended last
 

@@ -25,7 +25,7 @@ enum class TimerFormat;
 struct TruckAsset;
 }  // namespace game
 
-// Makes what modes ask for, and remembers it, so that they can clear it away when they close.
+// Creates objects for game modes, and remembers them, so that a mode can remove them when it closes.
 namespace game::Generator {
 
 struct Global {
@@ -64,7 +64,7 @@ struct TruckOptions {
     bool loadDamage = false;
     bool isUIPreview = false;  // only to be looked at: nothing moves or dents it
     bool trackForCleanup = true;
-    bool customised = true;  // as the player has saved it; false: as it came from the works
+    bool customised = true;  // true: as the player has customised it; false: as it was bought
 };
 
 // Trucks from the catalogue. Remove and the Clear functions destroy them at the end of the frame.
@@ -74,7 +74,7 @@ struct Trucks {
     // At a place in the world, not yet initialised. The key names it in errors. Throws without its chassis or its body.
     static TruckRoot& Create(std::string_view key, const TruckAsset&, engine::Vec3 position, engine::Quat rotation,
                              const TruckOptions& = {});
-    // The same for one that is not in the catalogue.
+    // Creates a truck that isn't in the catalogue.
     static TruckRoot& Create(std::string_view key, std::string chassisName, std::string bodyName, engine::Vec3 bodyPos,
                              engine::Quat bodyRot, engine::Vec3 position, engine::Quat rotation, const TruckOptions& = {});
     static void Remove(TruckRoot*, bool saveDamage);
@@ -85,7 +85,7 @@ struct Trucks {
 
     static inline Ref<TruckRoot> playerTruck;  // set by the mode
 
-    // What parts of trucks slide on.
+    // Physics materials with which parts of trucks slide.
     static engine::PhysicsMaterial &TruckSlide(), &AxleFrictionless(), &AxleGrind(), &TornRubber(), &RimGrind();
 };
 

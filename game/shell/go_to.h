@@ -29,8 +29,8 @@ struct Leads {
     template <class... What, class Make> Leads(Way<What...>& way, Make make) { way.make = std::move(make); }
 };
 
-inline Way<> MainMenu;                                                  // with the profile's truck
-inline Way<> Garage;                                                    // with the player's truck
+inline Way<> MainMenu;                                                  // brings the truck of the player's profile
+inline Way<> Garage;                                                    // brings the player's present truck
 inline Way<const TruckAsset*> LiveryDesigner;                           // leaving it leads to the main menu
 inline Way<std::function<void()>> GarageBefore;                         // what follows when the player leaves it
 inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode

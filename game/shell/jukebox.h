@@ -22,7 +22,7 @@ struct Song {
     engine::Ref<engine::AudioClip> clip = {};
     std::string artist = {}, title = {};
     bool playable = false;  // by chance; any song can be asked for by its title
-    int lastPlayed = 0;     // as the how manieth of all; 0: never
+    int lastPlayed = 0;     // which song of the session it was, counted from 1; 0: it hasn't played
 
     std::string Text() const { return artist.empty() ? title : artist + " - " + title; }
     static void Describe(engine::Type<Song>&);
@@ -63,7 +63,7 @@ public:
     static void Play(std::string_view title);  // without such a song, the current one begins again
     static void NextTrack();
     static void PreviousTrack();
-    static void Pause();  // and goes on, the next time
+    static void Pause();  // pauses, or with the next call goes on
     static void Stop();
     static bool IsPlaying();
 
@@ -80,7 +80,7 @@ public:
     std::string CurrentSong() const;
     std::string CurrentPlaylist() const;
 
-    engine::Task<void> LoadSongFromURL(std::string path, bool autoStart, int listPlace);  // a file of this machine
+    engine::Task<void> LoadSongFromURL(std::string path, bool autoStart, int listPlace);  // a file on this machine
 
     void OnAwake() override;
     void OnEnable() override;
@@ -109,9 +109,9 @@ private:
     engine::Event<Jukebox&, const JukeBoxArgs&> songChanged_;
     engine::Operation clipHandle_;  // of the song that plays
     int loadGeneration_ = 0;        // a load that ends under another one comes too late
-    bool goesOn_ = false;           // another song follows this one
+    bool goesOn_ = false;           // go on with the next song when this one ends
     int skipped_ = 0;               // songs in a row that had no clip
-    int played_ = 0;                // songs so far
+    int played_ = 0;                // how many songs have been played
     engine::Random chance_{0};      // of its own: what others draw must not depend on music
 };
 

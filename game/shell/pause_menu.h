@@ -22,7 +22,7 @@ using PauseMenuDelegate = std::function<void(PauseMenuAction)>;
 class UIPause final : public Menu {
 public:
     static bool IsPaused() { return isPaused_; }
-    static void SetPaused(bool);  // before there has been any menu, this is only remembered
+    static void SetPaused(bool);  // if there hasn't been a menu yet, it is only stored
     static void PauseWithoutMenu();
     static inline constinit engine::Event<bool> onPause;  // after everybody else has heard of it
 
@@ -32,7 +32,7 @@ public:
     // Whether a test drive leads back to the level editor. Set by that.
     static inline constinit bool (*fromEditor)() = nullptr;
 
-    // Without a menu these change nothing. Escape pauses only while there is a delegate.
+    // If there is no menu, these do nothing. Escape only pauses the game while there is a delegate.
     static void SetDelegate(PauseMenuDelegate, bool backToMenu = false);
     static void RemoveDelegate();
     static bool IsPausable() { return isPausable_; }
@@ -74,7 +74,7 @@ private:
     engine::Ref<Button> resume_, restart_, endRun_, options_, mainMenu_;
     engine::Ref<engine::ui::sprite::Picture> panel_, marker_;  // the marker frames the button that keys would choose
     engine::Ref<engine::ui::sprite::Label> padHints_;          // below the panel, for who holds a controller
-    std::vector<Button*> shownButtons_;                        // from the top
+    std::vector<Button*> shownButtons_;                        // from top to bottom
     int marked_ = 0;
     MenuKeys keys_;
     PauseMenuDelegate pauseDelegate_;

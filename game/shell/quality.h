@@ -27,7 +27,7 @@ ScaleQuality Scale();
 bool ResolutionEnabled();
 float ResolutionValue();  // a slider: 0 is a quarter of the window's height, from 0.75 on it is all of it
 int MaxScreenHeight();
-void RestoreFullScreen();  // as it was in the last run, and remembers it from now on
+void RestoreFullScreen();  // restores the mode of the last run, and stores changes from now on
 
 void SetDetail(DetailQuality);
 void SetShadow(ShadowQuality);
@@ -38,7 +38,7 @@ void SetResolutionValue(float);
 
 void Apply();
 inline constinit engine::Event<> OnDetailApplied;
-void Apply(DetailQuality, ShadowQuality, TextureQuality, float resolutionValue);  // below 0: the size stays
+void Apply(DetailQuality, ShadowQuality, TextureQuality, float resolutionValue);  // a resolution below 0 isn't applied
 
 float DefaultWidth();  // of the window, pixels
 float DefaultHeight();

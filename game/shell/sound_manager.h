@@ -63,7 +63,8 @@ private:
     static void Save();
     void LoadVolumes();
     void MakeSources();
-    int GetRandom(const std::vector<SoundClip>&, int last);  // one that rests, and not the last; -1: none was found
+    // A clip that isn't playing, and not the last one; -1: there is none
+    int GetRandom(const std::vector<SoundClip>&, int last);
     void PlayAny(const std::vector<SoundClip>&, engine::Vec3 at);
 
     static inline float soundVolume_ = 1, musicVolume_ = 1;

@@ -13,7 +13,7 @@ namespace game {
 enum class TimerFormat { MMSSmm = 0, MMSS = 1, SSmm = 2, SSmmm = 3, SSmmDot = 4, SSmmmDot = 5, SmmmDot = 6 };
 enum class UITimerEventEnum { Started = 0, Stopped = 1, Paused = 2 };
 
-// A clock on the screen, drawn by the label on its own object.
+// A clock on the screen, shown by the label on its own object.
 class UITimer : public Menu {
 public:
     engine::Event<UITimerEventEnum> timerEvent;
@@ -23,12 +23,12 @@ public:
     virtual void StopTimer() {}
     virtual void PauseTimer() {}
     virtual void ResumeTimer() {}
-    virtual void ManualUpdate() {}  // each frame, for those that Generator::Timers made
+    virtual void ManualUpdate() {}  // called each frame for timers that Generator::Timers has made
 
     bool Stopped() const { return stopped_; }
     engine::ui::sprite::Label* TimerText() const { return timerText_.Get(); }
 
-    void OnAwake() override;  // it is not among the menus that are known by name
+    void OnAwake() override;  // does nothing, so that the timer isn't one of the menus that are found by name
     static void Describe(engine::Type<UITimer>&);
 
 protected:
@@ -43,7 +43,7 @@ public:
 
     static UITimerCountDown* Instance() { return instance_.Get(); }  // the newest; nullptr: there is none
 
-    void StartTimer(int seconds, bool useRealTime) override;  // a paused one starts when it is resumed
+    void StartTimer(int seconds, bool useRealTime) override;  // a paused timer starts when it is resumed
     void StopTimer() override;
     void PauseTimer() override;
     void ResumeTimer() override;
@@ -59,7 +59,7 @@ public:
     int TargetTime() const { return targetTime_; }    // seconds
     int CurrentTime() const { return currentTime_; }  // whole seconds left, rounded up; -1 at the end
     float CurrentTimeFloat() const { return currentTimeFloat_; }
-    int ElapsedTime() const;  // of game time
+    int ElapsedTime() const;  // in game time
     double startedTime = 0;   // moved on by each pause
 
     void OnAwake() override;
@@ -83,7 +83,7 @@ private:
 // A stopwatch of game time.
 class UITimerCountUp final : public UITimer {
 public:
-    void StartTimer(int maxSeconds, bool) override;  // 0: it goes on until it is stopped
+    void StartTimer(int maxSeconds, bool) override;  // 0: no limit; it runs until it is stopped
     void StopTimer() override { stopped_ = true; }
 
     float CurrentTime() const { return currentTime_; }  // seconds

@@ -238,7 +238,7 @@ export class Games {
         }
     }
 
-    // Whoever has had the most kept, of that address or of all, loses it.
+    // Forgets the files of the game that has had the most kept: first among those at the sender's address, then among all.
     makeRoom(sender) {
         sender.unreckoned = 0
         const sizes = [...this.all.values()].map(game => ({ game, letters: game.letters })).sort((a, b) => b.letters - a.letters)

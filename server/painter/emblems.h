@@ -8,7 +8,8 @@
 
 namespace game::painter {
 
-// A silhouette as distances, so that it has any size, and outlines of any width. `emblems.txt` holds them.
+// A silhouette, stored as distances to its edge, so that it can be drawn in any size and with outlines of any width.
+// `emblems.txt` contains them.
 class Emblem {
 public:
     // From -0.5 to 0.5 each way, y up; what looks aside looks along x. Negative inside, in the same units.

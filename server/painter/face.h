@@ -7,7 +7,7 @@
 
 namespace game::painter {
 
-// A truck's body as one sees it from beside it, from above, or from before or behind it.
+// The side from which a truck's body is seen: from left or right, from above, from the front or the back.
 enum class Face { Sides, Top, Front, Tail };
 inline constexpr std::string_view kFaceNames[] = {"sides", "top", "front", "tail"};  // as recipes name them: on=top
 
@@ -18,14 +18,14 @@ inline Face FaceNamed(std::string_view name) {
     return Face::Sides;
 }
 
-// What belongs to it; the same borders as those of the panels that players tap.
+// The face that a surface with this normal belongs to. The borders are the same as for the panels that players tap.
 inline Face FaceOf(engine::Vec3 normal) {
     if (std::fabs(normal.x) > 0.6f) return Face::Sides;
     if (normal.y > 0.35f || std::fabs(normal.z) < 0.5f) return Face::Top;
     return normal.z > 0 ? Face::Front : Face::Tail;
 }
 
-// What can be seen of a picture that lies on it: round edges are within.
+// Whether a picture on this face covers a surface with this normal. It includes round edges.
 inline bool Shows(Face face, engine::Vec3 normal) {
     switch (face) {
         case Face::Sides: return std::fabs(normal.x) > 0.35f;

@@ -20,14 +20,14 @@ struct Stroke {
     static void Describe(engine::Type<Stroke>&);
 };
 
-// What the backend asks for, as JSON.
+// A request of the backend, given as JSON.
 struct Job {
-    std::string kind = {};                  // livery, flag, logo, poster, tyres, texture or sign
-    std::string prompt = {}, type = {};     // text, design or character
-    std::string name = {};                  // of the truck or the league
-    std::string place = {};                 // where a truck's name goes, in words: bonnet, roof, tail; else its sides
-    std::string style = {};                 // chosen beside the prompt: more words
-    std::string body = {};                  // of a livery: the truck recipe without its ending
+    std::string kind = {};               // livery, flag, logo, poster, tyres, texture or sign
+    std::string prompt = {}, type = {};  // text, design or character
+    std::string name = {};               // of the truck or the league
+    std::string place = {};  // where a truck's name is painted, in words: bonnet, roof or tail; anything else: its sides
+    std::string style = {};  // chosen beside the prompt: more words
+    std::string body = {};   // of a livery: the truck recipe without its ending
     std::vector<std::string> without = {};  // what the paint of that body leaves out: see content/make/features.h
     int seed = 1, width = 1024, height = 1024;
     float creativity = 1;        // below 0.5 equal words give equal pictures; from 1.2 to 2 more is painted than was said

@@ -16,7 +16,8 @@ struct Region {
     engine::Vec2 room{0.9f, 0.9f};  // its width and height as one reads
 };
 
-// What is marked on a square texture; little that lies astray doesn't count. The usual place if it is nothing.
+// The region that is marked on a square texture. Small marks elsewhere are ignored. If nothing is marked, it is the usual
+// place.
 Region RegionOf(const std::vector<float>& mask, const engine::MeshData& shell);
 
 // Where a player has led the brush. Its width alone would tell less: it also touches what lies beside that place on the

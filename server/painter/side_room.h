@@ -16,16 +16,16 @@ public:
     };
     // The largest place that is `wide` times as wide as high, between two points along the body.
     Place Take(float wide, float most, float from = -3, float to = 3);
-    void Cover(engine::Vec2 middle, engine::Vec2 size);  // something lies there already
+    void Cover(engine::Vec2 middle, engine::Vec2 size);  // call it for areas that are taken already
 
 private:
     static constexpr float kCell = 0.04f, kBack = -3, kLow = -0.4f;
     static constexpr int kLong = 150, kHigh = 64;
 
     void Close(int left, int low, int right, int high);
-    int Blocked(int left, int low, int right, int high) const;  // cells between them
+    int Blocked(int left, int low, int right, int high) const;  // how many cells in this area are blocked
 
-    std::vector<int> sums_;  // of blocked cells, from the lower left
+    std::vector<int> sums_;  // for each cell, how many are blocked from the lower left up to it
 };
 
 }  // namespace game::painter

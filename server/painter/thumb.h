@@ -4,7 +4,8 @@
 
 namespace game::painter {
 
-// What lists show of a picture: paint on its truck, a flag's front, and anything else as it is.
+// The preview picture for lists: for paint, a truck that wears it; for a flag, its front; for anything else, the picture
+// itself.
 engine::Image ThumbOf(const Job&, const engine::Image& picture);
 
 }  // namespace game::painter

@@ -85,7 +85,7 @@ inline constexpr Pattern kPatterns[] = {
 };
 
 inline constexpr Theme kThemes[] = {
-    // Things whose look everybody knows. Their patterns belong to them.
+    // Things that everybody knows by their colours and pattern.
     {" watermelon watermelons melon ", 0xe8334a, 0x1f7a34, 0xe6f2c4, 0xffffff, "slice", true},
     {" strawberry strawberries ", 0xd4182a, 0xffe08a, 0x2f9a3a, 0xffffff, "dots", true},
     {" pizza pizzas pepperoni ", 0xf7bd3c, 0xb8201a, 0x17351a, 0xfff4d0, "dots", true},
@@ -126,7 +126,7 @@ inline constexpr Theme kThemes[] = {
     {" tiger lion savanna ", 0xf08a1a, 0x140d08, 0xf6ecd4, 0xfff0cf, "pelt"},
     {" zebra panda cow penguin dalmatian ", 0xf2f3f4, 0x101114, 0xd0141c, 0xffffff, "pelt"},
     {" police cop sheriff ", 0x0f1115, 0xf4f5f6, 0x1658c8, 0xffd21c, "panel"},
-    // What follows is for prompts that name none of these.
+    // The rest is for prompts that name none of these.
     {"", 0x12161d, 0xd0141c, 0xf4f5f6, 0xffd21c, ""},
     {"", 0x102a5a, 0xf47a12, 0xf4f5f6, 0xffe27a, ""},
     {"", 0x1c1030, 0x22cbd8, 0xff2fb0, 0xf4f5f6, ""},
@@ -151,12 +151,12 @@ inline constexpr PartWords kParts[] = {{" bonnet hood ", "bonnet"},
                                        {" roof top above ", "roof"},
                                        {" doors door ", "doors"},
                                        {" sides side flanks flank ", "sides"},
-                                       {" fenders fender mudguards mudguard ", "fenders"},  // and "wings", sometimes
+                                       {" fenders fender mudguards mudguard ", "fenders"},  // also "wings" in some prompts
                                        {" grille grill radiator front ", "front"},
                                        {" tailgate rear back ", "tail"},
                                        {" sills sill bottom below underneath ", "sills"}};
 
-// Cars have wings in Britain. With one of these words beside them, they are those of an angel or a bird.
+// In Britain, cars have wings. Next to one of these words, wings are those of an angel or a bird.
 inline constexpr std::string_view kFlying =
     " angel angelic bird eagle hawk falcon raven crow owl bat feather feathered dragon wyvern griffin butterfly fairy "
     "pegasus phoenix devil demon heart flying spread pair huge giant big ";
@@ -181,7 +181,7 @@ inline constexpr std::string_view kLinks =
     " number a an any the and or of in at to by for its his her my your some very big small huge little left right upper "
     "lower shiny glossy matt matte metallic polished coloured colored painted , ";
 
-// Between a thing and a colour of its own that stands behind it: "the roof should be in white"
+// Words between a thing and its colour, if the colour comes second: "the roof should be in white"
 inline constexpr std::string_view kBehind =
     " in is are be should must which that painted coloured colored all else bright shiny glossy matt "
     "matte metallic polished : ";
@@ -189,7 +189,7 @@ inline constexpr std::string_view kBehind =
 inline constexpr std::string_view kEnds =
     " , and or with has having but except on over in at to from of for by while please paint the a an its ";
 
-// What people say around what they want to see
+// Words around those that say what players want to see
 inline constexpr std::string_view kTalk =
     " i'm i me we us you he she they them this these that those there here it's want wants wanted would could can will like "
     "love please make makes made give gives put get let do does need needs not nice cool great awesome amazing beautiful "
@@ -199,7 +199,7 @@ inline constexpr std::string_view kTalk =
     "through "
     "away off into onto about than then but if when where what who how why dark deep light pale pastel bright without ";
 
-// Words that change something, or call for nothing
+// Words that have a meaning, or need none
 inline constexpr std::string_view kUnderstood[] = {kGround, kVehicles, kFlying, kHide,      kAnew,  kUnpainted,
                                                    kCoat,   kHalves,   kPlain,  kLettering, kLinks, kBehind,
                                                    kEnds,   kMatt,     kShiny,  kWorn,      kDirty, kTalk};

@@ -23,7 +23,8 @@ namespace game {
 
 // ---- Time passes
 
-inline std::function<bool(const std::string& button)> agrees;  // with the question that has this button. None: with all
+// Decides whether the player agrees to the question with this button. None: always
+inline std::function<bool(const std::string& button)> agrees;
 
 inline void PassFrame() {
     using namespace engine;
@@ -49,8 +50,8 @@ template <class T> T AwaitInFrames(engine::Task<T> task) {
     return std::move(result).value();
 }
 
-// What several players stand on in a month: worlds, leagues and runs on each other's levels. Whatever one of them does with their own
-// things, the others find theirs as they were.
+// Things that several players share during a month: worlds, leagues, and runs on each other's levels. Whatever players do
+// with their own things, those of others must stay as they are.
 class SharedThings {
 public:
     explicit SharedThings(engine::Random& chance) : chance_(chance) {}
@@ -93,7 +94,7 @@ private:
     void CheckWorld(const World&, int user);
 
     engine::Random& chance_;
-    std::set<std::string> levels_;  // in the store, and not deleted
+    std::set<std::string> levels_;  // levels that are in the store
     std::vector<Run> runs_;
     std::vector<World> worlds_;
     std::vector<League> leagues_;

@@ -29,14 +29,14 @@ public:
 
     // What stands in the way; nullptr: nothing. Close before the point, such as the ground below a tyre, doesn't count.
     const engine::SceneObject* Hider(Vec3 eye, Vec3 point) const;
-    // What a place is inside of: something solid, a truck, or the ground above it. nullptr: nothing.
+    // The object that contains this point: something solid, a truck, or the ground above it. nullptr: none.
     const engine::SceneObject* Holder(Vec3 eye) const;
 
 private:
     struct Copy {
         engine::Ref<engine::Renderer> of;
         bool isGround;
-        bool opensNearby;  // its shader cuts it away round the camera
+        bool opensNearby;  // the shader makes it transparent near the camera
     };
     struct Face {
         Vec3 point, normal;
@@ -48,7 +48,7 @@ private:
     const engine::SceneObject* GroundAbove(Vec3 eye) const;
     void Add(engine::Renderer&);
     Face Described(const engine::Hit&, Vec3 way) const;
-    template <class F> void Pass(Vec3 eye, Vec3 way, float length, F each) const;  // until `each` says true
+    template <class F> void Pass(Vec3 eye, Vec3 way, float length, F each) const;  // goes on until `each` returns true
 
     std::map<const engine::Collider*, Copy> copies_;
     std::vector<engine::Ref<engine::Object>> objects_;

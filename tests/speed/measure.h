@@ -13,7 +13,7 @@ double Cpu();   // seconds of this process, all threads
 double Wall();  // seconds
 double Median(int runs, const std::function<double()>& measure);
 
-// One line of the table: what it is today, and what is wanted.
+// Prints one line of the table: the measured value, and the one that we want.
 void Say(std::string_view work, double today, double wanted, std::string_view unit);
 
 // A game without a window, whose frames are stepped by hand. One for each process.
@@ -31,7 +31,7 @@ private:
     std::string folder_;
 };
 
-// What can be measured, by the name that tools/speed takes.
+// The measurements, by the names that tools/speed takes.
 void Race();
 void Replay();
 void Picture();

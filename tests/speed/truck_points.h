@@ -29,8 +29,9 @@ public:
     Places At(engine::Vec3 position, engine::Quat) const;  // of the truck, as it was at first
 
     struct Sight {
-        float share = 0;                             // of the truck that the picture shows
-        const engine::SceneObject* hider = nullptr;  // of the rest, or a part of it; nullptr: the picture's edge cuts it off
+        float share = 0;  // of the truck that the picture shows
+        // What hides the rest, or a part of it; nullptr: the edge of the picture does
+        const engine::SceneObject* hider = nullptr;
     };
     static Sight InSight(const engine::Camera&, const Places&, const DrawnLevel&);
 

@@ -121,7 +121,7 @@ GroundMesh MakeGround(const Terrain& terrain) { return Halver(terrain).Run(); }
 std::vector<engine::MeshData> Tiles(const engine::MeshData& ground, float size) {
     struct Tile {
         engine::MeshData mesh;
-        std::map<uint32_t, uint32_t> corners;  // by their place in the ground
+        std::map<uint32_t, uint32_t> corners;  // index of each corner, by its index in the ground
     };
     std::map<std::pair<int, int>, Tile> tiles;
     for (std::size_t i = 0; i < ground.indices.size(); i += 3) {

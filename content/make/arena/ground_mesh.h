@@ -9,11 +9,11 @@ namespace game::make {
 struct GroundMesh {
     engine::MeshData touched;  // within the barriers, what trucks drive on: without normals and uv
     engine::MeshData arena;    // the same triangles, as they are drawn
-    engine::MeshData land;     // around it
+    engine::MeshData land;     // the land around the arena
 };
 GroundMesh MakeGround(const Terrain&);
 
-// The same triangles in squares of this size, so that a camera, or a shadow, needs only some of them.
+// Cuts the ground into squares of this size, so that a camera or a shadow needs only some of them.
 std::vector<engine::MeshData> Tiles(const engine::MeshData& ground, float size);
 
 }  // namespace game::make

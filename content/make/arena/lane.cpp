@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kRunIn = 14, kRunOut = 40;  // metres before the start and behind the finish
 
-// Metres that a truck covers in so many seconds from rest.
+// How many metres a truck covers from rest in this time.
 float Reach(float seconds) { return 26 * (seconds - 3.6f * (1 - std::exp(-seconds / 3.6f))); }
 
 std::vector<Vec2> Corners(std::string_view shape) {

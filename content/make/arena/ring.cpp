@@ -16,7 +16,7 @@ struct Side {
     Vec2 middle, inwards;
     float half;
 
-    Vec2 Right() const { return {-inwards.y, inwards.x}; }  // for who looks at it from the arena
+    Vec2 Right() const { return {-inwards.y, inwards.x}; }  // to the right, seen from the arena
     Vec2 At(float right, float back = 0) const { return middle + Right() * right - inwards * back; }
 };
 
@@ -77,7 +77,7 @@ void AddRail(Vec3 left, Vec3 right, Vec3 out, Builder& b) {
 
 // The way behind the barrier. It covers where the arena's ground ends in triangles.
 void AddWay(const Site& site, const Side& side, Builder& b) {
-    constexpr float kAboveGround = 0.3f;                            // which is coarse there
+    constexpr float kAboveGround = 0.3f;                            // enough to stay above the coarse ground there
     const float half = side.half + (side.number < 2 ? kApron : 0);  // round the corners
     const int pieces = int(std::round(2 * half / kPanel));
     b.colour = {0.19f, 0.19f, 0.2f, 0.1f};
@@ -89,7 +89,7 @@ void AddWay(const Site& site, const Side& side, Builder& b) {
     }
 }
 
-// Where no stand is behind it, it has boards and `flags`.
+// Where there is no stand behind the barrier, it has boards and `flags`.
 void AddBarrier(Site& site, const Side& side, Builder* flags, Builder& b) {
     const int panels = int(std::round(2 * side.half / kPanel));
     const Vec3 up = Vec3::Up() * kBarrier, down = Vec3::Up() * -2, back = Vec3{side.inwards.x, 0, side.inwards.y} * -0.6f;

@@ -76,7 +76,7 @@ private:
         }
     }
 
-    // That of the land's first picture.
+    // The colour of the land's first picture.
     Colour LandColour() const {
         for (const Node& line : ReadRecipe("Ground/" + site_.theme.land[0] + ".picture").children)
             if (line.word == "fill") return ReadColour(line, 0, 0);

@@ -21,7 +21,7 @@ struct Site {
     const Theme& theme;
     const Terrain& terrain;
     Palette palette;       // with the arena's own colours, "first" and "second"
-    float floodlight = 0;  // how strong its towers shine at this hour
+    float floodlight = 0;  // how brightly the arena's towers shine at this hour
     std::string scene = {};
     MadeFiles files = {};
 
@@ -34,7 +34,7 @@ struct Site {
     // names none. `level`: how far the lines are indented.
     std::string Drawn(const std::string& name, Builder&&, const std::string& material, int level = 0);
 
-    std::map<std::string, Node> props = {};  // those that were read
+    std::map<std::string, Node> props = {};  // recipes of props that were read already
 };
 
 }  // namespace game::make

@@ -13,15 +13,15 @@ constexpr float kStrip = 16, kPerson = 1.58f;  // metres that the picture of the
 constexpr float kHidden = 0.25f;               // share of a person that the row before him covers
 constexpr float kAisle = 1.1f;                 // between blocks of seats
 constexpr float kBoard = 1.8f;                 // high
-constexpr int kSigns = 16;                     // in their picture
+constexpr int kSigns = 16;                     // number of signs in their picture
 constexpr Colour kConcrete{0.5f, 0.5f, 0.5f, 0.15f}, kSeats{0.13f, 0.14f, 0.18f, 0.1f}, kDark{0.16f, 0.17f, 0.21f, 0.3f},
     kSteel{0.72f, 0.73f, 0.76f, 0.6f};
 
-// Its first row lies so far back and up from the stations.
+// The first row is this far behind and above the stations.
 struct Tier {
     Vec2 first;
     int rows;
-    float light;  // that reaches its last row
+    float light;  // how much light reaches the last row
     Vec2 Row(int row) const { return first + Vec2{kDeep, kHigh} * float(row); }
 };
 
@@ -57,7 +57,7 @@ public:
     }
 
 private:
-    // From one line along the block to another: back, up.
+    // Adds a strip along the block, between two lines. x is the distance back, y the height.
     void Band(Vec2 from, Vec2 to, Colour colour) {
         b_.colour = colour;
         b_.Face(left_.At(from.x, from.y), left_.At(to.x, to.y), right_.At(to.x, to.y), right_.At(from.x, from.y));

@@ -13,7 +13,7 @@ struct Station {
     Vec3 At(float back, float up) const { return foot - inwards * back + Vec3::Up() * up; }
 };
 
-// Seats on steps, and who sits there. Its stations follow each other from the left to the right, as the arena sees them.
+// Rows of seats on steps, with spectators. The stations follow each other from left to right, as seen from the arena.
 struct Stand {
     std::span<const Station> stations;
     int rows = 10, upperRows = 0;  // an upper tier has a roof

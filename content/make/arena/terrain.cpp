@@ -13,7 +13,7 @@ constexpr float kShoulder = 16;    // how far from the lane's middle it shapes t
 constexpr float kWheel = 1.35f;    // from the middle of a truck
 constexpr float kRunUp = 30;       // to a ramp
 constexpr float kSteepest = 1.1f;  // metres a metre: earth that is steeper slides down
-constexpr float kLip = 0.82f;      // its angle
+constexpr float kLip = 0.82f;      // the angle at which a ramp ends, in radians
 
 }  // namespace
 
@@ -68,7 +68,7 @@ float Terrain::Relief::Depth(Vec2 p) const {
     return std::min((1 - c) * half.x, (1 - std::fabs(a)) * half.y);
 }
 
-// What a driver must see from afar: the faces that launch him.
+// Paint that drivers must see from afar: the steep faces of jumps.
 float Terrain::Relief::IntoPaint(Vec2 p) const {
     const auto [c, a] = Within(p);
     const auto between = [&](float from, float value, float to) { return std::min(value - from, to - value) * half.y; };
@@ -128,7 +128,7 @@ void Terrain::StampLane() {
     }
 }
 
-// Of those who drove here before: up to each ramp, and in donuts. 0 to 1.
+// Tracks of earlier drivers, up to each ramp and in donuts. 0 to 1.
 float Terrain::TyreMarks(Vec2 p) const {
     if (std::fabs(p.x) > inside_.x || std::fabs(p.y) > inside_.y) return 0;
     const auto pair = [](float aside) { return Step(0.95f, 0.3f, std::fabs(std::fabs(aside) - kWheel)); };
@@ -225,7 +225,7 @@ void Terrain::ShadeHollows() {
         }
 }
 
-// What slides down lies at the foot of a slope, so edges stay where they are.
+// Earth that slides down stays at the foot of a slope, so that edges stay where they are.
 void Terrain::Slide() {
     const auto heap = [&](int x, int z, int dx, int dz) {
         if (x + dx < 0 || x + dx > kCells || z + dz < 0 || z + dz > kCells) return;

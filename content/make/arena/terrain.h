@@ -24,14 +24,14 @@ public:
     // `inside`: half the size of the arena. Around it the land goes on; `hills` tells how high.
     Terrain(const Lane&, Vec2 inside, int seed, float hills, bool seaInTheSouth);
 
-    // Of lines such as:
+    // Reads lines such as:
     //     jump 0.3 height=2.4 length=16            across the lane, at a share of its length
     //     whoops 0.5 count=5 height=0.7 step=7     the same, several low ones
     //     table 0,0 turn=90 size=16,36 height=4.5  flat on top; also: kicker, flip, mound, pyramid, wall
     // False: the line is none of these.
     bool Add(const Node& line);
 
-    // Under something that stands there. Its size is across, along.
+    // The ground under a thing. `size`: its width and length
     void Darken(Vec2 at, Vec2 forward, Vec2 size);
     void Flatten(Vec2 at, Vec2 forward, Vec2 size);
 
@@ -41,7 +41,7 @@ public:
     float Cell() const { return cell_; }  // metres
     Spot At(int x, int z) const { return spots_[std::size_t(z) * (kCells + 1) + x]; }
     Vec2 PlaceOf(int x, int z) const { return Vec2{float(x) - kCells / 2, float(z) - kCells / 2} * cell_; }
-    Spot At(Vec2) const;  // in between
+    Spot At(Vec2) const;  // interpolated between the cells
     float Height(Vec2 at) const { return At(at).height; }
 
     Vec2 Inside() const { return inside_; }
@@ -59,7 +59,7 @@ private:
         float HeightAt(Vec2) const;
         float IntoPaint(Vec2) const;  // metres from the rim of what is painted; negative outside
     };
-    struct Track {  // what the lane means for a place
+    struct Track {  // the lane near a place
         float aside = 1e9f, along = 0, bend = 0;
     };
 

@@ -19,7 +19,7 @@ struct Crossing {
 class Tracer {
 public:
     explicit Tracer(const Contour& c) : c_(c), h_(c.cell) {
-        // The first cells lie astride the middle, so their points do too.
+        // The first cells are centred on the middle plane, so that their points lie on it.
         low_ = {-h_ / 2, c.box.Min().y, c.box.Min().z};
         const Vec3 size = c.box.Max() - low_;
         for (int axis = 0; axis < 3; axis++) count_[axis] = int(std::ceil((&size.x)[axis] / h_)) / kBlock * kBlock + kBlock;

@@ -11,7 +11,7 @@ Vec3 RoofPlace(const Shape&);
 
 struct TarpSheet {
     Vec3 middle;
-    engine::MeshData mesh;  // around that
+    engine::MeshData mesh;  // its positions are relative to `middle`
 };
 TarpSheet DrapeTarp(const Shape&);  // over its back, and across the bed of a pickup
 

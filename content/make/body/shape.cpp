@@ -9,7 +9,7 @@ namespace {
 
 using engine::kInfinity;
 
-// Both must hold; their common edge gets a radius.
+// Combines two shapes where both are solid, and rounds the edge between them.
 float RoundedAnd(float a, float b, float radius) {
     const Vec2 over{std::max(radius + a, 0.f), std::max(radius + b, 0.f)};
     return std::min(-radius, std::max(a, b)) + Length(over);

@@ -16,7 +16,7 @@ using engine::Vec3;
 using Outline = std::vector<Vec2>;             // a closed line
 float DistanceTo(const Outline&, Vec2 point);  // negative inside
 
-// One solid. All stand on both sides of the truck.
+// One solid of the body. Each stands on both sides of the truck.
 struct Solid {
     enum class Kind {
         Block,  // what its outlines leave of an endless box
@@ -35,7 +35,7 @@ struct Solid {
     Use use = Use::Add;
     Outline side{}, top{}, front{};  // of a block. Points are z,y  z,x  x,y
     float round = 0.06f;             // of the edges where outlines meet
-    float blend = 0.03f;             // how far it flows into what is there already
+    float blend = 0.03f;             // how smoothly it blends into the solids before it
     Vec3 from{}, to{};               // centre and half size; or the centres of both balls
     float fromRadius = 0, toRadius = 0;
 
@@ -44,23 +44,23 @@ struct Solid {
 
 class Shape {
 public:
-    // Of the lines `block`, `ball`, `box` and `horn`; others are left to others.
+    // Reads the lines `block`, `ball`, `box` and `horn`, and ignores all others.
     static void Read(const Node& line, std::vector<Solid>& into);
 
     explicit Shape(std::vector<Solid>);
 
-    float Skin(Vec3) const;     // of the outside, as if nothing were cut
-    float Body(Vec3) const;     // of what is left
+    float Skin(Vec3) const;     // distance to the outer surface, without any cuts
+    float Body(Vec3) const;     // distance to what is left after the cuts
     float Glass(Vec3) const;    // of the panes, as if they filled the cab
     float Windows(Vec3) const;  // of the openings. Infinite: there are none
     bool OnPane(Vec3) const;    // a point of the glass lies on its outer side
 
-    // What the surface at this point was made by. Skin is Add.
+    // Which kind of solid made the surface at this point. Skin counts as Add.
     Solid::Use MadeBy(Vec3) const;
     Vec3 Normal(Vec3) const;                        // of the skin
     float Openness(Vec3 point, Vec3 normal) const;  // 0 in a crease to 1: how much light from all around gets there
 
-    engine::Bounds Box() const;  // with some room
+    engine::Bounds Box() const;  // the box around the shape, with some space to spare
 
 private:
     float Cuts(Vec3, float skin, Solid::Use&) const;

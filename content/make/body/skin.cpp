@@ -152,7 +152,7 @@ private:
         return Shaded(c, 0.5f + 0.5f * spot.openness);
     }
 
-    // Each round fills the texels beside those that were filled before.
+    // Each round fills the texels next to those that are filled already.
     void Spread(int rounds) {
         std::vector<std::pair<int, int>> rim, next;
         for (int y = 0; y < size_; y++)
@@ -194,7 +194,7 @@ private:
         return {size_, size_, engine::Format::Colour, {bytes.begin(), bytes.end()}};
     }
 
-    static constexpr int kWaiting = -2;  // its turn comes in the next round
+    static constexpr int kWaiting = -2;  // will be handled in the next round
 
     const Skin& skin_;
     const Shape& shape_;

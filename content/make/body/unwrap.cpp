@@ -62,7 +62,7 @@ private:
     void ChooseDirections() {
         normals_.resize(count_);
         directions_.resize(count_);
-        // The sides take what they can: most lettering stands there.
+        // Sides are preferred, since most lettering is there.
         static constexpr float kLiking[] = {1, 1, 0.9f, 0.9f, 0.95f, 0.95f};
         for (int t = 0; t < count_; t++) {
             normals_[t] = Normalise(Cross(Corner(t, 1) - Corner(t, 0), Corner(t, 2) - Corner(t, 0)));

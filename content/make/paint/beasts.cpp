@@ -1,4 +1,4 @@
-// What makes a body an animal.
+// Paint kinds for bodies that look like animals.
 
 #include "content/make/noise.h"
 #include "content/make/paint/paint.h"

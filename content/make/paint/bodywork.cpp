@@ -1,4 +1,4 @@
-// What every car shows: gaps between its panels, seals around the glass, and its years.
+// Paint kinds that every car has: gaps between panels, seals around the glass, and signs of age.
 
 #include "content/make/noise.h"
 #include "content/make/paint/paint.h"

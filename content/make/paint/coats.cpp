@@ -1,4 +1,4 @@
-// What covers a body as a whole, or in straight bounds.
+// Paint kinds that cover a whole body, or a part with straight edges.
 
 #include "content/make/noise.h"
 #include "content/make/paint/paint.h"

@@ -1,4 +1,4 @@
-// What a race team puts on a truck.
+// Paint kinds that a race team puts on a truck.
 
 #include <algorithm>
 
@@ -11,7 +11,7 @@ namespace {
 
 constexpr Colour kWhite{0.95f, 0.95f, 0.93f, 0.8f}, kBlack{0.07f, 0.08f, 0.1f, 0.8f};
 
-// Those of the arenas' boards; none of them exists.
+// Advertisers on the arenas' boards. None of them exists.
 constexpr struct {
     const char* name;
     Colour ground, ink;

@@ -20,7 +20,7 @@ struct Spot {
     Vec2 texel = {};  // its place on the texture, 0 to 1
 };
 
-// Lays itself over what is there. The alpha of a colour is its gloss.
+// Paints over the colour that is there. The alpha of a colour is its gloss.
 using Paint = std::function<void(const Spot&, Colour&)>;
 
 // Enters a kind of paint, by the word that begins its line in a recipe:

@@ -1,4 +1,4 @@
-// Figures that run along a body, the same on all trucks that wear them.
+// Patterns along a body. They are the same on all trucks that wear them.
 
 #include <algorithm>
 

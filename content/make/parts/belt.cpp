@@ -14,7 +14,7 @@ struct Station {
     Vec3 at, out;
 };
 
-// As the belt runs when the truck drives ahead; it ends where it begins.
+// The path of the belt, in the direction in which it runs when the truck drives forwards. It is closed.
 std::vector<Station> Course(const Belt& belt) {
     std::vector<Station> course;
     const auto around = [&](float side) {
@@ -37,7 +37,7 @@ std::vector<Station> Course(const Belt& belt) {
 
 void BuildBelt(const Belt& belt, Builder& b) {
     const std::vector<Station> course = Course(belt);
-    // Its cross-section, as x and the way out; each side of that is a strip.
+    // The cross-section as pairs of x and the distance outwards. Each of its sides becomes a strip.
     const float half = belt.width / 2;
     const Vec2 section[] = {{-half, 0}, {half, 0}, {half, -kThickness}, {-half, -kThickness}, {-half, 0}};
     for (int side = 0; side < 4; side++) {

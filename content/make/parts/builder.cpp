@@ -11,7 +11,7 @@ constexpr float kTurn = 6.2831853f;
 
 int SidesFor(float radius) { return std::clamp(int(7 + radius * 60), 8, 40); }
 
-// Two directions across this one.
+// Two directions at right angles to this one and to each other.
 std::pair<Vec3, Vec3> Across(Vec3 along) {
     const Vec3 u = Normalise(Cross(along, std::fabs(along.y) < 0.9f ? Vec3::Up() : Vec3::Right()));
     return {u, Cross(along, u)};
@@ -64,7 +64,7 @@ void Builder::Box(Vec3 centre, Vec3 half, float bevel) {
         Quad(at[axis][w], at[axis][w | u], at[axis][w | u | v], at[axis][w | v]);
         Quad(at[axis][0], at[axis][v], at[axis][u | v], at[axis][u]);
         if (bevel <= 0) continue;
-        // The four edges along this axis join the sides of the two others.
+        // The four edges along this axis connect the sides of the other two.
         const int a = (axis + 1) % 3, b = (axis + 2) % 3;
         for (int k = 0; k < 4; k++) {
             const int low = (k & 1 ? u : 0) | (k & 2 ? v : 0), high = low | w;
@@ -197,7 +197,7 @@ void Builder::Plate(const Outline& outline, float thickness) {
     const uint32_t front = uint32_t(mesh_.points.size());
     for (const float z : {-h, h})
         for (const Vec2 p : line) Corner({p.x, p.y, z}, {0, 0, z < 0 ? -1.f : 1.f});
-    // Cuts off one ear after the other.
+    // Triangulates the polygon by cutting off one corner after another.
     std::vector<int> rest(n);
     for (int i = 0; i < n; i++) rest[i] = i;
     const auto side = [](Vec2 a, Vec2 b, Vec2 c) { return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x); };
@@ -224,7 +224,7 @@ void Builder::BeginPart(std::string material) {
 Builder::Made Builder::Finish() && {
     Made made{std::move(mesh_), {}};
     if (!textured_) made.mesh.uv.clear();
-    // Pieces of one material that were begun apart come together again.
+    // Joins pieces of the same material that were begun separately.
     std::vector<uint32_t> ordered;
     begins_.push_back(int(made.mesh.indices.size()));
     for (std::size_t i = 0; i < materials_.size(); i++) {

@@ -30,7 +30,7 @@ public:
     void Coil(float length, float radius, float wire, float turns);  // along z
     void Plate(const Outline&, float thickness);                     // in the plane of x and y, to both sides of it
 
-    // For solids of other kinds: corners first, then triangles of them.
+    // For solids of other kinds: add the corners first, then triangles between them.
     uint32_t Corner(Vec3 point, Vec3 normal, Vec2 uv = {});
     void Triangle(uint32_t a, uint32_t b, uint32_t c);  // clockwise
     void Quad(uint32_t a, uint32_t b, uint32_t c, uint32_t d) { Triangle(a, b, c), Triangle(a, c, d); }

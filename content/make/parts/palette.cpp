@@ -16,13 +16,13 @@ Palette StandardPalette() {
         {"mane", {0.86f, 0.3f, 0.62f, 0.6f}},
         {"pipes", {0.8f, 0.81f, 0.84f, 1}},
         {"rims", {0.84f, 0.85f, 0.88f, 0.95f}},
-        {"ring", {0.84f, 0.85f, 0.88f, 0.95f}},  // that holds the tyre
+        {"ring", {0.84f, 0.85f, 0.88f, 0.95f}},  // the ring that holds the tyre
         {"rods", {0.82f, 0.83f, 0.86f, 0.9f}},
         {"scoop", {0.8f, 0.81f, 0.84f, 1}},
         {"shocks", {0.96f, 0.69f, 0.05f, 0.85f}},
         {"skin", {0.45f, 0.43f, 0.4f, 0.4f}},  // wings, where a body cannot have them
         {"spikes", {0.3f, 0.28f, 0.27f, 0.4f}},
-        {"tint", {0.3f, 0.42f, 0.2f, 0.2f}},    // of props, each time another
+        {"tint", {0.3f, 0.42f, 0.2f, 0.2f}},    // the tint of props; each prop sets its own
         {"wall", {0.84f, 0.84f, 0.81f, 0.3f}},  // barriers
     };
 }

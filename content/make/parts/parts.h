@@ -8,7 +8,7 @@
 
 namespace game::make {
 
-// Colours that a recipe names and whoever uses it decides: `paint frame`.
+// Colours that a recipe only names, as in `paint frame`. Whoever uses the recipe chooses them.
 using Palette = std::map<std::string, Colour, std::less<>>;
 
 // Builds what the lines say. Lengths in metres, turns in degrees; named values may be left out.
@@ -29,7 +29,7 @@ using Palette = std::map<std::string, Colour, std::less<>>;
 //     at 0,1,0 turn=0,90,0 size=1,1,1   mirror (also at -x)   row 5 step=0,0,0.2   ring 8 axis=0,0,1
 void BuildParts(const std::vector<Node>& lines, Builder&, const Palette& = {});
 
-// Wheels turn around y, and their outer side looks along it.
+// Wheels turn around y, and their outer side faces y.
 struct Tyre {
     float radius = 0.84f, width = 1.06f;
     int lugs = 17;          // on each side

@@ -14,9 +14,9 @@ Colour Lighter(Colour c, float by) { return {c.r * by, c.g * by, c.b * by, c.a};
 
 // Stones, or plates of mud: the cells around scattered points, on a grid that goes around.
 struct Cell {
-    float border;  // to the next one, in cells
+    float border;  // distance to the next cell's border, in cells
     int number;
-    Vec2 off;  // from its middle
+    Vec2 off;  // distance from the cell's middle
 };
 Cell FindCell(Vec2 at, int across, int seed) {
     const Vec2 q = at * float(across);
@@ -66,7 +66,7 @@ void Pebbles(const Node& line, Canvas& canvas) {
         const Cell cell = FindCell(at, across, seed);
         if (Dice(cell.number, seed, 3) > share) return;
         const float size = 0.08f + 0.2f * Dice(cell.number, seed, 4), inside = cell.border - size;
-        c = Lighter(c, 1 - 0.45f * Step(-0.16f, 0, inside));  // its shade
+        c = Lighter(c, 1 - 0.45f * Step(-0.16f, 0, inside));  // a shadow around the stone
         if (inside < 0) return;
         const float round = Step(0, 0.16f, inside), lit = 0.78f + 0.5f * (cell.off.y - cell.off.x) * (1 - 0.5f * round);
         const float height = Clamp01(c.a + 0.28f * round);
@@ -143,7 +143,7 @@ void Planks(const Node& line, Canvas& canvas) {
     });
 }
 
-// shift=0 lays them as tiles, one above the other.
+// With shift=0, the bricks are stacked like tiles, without an offset.
 void Bricks(const Node& line, Canvas& canvas) {
     const int across = line.At<int>(0), rows = line.Get("rows", 2 * across), seed = line.Get("seed", line.line);
     const Colour joint = ReadColour(line, 1);

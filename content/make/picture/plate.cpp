@@ -46,7 +46,7 @@ bool LayPlate(const Node& line, Canvas& canvas) {
     const Face face{{inset.x, inset.y + lip}, {size.x - inset.z, size.y - inset.w}, line.Get("cut", 0.f)};
     const Vec2 light = Normalise(Vec2{-0.35f, sunk ? -1.f : 1.f});
 
-    if (lip > 0)  // what is seen of its thickness
+    if (lip > 0)  // draws the visible side of its edge
         for (float down = lip; down > 0; down -= 1)
             canvas.Draw(Shaded(paint, down > lip - 2 ? 0.22f : 0.42f).WithAlpha(opacity),
                         [&](Vec2 p) { return face.Distance(p + Vec2{0, down}); });

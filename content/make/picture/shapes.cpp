@@ -23,7 +23,7 @@ float DistanceToStrokes(const Strokes& strokes, Vec2 p) {
     return nearest;
 }
 
-// Of closed strokes. One within another is a hole.
+// Whether the closed strokes contain the point. A stroke inside another is a hole.
 bool Encloses(const Strokes& strokes, Vec2 p) {
     bool inside = false;
     for (const std::vector<Vec2>& line : strokes)

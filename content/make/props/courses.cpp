@@ -22,7 +22,7 @@ public:
     struct Point {
         Vec3 place;
         Vec2 uv;
-        Vec3 normal = {};  // none: by its neighbours
+        Vec3 normal = {};  // zero: worked out from the neighbours
     };
     std::vector<std::vector<Point>> rows;
 
@@ -33,7 +33,7 @@ public:
             for (std::size_t j = 0; j < rows[i].size(); j++) {
                 const Point& p = rows[i][j];
                 const bool painted = std::min(p.uv.x, p.uv.y) >= 0 && std::max(p.uv.x, p.uv.y) <= 1;
-                b.colour = painted ? Colour{0.86f, 0.2f, 0.1f, 0.1f} : plain;  // only portraits show it
+                b.colour = painted ? Colour{0.86f, 0.2f, 0.1f, 0.1f} : plain;  // a colour that only shows on portraits
                 now.push_back(b.Corner(p.place, p.normal == Vec3{} ? NormalAt(i, j) : p.normal, p.uv));
                 if (i > 0 && j > 0) b.Quad(before[j - 1], now[j - 1], now[j], before[j]);
             }
@@ -62,7 +62,7 @@ std::vector<Vec2> TraceOutline(const Node& line) {
         const int steps = std::clamp(int(Distance(from, {to.x, to.y}) / kStep), 2, 20);
         for (int step = 1; step <= steps; step++) {
             const float t = float(step) / float(steps);
-            // A hollow way down is a take-off seen from its other side.
+            // A curve downwards is the same as a take-off, seen from the other side.
             const float rise = to.z == 0 ? Step(0, 1, t) : to.y > from.y ? std::pow(t, to.z) : 1 - std::pow(1 - t, to.z);
             outline.push_back({Lerp(from.x, to.x, t), Lerp(from.y, to.y, rise)});
         }

@@ -31,7 +31,7 @@ Builder::Made MakeShape(const std::vector<Node>& lines) {
         BuildShape(lines, tints, builder);
         return std::move(builder).Finish();
     };
-    // What is tinted shows by changing its colour: the first tint loses its red, the second its green.
+    // Tints are found by changing the colour: the first tint takes away red, the second green.
     Builder::Made made = with({});
     const std::vector<engine::Colour32> marked = with({{0, 1, 1}, {1, 0, 1}}).mesh.colours;
     for (std::size_t i = 0; i < marked.size(); i++)

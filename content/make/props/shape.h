@@ -17,8 +17,8 @@ struct Tints {
 // Adds the lines of a prop's shape: those of parts/parts.h, and of courses.h.
 void BuildShape(const std::vector<Node>& lines, const Tints&, Builder&);
 
-// The same as a mesh of its own. What takes a tint is white, and says so in its second texture place: x for the first, y for
-// the second.
+// Makes a mesh of these lines. Parts that can be tinted are white, and the second texture coordinates say so: x for the
+// first tint, y for the second.
 Builder::Made MakeShape(const std::vector<Node>& lines);
 
 }  // namespace game::make

@@ -6,7 +6,7 @@
 namespace game::make {
 namespace {
 
-constexpr float kOvertone = 2.76f;  // of a bar that is free at both ends
+constexpr float kOvertone = 2.76f;  // the overtone of a bar that is free at both ends
 
 void AddNote(Samples& sound, std::size_t first, float hertz, const Chime& chime) {
     Hiss hiss{int(first)};

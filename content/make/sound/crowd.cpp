@@ -7,7 +7,7 @@
 namespace game::make {
 namespace {
 
-// One voice: pulses of the cords through two resonances of the mouth, in shouts with pauses between them.
+// Adds one voice: pulses of the vocal cords, filtered by two resonances of the mouth, in shouts with pauses between them.
 void AddVoice(Samples& sound, const Crowd& crowd, int voice) {
     const int count = int(sound.size());
     const float pitch =
@@ -37,7 +37,7 @@ void AddVoice(Samples& sound, const Crowd& crowd, int voice) {
     }
 }
 
-// Hands, each pair with a pitch and a pace of its own.
+// Adds clapping hands. Each pair has its own pitch and speed.
 void AddClapping(Samples& sound, const Crowd& crowd) {
     for (int hands = 0; hands < crowd.voices; hands++) {
         const float every = 0.2f + 0.14f * Dice(hands, crowd.seed, 3), loud = 0.15f + 0.9f * std::pow(Dice(hands, 4), 3.f);
@@ -67,7 +67,7 @@ void AddWhistles(Samples& sound, const Crowd& crowd) {
     }
 }
 
-// It swells and dies away; both are shares of its length.
+// Fades the sound in and out. `rise` and `fall` are shares of its length.
 void Shape(Samples& sound, float rise, float fall, float loudness = 1) {
     for (std::size_t i = 0; i < sound.size(); i++) {
         const float share = float(i) / float(sound.size());

@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kShortBlast = 0.17f;  // seconds, with the pause after it
 
-// A reed that comes up to its pitch as the pressure builds.
+// Adds one blast of a horn. Its pitch rises as the pressure builds up.
 void AddBlast(Samples& sound, float from, float seconds, float hertz, const Horn& horn) {
     LowPass bell(horn.bright), wall(horn.bright), low(hertz / 2);
     float phase = 0;

@@ -43,7 +43,7 @@ private:
     float step_, damping_, low_ = 0, band_ = 0;
 };
 
-// What one ear gets of both exhausts.
+// The sound of both exhausts at one ear.
 class Ear {
 public:
     explicit Ear(float chest) : chest_(kHertz, 1), loudChest_(chest) {}

@@ -5,7 +5,7 @@
 
 #include "engine/core/bytes.h"
 
-// What all sounds are made of: one channel of floats, 48,000 a second.
+// The building blocks of all sounds: one channel of floats, 48,000 a second.
 namespace game::make {
 
 using Samples = std::vector<float>;

@@ -12,7 +12,7 @@ struct Motor {
     float idle = 1040;  // turns a minute
     int cylinders = 8;
     engine::Vec2 pipes{1.55f, 1.67f};  // metres
-    float chest = 0.4f;                // how much the body hums and roars along
+    float chest = 0.4f;                // how much the body of the horn hums along
     float lope = 0.6f;                 // how much it staggers at idle: 0 to 1
     float rough = 0.25f;               // how much one stroke differs from the next
     float knock = 0;                   // of fuel that burns by itself
@@ -20,7 +20,7 @@ struct Motor {
     int seed = 3;
 };
 
-// What it does while it is recorded: speed, as a multiple of idle, and load go from the first value to the second.
+// How the engine runs while it is recorded: speed, as a multiple of idle, and load go from the first value to the second.
 struct MotorRun {
     engine::Vec2 speed{1, 1}, load{0.1f, 0.1f};
     float seconds = 4;

@@ -19,7 +19,7 @@ cst_voice* register_cmu_us_slt(const char*);
 namespace game::make {
 namespace {
 
-std::mutex flite;  // it keeps its voices and its dictionary in globals
+std::mutex flite;  // needed since Flite keeps its voices and its dictionary in globals
 
 cst_voice& FindVoice(const std::string& name) {
     static const int started = flite_init();

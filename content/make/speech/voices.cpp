@@ -18,7 +18,7 @@ using engine::Type;
 
 constexpr float kPause = 0.16f;  // seconds between two lines
 
-// What matters here of the script.
+// The parts of the script that are needed here.
 struct SpokenLine {
     std::string speaker = "pbp", persona, text;
 

@@ -7,15 +7,15 @@
 
 namespace engine {
 
-// What a game and the referee of its tour tell each other between two frames.
+// A message between a game and the referee of its tour, sent between two frames.
 struct Note {
     enum class Kind {
-        Opened,  // by the game: a line to the relay
-        Closed,  // by the game: it has left this line. By the referee: the line is down
+        Opened,  // sent by the game: it opens a connection to the relay
+        Closed,  // from the game: it has closed this connection. From the referee: the connection is down
         Packet,
         Truth,   // what the others may check theirs against; from the referee with the player's number
         Frames,  // by the referee: how many have passed for the others, in `number`
-        Step,    // by the referee: begin this one
+        Step,    // from the referee: begin this step
         Done,    // by the game: the step has ended; with a text, it has failed
         End
     };
@@ -27,7 +27,7 @@ struct Note {
     Bytes bytes = {};
 };
 
-// One end of the way between them. Both block, since neither has anything else to do.
+// One end of the connection between a game and the referee. Reading blocks, since neither has anything else to do.
 class Post {
 public:
     explicit Post(int socket) : socket_(socket) {}

@@ -21,7 +21,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr int kFramesASecond = 60;
-constexpr int kSocket = 50;  // of a game, above all that it inherits
+constexpr int kSocket = 50;  // the number under which a game gets its socket, higher than those of other inherited files
 
 int NumberAfter(const std::string& line, const char* word) {
     int number = 0;
@@ -99,8 +99,9 @@ static double BusySeconds(int process) {
     std::ifstream stat(fmt::format("/proc/{}/stat", process));
     std::string text;
     std::getline(stat, text);
-    std::istringstream fields(text.substr(text.rfind(')') + 1));  // its name may hold blanks
-    constexpr int kBefore = 11;                                   // fields between the name and these two
+    // Starts after the program's name, which may contain blanks
+    std::istringstream fields(text.substr(text.rfind(')') + 1));
+    constexpr int kBefore = 11;  // fields between the name and these two
     for (int i = 0; i < kBefore; i++) fields >> text;
     double user = 0, system = 0;
     fields >> user >> system;

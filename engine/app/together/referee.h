@@ -26,10 +26,10 @@ public:
     bool Play();
 
 private:
-    struct End {  // of a line, at the relay
+    struct End {  // the relay's end of a connection
         int peer = 0;
         Lane up = {}, down = {};
-        bool left = false, closed = false;  // by the game; by the relay
+        bool left = false, closed = false;  // left: the game has closed it. closed: the relay has
         bool cut = false;                   // nothing arrives any more, and nobody is told
     };
     struct Player {
@@ -37,15 +37,15 @@ private:
         int process = 0;
         std::unique_ptr<Post> post = {};
         std::map<int, End> lines = {};
-        std::string step = {};  // to begin with the next frame
+        std::string step = {};  // the step that begins with the next frame
         bool busy = false;
         bool closing = false;   // the window: the player's game may end now
-        bool isKilled = false;  // by the tour
+        bool isKilled = false;  // the tour has killed this game
         int seen = 0;           // the last frame
-        int wakes = 0;          // until then the player gets none
+        int wakes = 0;          // the player's game stands still until this frame
         Bytes truth = {};
         std::size_t up = 0, down = 0;  // bytes of the player's packets since `countedFrom_`
-        double busySeconds = 0;        // of a core, until then
+        double busySeconds = 0;        // processor time that the game had used when counting began
     };
 
     bool PlayLines();
@@ -72,7 +72,7 @@ private:
     Lane::Quality quality_;
     std::minstd_rand random_{5};
     int frame_ = 0, lastPeer_ = 0, countedFrom_ = 0;
-    std::clock_t relaying_ = 0;  // of this program, since then
+    std::clock_t relaying_ = 0;  // processor time that relaying has taken since the last report
     RelayCore core_{*this};
 };
 

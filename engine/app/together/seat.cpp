@@ -49,7 +49,7 @@ Seat::Seat(int socket) : post_(socket) {
 }
 
 Seat::~Seat() {
-    post_.Send(notes_);  // its last words
+    post_.Send(notes_);  // sends the notes that are still waiting
     Line::standIn = {};
     current = nullptr;
 }

@@ -20,7 +20,8 @@ public:
     double NextFrame();  // tells what happened in the last one, and waits for the others. Gives the seconds since then
     Task<bool> Play(Path pictures);  // until the referee ends it. False: a step has failed
 
-    // For checks of what one player sees of another. `Shown` holds what each player's game said in the frame before.
+    // For checks of what one player sees of another. `Shown` holds what each player's game passed to `Show` in the frame
+    // before.
     static Seat* Current();  // nullptr: this game is alone
     void Show(Bytes truth) { truth_ = std::move(truth); }
     const std::map<int, Bytes>& Shown() const { return shown_; }

@@ -133,7 +133,7 @@ public:
         return Put(std::move(list));
     }
     bool parse_error(std::size_t at, const std::string&, const nlohmann::json::exception&) override {
-        error = "No JSON at byte " + std::to_string(at);  // without the text: it may hold secrets
+        error = "No JSON at byte " + std::to_string(at);  // doesn't quote the text, since it may contain secrets
         return false;
     }
 
@@ -160,7 +160,7 @@ private:
         return true;
     }
 
-    // Kinds that we do not know, and values that are damaged, stay maps.
+    // Converts maps with a known type. Unknown types and damaged values stay maps.
     Data Meant(Map map) {
         const std::string& type = map["__type"].Text();
         if (type == "Date") {

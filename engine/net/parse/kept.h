@@ -5,14 +5,14 @@
 
 namespace engine::Parse {
 
-// Values that outlive the program. A session token is among them, so the file is encrypted; its key lies beside it in one
-// that only this user may read. Damage costs the values, and is logged.
+// Values that outlive the program. They include a session token, so the file is encrypted; the key is in another file beside
+// it, which only this user may read. If the file is damaged, its values are lost, which is logged.
 class Kept {
 public:
     explicit Kept(Path file = {});  // empty: only in memory
 
     const Data& operator[](std::string_view key) const { return values_[key]; }
-    void Set(std::string key, Data);  // none removes it
+    void Set(std::string key, Data);  // an empty Data removes the key
 
 private:
     void Write() const;

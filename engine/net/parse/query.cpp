@@ -8,7 +8,7 @@
 namespace engine::Parse {
 namespace {
 
-// As a literal inside the backend's patterns, which \E would end.
+// Quotes a text for the backend's patterns. \E would end the quotes, so it is escaped.
 std::string Literally(std::string_view text) {
     std::string quoted = "\\Q";
     for (std::size_t end; (end = text.find("\\E")) != text.npos; text.remove_prefix(end + 2))

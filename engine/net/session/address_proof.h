@@ -12,12 +12,12 @@
 namespace engine::AddressProof {
 
 std::string_view Question();
-std::optional<uint32_t> ReadAnswer(std::string_view packet);  // nothing: it is something else
+std::optional<uint32_t> ReadAnswer(std::string_view packet);  // nothing: the packet is no such answer
 
 // For the relay. An `address` can be any text that identifies it, such as that of TextOf.
 std::string TextOf(uint32_t ipv4, uint16_t port);
 std::vector<char> Answer(std::string_view address);
-bool IsRight(uint32_t number, std::string_view address);  // for a minute at least
+bool IsRight(uint32_t number, std::string_view address);  // valid for at least a minute
 
 // Where a request to connect holds the number, as the library below sessions lays it out. nullptr: the packet is no such
 // request.

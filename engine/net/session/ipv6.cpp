@@ -20,7 +20,7 @@ constexpr std::chrono::seconds kSilent{30};  // the sessions themselves give up 
 
 using Room = std::array<char, kLongestDatagram>;
 
-// 127.0.0.1 and its like.
+// An address within this machine, such as 127.0.0.1.
 sockaddr_in Inside(uint32_t host, int port) {
     sockaddr_in address{};
     address.sin_family = AF_INET;
@@ -122,7 +122,8 @@ Ipv6Entrance::Guest* Ipv6Entrance::Welcome(const Address& from) {
     sockaddr_in6 address;
     std::memcpy(&address, from.data(), sizeof address);
     const std::string_view network(reinterpret_cast<const char*>(&address.sin6_addr), kNetwork);
-    const auto own = uint32_t(std::hash<std::string_view>()(network)) % 0xFF'FFFD + 2;  // neither 127.0.0.1 nor the last
+    // Avoids 127.0.0.1 and the last address
+    const auto own = uint32_t(std::hash<std::string_view>()(network)) % 0xFF'FFFD + 2;
     const auto isNeighbour = [own](const auto& entry) { return entry.second.host == own; };
     if (std::size_t(std::ranges::count_if(guests_, isNeighbour)) >= mostFromNetwork_) return nullptr;
     Socket inside = Open(AF_INET);

@@ -27,12 +27,12 @@ private:
     int handle_;
 };
 
-// From this machine to a host that has only an IPv6 address.
+// Carries packets from this machine to a host that has only an IPv6 address.
 class Ipv6Exit {
 public:
     static std::unique_ptr<Ipv6Exit> To(const std::string& host, int port);  // nullptr: there is no such host
 
-    int Port() const { return port_; }  // of 127.0.0.1: send there instead
+    int Port() const { return port_; }  // the port on 127.0.0.1 to send to instead of the IPv6 address
     void Carry();
 
 private:
@@ -53,7 +53,7 @@ public:
 private:
     using Address = std::array<unsigned char, 28>;  // a sockaddr_in6
     struct Guest {
-        uint32_t host;  // of this machine, that stands for the guest's network
+        uint32_t host;  // the address on this machine that stands for the guest's network
         uint16_t port;
         Socket inside;
         std::chrono::steady_clock::time_point heard;

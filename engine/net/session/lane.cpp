@@ -7,7 +7,7 @@ namespace engine {
 void Lane::Put(int frame, int channel, bool reliable, Span packet, const Quality& quality, std::minstd_rand& random) {
     const auto isLost = [&] { return int(random() % 100) < quality.lost; };
     int due = frame + quality.late + int(random() % unsigned(quality.later + 1));
-    // The sender repeats it when it was not confirmed in one and a half times there and back.
+    // The sender repeats a packet if it isn't confirmed within one and a half round trips.
     for (; isLost(); due += 3 * std::max(quality.late, 1))
         if (!reliable) return;
     int& freeFrom = freeFrom_[channel];

@@ -17,7 +17,7 @@ public:
     };
 
     void Put(int frame, int channel, bool reliable, Span packet, const Quality&, std::minstd_rand&);
-    std::optional<Line::Arrival> Take(int frame);  // nothing: no more until the next one
+    std::optional<Line::Arrival> Take(int frame);  // nothing: no more packets in this frame
     bool Empty() const { return waiting_.empty(); }
 
 private:
@@ -27,7 +27,8 @@ private:
     };
 
     std::deque<Packet> waiting_;  // as they were sent
-    int freeFrom_[2] = {};        // of each channel: none overtakes there
+    // For each channel, the first frame in which its next packet may arrive, since no packet overtakes another of its channel
+    int freeFrom_[2] = {};
 };
 
 }  // namespace engine

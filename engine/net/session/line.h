@@ -19,12 +19,13 @@ public:
 
     // "host:port"; empty: the relay inside this process, which is there while any line leads to it.
     static std::unique_ptr<Line> Open(const std::string& address);
-    static inline std::function<std::unique_ptr<Line>(const std::string& address)> standIn;  // for tests: opens them all
+    // For tests: if set, it makes all lines
+    static inline std::function<std::unique_ptr<Line>(const std::string& address)> standIn;
 
     virtual ~Line() = default;
     virtual void Send(int channel, bool reliable, Span packet) = 0;
     virtual std::optional<Arrival> Take() = 0;
-    virtual bool Lost() const = 0;  // and all that came before has been taken
+    virtual bool Lost() const = 0;  // true once the line is lost and all that had arrived before has been taken
 };
 
 }  // namespace engine

@@ -56,7 +56,8 @@ public:
     explicit Link(Sending send) : send_(std::move(send)) {}
 
     void Say(Topic, Writer body = {}, bool loose = false, NetworkId onlyWhileHeld = {});
-    void SayWithWords(Topic, Writer body, std::shared_ptr<const WordTable>);  // all of them, as they are when it is sent
+    // Adds all words of the table, as they are when the packet leaves
+    void SayWithWords(Topic, Writer body, std::shared_ptr<const WordTable>);
     void SayLastWords(std::shared_ptr<const WordTable>);  // of an object whose state soon goes this way no more
     void Withdraw(NetworkId);  // what was said only while its authority was held, and may not have arrived
     bool HasMessages() const { return !waiting_.empty(); }
@@ -64,11 +65,11 @@ public:
     // A packet: Begin, then Add for each object whose state goes this way, then Send. Versions must grow.
     void Begin(uint32_t version, int tick);
     void Add(const WordTable&);
-    void Send(bool isLast = false);  // no other will cover the last one
+    void Send(bool isLast = false);  // `isLast`: no later packet will confirm that this one has arrived
 
     // Reads the head of a packet, and gives its tick. Nothing: a newer one has been here already.
     std::optional<int> Open(Reader& packet);
-    std::optional<Message> Next(Reader& packet);  // those that are new
+    std::optional<Message> Next(Reader& packet);  // the packet's next message that hasn't arrived before
 
 private:
     struct Waiting {
@@ -90,11 +91,12 @@ private:
 
     Sending send_;
     std::vector<Waiting> waiting_;
-    std::vector<Repeated> repeated_;           // not confirmed yet
-    uint32_t lastNumber_ = 0, lastTaken_ = 0;  // of repeated messages: ours, theirs
+    std::vector<Repeated> repeated_;  // messages that are repeated until the other side confirms them
+    // Numbers of the last repeated message that we have sent, and that we have received
+    uint32_t lastNumber_ = 0, lastTaken_ = 0;
     std::vector<std::shared_ptr<const WordTable>> going_;
-    uint32_t version_ = 0, confirmed_ = 0;  // of ours
-    uint32_t heard_ = 0;                    // of theirs
+    uint32_t version_ = 0, confirmed_ = 0;  // the version of our state, and the last one that the other side has confirmed
+    uint32_t heard_ = 0;                    // the last version of the other side's state that has arrived
     int tick_ = 0;
     bool reliable_ = false;
     Writer packet_, scratch_;

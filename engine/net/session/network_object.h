@@ -15,8 +15,8 @@ public:
     NetworkId Id() const;             // none before the spawn and after the despawn
     NetworkSession& Session() const;  // throws InvalidOperation without one
 
-    PlayerRef StateAuthority() const;  // nobody: it is vacant
-    PlayerRef InputAuthority() const;  // whose object it is; never changes
+    PlayerRef StateAuthority() const;  // nobody: no peer has authority over it now
+    PlayerRef InputAuthority() const;  // the player whose object it is. Never changes
     bool IsMine() const;               // this peer has the state authority
     void RequestAuthority();           // OnAuthorityChanged tells when. Players who are present keep what is theirs
     void ReleaseAuthority();

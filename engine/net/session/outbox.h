@@ -19,19 +19,20 @@ class WaitingData {
 public:
     void Add(const std::string& address, int sender, std::size_t bytes) { senders_[address][sender] += bytes; }
 
-    // Senders who must be cut off so that the others of their address stay within its budget: the greatest first.
+    // The senders that must be cut off so that the others at their address stay within its budget. The greatest first.
     std::vector<int> BeyondBudget(std::size_t mostOfAddress) const;
 
 private:
     std::map<std::string, std::map<int, std::size_t>> senders_;  // by address
 };
 
-// Large data for one peer, waiting until it can take it. Senders take turns, so that whoever floods it holds up nobody else.
+// Large data that waits until a peer can take it. The senders take turns, so one who floods the peer doesn't hold up the
+// others.
 class Outbox {
 public:
     using Time = std::chrono::steady_clock::time_point;
 
-    // `from` and `address` say who has sent it, at a relay.
+    // At a relay, `from` and `address` tell who has sent the packet.
     void Put(Bytes packet, int from = 0, const std::string& address = {});
     // Sends the next packets, as many as fit into so many bytes.
     void Take(std::size_t room, const std::function<void(const Bytes&)>& send);
@@ -49,7 +50,7 @@ private:
         std::size_t size = 0;
     };
 
-    std::map<int, Queue> waiting_;  // by sender; none is empty
+    std::map<int, Queue> waiting_;  // by sender. Removed when a queue is empty
     int last_ = 0;                  // the sender whose turn it was last
     std::optional<Time> since_;     // when something had to wait, or was last measured
     std::size_t taken_ = 0;         // bytes since then

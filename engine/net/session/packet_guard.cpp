@@ -33,8 +33,8 @@ int ContentOf(const ENetProtocol& message, const ENetChannel* channel) {
     }
 }
 
-// Unreliable messages would wait for the reliable ones before them, however many there are. They may get lost, since later
-// state replaces them.
+// The library would make unreliable messages wait for earlier reliable ones. They needn't, since later state replaces them
+// if they get lost.
 bool IsEarly(const ENetProtocol& message, const ENetChannel* channel, int taken) {
     const int kind = message.header.command & ENET_PROTOCOL_COMMAND_MASK;
     const bool isLoose =

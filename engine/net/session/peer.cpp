@@ -16,7 +16,8 @@ static constexpr int kMostTicksAFrame = 8;
 static constexpr double kMostSilence = 3;   // seconds. The relay says something in each tick
 static constexpr double kMostDrift = 0.02;  // by which the clock runs faster or slower, to follow the relay's
 
-// Of a session that was lost: with its key one gets in again, past a closed door and past one's old self.
+// The key of a session that was lost. It lets the player in again, even if the session is closed or their old connection is
+// still there.
 static struct {
     std::string name;
     Bytes key;

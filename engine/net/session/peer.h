@@ -15,7 +15,7 @@ public:
     enum class State { Idle, Starting, Watching, Playing, Over };
     struct Player {
         NetworkId object;
-        double roundTrip = 0;  // to the relay
+        double roundTrip = 0;  // seconds to the relay and back
         PlayerIdentity identity = {};
         uint32_t person = 0;
         bool absent = false;
@@ -27,7 +27,7 @@ public:
     SessionInfo info;
     PlayerRef local, master;
     std::map<PlayerRef, Player> players;
-    std::pair<PlayerRef, NetworkId> leaver;  // with their object, while the game hears that they have left
+    std::pair<PlayerRef, NetworkId> leaver;  // a player who has just left and their object, set while the game is told of it
     int tick = 0;
     std::vector<SessionEvents*> targets;  // nullptr: has left while they were being told
     static inline std::vector<Peer*> all;
@@ -43,7 +43,7 @@ public:
     NetworkObject& Spawn(const SceneObject& from, Vec3, Quat, PlayerRef input,
                          const std::function<void(NetworkObject&)>& before);
     void Despawn(Replica&);
-    void LetGo(Replica&);  // its scene object is being destroyed
+    void LetGo(Replica&);  // the replica's scene object is being destroyed
     Replica* Find(NetworkId) const;
     void AwaitPlaced(std::map<NetworkId, Ref<NetworkObject>>);
     bool sceneIsLoading = false;
@@ -75,13 +75,13 @@ private:
     SceneKeeper* scenes_ = nullptr;
     Subscription stages_[3];
     Bytes key_;                                 // by which the relay knows a player who comes back
-    double silence_ = 0;                        // of the relay, in seconds
-    std::vector<Line::Arrival> earlyPayloads_;  // that overtook the welcome
+    double silence_ = 0;                        // seconds since the relay was last heard
+    std::vector<Line::Arrival> earlyPayloads_;  // payloads that arrived before the welcome
     uint32_t version_ = 1, nextId_ = 0;
     double clock_ = 0, relayClock_ = 0;  // in ticks
-    bool hasTicked_ = false;             // since the last packet
+    bool hasTicked_ = false;             // whether a tick has passed since the last packet
     std::map<NetworkId, std::shared_ptr<Replica>> objects_;
-    std::map<NetworkId, Ref<NetworkObject>> placed_;  // that wait for their spawn
+    std::map<NetworkId, Ref<NetworkObject>> placed_;  // objects of the scene that wait for their spawn
 };
 
 }  // namespace engine

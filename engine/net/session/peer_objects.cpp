@@ -12,7 +12,7 @@ Replica* Peer::Find(NetworkId id) const {
     return found == objects_.end() ? nullptr : found->second.get();
 }
 
-// By id, since any of them may spawn and despawn others.
+// Goes by id, since each call may spawn and despawn objects.
 void Peer::ForEachObject(void (Replica::*work)()) {
     for (auto next = objects_.begin(); next != objects_.end();) {
         const std::shared_ptr<Replica> replica = next->second;
@@ -56,7 +56,7 @@ void Peer::Despawn(Replica& replica) {
     if (!replica.IsMine() && !(isOrphan && master == local))
         return Log::Warning("Only the state authority may despawn an object.", replica.Bound());
     const auto alive = replica.shared_from_this();
-    if (Find(replica.birth.id) != &replica) return;  // it is going already
+    if (Find(replica.birth.id) != &replica) return;  // it is being removed already
     Remove(replica);
     replica.Collect(version_);
     link_.SayLastWords(replica.truth);
@@ -98,7 +98,8 @@ void Peer::TakeAboutObject(Link::Message& message) {
     const PlayerRef holder = in.Player();
     link_.Withdraw(replica->birth.id);
     replica->TakeAuthority(holder, WordTable::ReadAll(in), version_);
-    // Its scene was closed here first, and whoever led is gone without closing it. As it is, the scene could never come alive again.
+    // The scene was closed here first, and the leader has left without closing it. With these objects, it could never be
+    // opened again.
     const bool isOfClosedScene = replica->birth.path.empty() && replica->WasBound() && !replica->Bound();
     if (isOfClosedScene && replica->IsMine() && Find(replica->birth.id)) Despawn(*replica);
 }
@@ -133,7 +134,7 @@ void Peer::AwaitPlaced(std::map<NetworkId, Ref<NetworkObject>> objects) {
     BindPlaced();
 }
 
-// One that was bound before belongs to an earlier load of the scene: its despawn is still to come.
+// Objects that were bound before belong to an earlier load of the scene. Their despawn hasn't arrived yet.
 void Peer::BindPlaced() {
     if (placed_.empty() || state != State::Playing || sceneIsLoading || (scenes_ && !scenes_->Ready())) return;
     for (const auto& [id, held] : std::map(placed_)) {

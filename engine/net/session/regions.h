@@ -25,7 +25,7 @@ namespace Regions {
 inline std::vector<Region> all{{"local", ""}};  // the game may name others before it starts a session
 
 std::optional<Region> Find(std::string_view key);  // empty: the first
-Task<List<RegionPing>> Measure();                  // of those that answer within a few seconds
+Task<List<RegionPing>> Measure();                  // only contains regions that answer within a few seconds
 
 }  // namespace Regions
 }  // namespace engine

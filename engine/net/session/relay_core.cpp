@@ -54,12 +54,12 @@ struct RelayCore::Impl {
     std::map<int, Hosted> sessions = {};         // by room
     std::vector<int> emptied = {};               // rooms, unless somebody has sat down there again
     std::vector<int> leaving = {};               // guests who have yet to hear that they must leave
-    std::map<std::string, int> wrongCodes = {};  // in this minute, by address
+    std::map<std::string, int> wrongCodes = {};  // by address: wrong codes in this minute
     double clock = 0;
     int passedOn = 0;      // packets, since the last step
     uint32_t version = 1;  // that changes get; it grows after each sending
 
-    // By chance: sessions of all relays meet in one directory, and a private one must not be guessed.
+    // Random, since sessions of all relays are listed together, and nobody must be able to guess a private one.
     static std::string NewName() {
         std::random_device chance;
         return "match " + std::to_string(uint64_t(1) << 63 | uint64_t(chance()) << 32 | chance());
@@ -132,8 +132,8 @@ struct RelayCore::Impl {
         }
         auto& [room, session] = *found;
         if (session.door.Recognises(guest)) {
-            // A guest who still has a seat there has only lost the line, even if somebody else at their address was thrown
-            // out.
+            // A guest who still has a seat there has only lost their connection, even if somebody else with the same address
+            // was thrown out.
             const bool isKeptOut = session.door.IsThrownOut(guest, clock) && !OldSelf(guest.wish.key, session.room);
             return isKeptOut ? Dismiss(peer, EndReason::RemovedByService) : Admit(peer, guest, room);
         }
@@ -248,7 +248,7 @@ struct RelayCore::Impl {
         return session.door.isNamed ? seat.leadsByRight : !account.empty() && account == session.room.owner;
     }
 
-    // Somebody with an account may sit there twice.
+    // Removes all seats of this person, since an account may have two.
     void ExpelPerson(const Seat& seat, int by, double seconds) {
         const std::string account = seat.identity.account;
         std::vector<int> all = {seat.guest};
@@ -294,7 +294,8 @@ struct RelayCore::Impl {
 
     // ---- The list
 
-    // First one session of each address, then the second ones, and so on: nobody's matches hide those of others.
+    // Lists the first session of each address, then the second ones, and so on, so that nobody's matches hide those of
+    // others.
     void SendList(Guest& guest) {
         std::map<std::string_view, int> turns;
         std::multimap<int, const Hosted*> inTurn;
@@ -346,7 +347,7 @@ struct RelayCore::Impl {
         }
     }
 
-    // It counts for the sender as often as it is sent on.
+    // Each copy that is sent on counts for the sender.
     void PassPayload(int peer, Guest& from, Reader packet) {
         const PlayerRef to = packet.Player();  // nobody: all others
         const Span payload = packet.Data(kLongestPayload);

@@ -31,8 +31,8 @@ const std::string& AccountOf(const Newcomer& who) { return who.ticket.identity.a
 
 bool SearchesByCode(const Wish& wish) { return !wish.mayCreate && !TextOf(wish.properties, kJoinCode).empty(); }
 
-// Where the backend says who is who, it alone names sessions. It also says for which version and how many players this one is, or
-// a visitor could open somebody's world in a way that keeps its owner out.
+// If the backend identifies the players, only it can name sessions. It also sets the game's version and the number of
+// players. Otherwise, a visitor could open somebody's world in a way that keeps its owner out.
 bool Door::MayFound(const Newcomer& who, const RelaySettings& settings) {
     const Ticket& ticket = who.ticket;
     return who.wish.name.empty() || settings.ticketKey.empty() ||
@@ -63,7 +63,7 @@ bool Door::LeadsByRight(const Newcomer& who, const Room& room) const {
     return isNamed && who.ticket.leads && who.ticket.session == room.info.name;
 }
 
-// Whoever merely happens to lead has no say about them.
+// A player who leads only by chance can't keep them out.
 bool Door::MayTakeOver(const Newcomer& who, const Room& room) const {
     return LeadsByRight(who, room) && !room.Players().empty() && !room.Leader().leadsByRight && !room.IsFull();
 }

@@ -11,9 +11,9 @@
 
 namespace engine::wire {
 
-// What a game says when it comes to the relay.
+// What a game asks for when it connects to the relay.
 struct Wish {
-    std::string name;  // of a session; empty: any that fits
+    std::string name;  // name of the wanted session; empty: any that fits
     bool mayCreate = false;
     int players = 0;
     SessionProperties properties;
@@ -36,7 +36,7 @@ class Door {
 public:
     const std::string gameVersion;
     const std::string founder;  // the address
-    const bool isNamed;         // by its founder
+    const bool isNamed;         // whether its founder has named it
 
     Door(const RelaySettings& settings, const Newcomer& founder)
         : gameVersion(founder.gameVersion),
@@ -44,12 +44,13 @@ public:
           isNamed(!founder.wish.name.empty()),
           settings_(settings) {}
 
-    // Whether they may open the session that they name.
+    // Whether this player may open the session that they ask for.
     static bool MayFound(const Newcomer&, const RelaySettings&);
 
     // ---- Coming in. `now`: seconds, by the relay's clock ----
     bool IsListed(const Room&) const;
-    bool IsMeant(const Newcomer&, const Room&, double now) const;  // in whatever version of the game
+    // Whether the newcomer is looking for this room, whatever version of the game they have
+    bool IsMeant(const Newcomer&, const Room&, double now) const;
     bool NamesCode(const Newcomer&, const Room&) const;
     bool LeadsByRight(const Newcomer&, const Room&) const;
     bool HasOnlyKeptSeat(const Room&) const;
@@ -58,7 +59,7 @@ public:
     // backend may be away by now.
     bool Recognises(Newcomer&) const;
     bool IsThrownOut(const Newcomer&, double now) const;
-    // For newcomers whom the door doesn't recognise.
+    // Why this newcomer can't come in; nothing: they can. Only for newcomers whom the door doesn't recognise.
     std::optional<EndReason> Refusal(const Newcomer&, const Room&, double now) const;
 
     void GivePass(const Newcomer&);
@@ -67,7 +68,7 @@ public:
     // The player stays out for so many seconds, whatever keys they hold. Without an account, the relay knows them only by
     // their address.
     void ThrowOut(const Newcomer&, double seconds, double now);
-    // Also for somebody who isn't here. 0 seconds: they may come again.
+    // Also works for players who aren't here. With 0 seconds, they may come back at once.
     void KeepOut(const std::string& account, double seconds, double now);
 
 private:

@@ -10,7 +10,7 @@ static constexpr std::size_t kMostOfGuest = 256, kMostWordsOfGuest = 64'000;
 static constexpr std::size_t kLeftForGuests = 1024;      // the leader leaves so many objects for the others
 static constexpr std::size_t kMostWordsOfAll = 2 << 20;  // of all objects in a room
 static constexpr std::size_t kMostCaused = 16 << 20;     // bytes, before the owner sets it back
-static constexpr std::size_t kBytesOfWord = 3;           // as they travel, about
+static constexpr std::size_t kBytesOfWord = 3;           // about as many as a word takes when it is sent
 static constexpr std::size_t kSmallMessage = 10;
 static constexpr std::size_t kListenersOfCall = 16;  // even a call to a single player counts as if so many heard it
 
@@ -28,7 +28,7 @@ static Writer Joined(const Seat& seat) {
     return Writer().Player(seat.player).Text(account).Text(name).Text(role).Number(seat.person);
 }
 
-// Newcomers hear of the players last, so that all objects are there when the game greets them.
+// Tells newcomers of the other players last, so that all objects exist when the game greets them.
 void Room::Welcome(const Seat& newcomer) {
     info.players = int(Players().size());
     if (info.players == 1)  // the only player has come back, and gets all objects
@@ -47,7 +47,7 @@ void Room::Welcome(const Seat& newcomer) {
     FollowLeader();
 }
 
-// The others hear that a player has left once that player's objects have their new holder.
+// Tells the others only after the player's objects have got their new owner.
 void Room::SeeOff(PlayerRef player) {
     info.players = int(Players().size());
     if (Players().empty()) return;
@@ -62,7 +62,7 @@ void Room::TellAbsent(const Seat& seat) {
     FollowLeader();
 }
 
-// In one packet, so that nobody ever sees the session without a head.
+// All in one packet, so that no peer ever sees the session without a leader.
 void Room::FollowLeader() {
     if (std::exchange(toldLeader_, Leader().join) == Leader().join) return;
     const PlayerRef leader = Leader().player;
@@ -211,7 +211,7 @@ void Room::AskAuthority(Seat& from, Reader& in) {
         return wants || !IsLeader(from) || Players().size() < 2 ? void() : PassLead(from, Players()[1].player);
     }
     const Seat* const owner = OwnerOf(*thing);
-    if (wants && owner && owner != &from) return;  // nobody takes what is another's
+    if (wants && owner && owner != &from) return;  // nobody can take another player's object
     if (wants == (thing->next.value_or(thing->birth.authority) == from.player)) return;
     const PlayerRef holder = wants ? from.player : PlayerRef();
     if (thing->changedHands) return void(thing->next = holder);
@@ -229,7 +229,7 @@ void Room::Tick() {
     }
 }
 
-// With all words, so that the old and the new holder go on from the same.
+// Sends the whole state, so that the old and the new owner continue from the same one.
 void Room::GiveAuthority(Thing& thing, PlayerRef player) {
     thing.birth.authority = player;
     if (!std::exchange(thing.changedHands, true)) changedHands_.push_back(thing.birth.id);
@@ -239,7 +239,7 @@ void Room::GiveAuthority(Thing& thing, PlayerRef player) {
     }
 }
 
-// What one says once is sent to all, so a small packet could cost much.
+// Counts a message for its sender. It is sent to everybody, so even a small one can cost much.
 void Room::Charge(Seat& from, std::size_t bytes, std::size_t leastListeners) {
     from.caused += bytes * std::max(Players().size(), leastListeners);
     if (from.caused > kMostCaused) throw BrokenPacket();
@@ -250,7 +250,7 @@ void Room::PassOn(Seat& from, Call call) {
     if (!thing) return;
     const PlayerRef target = call.to == To::Authority ? thing->birth.authority : call.player;
     const bool isForOne = call.to == To::Authority || call.to == To::One;
-    // No call may be lost, so they pile up before a slow line, and whoever is behind it hears nobody else.
+    // Calls must not get lost, so they pile up for a peer with a slow connection, and delay everything else for it.
     Charge(from, call.arguments.size(), kListenersOfCall);
     call.player = from.player;
     for (const Seat& seat : Players())

@@ -20,17 +20,17 @@ public:
         : info(std::move(info)), owner(std::move(owner)), isWorld(isWorld), seats_(seats), number_(number) {}
 
     std::span<Seat> Players() const { return seats_.In(number_); }  // the leader first
-    const Seat& Leader() const { return Players().front(); }        // only while somebody is there
+    const Seat& Leader() const { return Players().front(); }        // only call it while somebody is in the room
     const Seat* Find(PlayerRef) const;
     // Visitors keep a world running, but nobody needs their leave to come in.
     bool IsLedByVisitor() const { return isWorld && !Players().empty() && !Leader().leadsByRight; }
-    bool StandsIn() const;  // one leads because its builders' games are silent for a moment
+    bool StandsIn() const;  // a visitor leads for a moment, since the games of all builders are silent
     bool IsFull() const { return seats_.IsFull(number_); }
-    bool HasThingsOf(uint32_t join) const;                                            // or for that player
+    bool HasThingsOf(uint32_t join) const;  // whether objects exist that this player has made or owns
     bool AllAbsent() const { return Players().empty() || Players().front().absent; }  // then nobody could let a newcomer in
 
-    void Welcome(const Seat&);  // who has just sat down
-    void SeeOff(PlayerRef);     // who has just got up
+    void Welcome(const Seat&);  // tells the others of a player who has just joined, and sends that player all that is there
+    void SeeOff(PlayerRef);     // after a player has left: passes on their objects, and tells the others
     void TellAbsent(const Seat&);
 
     void Take(Seat& from, Link::Message&, uint32_t version);  // drops what this player may not do. Throws BrokenPacket
@@ -43,11 +43,11 @@ private:
         std::size_t objects = 0, words = 0;
     };
     struct Thing {
-        Birth birth;  // with the authority of now
+        Birth birth;  // its authority is always the present one
         std::shared_ptr<WordTable> words;
         std::string maker = {};              // the address of the guest who did; empty: the leader
         uint32_t owner = 0;                  // its player's `join`, since player numbers are used again
-        bool changedHands = false;           // in this tick
+        bool changedHands = false;           // whether an object got another owner in this tick
         std::optional<PlayerRef> next = {};  // who gets it in the next tick
     };
 

@@ -39,7 +39,7 @@ void Replica::Bind(NetworkObject& object) {
     object_ = &object;
     object.replica_ = this;
     wasBound_ = true;
-    live_.resize(truth->Words().size() + 1);  // one more, so that behaviours without state point somewhere too
+    live_.resize(truth->Words().size() + 1);  // one more, so that behaviours without state also get a valid pointer
     PutBack();
     uint32_t* next = live_.data();
     for (NetworkBehaviour* behaviour : BehavioursOf(object)) {

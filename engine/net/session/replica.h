@@ -19,11 +19,11 @@ void Guarded(const Object* culprit, auto&& work) {
 }
 
 // One networked object as a peer knows it. It may be without its scene object: while its scene is not loaded, when its
-// template is unknown here, or after the scene object was destroyed by one who has no say.
+// template is unknown here, or after somebody without authority has destroyed the scene object.
 class Replica final : public std::enable_shared_from_this<Replica> {
 public:
     Peer& peer;
-    wire::Birth birth;                       // with the authority of now
+    wire::Birth birth;                       // its authority is always the present one
     std::shared_ptr<wire::WordTable> truth;  // what came from the authority, or what goes to the others
 
     Replica(Peer& peer, wire::Birth, std::vector<uint32_t> words);
@@ -56,7 +56,7 @@ private:
     Ref<NetworkObject> object_;
     bool wasBound_ = false, unbinding_ = false;
     std::vector<Ref<NetworkBehaviour>> behaviours_;
-    std::vector<uint32_t> live_;  // that the behaviours read and write
+    std::vector<uint32_t> live_;  // the state that behaviours read and write
     std::vector<uint32_t> told_;
 };
 

@@ -4,7 +4,7 @@
 
 namespace engine::wire {
 
-// Whoever is seated gets up only to leave, so nobody can be seated twice.
+// A seated guest can only leave, so nobody can be seated twice.
 static bool MayFollow(Seats::State before, Seats::State next) {
     using enum Seats::State;
     switch (next) {
@@ -30,7 +30,7 @@ bool Seats::Move(int number, State to, int room) {
     return true;
 }
 
-// Whoever knocks has asked the leader, so a new one means a new question.
+// A guest who is waiting has asked the leader, so a new leader must be asked again.
 void Seats::Change(int number, auto change) {
     const auto leader = [seats = &rooms_.at(number).seats] { return seats->empty() ? 0 : seats->front().join; };
     const uint32_t before = leader();
@@ -54,8 +54,8 @@ void Seats::Forget(int guest) {
     guests_.erase(guest);
 }
 
-// Objects bear the join of whoever made them. Anybody can come and go until all joins were given, so they begin again then,
-// without those that still mean somebody or something.
+// Each object stores the join number of its maker. When all numbers were used, they start again, without those that still
+// belong to a player or an object.
 Seat* Seats::Sit(int guest, int number, bool leadsByRight, const std::function<bool(uint32_t)>& isInUse) {
     const bool asksElsewhere = StateOf(guest) == State::Knocking && RoomOf(guest) != number;
     if (asksElsewhere || IsFull(number) || !Move(guest, State::Seated, number)) return nullptr;

@@ -16,10 +16,10 @@ struct Seat {
     int guest;                  // the connection
     PlayerRef player;           // the lowest number that was free
     uint32_t join;              // unique in this room, also among players who have left but whose things are still there
-    bool leadsByRight = false;  // as the backend says
+    bool leadsByRight = false;  // the backend has given the player this right
     bool absent = false;        // the player's game has fallen silent
 
-    // What the room notes of its player.
+    // Set by the room that the player is in.
     Link* link = nullptr;  // outlives the player's stay
     std::string address = {};
     PlayerIdentity identity = {};
@@ -38,7 +38,7 @@ class Seats {
 public:
     enum class State {
         Silent,    // has said nothing yet
-        Watching,  // only wants to know what is played
+        Watching,  // only wants to see the list of sessions
         Waiting,   // wants a seat, and somebody has to decide: see NextWaiting
         Knocking,  // the leader of a room has been asked. Waits again if another leads it meanwhile, or nobody
         Seated,
@@ -56,7 +56,7 @@ public:
 
     std::optional<int> NextWaiting();  // until nobody is, after whatever has happened
 
-    State StateOf(int guest) const;  // Leaving: also of those who are gone
+    State StateOf(int guest) const;  // Leaving if the guest is gone already
     int RoomOf(int guest) const;     // where the guest knocks or sits; 0: nowhere
     Seat* SeatOf(int guest);         // pointers to seats are good until somebody sits down or gets up
 
@@ -65,7 +65,7 @@ public:
     void Close(int room);
     std::span<Seat> In(int room);  // the leader first, the absent last, else as they came
     bool IsFull(int room) const;
-    void Lead(int room, PlayerRef);  // nobody who is absent
+    void Lead(int room, PlayerRef);  // makes this player the leader. Players who are absent can't be
     void SetAbsent(int guest, bool);
 
 private:

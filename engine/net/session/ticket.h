@@ -8,10 +8,10 @@
 
 namespace engine {
 
-// What the backend says of a player who wants to play.
+// What the backend confirms about a player who wants to play.
 struct Ticket {
     PlayerIdentity identity;
-    std::string session = {};  // one that the backend has named, and into which it lets this player
+    std::string session = {};  // the name of a session that the backend lets this player into
     std::string version = {};  // of the game; empty unless this player is to open the session
     std::string owner = {};    // the account that owns the session
     int players = 0;           // how many may play there

@@ -38,8 +38,9 @@ Host CreateHost(const ENetAddress* at, std::size_t peers) {
 }
 
 void Tune(ENetPeer& peer) {
-    enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL, 2, 0);  // or it drops unreliable packets itself
-    enet_peer_timeout(&peer, 64, 10'000, 20'000);                                   // its own lose peers on a bad line
+    // Otherwise, ENet itself drops unreliable packets
+    enet_peer_throttle_configure(&peer, ENET_PEER_PACKET_THROTTLE_INTERVAL, 2, 0);
+    enet_peer_timeout(&peer, 64, 10'000, 20'000);  // ENet's own limits lose peers on a bad connection
 }
 
 // Each confirmation has the library look for its packet among all that are under way, so small ones count for more than their bytes.
@@ -92,7 +93,7 @@ int TakeProof(ENetHost* host, ENetEvent*) {
 
 // ----
 
-// One packet with the way it travels.
+// A packet with its receiver and channel.
 struct Parcel {
     int channel;
     bool reliable;
@@ -241,7 +242,7 @@ private:
     mutable std::mutex mutex_;
     std::deque<Parcel> leaving_, arrived_;
     Outbox payloads_;
-    std::size_t underWay_ = 0;        // of these
+    std::size_t underWay_ = 0;        // how many of these are on their way
     std::unique_ptr<Ipv6Exit> exit_;  // the thread's
     std::atomic<bool> over_ = false;
     std::jthread thread_;
@@ -300,7 +301,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
         WaitingData waiting;
         for (const auto& [number, peer] : peers) peer.payloads.CountIn(waiting);
         for (const int flooder : waiting.BeyondBudget(mostWaiting)) {
-            ForgetPayloads(flooder);  // who may have left long since
+            ForgetPayloads(flooder);  // the player may have left long ago
             core.Expel(flooder);
         }
     }

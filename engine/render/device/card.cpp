@@ -120,7 +120,7 @@ void ReadFacts() {
     facts.anisotropic = !facts.software && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic");
 }
 
-// What compilers say reaches the log by another way.
+// The compiler's messages are logged elsewhere.
 void GLAPIENTRY OnMessage(GLenum source, GLenum type, GLuint, GLenum, GLsizei length, const GLchar* message, const void*) {
     if (type == GL_DEBUG_TYPE_ERROR && source != GL_DEBUG_SOURCE_SHADER_COMPILER)
         Log::Error("Graphics: " + std::string(message, std::size_t(length)));

@@ -18,12 +18,12 @@ class Target;
 
 void Start(const WindowLink*);  // nullptr: without a window. Throws InvalidOperation when there is no way to draw
 void Stop();
-bool On();  // between the two
+bool On();  // true between Start and Stop
 
 // The driver may reset the card at any time, after a fault or a sleep. Then all that was on it is gone.
 bool Lost();
 bool Renew();                          // begins anew, with nothing; false: it can't yet
-void FeignLoss(bool forGood = false);  // for tests
+void FeignLoss(bool forGood = false);  // acts as if the card had failed, for tests
 
 const Card& Facts();
 

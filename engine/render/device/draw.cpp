@@ -22,7 +22,7 @@ constexpr GLuint kInstanceBinding = kInstance;
 // drawn in software, each small mesh with another number of corners had one of its own compiled.
 constexpr std::size_t kJoined = 2048;
 
-// What OpenGL has been told last.
+// OpenGL's present state, as far as we have set it.
 struct State {
     uint32_t program = 0, geometry = 0, frame = 0;
     bool frameKnown = false, passKnown = false;

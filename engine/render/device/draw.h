@@ -22,13 +22,13 @@ namespace device {
 enum Input { kPoint, kNormal, kTangent, kColour, kUv, kUv2, kInstance, kLamps = kInstance + 3, kOwnValues, kInputs = 16 };
 inline constexpr int kMostOwnValues = kInputs - kOwnValues;  // vectors that a shader may have for each instance
 
-// What every instance begins with; its own values follow.
+// The beginning of each instance's data. The instance's own values follow.
 struct Instance {
     static constexpr uint8_t kNoLamp = 255;
     enum Bits : uint32_t { TakesShadows = 1, TakesSun = 2 };
 
-    Vec4 rows[3];                  // its place in the world
-    std::array<uint8_t, 8> lamps;  // those that reach it, then kNoLamp
+    Vec4 rows[3];                  // its transform into the world
+    std::array<uint8_t, 8> lamps;  // the lamps that reach it; unused places hold kNoLamp
     uint32_t bits;
     uint32_t unused = 0;
 
@@ -55,7 +55,7 @@ struct PassState {
         SourceAlphaSaturate,
         OneMinusSourceAlpha,
     };
-    enum Sides : uint8_t { Both, Back, Front };  // that are drawn
+    enum Sides : uint8_t { Both, Back, Front };  // the sides of triangles that are drawn
     enum Test : uint8_t { Off, Never, Less, Equal, LessEqual, Greater, NotEqual, GreaterEqual, Always };
 
     Sides sides = Front;
@@ -77,7 +77,7 @@ public:
     struct Channel {
         Input input;
         int count;   // 2 to 4
-        bool bytes;  // else floats
+        bool bytes;  // true: one byte for each number; false: floats
         Span data;
     };
 
@@ -118,12 +118,13 @@ void UseBlock(int binding, const Place&);
 void UseTexture(int unit, const Texture&, const Sampling&);
 void SetView(const RectInt&);                 // the part of the target that is drawn into
 void SetClip(const std::optional<RectInt>&);  // pixels outside stay
-// Of the clip. `asIs` as in the draws that follow: a driver that draws in software ends a whole picture where it changes.
+// Clears the part within the clip. Use the same `asIs` as for the draws that follow: when it changes, a driver that draws in
+// software has to finish the whole picture first.
 void Clear(const std::optional<Vec4>&, bool depth, bool asIs = false);
 
 void Draw(const Geometry&, int first, int count, bool lines, const Place& instances, int instanceCount);
 void Draw(const Geometry&, const Buffer& indices, int count, const Place& instances,
-          int instanceCount);  // with others than its own
+          int instanceCount);  // with these indices instead of the geometry's own
 void Draw(const Geometry&, const Place& indices, bool lines, const Place& instances, int instanceCount);
 void Draw(const Program&, const VertexLayout&, const Place& corners, const Place& indices, bool lines,
           const Place& instances);

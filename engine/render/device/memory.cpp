@@ -21,7 +21,7 @@ struct StreamBuffer {
     uint32_t number = 0;
     std::size_t size = 0;
     std::byte* memory = nullptr;  // while it is mapped
-    Fence end;                    // of the time in which it was filled
+    Fence end;                    // the end of the frame in which it was filled
 };
 struct Stream {
     std::array<StreamBuffer, kBuffers> buffers;

@@ -15,9 +15,9 @@ public:
     Buffer& operator=(Buffer&&) noexcept = default;
     ~Buffer();
 
-    void Fill(Span);              // takes its size
+    void Fill(Span);              // the buffer gets the size of the data
     void Fill(std::size_t size);  // zeros
-    void Reserve(std::size_t);    // for what the card writes
+    void Reserve(std::size_t);    // reserves space that the card will write to
     void Write(std::size_t at, Span);
     void Read(std::size_t at, std::span<std::byte>) const;  // waits for the card
 
@@ -42,7 +42,7 @@ public:
     ~Fence();
 
     void Set();
-    bool Passed(bool wait = false) const;  // also when it was never set
+    bool Passed(bool wait = false) const;  // also true if the fence was never set
 
 private:
     void* sync_ = nullptr;

@@ -14,7 +14,7 @@ public:
     Program& operator=(Program&&) noexcept = default;
     ~Program();
 
-    // They give what the compiler says, or nothing when all is well.
+    // These return the compiler's messages; empty: no error.
     std::string Make(const std::string& vertex, const std::string& fragment);
     std::string MakeCompute(const std::string&);
 
@@ -26,6 +26,6 @@ private:
     Name name_;
 };
 
-std::string FirstLines();  // of every shader: its language
+std::string FirstLines();  // the line with GLSL's version, with which every shader begins
 
 }  // namespace engine::device

@@ -2,19 +2,19 @@
 
 #include <cstdint>
 
-// What the files of this folder share: OpenGL keeps much state, and each change of it costs.
+// OpenGL's state, as the files of this folder have set it. Each change costs time, so they compare first.
 namespace engine::device {
 
 void StartState();
 void StopState();
 void StopStream();
 
-void BindFrame(uint32_t frame);  // to draw into
-void ForgetFrame();              // somebody bound another one
+void BindFrame(uint32_t frame);  // makes it the target of the next draws
+void ForgetFrame();              // other code has bound another framebuffer
 
-void ConvertColours(bool);  // on their way into a target, until the next draw sets it again
+void ConvertColours(bool);  // whether colours are converted when they are written to a target. The next draw sets it again
 
-// Clears and copies would heed the clip. Lifts it while this lives.
+// While it exists, there is no clip: clears and copies would be cut by it.
 struct WithoutClip {
     WithoutClip();
     ~WithoutClip();

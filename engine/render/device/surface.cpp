@@ -157,7 +157,7 @@ void Target::Make(const Texture& colour, Format format, int depthBits, int sampl
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_RENDERBUFFER, colour_.Number());
     } else glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, colour.Number(), 0);
     if (depthBits > 0) {
-        depth_ = Name(MakeMemory(size_, GL_DEPTH_COMPONENT24, samples));  // as SceneDepth copies it
+        depth_ = Name(MakeMemory(size_, GL_DEPTH_COMPONENT24, samples));  // the same format as SceneDepth, which copies it
         glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, depth_.Number());
     }
     CheckFrame();

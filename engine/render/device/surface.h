@@ -8,7 +8,7 @@
 
 namespace engine::device {
 
-// Pixels that shaders read.
+// A texture that shaders can read.
 class Texture {
 public:
     enum class Kind : uint8_t { Flat, Cube, Depth };
@@ -18,9 +18,9 @@ public:
     Texture& operator=(Texture&&) noexcept = default;
     ~Texture();
 
-    void Make(int width, int height, Format, int levels = 1, Kind = Kind::Flat);  // what it held is lost
+    void Make(int width, int height, Format, int levels = 1, Kind = Kind::Flat);  // the old content is lost
     void Write(int level, const Image&);
-    void FillLevels();  // from the first one
+    void FillLevels();  // makes the smaller levels from the first one
     void Drop();
 
     static int Levels(int width, int height);  // down to a single pixel
@@ -41,7 +41,7 @@ private:
     Kind kind_ = Kind::Flat;
 };
 
-// What can be drawn into: a texture, pixels of its own that lie behind it, or only a depth.
+// Something to draw into: a texture, pixels of its own, or only a depth buffer.
 class Target {
 public:
     Target() = default;
@@ -49,7 +49,7 @@ public:
     Target& operator=(Target&&) noexcept = default;
     ~Target();
 
-    // With several samples a pixel it draws into memory of its own, until Resolve.
+    // With several samples for each pixel, it draws into memory of its own, until Resolve copies that to the texture.
     void Make(const Texture& colour, Format, int depthBits, int samples = 1);
     void Make(const Texture& depth);
     void Make(const Texture& cube, int face);
@@ -70,7 +70,7 @@ public:
 private:
     friend class Texture;
 
-    Name frame_;     // that is drawn into
+    Name frame_;     // the framebuffer for drawing into it
     Name resolved_;  // the texture behind several samples
     Name colour_, depth_;
     Size size_;

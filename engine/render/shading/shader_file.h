@@ -34,9 +34,9 @@ namespace engine {
 struct ShaderFile {
     struct Declared : PropertyInfo {
         bool instance = false, stored = false;
-        std::string texture;  // its default, by name
+        std::string texture;  // name of the default texture
     };
-    // A number, or the property of the material that holds it.
+    // A number, or the material's property that holds it.
     struct Setting {
         Property property;
         int number = 0;
@@ -49,9 +49,9 @@ struct ShaderFile {
         bool screen = false;
     };
 
-    // A keyword that a property turns on, also one of a renderer's own.
+    // A keyword that follows from a property, which may also be set on a renderer.
     struct Switch {
-        uint32_t keyword;  // its bit
+        uint32_t keyword;  // the bit of the keyword that this depends on
         Property property;
         float number;
         bool above;  // else: unless
@@ -67,7 +67,7 @@ struct ShaderFile {
     };
 
     std::string name, code;
-    std::vector<Declared> properties;  // a texture has its "_ST" behind it
+    std::vector<Declared> properties;  // each texture is followed by its "_ST"
     std::vector<Property> keywords;
     std::vector<Switch> switches;
     uint32_t later = 0;  // keywords, as bits

@@ -28,7 +28,7 @@ struct ShaderLayout {
     explicit ShaderLayout(std::span<const ShaderFile::Declared>);  // throws an Error if they are too many
 };
 
-// One of the forms in which a shader is compiled.
+// One variant of a shader, compiled for a pass with certain keywords.
 struct Variant {
     uint8_t pass = 0;
     uint8_t shading = 2;

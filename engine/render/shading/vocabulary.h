@@ -9,7 +9,7 @@ namespace engine {
 // What every shader may say, in GLSL: it stands before the code of each.
 extern const char* const kVocabulary;
 
-// Its first block of values: who looks, and the light. Laid out as the text declares it.
+// The first block of values that shaders get: the viewpoint and the light. Same layout as in the shader text.
 struct ViewBlock {
     static constexpr int kMostLamps = 32;
     struct Lamp {
@@ -40,8 +40,8 @@ struct ViewBlock {
     float floorReach;  // metres
     Vec3 floorLight;
     float unused;
-    Vec4 pictureSize;  // pixels, and one by them
-    Vec4 depthParts;   // of the projection: how a depth was made of metres
+    Vec4 pictureSize;  // width, height, 1 / width, 1 / height; pixels
+    Vec4 depthParts;   // from the projection matrix, to turn a depth back into metres
     Lamp lamps[kMostLamps];
 };
 

@@ -41,7 +41,7 @@ void Toggle::Change(bool on, bool tells) {
     if (on == on_) return;
     ToggleGroup* const group = ActiveAndEnabled() ? Group() : nullptr;
     if (group && group->ActiveAndEnabled()) {
-        if (!on && !group->allowOff) return;  // one must stay on
+        if (!on && !group->allowOff) return;  // one toggle of the group must stay on
         if (on) {
             on_ = true;  // set first, so that no handler finds the group without a toggle that is on
             for (Toggle* other : group->Toggles())

@@ -176,7 +176,7 @@ std::optional<Vec2> Canvas::Find(std::string_view wanted) const {
         const Vec3 world = object.PointToWorld({middle.x, middle.y, 0});
         const engine::Camera* camera = EventCamera();
         const Vec3 at = camera ? camera->ToScreen(world) : world;
-        hits.clear();  // nothing of this canvas must lie over it
+        hits.clear();  // checks that nothing else on this canvas covers it
         const_cast<Canvas*>(this)->Hits({at.x, at.y}, hits);
         if (hits.empty() || !hits[0].object) continue;
         const Transform& under = hits[0].object->GetTransform();

@@ -66,7 +66,7 @@ void Dropdown::Open() {
     auto* const canvas = Get<Canvas>(Where::Above);
     if (!canvas) return;
 
-    // What lies around the list closes it.
+    // A press anywhere outside the list closes it.
     cover_ = &SceneObject::Create("DropdownCover", &canvas->Root().GetTransform());
     cover_->SetLayer(GetObject().Layer());
     cover_->Add<Image>().colour = {};

@@ -62,7 +62,7 @@ constexpr std::array<std::array<Turn, 4>, 3> kTurns{{
     {{{{0.5f, 0.5f}, 270, 360}, {{0.5f, 0.5f}, 0, 360}, {{0.5f, 0.5f}, 90, 360}, {{0.5f, 0.5f}, 180, 360}}},
 }};
 
-// What lies to the left of a ray.
+// The part of the shape to the left of a ray.
 std::vector<Vec2> CutBy(const std::vector<Vec2>& shape, Vec2 from, Vec2 way) {
     const auto side = [&](Vec2 p) { return way.x * (p.y - from.y) - way.y * (p.x - from.x); };
     std::vector<Vec2> left;

@@ -20,7 +20,7 @@ namespace {
 
 constexpr double kDoubleClick = 0.3, kFirstRepeat = 0.5, kRepeat = 0.1;  // seconds
 
-// What a press reaches, up from an object; null: nothing does.
+// The object that gets the press, this one or one above it; null: none.
 template <class H> SceneObject* HandlerAbove(SceneObject* object) { return object ? HandlerOf<H>(*object) : nullptr; }
 
 Action& Across() { return Input::Named("horizontal"); }
@@ -229,7 +229,7 @@ void PointerInputModule::Process() {
     EventData data;
     if (SceneObject* selected = System().Selected()) Send(*selected, &UpdateSelectedHandler::OnUpdateSelected, data);
     const bool hasKeys = !NavigationPause::Any() && (!EventSystem::IsEditingText() || LeavesField(System().Selected()));
-    // A field that has used the last letter in this frame leaves Tab alone.
+    // If a text field has used keys in this frame, Tab doesn't move the focus.
     if (EventSystem::IsEditingText() || !(data.used || NavigationPause::Any())) StepByTab(System().Selected());
     if (!data.used && System().sendsNavigation && hasKeys) Navigate();
 

@@ -13,7 +13,7 @@ namespace engine::ui::canvas {
 // What is to be laid out, and how that goes.
 class LayoutMarks {
 public:
-    static inline std::vector<LayoutPart*> parts;  // all enabled ones
+    static inline std::vector<LayoutPart*> parts;  // all enabled layout parts
 
     static void Mark(RectTransform& rect) {
         if (rect.marked_ || (running_ && rect.GetTransform().IsUnder(running_->GetTransform()))) return;

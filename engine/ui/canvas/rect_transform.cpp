@@ -30,7 +30,7 @@ Vec2 RectTransform::Reference() const {
     return around.Min() + SizeOf(around) * (anchorMin_ + (anchorMax_ - anchorMin_) * pivot_);
 }
 
-// Somebody may have moved the object by its transform. Under another parent that says where it is to be.
+// Other code may have moved the object by its transform. Under another parent, that position counts.
 void RectTransform::TakeMove() {
     const Vec2 now = InPlane(GetTransform().LocalPosition());
     if (now == placed_) return;
@@ -148,7 +148,7 @@ std::optional<Vec2> RectTransform::ToLocal(Vec2 screen, Camera* camera) const {
         if (!Plane::Through(place.Position(), place.Forward()).Meets(ray, distance)) return std::nullopt;
         return InPlane(place.PointToLocal(ray.At(distance)));
     }
-    // One looks along z, so depth does not matter.
+    // The canvas is seen along z, so depth doesn't matter.
     const Mat4& world = GetTransform().LocalToWorld();
     const Vec2 right{world.m[0], world.m[1]}, up{world.m[4], world.m[5]}, from = screen - Vec2{world.m[12], world.m[13]};
     const float area = right.x * up.y - right.y * up.x;
@@ -169,7 +169,7 @@ void RectTransform::Describe(Type<RectTransform>& t) {
     t.Property("anchoredPosition", &RectTransform::Anchored, &RectTransform::SetAnchored).Stored();
     t.Property("sizeDelta", &RectTransform::SizeDelta, &RectTransform::SetSizeDelta).Stored();
     t.Property("rect", &RectTransform::Local);
-    t.Field("placed", &RectTransform::placed_).Private();  // so that a copy knows what its transform says
+    t.Field("placed", &RectTransform::placed_).Private();  // lets a copy know which position its transform has
     t.Property("localPosition", [](const RectTransform& it) { return it.GetTransform().LocalPosition(); });
     t.Property("localEulerAngles", [](const RectTransform& it) { return it.GetTransform().LocalEulerAngles(); });
     t.Property("localScale", [](const RectTransform& it) { return it.GetTransform().LocalScale(); });

@@ -60,7 +60,7 @@ private:
     bool dragging_ = false;
     Vec2 grabbed_, start_;          // where the drag began: the pointer in the view, the content
     Vec2 before_;                   // the content, in the last frame
-    Vec2 told_{-1, -1}, toldSize_;  // what bars and listeners know
+    Vec2 told_{-1, -1}, toldSize_;  // the last position and size that bars and listeners were told
     Subscription fromHorizontal_, fromVertical_;
     Ref<Scrollbar> heardHorizontal_, heardVertical_;
 };

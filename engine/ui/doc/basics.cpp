@@ -31,7 +31,8 @@ TextStyle TextStyleOf(const FinalStyle& style, bool markup) {
         text.ellipsis = kWhere[int(style.TextOverflowPosition)];
     }
     if (style.TextOverflow == TextOverflow::Shrink)
-        text.smallest = size / 2, text.narrows = true, text.ellipsis = Ellipsis::End;  // if even that is too long
+        // If the text is too long even in the smallest size
+        text.smallest = size / 2, text.narrows = true, text.ellipsis = Ellipsis::End;
     return text;
 }
 

@@ -25,7 +25,7 @@ struct Cascade {
     static bool LooksAboveFor(Word);
     static bool LooksAboveFor(State);
 
-    static inline uint32_t version = 0;  // another one when any sheet was changed
+    static inline uint32_t version = 0;  // goes up when any sheet changes
 
 private:
     friend class StyleSheet;

@@ -31,7 +31,7 @@ void Call(Element& element, const void* kind, Phase phase, ElementEvent& event) 
 
 bool Hears(const Element& element, const void* kind) { return Contains(StateOf(element).hooks, kind, &Hook::kind); }
 
-// What is disabled swallows presses and clicks, but those above may still watch them on their way down.
+// Disabled elements swallow presses and clicks, but elements above them can still see these on their way down.
 bool IsSwallowed(const void* kind, const Element& target) {
     const bool acts = kind == &kEventKind<PointerDown> || kind == &kEventKind<PointerUp> || kind == &kEventKind<Click>;
     return acts && !target.Enabled();
@@ -58,7 +58,7 @@ void Element::Off(Listener listener) {
 }
 
 void Element::Dispatch(const void* kind, ElementEvent& event, bool alone, PointerEvent* pointer) {
-    List<Ptr<Element>> path;  // from here up. It keeps them all
+    List<Ptr<Element>> path;  // the elements from here up to the root; keeps them alive
     bool anyHears = false;
     for (Element* at = this; at && (!alone || at == this); at = at->parent_) {
         path.push_back(at->shared_from_this());
@@ -88,7 +88,7 @@ Listener Element::Tap(std::function<void()> tapped) {
     const Listener listener = NewListener();
     const auto add = [&]<class E>(std::type_identity<E>, auto call) {
         On<E>(std::move(call));
-        state_->hooks.back().number = listener.number;  // they go together
+        state_->hooks.back().number = listener.number;  // both are removed together
     };
     const auto pressed = std::make_shared<int>(-1);  // the pointer
     add(std::type_identity<PointerDown>(), [this, pressed](PointerDown& e) {

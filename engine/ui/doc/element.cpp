@@ -29,7 +29,7 @@ Word KindOf(Element& element) {
 
 Element::Element() : state_(std::make_unique<ElementState>()) {}
 
-// Not one inside the other: trees may be deep.
+// One after the other instead of recursively, since trees can be deep.
 Element::~Element() {
     for (const auto& timer : state_->timers) timer->owner = nullptr;
     std::vector<Ptr<Element>> below = std::move(state_->parts);
@@ -68,7 +68,8 @@ void Element::Insert(int index, Ptr<Element> child) { Content().AddPart(std::mov
 void Element::AddPart(Ptr<Element> child, int index) {
     if (!child) throw NullArgument("child");
     if (IsUnder(*child)) throw InvalidOperation("An element cannot hold itself");
-    if (child->parent_ == this && child->Index() < index) index--;  // it leaves its old place first
+    // Removing the child from its old place moves the others up
+    if (child->parent_ == this && child->Index() < index) index--;
     child->Remove();
     auto& parts = state_->parts;
     const auto count = int(parts.size());

@@ -26,11 +26,11 @@ struct Timer::Impl {
     bool paused = false;
 };
 
-// What lies behind an element. The files of this folder share it.
+// The private data of an element, shared by the files of this folder.
 struct ElementState {
     // ---- Tree
     std::vector<Ptr<Element>> parts;
-    Tree* tree = nullptr;  // of the panel that shows it
+    Tree* tree = nullptr;  // the tree of the panel that shows the element
 
     // ---- What selectors ask for
     Word name, kind;
@@ -40,15 +40,15 @@ struct ElementState {
     std::vector<Ref<StyleSheet>> sheets;
 
     // ---- Style
-    FinalStyle style;   // as it shows now, transitions included
+    FinalStyle style;   // the style as it is shown now, in the middle of transitions, too
     PropertySet given;  // by rules or by the inline style; the others are inherited, or as at first
     std::unique_ptr<Style> inlineStyle;
     ResolvedStyle resolved{*this};
     std::vector<Transition> transitions;
-    bool styled = false;  // since it came to the panel
-    bool shown = false;   // neither it nor one above it has no display
+    bool styled = false;  // whether it has had a style since it came to the panel
+    bool shown = false;   // neither it nor an element above it has Display::None
     bool needsStyle = true, needsStyleBelow = true;
-    bool restylesAll = true;  // with everything under it
+    bool restylesAll = true;  // all elements under it need new styles, too
 
     // ---- Place
     LayoutBox box;
@@ -69,7 +69,7 @@ struct ElementState {
     std::unique_ptr<Batch> painted;  // nullptr: to be painted anew
     std::vector<std::shared_ptr<Timer::Impl>> timers;
 
-    Affine ToParent() const;  // from its own units
+    Affine ToParent() const;  // from its own coordinates to its parent's
 };
 
 // The way from elements to what lies behind them.
@@ -86,7 +86,7 @@ Listener NewListener();
 
 // Something has changed that the style or layout of an element depends on.
 void MarkStyle(Element&, bool withAllBelow = false);
-void MarkLayout(Element&);  // its content, or a property that its size follows from
+void MarkLayout(Element&);  // its content has changed, or a property that changes its size
 void SetStates(Element&, State, bool on);
 void Apply(Element&, StyleProperty, const StyleSet& given);  // an inline value, at once
 

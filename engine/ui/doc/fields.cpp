@@ -19,7 +19,7 @@ Ptr<Element> AddPiece(Element& to, Word cls) {  // that takes no pointer itself
     return piece;
 }
 
-// By a pointer, Return or pad.
+// Calls `press` for a click, Return, or a pad's button.
 void OnPress(Element& element, std::function<void()> press) {
     element.focusable = true;
     element.Tap(press);

@@ -103,7 +103,7 @@ private:
     float Frame(Axis axis) const { return Both(state_.box.border, axis) + Both(state_.box.padding, axis); }
     Room Inside(Axis axis) const {
         Room room = Along(question_, axis);
-        if (room.fit == Room::Free) {  // its own limits count here already, so that texts wrap in them
+        if (room.fit == Room::Free) {  // the element's own limits apply already here, so that texts wrap within them
             const float most = Resolve(MostOf(style_, axis), Along(question_.around, axis));
             if (Known(most)) room = {Room::AtMost, most};
         }
@@ -197,8 +197,8 @@ private:
         if (first < items_.size()) lines_.push_back({first, items_.size()});
     }
 
-    // Items grow into the room that is left, or shrink until they fit. Those that meet a limit keep it, and the others
-    // share the rest.
+    // Items grow to fill the line, or shrink until they fit. Items that reach a limit stay there, and the others share the
+    // rest.
     void Stretch(Line& line) {
         const Room& room = InnerRoom(main_);
         float used = 0;
@@ -386,8 +386,9 @@ private:
         Lay(*item.element, {{Room::Exact, item.size.x}, {Room::Exact, item.size.y}, around, heightIsContent}, true);
     }
 
-    // Those that are out of the flow count from the inner sides of the border. What names no side goes where the flow
-    // would put it if it were alone. What names both, but is smaller, lies in their middle if its margins are auto.
+    // Positions elements that are out of the flow, relative to the inner edge of the border. Without a given side, an
+    // element is where the flow would put it if it were alone. If both sides are given but it is smaller, margins of `auto`
+    // centre it.
     void PlaceAbsolute(Vec2 size) {
         const Edges& border = state_.box.border;
         const Vec2 room{size.x - Both(border, Axis::Across), size.y - Both(border, Axis::Down)};

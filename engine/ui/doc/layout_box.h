@@ -18,11 +18,11 @@ struct Room {
     bool operator==(const Room&) const = default;
 };
 
-// What is asked of an element: its size in this room. Percentages count from `around`, which may be unknown.
+// The room that an element's size is computed for. Percentages refer to `around`, which may be unknown.
 struct LayoutQuestion {
     Room width, height;
     Vec2 around{kUnknown, kUnknown};
-    bool heightIsContent = false;  // it only follows from what lies in it: no share of it can be taken
+    bool heightIsContent = false;  // true: the height depends on the content, so children can't take a share of it
 
     bool SameAs(const LayoutQuestion& b) const {
         const auto same = [](float x, float y) { return x == y || (x != x && y != y); };
@@ -33,11 +33,11 @@ struct LayoutQuestion {
 
 // Where an element is.
 struct LayoutBox {
-    Rect rect{kUnknown, kUnknown, kUnknown, kUnknown};  // in its parent, on whole pixels
-    Vec2 at, size;                                      // the same, exactly
+    Rect rect{kUnknown, kUnknown, kUnknown, kUnknown};  // within its parent, rounded to whole pixels
+    Vec2 at, size;                                      // the same without rounding
     Edges border, padding, margin;
 
-    // Until something in it changes, it gives the same answers.
+    // False: nothing in it has changed, so earlier answers still hold.
     bool dirty = true;
     struct Answer {
         LayoutQuestion question;
@@ -46,7 +46,7 @@ struct LayoutBox {
     static constexpr int kAnswers = 4;
     Answer answers[kAnswers];
     int8_t known = 0, next = 0;
-    bool placed = false;  // what lies in it, for this question:
+    bool placed = false;  // whether the children have been placed for this question:
     LayoutQuestion placedFor;
 
     void Forget() {

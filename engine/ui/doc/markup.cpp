@@ -77,7 +77,8 @@ std::shared_ptr<Element> Build(const MarkupNode& node) {
     const auto element = node.tag == "Instance" ? BuildInstance(node) : known.Mark<Element::Making>()->make();
     if (!node.name.empty()) element->SetName(node.name);
     for (const std::string& cls : node.classes) element->Class(cls);
-    const auto isValue = [](const std::string& name) { return name == "value" || name == "index"; };  // after its limits
+    // Set last, since the limits must be known first
+    const auto isValue = [](const std::string& name) { return name == "value" || name == "index"; };
     for (const bool values : {false, true})
         for (const auto& [name, value] : node.attributes)
             if (isValue(name) == values) SetAttribute(*element, known, node, name, value);

@@ -67,7 +67,7 @@ Place Panel::Where() const { return {.order = impl_->settings->order}; }
 Vec2 Panel::FromScreen(Vec2 screen) const {
     const PanelSettings& settings = *impl_->settings;
     if (settings.toPanel) return settings.toPanel(screen);
-    if (!settings.target.IsNull()) return {kUnknown, kUnknown};  // nobody says where it is shown
+    if (!settings.target.IsNull()) return {kUnknown, kUnknown};  // nobody knows where the target is shown
     return Vec2{screen.x, impl_->pixels.y - screen.y} / impl_->pixelsPerUnit;
 }
 Vec2 Panel::ToScreen(Vec2 panel) const {

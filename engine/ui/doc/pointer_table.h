@@ -13,21 +13,21 @@ namespace engine::ui::doc {
 
 class Tree;
 
-// What the pointers do in one panel: who lies under them, who was pressed, who holds them.
+// The state of all pointers in one panel: the element under each, the one that was pressed, and the one that holds it.
 class PointerTable {
 public:
     explicit PointerTable(Tree& tree) : tree_(tree) {}
 
     void Take(const Pointer&, bool isOver);     // isOver: nothing nearer lies there
-    void DropOthers(std::span<const Pointer>);  // those that are not among these are gone
-    bool Holds(int pointer) const;              // it was here, or an element holds it
-    void Rest();                                // nothing lies under them until they move
+    void DropOthers(std::span<const Pointer>);  // forgets all pointers except these
+    bool Holds(int pointer) const;              // whether the pointer was last in this panel, or an element holds it
+    void Rest();                                // until they move, the pointers count as lying over nothing
 
     void Capture(Element&, int pointer, bool yields = false);  // yields: an element that drags may take the pointer over
     bool IsFreeFinger(int pointer) const;                      // an element may begin to drag with this finger
     void Release(Element&, int pointer);
     bool Holds(const Element&, int pointer) const;
-    void Leave(Element&);  // it and all below it are hidden, disabled or gone
+    void Leave(Element&);  // call it when the element was hidden, disabled or removed, with everything below it
 
 private:
     using Path = std::vector<std::weak_ptr<Element>>;  // the innermost first
@@ -41,7 +41,7 @@ private:
         Path hovered = {}, active = {};
     };
 
-    Entry& Of(int pointer);  // until a listener runs
+    Entry& Of(int pointer);  // the reference is valid until a listener runs
     template <class E> E Make(const Entry&, int button = 0) const;
     Ptr<Element> Target(int pointer, const Ptr<Element>& under);
     void Press(int pointer, const Ptr<Element>& under, int button);

@@ -15,7 +15,7 @@ bool ReadDeclaration(StyleSet&, std::string_view property, std::string_view valu
 
 // Without the word of a vendor in front: "-x-font-style" is "font-style".
 std::string_view PlainName(std::string_view property);
-bool IsProperty(std::string_view plainName);  // also those that stand for several, such as "margin"
+bool IsProperty(std::string_view plainName);  // true, too, for names that stand for several properties, such as "margin"
 
 std::optional<Colour> ReadColour(std::string_view);
 std::string_view Trimmed(std::string_view);

@@ -134,7 +134,8 @@ void TextInput::KeepCaretInView() {
 
 void TextInput::TakeKey(const KeyDown& key) {
     using enum TextEdit::Result;
-    if (edit.multiline && (key.key == Key::UpArrow || key.key == Key::DownArrow)) {  // by the lines that are seen
+    // By the lines as they are shown, with wrapping
+    if (edit.multiline && (key.key == Key::UpArrow || key.key == Key::DownArrow)) {
         const Rect caret = Block().Caret(edit.Caret());
         const float middle = caret.y + caret.height * (key.key == Key::UpArrow ? -0.5f : 1.5f);
         const int unit = middle < 0 ? 0 : Block().UnitAt({caret.x, middle});

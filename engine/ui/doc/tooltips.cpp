@@ -24,7 +24,7 @@ Tooltips::Tooltips(Element& root) : root_(root) {
         Phase::Down);
     root.On<PointerDown>([this](PointerDown&) { Rest(nullptr, {}); }, Phase::Down);
     root.On<PointerLeave>([this](PointerLeave& e) {
-        if (e.target.get() == &root_) Rest(nullptr, {});  // it may have jumped to another document
+        if (e.target.get() == &root_) Rest(nullptr, {});  // the pointer may have moved to another document
     });
 }
 

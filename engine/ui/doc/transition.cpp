@@ -11,7 +11,7 @@ namespace {
 
 using Value = Transition::Value;
 
-// nullopt: it jumps.
+// nullopt: the value can't change gradually, so it jumps.
 template <class T> std::optional<Value> Movable(const T& value) {
     if constexpr (std::is_constructible_v<Value, std::in_place_type_t<T>, const T&> && !std::is_enum_v<T>)
         return Value(std::in_place_type<T>, value);
@@ -53,7 +53,7 @@ void Write(FinalStyle& style, StyleProperty property, const Value& value) {
 float Blend(float a, float b, float t) { return a + (b - a) * t; }
 Vec2 Blend(Vec2 a, Vec2 b, float t) { return a + (b - a) * t; }
 Colour Blend(Colour a, Colour b, float t) {
-    // A colour that nobody sees takes part only with its opacity.
+    // Only the opacity of a transparent colour changes; its red, green and blue are ignored.
     if (a.a == 0) a = b.WithAlpha(0);
     if (b.a == 0) b = a.WithAlpha(0);
     return {Blend(a.r, b.r, t), Blend(a.g, b.g, t), Blend(a.b, b.b, t), Clamp01(Blend(a.a, b.a, t))};
@@ -146,7 +146,7 @@ void BeginTransitions(ElementState& state, FinalStyle& next, const PropertySet& 
     const bool inlineNames = inlineSet && (inlineSet->given.Has(StyleProperty::TransitionProperty) ||
                                            inlineSet->given.Has(StyleProperty::TransitionDuration));
 
-    // What is on its way already goes on if it still leads to the new value.
+    // A transition that already leads to the new value continues.
     PropertySet going;
     std::erase_if(state.transitions, [&](const Transition& transition) {
         const auto wanted = Read(next, transition.property);

@@ -206,7 +206,7 @@ void Tree::Settle() {
     Log::Warning("The listeners of a document change its layout again and again");
 }
 
-// What was hidden on its way is there at once, and takes no pointer any more.
+// Ends transitions of hidden elements, and takes pointers away from them.
 void Tree::TellHidden() {
     for (const Ptr<Element>& element : std::exchange(hidden_, {})) {
         pointers.Leave(*element);

@@ -10,7 +10,7 @@ namespace {
 // Markup and sheets are also read on workers.
 struct Words {
     std::mutex mutex;
-    std::deque<std::string> texts{""};  // by number; they stay where they are
+    std::deque<std::string> texts{""};  // by number. A deque, so that texts never move
     std::unordered_map<std::string_view, uint32_t> numbers;
 };
 Words& All() {

@@ -90,7 +90,7 @@ struct XmlReader::Impl {
         });
     }
 
-    // Until something is found. A text is only whole when something else follows it.
+    // Reads until the next node is complete. A text is only complete when something else follows.
     void Parse() {
         while (error.empty() &&
                (found.empty() || (found.size() == 1 && (found[0].kind == Text || found[0].kind == CharacterData)))) {

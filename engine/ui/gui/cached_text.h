@@ -11,12 +11,12 @@ namespace engine::ui::gui {
 
 struct CachedText {
     TextBlock block;
-    Vec2 natural;  // on as few lines as it has
+    Vec2 natural;  // its size without wrapping
     Vec2 room;     // the size for which it was laid out
     int64_t lastFrame = 0;
 };
 
-CachedText& TextOf(std::string_view, const Look&, Colour);  // valid for this frame
+CachedText& TextOf(std::string_view, const Look&, Colour);  // the reference is valid in this frame only
 float HeightIn(CachedText&, float width);
 void ForgetOldTexts();
 void ForgetAllTexts();

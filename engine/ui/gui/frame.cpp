@@ -47,7 +47,7 @@ public:
             if (frame.solids[i].rect.Contains(point))
                 return out.push_back({.object = {}, .surface = this, .camera = {}, .world = {}, .screen = screen});
     }
-    void Draw(Batch&) override {}  // it draws itself when all others have
+    void Draw(Batch&) override {}  // does nothing here, since it draws itself after all others
 
     std::optional<Vec2> Find(std::string_view text) const override {
         for (std::size_t i = 0; i < frame.solidCount; i++)
@@ -170,7 +170,7 @@ void RunGui() {
     Round(false);
     frame.batch.Pop();
     if (frame.released || !frame.isThere) frame.active = -1;
-    if (frame.editing < 0) frame.later.clear();  // it was no field that came next
+    if (frame.editing < 0) frame.later.clear();  // the next control was no field
     ForgetOldTexts();
     Surfaces::Paint(frame.batch);
 }

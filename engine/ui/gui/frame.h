@@ -13,7 +13,7 @@
 
 namespace engine::ui::gui {
 
-// What all calls of a frame share.
+// State that all GUI calls of a frame share.
 struct Frame {
     bool measures = true;
     GuiLayout layout;
@@ -24,12 +24,12 @@ struct Frame {
     float wheel = 0;
     bool isThere = false, pressed = false, held = false, released = false;
 
-    // Things go by their number and, within a grid, that of the cell.
+    // Controls are identified by their number and, in a grid, by that of the cell.
     int active = -1;  // is pressed
     bool keepsDrag = false;
     int editing = -1;
     TextEdit edit;
-    Vec2 scrolled;  // of the text that is edited
+    Vec2 scrolled;  // how far the edited text is scrolled
     std::optional<WhileEditing> keepsKeys;
 
     // Keys and pads go through the controls in the order of their calls.
@@ -37,18 +37,18 @@ struct Frame {
     bool submitted = false, reached = false;
     int sideways = 0;  // -1, 0, 1
 
-    // While a sheet keeps all keys, nobody else hears of them.
+    // Set while a sheet keeps all keys, so that nobody else gets them.
     bool wantsAll = false, cancelled = false;
     std::optional<NavigationPause> keepsAll;
     std::vector<Key> kept;        // pressed in this frame, while a sheet keeps all keys
     std::vector<Key> old;         // keys that were already held, for example to drive: they type nothing
     bool isOld = false;           // the key whose text comes next
     int goesOn = 0;               // Return and Tab in a field lead to the next control, or with Shift to the one before
-    std::vector<KeyEvent> later;  // what was typed after that, in the same frame
+    std::vector<KeyEvent> later;  // keys that were typed after that in the same frame
 
     struct Group {
         enum { Layout, Scrolled, Turned } kind;
-        Vec2 shift;  // of what it holds
+        Vec2 shift;  // how far the content is shifted
         Rect clip;
     };
     std::vector<Group> groups;
@@ -59,7 +59,7 @@ struct Frame {
     };
     std::vector<Solid> solids;  // what takes pointers: the first `solidCount`
     std::size_t solidCount = 0;
-    std::vector<std::string> texts;  // that can be read, the first `textCount`
+    std::vector<std::string> texts;  // texts that can be read. Only the first `textCount` are valid
     std::size_t textCount = 0;
 
     Vec2 Shift() const { return groups.empty() ? Vec2() : groups.back().shift; }

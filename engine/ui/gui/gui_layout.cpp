@@ -69,7 +69,7 @@ void GuiLayout::SetWidth(int number, float width) {
         for (const int child : node.children) SetWidth(child, Get(child).asked.x > 0 ? Get(child).asked.x : room);
         return;
     }
-    // What is left over goes to the stretches; where there is none, to all that asked for no width.
+    // The remaining width goes to stretches, or if there are none, to all items that haven't asked for a width.
     float left = room - Gaps(node);
     int stretches = 0, free = 0;
     for (const int child : node.children) {

@@ -24,16 +24,16 @@ public:
         int parent = -1;
         Vec2 asked = {};             // 0: free
         Vec2 natural = {};           // of an item
-        CachedText* text = nullptr;  // that wraps, so its height follows its width
+        CachedText* text = nullptr;  // set if it wraps, so that its height depends on its width
         Edges padding = {};
-        bool isPlaced = false;  // by the caller: `rect` is given
+        bool isPlaced = false;  // true: the caller has given `rect`
         Rect rect = {};
         Vec2 content = {};  // of a group, without padding
         std::vector<int> children = {};
     };
 
     void Begin() { used_ = next_ = 0, open_ = -1; }
-    int Add(Node);  // into the open group
+    int Add(Node);  // adds the node to the open group, and returns its index
     void Open(int group) { open_ = group; }
     int Opened() const { return open_; }
     void Close() { open_ = nodes_[std::size_t(open_)].parent; }

@@ -27,7 +27,7 @@ std::string WithTags(std::string_view text) {
     return tagged;
 }
 
-// Texts are set in pixels, because their rounding is made for those.
+// Lays texts out in pixels, since rounding depends on them.
 TextStyle InPixels(TextStyle style) {
     for (float* length : {&style.size, &style.smallest, &style.outline, &style.shadow.blur}) *length *= kPixels;
     style.shadow.offset = style.shadow.offset * kPixels;
@@ -72,7 +72,7 @@ std::vector<const Texture*> Label::Build(Mesh& mesh) {
         down(room.y, size.y, Share(is(Align::Top), is(Align::Bottom) || is(Align::Baseline)));
     MeshData& data = mesh.Edit(Channels::Points | Channels::Box);
     for (Vec3& point : data.points) point = Vec3{point.x + across.block, point.y - down.block, 0} * (1 / kPixels);
-    // That of the text, not of what lies around its letters.
+    // The box of the text itself, without the space around its letters.
     data.box = {Vec3{across.text + size.x / 2, -down.text - size.y / 2, 0} * (1 / kPixels),
                 Vec3{size.x / 2, size.y / 2, 0} * (1 / kPixels)};
     return letters;

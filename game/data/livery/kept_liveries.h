@@ -6,13 +6,13 @@
 #include "engine/core/bytes.h"
 #include "game/data/records/unlocks.h"
 
-// Painted trucks belong to players. So they outlast the store when another career comes into its place: all of them, whoever
-// owns them, with what has not reached the server yet.
+// Painted trucks belong to players, so they must survive when another career replaces the save store. These functions keep
+// all of them, whoever owns them, with changes that haven't reached the server yet.
 namespace game::Database {
 
 struct KeptLivery {
     LiveryUnlocked record;
-    engine::Bytes look, state;  // empty: as it came
+    engine::Bytes look, state;  // empty: unchanged since it was loaded
 };
 std::vector<KeptLivery> KeepLiveries();
 
@@ -23,8 +23,8 @@ std::string LookOf(const LiveryUnlocked&);
 // favourites use it. `areAll`: these are all; any others that the career knows have been deleted since.
 void BringLiveriesBack(const std::vector<KeptLivery>&, bool areAll);
 
-// Who takes a copy of a career gets copies of its player's painted trucks. A truck of which they have one already is brought up
-// to date; if both of its players have painted it anew since, they get another one. Owners are those that Ownership knows.
+// When a player copies somebody's career, this copies the painted trucks that belong to it. A truck of which they already
+// have a copy is updated; if both players have painted it since, they get another one. Owners are given as in Ownership.
 void CopyLiveries(const std::string& from, const std::string& to);
 
 }  // namespace game::Database

@@ -209,7 +209,8 @@ void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool
     if (!livery || livery->eventObjectId == eventObjectId) return;
     livery->eventObjectId = eventObjectId;
     NoteLookChange(*livery, kPaint);
-    livery->liveryKtx2Url.clear();  // others would see the old paint; whoever loads the new one finds its address
+    // Otherwise, others would see the old paint. Whoever loads the new paint finds its address
+    livery->liveryKtx2Url.clear();
     StoreObject(*livery);
     if (!eventObjectId.empty())
         for (const std::string& key : {CacheKeys::LiveryThumb(eventObjectId), CacheKeys::LiverySkin(eventObjectId),

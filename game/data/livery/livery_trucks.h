@@ -16,18 +16,18 @@
 // trucks of the player whose career is open. Those of others stay in the store until their player comes back.
 namespace game::Database {
 
-std::string LiveryAccount();                   // whose trucks these are; empty: they belong to the machine
+std::string LiveryAccount();                   // the account that these trucks belong to; empty: they belong to the machine
 void ShowLiveriesOf(const std::string& user);  // empty: nobody is signed in
 
 std::vector<LiveryUnlocked> LiveriesUnlocked();
 std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID);
-std::optional<LiveryUnlocked> FindLivery(int truckOID);  // also if it is another player's
+std::optional<LiveryUnlocked> FindLivery(int truckOID);  // also finds another player's truck
 bool IsLiveryOwnedByEventId(std::string_view eventObjectId);
 
 void LoadLiveryTrucks();  // puts them into the catalogue, whenever a store is opened
 // Makes a new truck, and returns its OID. Without `upload`, the server hears of it with its first change.
 int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId = {}, bool upload = true);
-void AddLiveryTruck(LiveryUnlocked& record);             // the same for a record that only lacks its truck
+void AddLiveryTruck(LiveryUnlocked& record);             // adds the truck for a record that exists already
 bool IsOnlyLookedAt(int truckOID);                       // the player hasn't changed it yet, and the server doesn't know it
 void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // and everything that was stored for the truck
 
@@ -60,7 +60,7 @@ std::vector<LiveryIconWork> GetLiveriesNeedingIconUpload();
 // ---- Templates
 
 TruckAsset* LiveryTemplateByBody(std::string_view body);       // the case of letters does not matter; nullptr: none
-TruckAsset* LiveryTemplateByEventName(std::string_view name);  // by body, or by name
+TruckAsset* LiveryTemplateByEventName(std::string_view name);  // finds a template by its body or by its name
 int LeaderboardTruckOID(int truckOID);                         // painted trucks count as their template
 int LeaderboardTemplateOID(int truckOID, std::string_view liveryBodyName);
 

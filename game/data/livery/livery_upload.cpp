@@ -95,10 +95,11 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
         if (other.truck == sent.truck || other.userLiveryTruckId != row) continue;
         Log::Warning(fmt::format("[Database] Row {} for truck {} is that of truck {}", row, sent.truck, other.truck));
         LiveryLookChanged(other.truck, kWholeLook);
-        return LiveryStateChanged(other.truck, kWholeTruckState);  // so that the row gets its own truck back
+        // Sends everything, so that the row gets the right truck again
+        return LiveryStateChanged(other.truck, kWholeTruckState);
     }
     livery->userLiveryTruckId = row;
-    // It knew the truck from a call whose answer was lost, and has left it as it was then: so all goes once more.
+    // The server had the truck from a call whose answer was lost, and has changed nothing now. So all is sent once more.
     const bool wasKnown = answer["known"] == Parse::Data(true);
     if (!wasKnown) {
         livery->lookChangesSent = sent.lookChanges;

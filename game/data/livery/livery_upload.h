@@ -12,20 +12,21 @@ namespace game::Database {
 void UploadLiveryAsync(int truckOID);
 engine::Task<> UploadLiveryQueuedAsync(int truckOID);
 
-// What can change on one machine while another changes the rest.
+// Parts of a truck's look that can change separately, even on different machines at the same time.
 enum LookPart : int { kTruckName = 1, kPaint = 2, kCustomised = 4, kWholeLook = 7 };
 
 int UnsentLook(const GameEntities::LiveryUnlocked&);           // what the server lacks, bits of LookPart
-void NoteLookChange(GameEntities::LiveryUnlocked&, int what);  // the caller stores it
+void NoteLookChange(GameEntities::LiveryUnlocked&, int what);  // the caller must store the record
 
-// For those who store what belongs to a truck. Nothing happens for trucks that are not painted.
-void LiveryLookChanged(int truckOID, int what);   // bits of LookPart. The caller has it uploaded when the rest is stored
-void LiveryStateChanged(int truckOID, int what);  // its parts or its damage: bits of TruckStatePart
+// Call these after storing changes to a truck. They ignore trucks that aren't painted.
+void LiveryLookChanged(int truckOID, int what);  // bits of LookPart. The caller has it uploaded when the rest is stored
+// Call it when the truck's parts or damage have changed. `what`: bits of TruckStatePart
+void LiveryStateChanged(int truckOID, int what);
 
 void UploadUnsentLiveries();
 
-// Until the server has answered all that run now, and those that follow them. Only then is it known here which rows it gave to
-// new trucks.
+// Waits until the server has answered all uploads, and those that follow from them. Only then does this machine know the ids
+// that the server gave to new trucks.
 engine::Task<> LiveryUploadsAnswered();
 
 }  // namespace game::Database

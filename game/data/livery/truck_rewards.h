@@ -12,9 +12,9 @@ class SceneObject;
 // How players customised their trucks: what the trucks' parts tell of themselves, packed. One record for each truck.
 namespace game::Database {
 
-void SaveTruck(const engine::SceneObject& truckRoot, int oid);  // with the livery that it wears
+void SaveTruck(const engine::SceneObject& truckRoot, int oid);  // saves the truck's state with the livery that it wears
 
-std::optional<RewardInfo> GetTruckReward(int truckOID);  // nothing: it is as it came
+std::optional<RewardInfo> GetTruckReward(int truckOID);  // nothing: the truck is as it was bought
 void SaveTruckReward(int truckOID, engine::Bytes rewardData, bool upload);
 void DeleteRewardInfoForTruck(int truckOID);
 

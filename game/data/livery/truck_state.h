@@ -2,15 +2,16 @@
 
 #include "engine/core/bytes.h"
 
-// What a truck is besides its look: the parts that it has, those that are fitted, and its damage. For a painted truck all of
-// it goes where the truck goes: to its player's other machines, and into another career.
+// Everything about a truck except its look: the parts that the player owns for it, those that are fitted, and its damage. A
+// painted truck takes all of it along, to its player's other machines and into another career.
 namespace game::Database {
 
 engine::Bytes PackTruckState(int truckOID);             // equal trucks give equal bytes
-void PutTruckState(int truckOID, engine::Span packed);  // in place of what it was. Throws a FormatError
+void PutTruckState(int truckOID, engine::Span packed);  // replaces the truck's state. Throws FormatError
 void ForgetTruckState(int truckOID);
 
-// What can change on one machine while another changes the rest. The lower bits: which tier of that UpgradeType is fitted.
+// Parts of a truck's state that can change separately, even on different machines at the same time. The bits below them
+// stand for the fitted tier of each UpgradeType.
 enum TruckStatePart : int {
     kFittedPart = 1,
     kOwnedParts = 1 << 16,
@@ -18,7 +19,7 @@ enum TruckStatePart : int {
     kWholeTruckState = (1 << 18) - 1
 };
 
-// Takes what another machine has made of the truck, but keeps these parts as they are here. Nobody loses a tier they own.
+// Takes over the truck's state from another machine, except for the parts `ours`. Players keep every tier that they own.
 void MergeTruckState(int truckOID, engine::Span packed, int ours);
 
 }  // namespace game::Database

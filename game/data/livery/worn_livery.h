@@ -6,11 +6,11 @@
 
 namespace game {
 
-// What a truck body says of the paint that it wears. It is saved with the truck. ZOZizizaData, on a higher floor, shows it.
+// The paint that a truck body wears, saved with the truck. ZOZizizaData, which knows more of the game, displays it.
 class WornLivery : public engine::Behaviour {
 public:
-    std::string eventObjectId;    // what generated it; empty: none
-    std::string liveryTruckName;  // that the player gave with it
+    std::string eventObjectId;    // the generated event that the livery came from; empty: none
+    std::string liveryTruckName;  // the name that the player gave the truck
 
     static void Describe(engine::Type<WornLivery>&);
 };

@@ -46,13 +46,13 @@ const struct Place {
                {kFlag, "reward_flag", "aiFlagEventIdRight", {"aiFlagUrlRight"}},
                {kFlag, "reward_flag", "aiFlagEventIdLeft", {"aiFlagUrlLeft"}}};
 
-using Ids = std::map<std::string, std::string>;  // of copies, by those of the originals
+using Ids = std::map<std::string, std::string>;  // ids of copies, by the ids of the originals
 
 PropertyMaps PartsOf(int truck) {
     const auto reward = GetTruckReward(truck);
     try {
         if (reward && !reward->data.empty()) return FromAuto<PropertyMaps>(reward->data);
-    } catch (const FormatError&) {  // whoever shows the truck says so
+    } catch (const FormatError&) {  // the code that shows the truck reports this
     }
     return {};
 }

@@ -13,7 +13,7 @@ struct Row {
     const char* added;         // in which version
 
     struct {
-        const char* chassis = nullptr;  // where it is not called like the model
+        const char* chassis = nullptr;  // only set if it has another name than the model
         float at[3] = {0, 0.65f, -0.24f};
         SuspensionFamily suspension = SuspensionFamily::Default;
         const char* logo = "";

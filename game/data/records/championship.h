@@ -18,15 +18,15 @@ struct EventInfo : Info {
 
 struct ChampionshipInfo : Info {
     std::string championshipName, logo;
-    std::array<int, 12> points{}, positionEarnings{};  // by place; the latter in cash
+    std::array<int, 12> points{}, positionEarnings{};  // by place: points for the championship, and cash
 
-    static inline const ChampionshipInfo* current = nullptr;  // the one that is being played
+    static inline const ChampionshipInfo* current = nullptr;  // the championship that is being played
     static int CurrentOID() { return current ? current->oid : 0; }
 };
 
 // ---- Of the player
 
-// One run through a championship.
+// The player's way through one championship.
 struct ChampionshipResults : Info {
     int nextEvent = 0;
     engine::DateTime started, finished;  // the largest date there is: not finished
@@ -40,7 +40,7 @@ struct ChampionshipResults : Info {
 };
 
 struct ChampionshipEntrant : Info {
-    int results = 0;  // of the run
+    int results = 0;  // OID of the championship run
     int truck = 0, points = 0;
     int lastPlace = 0;  // in the latest event: on equal points, the better one is ahead
     bool isPlayer = false;

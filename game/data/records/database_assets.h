@@ -13,8 +13,8 @@
 // start, before the first scene. Entries stay where they are for the whole run, so pointers to them may be kept.
 namespace game::DatabaseAssets {
 
-inline std::vector<TruckAsset*> AllTrucks;            // those that players see
-inline std::vector<TruckAsset*> AllTrucksUnfiltered;  // and those they don't
+inline std::vector<TruckAsset*> AllTrucks;            // trucks that players can see
+inline std::vector<TruckAsset*> AllTrucksUnfiltered;  // all trucks, with hidden ones
 inline std::vector<TruckAsset*> AllLiveryTemplates;
 inline std::vector<UpgradeAsset> AllUpgrades;
 inline std::vector<ChampionshipInfo> AllChampionships;
@@ -22,11 +22,11 @@ inline std::vector<LevelAsset> AllLevels;
 inline std::vector<EventInfo> AllEvents;
 
 TruckAsset* TryGetTruck(int oid);     // of AllTrucks, then of the templates; nullptr: there is none
-LevelAsset& LevelByIndex(int index);  // the first one when there is none
+LevelAsset& LevelByIndex(int index);  // the first level if there is none with this index
 
 TruckAsset& AddTruck(TruckAsset);
 TruckAsset& AddLivery(TruckAsset);  // a template
-void RemoveTruck(int oid);          // only from the lists: whoever still holds the entry may read it
+void RemoveTruck(int oid);          // only removes it from the lists, so that code that still uses the entry can read it
 
 // How a truck's suspension looks.
 enum class SuspensionFamily { Default, Short, OldSchool, Lil, Grim };

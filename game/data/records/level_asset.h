@@ -15,7 +15,7 @@ struct LevelAsset {
     float difficulty = 0;   // of the opponents
     int allowedTime = 0, overtime = 0;
 
-    std::array<float, 3> minSplit{};  // what opponents' times are made from
+    std::array<float, 3> minSplit{};  // the least split times, from which the opponents' times are made
     int minFreestyleScore = 0, maxFreestyleScore = 0;
     int minDragScore = 0, maxDragScore = 0;
 
@@ -31,7 +31,7 @@ struct LevelAsset {
 
     float MinDragTime() const { return minSplit[0] + minSplit[1] + minSplit[2]; }
 
-    static inline const LevelAsset* current = nullptr;  // the one that is being played
+    static inline const LevelAsset* current = nullptr;  // the level that is being played
     static int CurrentOID() { return current ? current->oid : 0; }
 
     static constexpr const char *leaderboardDragPrefix = "DRAG", *leaderboardFreestylePrefix = "FREESTYLE";

@@ -11,8 +11,9 @@ namespace game::GameEntities {
 
 struct PosterSlotAssignment : Info {
     std::string userId;
-    std::string key;      // of the slot that the poster hangs in
-    std::string eventId;  // what generated the picture. Empty: it was taken down, and the account doesn't know that yet
+    std::string key;  // names the slot that the poster hangs in
+    // The generated event with the picture. Empty: the player has taken the poster down, but the account doesn't know yet
+    std::string eventId;
     std::string url;
     std::string updatedAt;  // ISO 8601
     bool isInAccount = false;
@@ -25,7 +26,7 @@ struct StoredReplay : Info {
     std::string userId, replayId;
     std::string file;  // in the folder of replays
     std::string levelName, gameMode;
-    std::string modeName;  // of a mode that a player wrote
+    std::string modeName;  // for modes that a player wrote: their name
     std::string createdUtc;
     float duration = 0;  // seconds
     float highlightScore = 0;
@@ -37,16 +38,16 @@ struct StoredReplay : Info {
     std::string truckName;
     bool multiplayer = false;
     std::optional<std::string> name;  // none: the default name
-    bool saved = false;               // others make room for newer ones
-    std::string by;                   // whose run it is, if another player's
+    bool saved = false;               // the player has saved it. Others are deleted to make room for newer ones
+    std::string by;                   // the driver, if it is another player's run
     std::string cloudId, code, url;
     std::string editHash, cloudEditHash;
     bool cloudPinned = false;               // `saved` of the cloud's copy
     std::string cloudName, cloudLevel;      // `name` and `keptLevel` of the cloud's copy
     std::string cloudFile;                  // the cloud's copy itself: another one was cut on another machine
-    bool cut = false;                       // by hand
+    bool cut = false;                       // whether the player has cut the replay by hand
     std::string keptLevel;                  // the digest of the players' level that ReplaySurroundings keeps for it
-    std::vector<std::string> keptPaint;     // ids, the same for its trucks
+    std::vector<std::string> keptPaint;     // ids of its trucks' paint, kept for the same reason
     std::vector<std::string> keptPictures;  // keys in the file cache, the same for all that is seen in that level
 
     std::string UniqueKey() const { return userId + "_" + replayId; }

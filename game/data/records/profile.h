@@ -22,7 +22,7 @@ struct Profile : Info {
     static void Describe(engine::Type<Profile>&);
 };
 
-// One setting, by its number. Each uses one of the values.
+// One setting, identified by a number. Each uses only one of the values.
 struct SystemProperty : Info {
     int type = 0;
     std::string valString;
@@ -35,7 +35,7 @@ struct SystemProperty : Info {
     static void Describe(engine::Type<SystemProperty>&);
 };
 
-// Something that happened to the store itself.
+// An event in the life of the save store, such as the loss of a damaged file.
 struct SystemEvent : Info {
     std::string evt, details;
     int id = 0;

@@ -42,7 +42,7 @@ struct FreestyleResults : Results {
 // ---- One round of it
 
 struct Round : Info {
-    int results = 0;  // of the event
+    int results = 0;  // OID of the event's results
     int level = 0;
     FixtureRoundType roundType = FixtureRoundType::Qualify;
 

@@ -17,11 +17,11 @@ struct TruckAsset {
     std::string body = {}, chassis = {};  // names of the templates in Body/ and Chassis/
     std::string logo = {};                // may be empty
 
-    // Of the body on the chassis. Metres and degrees.
+    // Where the body sits on the chassis. Metres and degrees.
     float bodyPositionX = 0, bodyPositionY = 0, bodyPositionZ = 0;
     float bodyRotationX = 0, bodyRotationY = 0, bodyRotationZ = 0;
 
-    // By type and tier: the name in Upgrades/ of what that part looks like. Empty: it is not to be seen.
+    // By type and tier: the name of the part's model in Upgrades/. Empty: the part can't be seen.
     std::array<std::vector<std::string>, 9> upgradePrefab = {};
 
     Version addedVersion = {};  // of the game
@@ -35,7 +35,7 @@ struct TruckAsset {
     bool isLivery = false;    // painted, or made to be
     bool isTemplate = false;  // made to be painted
     bool isFavorite = false;
-    bool devOnly = false;    // not for players
+    bool devOnly = false;    // players don't see this truck
     bool alphaOnly = false;  // a template for alpha testers only
     int importance = 1000;   // the main menu shows the least first
 

@@ -17,7 +17,7 @@ struct Hit {
     static void Describe(engine::Type<Hit>&);
 };
 
-// The damage of one truck. Who makes the bytes knows what they mean.
+// The damage of one truck. Only the code that writes the bytes can read them.
 struct DamageInfo : Info {
     static constexpr bool kBulky = true;
 

@@ -9,7 +9,7 @@ namespace game::GameEntities {
 enum class UpgradeType { Engine, Intake, Exhaust, Transmission, Suspension, Axle, Brakes, Tyres, Steering };
 inline constexpr int kUpgradeTypes = 9;
 
-// What the player owns. There may be several records of the same thing.
+// Things that the player owns. There may be several records of the same thing.
 struct TruckUnlocked : Info {
     int truck = 0;
 
@@ -26,7 +26,7 @@ struct LevelUnlocked : Info {
     static void Describe(engine::Type<LevelUnlocked>&);
 };
 
-// One tier of one part, for one truck.
+// The player owns this tier of a part for one truck.
 struct UpgradeUnlocked : Info {
     int truck = 0, type = 0, index = 0;
 
@@ -36,7 +36,7 @@ struct UpgradeUnlocked : Info {
     static void Describe(engine::Type<UpgradeUnlocked>&);
 };
 
-// The tier that is fitted. At most one for each truck and type.
+// The tier that is fitted: at most one for each truck and type.
 struct UpgradeAttached : Info {
     int truck = 0, type = 0, index = 0;
 
@@ -52,21 +52,23 @@ struct LiveryUnlocked : Info {
     int templateOID = 0;  // 1001 to 1038
     std::string owner;    // id of the account; empty: nobody was signed in when it was made
     std::string ownId;    // given here, once. The server knows the truck by it, however often it is sent for the first time.
-                          // Copies for other players have the same one
-    std::string copiedLook;  // a digest of what it looked like when a copy was last made of it, or it of another one
+                          // The same for all copies of this truck that other players have
+    std::string copiedLook;  // a digest of its looks when it was last copied, or was made as a copy
     std::string truckName;
-    std::string eventObjectId;  // what generated the livery
+    std::string eventObjectId;  // the generated event that the livery comes from
     std::string liveryKtx2Url;
-    std::string userLiveryTruckId;  // of the server's copy
+    std::string userLiveryTruckId;  // id of the server's copy of the truck
     engine::DateTime rewardSyncedAt;
     std::string moderationStatus, moderationReason;
-    std::string iconCapturedHash, iconConfirmedHash;  // of the last icon that was made here, and that the server has
+    // State of the truck for which this machine made the last icon, and for which the server has one
+    std::string iconCapturedHash, iconConfirmedHash;
 
-    // Counted up with each change here, and taken over when the server has answered. Where they differ, it lacks something.
+    // `...Changes` goes up with each change. Once the server has it, `...ChangesSent` follows. If they differ, it must be
+    // sent.
     int lookChanges = 0, lookChangesSent = 0;    // name, paint, and how it was customised
     int stateChanges = 0, stateChangesSent = 0;  // parts and damage
     int lookUnsent = 0,
-        stateUnsent = 0;    // which of these it lacks: bits of LookPart and TruckStatePart. 0 in older records: all
+        stateUnsent = 0;    // what the server lacks of this: bits of LookPart and TruckStatePart. 0 in older records: all
     std::string stateCopy;  // the server's name for the copy of these that was last sent, or taken, here
 
     std::string UniqueKey() const { return std::to_string(truck); }

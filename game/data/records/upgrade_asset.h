@@ -7,7 +7,7 @@
 
 namespace game {
 
-// One tier of one part.
+// One tier of an upgradable part.
 struct UpgradeAsset {
     int oid = 0;
     int type = 0;             // an UpgradeType
@@ -20,17 +20,17 @@ struct UpgradeAsset {
     bool unlocked = false;
     bool cosmetic = false;  // changes nothing but looks
     int cost = 0;
-    int horsepower = 0;  // that it adds
+    int horsepower = 0;  // that the part adds
     int health = 0;
     float wearRate = 0;
 
     float statMultiplier = 1;  // of the brakes' torque, the steering's angle, or for axles the body's mass
     float topSpeedMultiplier = 1, windOutScale = 1;
-    float gearRatio = 0;  // that the garage shows
+    float gearRatio = 0;  // only shown in the garage; driving doesn't use it
     float suspensionSpringScale = 1, suspensionDamper = 0;
 
     static constexpr UpgradeType NamedCategories[] = {UpgradeType::Engine, UpgradeType::Intake, UpgradeType::Tyres,
-                                                      UpgradeType::Axle};  // parts of these have names of their own
+                                                      UpgradeType::Axle};  // parts of these types have names of their own
     static std::string_view TitleOf(int type);                             // "SUSPENSION"
 
     std::string CategoryName() const;  // displayName, or the title

@@ -2,7 +2,7 @@
 
 #include "game/data/records/info.h"
 
-// What an account has asked of the server, until it has answered.
+// Requests of an account that the server hasn't answered yet.
 namespace game::GameEntities {
 
 // A run in a league that the server has not judged yet.

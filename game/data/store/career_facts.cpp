@@ -37,7 +37,7 @@ constexpr int kFirstPaintedTruck = 2000;
 
 // Painted trucks are left out: they go their own ways between machines, and have other numbers on each.
 static std::string StateOf(RecordStore& store) {
-    std::set<std::string> all;  // there may be several records of the same thing, in any order
+    std::set<std::string> all;  // a set, since there may be several records of the same thing, in any order
     const auto add = [&](const auto& records, auto describe) {
         for (const auto& record : records) all.insert(describe(record));
     };

@@ -13,8 +13,9 @@ namespace game::Database {
 
 // In each career: whose it is, and what it goes on from. Older ones have none, and belong to the machine.
 struct CareerOwner : Info {
-    std::string owner;                  // as Ownership names them
-    std::vector<std::string> accounts;  // the same player's at other servers, and kMachine if they began without one
+    std::string owner;  // as Ownership names them
+    // The player's accounts at other servers, and kMachine if they began without an account
+    std::vector<std::string> accounts;
     std::vector<std::string> states;    // see SavedCareer::past
     std::vector<std::string> declined;  // states of other careers, with which its player didn't want to go on
     engine::DateTime played;            // when the last of `states` was noted
@@ -32,8 +33,9 @@ CareerFacts FactsOf(RecordStore&);  // the store must hold a player
 
 std::optional<CareerOwner> OwnerIn(RecordStore&);
 void Put(RecordStore&, CareerOwner);  // replaces the store's owner
-// Notes the state that the store is in, if that is a new one. Before each copy, so that whatever comes later has gone on from that.
+// Notes the present state of the store, if it is new. Call it before each copy, so that later states are known to have come
+// from this one.
 CareerFacts NoteState(RecordStore&, const std::string& owner);
-void Decline(CareerOwner&, const SavedCareer& other);  // it isn't offered again until it has gone on
+void Decline(CareerOwner&, const SavedCareer& other);  // doesn't offer the career again until it has changed
 
 }  // namespace game::Database

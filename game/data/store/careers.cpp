@@ -246,7 +246,7 @@ Task<bool> FollowPlayer(bool atOnce) {
             co_return false;
         }
         co_return co_await OpenFor(player);
-    } catch (const Cancelled&) {  // they have put the question away
+    } catch (const Cancelled&) {  // the player has closed the question
     } catch (const std::exception& e) {
         Log::Warning(std::string("[Careers] The career stays as it is: ") + e.what());
     }

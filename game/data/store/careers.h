@@ -16,11 +16,14 @@
 namespace game::Careers {
 
 std::string Owner();  // of the open career, as Ownership knows them. The store must be open
-bool IsPlayers();     // it belongs to whoever plays now. If not, nothing of it may reach their account
-bool IsOpenFor(const std::string& account);  // this account plays now, and the open career is its own: what it wins is paid
+bool IsPlayers();     // whether the open career belongs to the present player. If not, nothing of it may reach their account
+// Whether this account is playing and owns the open career, so that it gets what it wins
+bool IsOpenFor(const std::string& account);
 
-inline constinit engine::Event<> opened;                    // another one than before: whatever shows it must be opened anew
-inline constinit engine::Event<const std::string&> copied;  // whoever plays goes on with a copy of this owner's
+// A different career is open now: screens that show the old one must be opened anew
+inline constinit engine::Event<> opened;
+// The player goes on with a copy of the career that this owner had
+inline constinit engine::Event<const std::string&> copied;
 
 // Opens the career of whoever plays now, if that hasn't happened: an older game, or a session from an earlier launch. If theirs
 // has gone on elsewhere, they are asked once which one it shall be. True: it is another one now.
@@ -38,10 +41,11 @@ engine::Task<bool> GoOnWithCopy(std::string owner);
 
 // ---- For those who bring another career into the store
 
-void Claim();                                      // the open career is that of whoever plays now
-void TurnDown(const SavedCareer&);                 // the player goes on with the open one, and isn't asked again about this
-std::optional<Database::CareerFacts> NoteState();  // before a copy is made: it says whose it is, and how far it has come
-engine::Task<> Park();                             // a copy of the open career, for its owner to come back to
+void Claim();                       // the open career is that of whoever plays now
+void TurnDown(const SavedCareer&);  // the player goes on with the open one, and isn't asked again about this
+// Call it before copying the career: notes whose it is, and how far it has come
+std::optional<Database::CareerFacts> NoteState();
+engine::Task<> Park();  // a copy of the open career, for its owner to come back to
 
 // Puts another career in the place of the open one, for whoever plays now. `fill` writes its store into a folder, on a worker,
 // or throws. False: nothing has changed.

@@ -32,7 +32,7 @@ ChampionshipProgress GetChampionshipProgress(int championship) {
     if (RecordStore* store = ObjectDb())
         progress = store->First<ChampionshipProgress>([=](const auto& other) { return other.championship == championship; });
     if (!progress) progress.emplace().championship = championship;
-    progress->events.resize(Events(championship).size());  // there may be more by now
+    progress->events.resize(Events(championship).size());  // the championship may have got more events since
     return *progress;
 }
 

@@ -16,15 +16,16 @@ const ChampionshipInfo* Championship(int oid);    // nullptr: there is none
 
 // ---- The best trophies that were ever won: 3 for the first place, 2, 1, 0 for none
 
-ChampionshipProgress GetChampionshipProgress(int championship);  // one for each event
+ChampionshipProgress GetChampionshipProgress(int championship);  // one trophy for each event
 
 // ---- One run
 
 std::optional<ChampionshipResults> FindUnfinishedChampionship(int championship);
-bool HasDriven(int championship);                                        // once at least, to the end
+bool HasDriven(int championship);                                        // whether the player has finished it at least once
 std::vector<ChampionshipEntrant> FindChampionshipEntrants(int results);  // most points first
 
-// Their trucks, as difficult to beat as the entrants are. In the order of Trucks; without the player's, if it is given.
+// The trucks of the other entrants, in the order of Trucks, as hard to beat as these are. Without the player's truck, if
+// that is given.
 TruckAssets FindChampionshipTrucks(int results, const TruckAsset* profileTruck = nullptr);
 
 // An event is over: trophy, points, and on to the next. `positions` are trucks, the winner first.

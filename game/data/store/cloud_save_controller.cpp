@@ -233,7 +233,7 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
     } catch (const std::exception&) {
         failure = std::current_exception();
     }
-    for (CloudSaveMetadata& save : all) {  // the account tells this of its own
+    for (CloudSaveMetadata& save : all) {  // the account itself reports this about its own saves
         if (ParseAccountAPI::User() && !CloudSaveUtility::LiesHere(save.name)) continue;
         auto archive = co_await NativePlatform::ofGame->LoadFromCloud(save.name, save.deviceName);
         if (archive)
@@ -296,7 +296,8 @@ Task<bool> ReplaceKeeping(std::function<Task<bool>()> put, bool isInSight) {
     const Busy busy(kLoading);
     const Gate::Place turn = co_await OneAtATime().Enter();
     const auto here = Database::CareerHere();
-    const bool isSaved = here && here->IsPlayed() && Careers::IsPlayers();  // that of another player waits for them
+    // Another player's career stays here and waits for them
+    const bool isSaved = here && here->IsPlayed() && Careers::IsPlayers();
     if (isSaved && !co_await SaveReplaced(isInSight)) throw Error("What is on this machine cannot be saved first");
     if (!co_await put()) throw Error("The store was not replaced");
     co_return true;

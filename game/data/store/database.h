@@ -22,7 +22,7 @@ inline constexpr int kStarterCash = 165000;
 inline constexpr const char* kLogFile = "db.log";  // each change, a line
 
 engine::Task<> OpenAsync();  // opens it, or opens it anew; mends what is broken
-void Open();                 // the same, without waiting
+void Open();                 // like OpenAsync, but returns only when the store is open
 void Close();
 bool Opened();
 engine::Path DbPath();  // the folder. Any thread
@@ -81,7 +81,7 @@ void RevalidateOnResume();  // after a sleep: the file may have changed. The pro
 bool RevalidatePending();   // the store is open, but its file can't be reached. Each use tries again
 
 bool IsDiskFullException(const std::exception&);
-void NotifyDiskFull();                                // once in a run
-engine::Task<> ShowInfoOkAsync(LanguageKey message);  // until the player has read it
+void NotifyDiskFull();                                // tells the player once in each run of the game
+engine::Task<> ShowInfoOkAsync(LanguageKey message);  // ends when the player has read the message
 
 }  // namespace game::Database

@@ -15,7 +15,7 @@ inline constexpr std::array SelectableNames{"Imperial", "Metric"};  // by UnitSy
 UnitSystem Preference();  // from the save store; imperial without one
 void SetPreference(UnitSystem);
 inline bool IsMetric() { return Preference() == UnitSystem::Metric; }
-UnitSystem Stored(int number);  // imperial for one that means nothing
+UnitSystem Stored(int number);  // imperial for an unknown number
 
 std::string SpeedFromMetresPerSecond(float);            // "36 KM/H", "22 MPH"
 std::string MassFromKilograms(float);                   // "1,000 KG", "2,205 LB"

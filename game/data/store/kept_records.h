@@ -7,8 +7,8 @@
 #include "game/data/records/waiting.h"
 #include "game/data/store/record_store.h"
 
-// What lies in the store without being part of a career: options, replays, posters, and what waits for the server. So it
-// outlasts the store when another career comes into its place. Painted trucks do, too: see kept_liveries.h.
+// Keeps data in the store that isn't part of a career, when another career replaces the store: options, replays, posters,
+// and what waits for the server. For painted trucks, see kept_liveries.h.
 namespace game::Database {
 
 struct KeptRecords {
@@ -19,7 +19,7 @@ struct KeptRecords {
     std::vector<KeptLeagueRun> runs;
     std::vector<OpenPrizeClaim> claims;
 };
-KeptRecords KeepRecords();  // of the open store
+KeptRecords KeepRecords();  // reads them from the open store
 void PutRecords(RecordStore&, const KeptRecords&);
 
 }  // namespace game::Database

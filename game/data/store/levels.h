@@ -16,7 +16,7 @@ const LevelAsset* Level(int oid);  // nullptr: there is none
 
 bool IsLevelUnlocked(const LevelAsset&);
 LevelAssets FindUnlockedLevels();
-bool SetUnlockedLevel(int level);  // true: it was not open before
+bool SetUnlockedLevel(int level);  // true: the level was locked before
 
 // ---- Results. What beats the best takes its place.
 

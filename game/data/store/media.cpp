@@ -24,7 +24,7 @@ void StoreReplayAIAsset(ReplayAIAsset& asset) { StoreOwned(asset); }
 
 void DeleteStoredReplay(const StoredReplay& replay) {
     Delete(replay);
-    if (ObjectDb()) detail::Flush();  // its files are gone
+    if (ObjectDb()) detail::Flush();  // at once, since the replay's files are deleted already
 }
 
 static std::optional<PosterSlotAssignment> FindPoster(std::string_view userId, std::string_view key) {

@@ -13,11 +13,11 @@ namespace game::Database {
 std::vector<PosterSlotAssignment> LoadPosterAssignments(std::string_view userId);
 void StorePosterAssignment(const std::string& userId, const std::string& key, const std::string& eventId,
                            const std::string& url, const std::string& updatedAt,
-                           bool isInAccount = false);  // in place of the slot's old poster
+                           bool isInAccount = false);  // replaces the poster that hung in the slot
 void DeletePosterAssignment(std::string_view userId, std::string_view key);
 
 std::vector<StoredReplay> LoadStoredReplays(std::string_view userId);
-void StoreStoredReplay(StoredReplay&);  // a new one, or one that was loaded
+void StoreStoredReplay(StoredReplay&);  // adds a new replay, or updates one that was loaded
 void DeleteStoredReplay(const StoredReplay&);
 
 std::vector<ReplayAIAsset> LoadReplayAIAssets(std::string_view userId);

@@ -66,11 +66,11 @@ public:
         for (const auto& [oid, data] : Read(NameOf<T>(), key)) found.push_back(engine::FromBinary<T>(data));
         return found;
     }
-    template <Bulky T> void RemoveWithKey(std::string_view key) {  // without reading them
+    template <Bulky T> void RemoveWithKey(std::string_view key) {  // removes the records without reading them
         for (const auto& [oid, data] : Read(NameOf<T>(), key)) waiting_[{NameOf<T>(), oid}] = {};
     }
 
-    template <class T> void Put(T& record) {  // a new one gets its OID
+    template <class T> void Put(T& record) {  // a new record gets its OID here
         NumberRecord(NameOf<T>(), record.oid);
         if constexpr (!Bulky<T>) {
             std::vector<T>& all = Own<T>();
@@ -87,7 +87,7 @@ public:
 
     void Flush();
     void Check();   // throws when any part of the file cannot be read
-    void Reopen();  // the same file, but it makes none. After a failure, each use tries again
+    void Reopen();  // opens the file again, but never creates one. If that fails, each later use tries again
     bool IsConnected() const { return db_.has_value(); }
 
     template <class T> static std::string_view NameOf() { return engine::RecordOf<T>().ShortName(); }
@@ -96,7 +96,7 @@ private:
     using Stored = std::vector<std::pair<int, engine::Bytes>>;  // by OID
     struct Change {
         std::string key;
-        engine::Bytes data;  // nothing: the record goes
+        engine::Bytes data;  // nothing: the record will be removed
     };
 
     template <class T> std::shared_ptr<std::vector<T>> TableOf() {
@@ -110,12 +110,12 @@ private:
             try {
                 all->push_back(engine::FromBinary<T>(data));
             } catch (const engine::FormatError&) {
-                ReportUnreadable(NameOf<T>(), oid);  // it stays in the file
+                ReportUnreadable(NameOf<T>(), oid);  // the record stays in the file
             }
         }
         return all;
     }
-    template <class T> std::vector<T>& Own() {  // to change: not the one that a reader still walks over
+    template <class T> std::vector<T>& Own() {  // a list that may be changed: never the one that a reader is going through
         auto all = TableOf<T>();
         constexpr int kOurs = 2;
         if (all.use_count() > kOurs) tables_[NameOf<T>()] = all = std::make_shared<std::vector<T>>(*all);
@@ -131,9 +131,10 @@ private:
 
     engine::Path file_;
     std::optional<Sqlite> db_;
-    std::map<std::pair<std::string_view, int>, Change> waiting_;          // by type and OID
-    std::unordered_map<std::string_view, std::shared_ptr<void>> tables_;  // by type: a vector of all its records
-    std::map<std::string, int, std::less<>> lastOID_;                     // by type
+    std::map<std::pair<std::string_view, int>, Change> waiting_;  // by type and OID
+    // By type name: a vector of all records of that type
+    std::unordered_map<std::string_view, std::shared_ptr<void>> tables_;
+    std::map<std::string, int, std::less<>> lastOID_;  // by type
 };
 
 }  // namespace game

@@ -57,7 +57,7 @@ Task<Path> RecoverStoreAsync(std::string reason) {
 
     const bool isRepaired = co_await Workers::Run([=, now = float(Time::Real())] {
         BackupDatabase(store, backup);
-        std::filesystem::remove_all(salvage.parent_path());  // with what a killed program left there
+        std::filesystem::remove_all(salvage.parent_path());  // also removes what a killed program may have left
         std::filesystem::create_directories(salvage);
         if (!AttemptDatabaseRepair(store, salvage)) RecordStore::Create(salvage, {});
         const bool isRepaired = HasPlayer(salvage);

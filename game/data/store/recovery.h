@@ -6,8 +6,8 @@
 #include "engine/core/path.h"
 #include "engine/core/task.h"
 
-// What happens to a store whose file is damaged: it is kept as a backup, and all that can still be read goes into a new one.
-// The store must be closed. An error, such as a full disk, leaves the damaged store in its place.
+// Repairs a store whose file is damaged: the file is kept as a backup, and everything readable is copied into a new one. The
+// store must be closed. After an error, such as a full disk, the damaged store is still there.
 namespace game::Database {
 
 engine::Task<engine::Path> RecoverStoreAsync(std::string reason);  // gives the backup

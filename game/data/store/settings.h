@@ -8,7 +8,7 @@
 // The player's options and some counters, by number. Each uses one value of its record.
 namespace game::Database {
 
-// Numbers that are missing here belong to settings of the past: old stores hold them, so never give them to another one.
+// Missing numbers belonged to former settings. Old stores still contain them, so never use them again.
 enum class SystemPropertyEnum {
     MusicVolume = 1,                      // valFloat, 0 to 1
     SoundVolume = 2,                      // valFloat, 0 to 1
@@ -20,7 +20,7 @@ enum class SystemPropertyEnum {
     Language = 17,                        // valString: the ISO code
     TruckFavorites = 19,                  // valString
     TotalPlaytime = 20,                   // valFloat, seconds
-    MechanicalFailuresSinglePlayer = 24,  // valBool, like the others of this kind
+    MechanicalFailuresSinglePlayer = 24,  // valBool, like all other settings for mechanical failures
     Units = 25,                           // valInt
     MechanicalFailuresMultiplayer = 26,
     MechanicalFailuresChampionship = 27,

@@ -18,14 +18,14 @@ namespace game {
 struct StoreError : engine::Error {
     using Error::Error;
 };
-struct DamagedStore : StoreError {  // the file is not what it was
+struct DamagedStore : StoreError {  // the file is damaged
     using StoreError::StoreError;
 };
 struct DiskFull : StoreError {
     using StoreError::StoreError;
 };
 
-// One connection to a database file. One thread at a time.
+// One connection to a database file. Only one thread may use it at a time.
 class Sqlite {
 public:
     enum class Mode { Create, Write, Read };  // Create: makes the file if there is none
@@ -35,7 +35,7 @@ public:
     Sqlite& operator=(Sqlite&& other) noexcept { return std::swap(db_, other.db_), *this; }
     ~Sqlite();
 
-    void Run(const char* sql);  // one or more statements without results
+    void Run(const char* sql);  // runs one or more statements that give no results
 
     // A statement with values in place of its question marks. Walk over the rows:
     //     for (Sqlite::Query row(db, "SELECT OID FROM Records WHERE type = ?", type); row.Next();) Use(row.Int(0));
@@ -47,8 +47,9 @@ public:
         Query(const Query&) = delete;
         ~Query();
 
-        bool Next();                                          // false: that was all
-        template <class... V> void Run(const V&... values) {  // one that has no rows, with other values each time
+        bool Next();  // false: that was all
+        // Runs the prepared statement with these values. For statements that give no rows
+        template <class... V> void Run(const V&... values) {
             Reset();
             (Bind(values), ...);
             Next();

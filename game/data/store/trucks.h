@@ -28,7 +28,7 @@ bool EnsureSelectedTruckValid();  // true: the player did not own the selected t
 TruckAsset* FindLastTruckUsed();  // in the latest event; nullptr: there was none, or the player no longer owns the truck
 
 TruckAssets NewTrucks();                     // added since the version that the player saw last
-TruckAssets UnseenTrucks(int startingFrom);  // not announced by the main menu yet
+TruckAssets UnseenTrucks(int startingFrom);  // trucks that the main menu hasn't announced yet
 
 void CheckAchievementOwn5Trucks();
 

@@ -14,10 +14,11 @@ UpgradeAssets Upgrades();
 UpgradeAssets Upgrades(int type);
 const UpgradeAsset* Upgrade(int type, int index);  // nullptr: there is no such tier
 
-const UpgradeAsset& FindAttachedUpgrade(int type, const TruckAsset&);  // or what the truck came with
-UpgradeAssets FindAttachedUpgrades(const TruckAsset&);                 // one of each type, in their order
-void SetAttachedUpgrade(int truck, int upgrade_type, int index);       // the player owns it then
-void AttachFullPowerUpgrades(int truck);                               // tier 4 of all that changes more than looks
+// The part that the truck came with, if no other is fitted
+const UpgradeAsset& FindAttachedUpgrade(int type, const TruckAsset&);
+UpgradeAssets FindAttachedUpgrades(const TruckAsset&);            // one of each type, in the order of the types
+void SetAttachedUpgrade(int truck, int upgrade_type, int index);  // the player owns the part afterwards
+void AttachFullPowerUpgrades(int truck);                          // tier 4 of all that changes more than looks
 
 // The stock tier of each type is always among them. Premium trucks have all there is, whatever the type.
 UpgradeAssets FindUnlockedUpgrades(int type, const TruckAsset&);

@@ -20,7 +20,8 @@ public:
     template <class T> using Ref = engine::Ref<T>;
 
     std::vector<Ref<engine::AudioClip>> onload, offload;
-    std::vector<float> clipX, clipWidth, baseVolume;  // where a band begins, and ends
+    // For each band: the revs at which it begins and ends, and its loudness
+    std::vector<float> clipX, clipWidth, baseVolume;
     float pitchOffset = 0.5f, basePitch = 0.5f;
     float rpmSmoothingUp = 1, rpmSmoothingDown = 1, loadSmoothing = 1;  // a second
     float loadScale = 1;

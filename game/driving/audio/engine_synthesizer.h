@@ -21,7 +21,7 @@ class EngineSynthesizer final : public Pausable {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    Ref<TruckRoot> carController;      // none: the one above
+    Ref<TruckRoot> carController;      // none: the truck that this object belongs to
     Ref<engine::TextAsset> grainBank;  // see GrainBank
     float maxVolume = 0.7f, spatialBlend = 0;
     float idleFrequency = 26;  // Hz of the grains at idle

@@ -32,7 +32,7 @@ struct GrainBank {
     std::array<std::array<std::vector<int>, 2>, BinCount> bins;  // grains by pitch, then by load
     float f0Min = 0, f0Max = 0;
 
-    static std::expected<GrainBank, Fault> Decode(engine::Span);  // trusts none of it
+    static std::expected<GrainBank, Fault> Decode(engine::Span);  // checks the data, which may come from anywhere
     static int BinOf(float hertz);
 };
 
@@ -57,7 +57,7 @@ private:
         float Envelope() const;
     };
 
-    int SelectGrain(float f0, float loadNow);  // below 0: there is none near
+    int SelectGrain(float f0, float loadNow);  // below 0: no grain is near enough
     void StartTap(Tap&, int grain, float f0);
     float Advance(Tap&) const;
 

@@ -27,21 +27,22 @@ public:
     float idleVolumeModifier = 1, revVolumeModifier = 1, driveVolumeModifier = 1, revDownVolumeModifier = 1;
     float rpmMultiplier = 3;
     float minPitch = 0.8f, maxPitch = 1.6f, minReversePitch = 0.8f, maxReversePitch = 1.6f;
-    float wheelShare = 0;  // of the pitch that follows the wheels: a clutch that slips lets the engine rev long before them
+    // Share of the pitch that follows the wheels. A slipping clutch lets the engine rev long before them
+    float wheelShare = 0;
     float loadSpeed = 0.5f;  // a second
 
     // ---- Readings ----
     float engineIntensity = 0;
     float exhaustRate = 0, exhaustAlpha = 0;
-    float HeardRevs() const;  // as a multiple of those at idle
+    float HeardRevs() const;  // the revs that are heard, as a multiple of those at idle
 
     engine::Event<> onGearShift, onEngineRev;
 
     void Initialise();
     void Deinitialise();
-    bool Sounds() const { return isInit_; }  // to who is near enough
+    bool Sounds() const { return isInit_; }  // false: everybody is too far away to hear it
     static constexpr float kDriving = 0.7f, kBehindResults = 0.08f;
-    static void SetVolume(float);  // of all engines that run
+    static void SetVolume(float);  // the volume of all engines that run
 
     void OnUpdate() override;
     void OnDestroy() override;
@@ -51,17 +52,17 @@ public:
     static void Describe(engine::Type<TruckEngine>&);
 
 private:
-    // A clip that is heard, and where its loudness is going.
+    // A clip that is playing, and the loudness that it is fading to.
     struct Voice {
         Ref<engine::AudioSource> source;
         float target = 1;
-        float volume = 0;                                        // without what the limiter takes away
+        float volume = 0;                                        // before the limiter makes it quieter
         void Start(float volume, float pitch, float share = 0);  // share: of the clip, that is skipped
         void Stop() const;
         bool Playing() const;
         void Follow(float modifier, float most);
         float Loudness() const;
-        float Share() const;  // of the clip, that has been played
+        float Share() const;  // how much of the clip has been played, 0 to 1
     };
 
     Voice NewVoice(const Ref<engine::AudioClip>&, bool loops) const;
@@ -76,10 +77,10 @@ private:
     void Smoke(float seconds);
     void SmokeSilently(float seconds);
     void PuffOnShift(float seconds);
-    float Nearness() const;   // to the ear, as a share of its loudness there
-    float Room() const;       // what others leave it of its loudness
+    float Nearness() const;   // 0 to 1: how loud it is where the listener stands
+    float Room() const;       // 0 to 1: it is quieter when many engines sound
     float Revs() const;       // 0 at idle, 1 at the limit
-    float WheelRevs() const;  // the same, if no clutch slipped
+    float WheelRevs() const;  // the revs that the engine would have if no clutch slipped
 
     static inline std::vector<TruckEngine*> sounding_;
 
@@ -89,7 +90,7 @@ private:
     float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7;
     float drivePitch_ = 1, driveTargetPitch_ = 1, glideTo_ = 1, glide_ = 0;  // glide: towards it, a second
     float breath_ = 0, effort_ = 0;                                          // seconds; 0 at a steady speed to 1
-    engine::Random chance_{1};                  // of its own: what others draw must not depend on sounds
+    engine::Random chance_{1};  // a source of its own, so that sounds don't change the chances of anything else
     float cutIn_ = 0, cutFor_ = 0, cutTo_ = 1;  // the limiter's next cut: seconds, loudness
     float room_ = 1, tune_ = 1;                 // tune: of the pitch, for engines that are heard together
     bool decreaseLoad_ = false, isInReverse_ = false, isInit_ = false, updating_ = false;

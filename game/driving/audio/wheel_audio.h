@@ -24,7 +24,7 @@ public:
     WheelAudio(const WheelAudio&) = delete;
     ~WheelAudio();
 
-    void Contact(int wheel, const Skidmarks::WheelContact&, float rollSpeed);  // each physics step, or Lift
+    void Contact(int wheel, const Skidmarks::WheelContact&, float rollSpeed);  // call this or Lift in each physics step
     void Lift(int wheel);
     void Update();  // each frame
 

@@ -18,8 +18,9 @@ class Breakable : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::Body>;
 
-    virtual void Reset() = 0;                           // holds it again, where it is now
-    virtual void Break(bool isOff, bool hasSwung) = 0;  // as it has elsewhere: away from its place, or turned in it
+    virtual void Reset() = 0;  // holds it again, where it is now
+    // Takes over how it has broken in another player's game: off its place, or turned in it
+    virtual void Break(bool isOff, bool hasSwung) = 0;
     void OnRestore() { Reset(); }
 
     static void Describe(engine::Type<Breakable>&);
@@ -29,7 +30,7 @@ public:
 // would fall apart while it settles.
 class BreakableFixedJoint final : public Breakable {
 public:
-    engine::Ref<engine::Body> connectedBody;       // none: the world
+    engine::Ref<engine::Body> connectedBody;       // none: it is fixed to the world
     float breakForce = 800, breakTorque = 400;     // N, N m
     float looseMass = 8;                           // kg
     engine::Ref<engine::SceneObject> breakEffect;  // a template
@@ -56,7 +57,7 @@ private:
 // A door or a flap: first it is fast, then it swings, then it is off. Every knock weakens it.
 class BreakableHinge final : public Breakable {
 public:
-    engine::Vec3 anchor, axis = engine::Vec3::Up();            // in its own space
+    engine::Vec3 anchor, axis = engine::Vec3::Up();            // in the space of this object
     float maxAngle = 0;                                        // degrees; half of it to either side
     float fixedJointBreakForce = 0, hingejointBreakForce = 0;  // N
 
@@ -81,7 +82,7 @@ public:
     engine::Vec3 originalPosition;
     engine::Quat originalRotation;
     bool knockedDown = false;
-    bool counted = false;  // its fall has been scored
+    bool counted = false;  // whether its fall has scored already
 
     void ResetPin();
 

@@ -19,18 +19,18 @@ namespace game {
 
 class LowEdge;
 
-// What all cameras of the game share. It sits beside an engine camera, moves it late in the frame, and keeps it out of walls
-// and above the ground.
+// The base of all the game's cameras. It is on the same object as an engine camera, moves it late in the frame, and keeps it
+// out of walls and above the ground.
 class CameraBase : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
     using Vec3 = engine::Vec3;
 
-    std::string displayName = "Camera";  // the registry knows it by this
+    std::string displayName = "Camera";  // by which Cameras::Find finds it
     Ref<engine::Transform> target;
     Ref<engine::Camera> selectedCamera;
-    Vec3 lookAtOffset;       // what it aims at, from the target
-    float lookAtHeight = 0;  // more of the same, upwards
+    Vec3 lookAtOffset;       // the point that the camera aims at, seen from the target
+    float lookAtHeight = 0;  // added to lookAtOffset, upwards
     float defaultFov = 0, originalFov = 0;
     float yMinLimit = -20, yMaxLimit = 80;  // degrees up and down
     int minZoom = 15, maxZoom = 120;        // field of view, by pinching
@@ -56,9 +56,10 @@ public:
     static void Describe(engine::Type<CameraBase>&);
 
 protected:
-    bool looksOverEdge_ = false;    // of an arena, from outside, and over containers and the like
-    float shownFrom_ = 1;           // metres above a truck's middle: what it looks over hides nothing higher up
-    bool stopsBeforeCars_ = false;  // that stand there to be driven over; most cameras look over them
+    bool looksOverEdge_ = false;  // of an arena, from outside, and over containers and the like
+    float shownFrom_ = 1;         // metres above a truck's middle: what it looks over hides nothing higher up
+    // true: cars that stand there to be driven over block the view. Most cameras look over them
+    bool stopsBeforeCars_ = false;
 
     // Towards the target, or to where it drives in so many seconds, if a body tells its speed.
     engine::Quat LookAhead(const engine::Body* tracked, float seconds) const;
@@ -71,7 +72,7 @@ protected:
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
     // Over the truck, where a wall has pushed the camera to it: the nearer, the higher, with so much room around its middle.
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);
-    // After a cut, it stands where it likes at once.
+    // Call it after a cut, so that the camera doesn't come from its old place.
     void ForgetWalls() {
         lift_ = liftVelocity_ = 0;
         freeWay_.Forget();
@@ -90,12 +91,12 @@ protected:
 private:
     float BlockerStandoff() const;
     const LowEdge* PassedEdge() const;  // nullptr: there is none, or it stops this camera
-    engine::Filter Solid() const;       // what stops this camera
+    engine::Filter Solid() const;       // the objects that the camera can't pass through
 
     FreeWay freeWay_;
     SteepView steepView_;
     float lift_ = 0, liftVelocity_ = 0;  // over the truck, metres
-    float away_ = 0;                     // from its middle, before that
+    float away_ = 0;                     // metres from the truck's middle, before `lift_`
 
     struct Ground {
         double at = -1;  // real time of the last look

@@ -16,7 +16,7 @@ public:
     float distance = 0;                  // counts from the next Initialise on
     float rotationSnapTime = 0.3f;       // seconds
     float velocityThresholdRotate = 15;  // m/s backwards, before it swings round
-    Ref<engine::Body> parentRigidbody;   // whose speed tells
+    Ref<engine::Body> parentRigidbody;   // the body whose speed decides
     bool freeRotation = false;           // keeps looking the same way
 
     CameraFollow() { looksOverEdge_ = true; }
@@ -51,13 +51,13 @@ private:
     Vec3 velocity_;             // of the target, with the next: m/s and degrees a second, over a few frames
     float spin_ = 0;
     float onCourse_ = 1;  // 0: where it points says nothing of where it goes; 1: it drives there
-    Vec3 usedTarget_;     // the point that it follows, with its lag
+    Vec3 usedTarget_;     // the point that it follows, which lags behind the target
     float wantedRotationAngle_ = 0, currentRotationAngle_ = 0, yVelocity_ = 0;
     float freeRotationBlend_ = 0, freeRotationBlendDuration_ = 0;
     float rise_ = 0, riseVelocity_ = 0;  // 0: on the ground, 1: in a high jump, more over a truck that stands on end
     float drop_ = 0, dropVelocity_ = 0;  // how far below the truck's middle it looks, degrees
 
-    struct Handover {  // from one target to the next
+    struct Handover {  // the move from one target to the next
         Ref<engine::Transform> from;
         Vec3 fromPosition;
         double started = 0;

@@ -20,7 +20,7 @@ public:
     bool fieldOfView = false;  // zooms, between these two, in degrees
     float fieldOfViewStart = 0, fieldOfViewEnd = 0, fieldOfViewDamping = 0;
     float maxDistance = 1;             // metres: from here on it sees the narrowest; 0: it does not zoom
-    Ref<engine::Body> trackRigidbody;  // with one, it aims ahead of the target
+    Ref<engine::Body> trackRigidbody;  // if set, the camera aims ahead of the target by this body's speed
     float trackingLead = 0;            // seconds
     bool roves = false;                // flies along where it sees the target, while the others of its group don't
 
@@ -33,7 +33,7 @@ public:
     };
     Flight BestFlight(const Outlook&) const;
     void Begin(const Flight&);
-    bool Flies() const { return roves && flight_ != Vec3{}; }  // it may also wait before a wall
+    bool Flies() const { return roves && flight_ != Vec3{}; }  // false while it waits before a wall, too
 
     void Show(bool) override;
     void OnLateUpdate() override;

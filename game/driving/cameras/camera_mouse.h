@@ -23,7 +23,7 @@ private:
     void SwitchTracking();
 };
 
-// Moved by others.
+// A camera that other code moves.
 class CameraFree final : public CameraBase {
 public:
     static void Describe(engine::Type<CameraFree>&);

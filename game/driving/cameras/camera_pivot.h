@@ -10,7 +10,7 @@ public:
     static void Describe(engine::Type<CameraPivot>&);
 };
 
-// The same in the main menu, for the view of a championship.
+// Turns the camera in the main menu, for the view of a championship.
 class CameraPivotChampionship final : public engine::Behaviour {
 public:
     static void Describe(engine::Type<CameraPivotChampionship>&);

@@ -21,14 +21,14 @@ public:
     float touchSensitivity = 1, inputSmoothing = 25;  // the latter a second
     float slowDownX = 0.5f, slowDownY = 0.5f;         // of the spin, a second
     float xFriction = 0, yFriction = 0;               // the spin
-    float inputDirection = 1;                         // which way it turns by itself
+    float inputDirection = 1;                         // the direction in which it turns by itself: 1 or -1
     float rotateXSpeed = 0, rotateYSpeed = 0;         // by itself, degrees in a sixtieth of a second
     bool autoRotate = false;
     float idealYAngle = 0;  // where the pitch drifts to, with the next
     bool useIdealYAngle = false;
     bool overrideUIPointer = false;  // turns also while the finger is on a control
     bool allowZoom = false;
-    bool staysBeforeWalls = false;  // out on a run, where one may stand between it and the truck
+    bool staysBeforeWalls = false;  // for cameras of a run, where something can stand between camera and truck
     float fovDamping = 10;          // degrees a second, towards defaultFov
     bool checkPause = true, blockRotation = false;
     float transitionDuration = 0.45f;  // seconds, from target to target
@@ -37,10 +37,10 @@ public:
     void TurnToFreeSide();        // no further than it takes to see the truck, also in the coming second
     // Glides to another target. `close` views remember the speeds of before, which the way back restores.
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
-    void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: close to this part
+    void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: moves close to this part of the truck
     CameraRotateState State() const { return cameraState_; }
     void ChangeInputDirection(float direction);
-    engine::Task<> Stop();  // for good, after 1.5 s
+    engine::Task<> Stop();  // stops the camera for good, after 1.5 s
     engine::Task<> LerpToTarget(float x, float y);
 
     void OnStart() override;
@@ -72,12 +72,12 @@ private:
     bool stopped_ = false;
     uint32_t onControls_ = 0;  // a bit for each finger that went down there
     float oldXSpeed_ = 80, oldYSpeed_ = 80;
-    float transitionT_ = 1;  // 0 to 1; 1: there is none
+    float transitionT_ = 1;  // progress of a change of mode; 1: none is going on
     View transitionFrom_, rendered_;
     bool hasRenderedPose_ = false;
     float raised_ = 0;       // degrees above `y`, for a while, to see over what stands there
     Vec3 chosenAt_;          // where the truck was when it or its player last chose a side
-    double nextChoice_ = 0;  // when it may turn away from a wall again
+    double nextChoice_ = 0;  // the earliest time at which it may turn away from a wall again
 };
 
 }  // namespace game

@@ -46,7 +46,7 @@ void CameraSmoothLookFrame::OnUpdate() {
     const Vec3 goal = target->Position() + away * back + Vec3{0, height, 0};
     if (Distance(GetTransform().Position(), shown_) > 0.1f)
         free_ = GetTransform().Position();          // other code has moved the camera
-    free_ += trackRigidbody->Velocity() * seconds;  // else a fast truck outruns it
+    free_ += trackRigidbody->Velocity() * seconds;  // without this, a fast truck would leave the camera behind
     const Vec3 focus = target->Position();
     free_ = focus + Swing(free_ - focus, goal - focus, Clamp01(damping * seconds), seconds);
     const Vec3 wanted = ClampAboveGround(focus, ClampToGeometry(focus, free_, seconds));

@@ -20,7 +20,7 @@ public:
 class CameraSmoothLookFrame final : public CameraBase {
 public:
     Ref<engine::Transform> lookAtTarget;
-    Ref<engine::Body> trackRigidbody;  // whose speed counts; without one it stays where it is
+    Ref<engine::Body> trackRigidbody;  // the target's body, whose speed counts; without one, the camera doesn't move
     float trackingLead = 0;            // seconds
     float distance = 0, height = 5;    // metres behind and above the target
     float damping = 2, rotationDamping = 5;

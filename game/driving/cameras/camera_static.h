@@ -4,10 +4,10 @@
 
 namespace game {
 
-// Rides on what it hangs under, or copies the pose of another object.
+// Stays on its parent object, or copies the pose of another object.
 class CameraStatic final : public CameraBase {
 public:
-    Ref<engine::Transform> parent;  // whom it copies; none: it rides
+    Ref<engine::Transform> parent;  // the object whose pose it copies; none: it stays on its own parent
     Vec3 position;                  // from the parent, along the world's axes
     Vec3 lockAxis;                  // 1: keeps this angle as it was
     Vec3 originalRotation;          // degrees

@@ -20,8 +20,8 @@ public:
     // Where it wants to be, or else the nearest free place from which one sees the truck. It goes back slowly, and climbs over
     // what stands in between.
     Vec3 Near(Vec3 wanted, Vec3 truck, float seconds);
-    Vec3 Aside() const { return aside_; }  // from where it wanted to be
-    void Forget() { aside_ = {}; }         // after a cut
+    Vec3 Aside() const { return aside_; }  // how far it stands beside the place that it wanted
+    void Forget() { aside_ = {}; }         // call it after a cut
 
     // The shortest way out to a free place, with the truck in sight if one is given; nothing: it is free, or there is no way out.
     std::optional<Vec3> WayOut(Vec3 place, std::optional<Vec3> truck = {}) const;

@@ -14,17 +14,17 @@ class FreeWay {
 public:
     using Vec3 = engine::Vec3;
 
-    // As far towards the desired place as it goes. It is asked once a frame. The camera needs so much room around it (metres).
-    // `haste`: how quickly it goes out again, as a share of the usual speed.
+    // How far the camera can go towards the desired place. Call it once a frame. `room`: metres that must be free around the
+    // camera. `haste`: how quickly it moves out again, as a share of the usual speed.
     Vec3 Along(Vec3 from, Vec3 desired, float room, const engine::Filter& solid, float seconds, float haste);
-    void Forget() { *this = {}; }  // after a cut
+    void Forget() { *this = {}; }  // call it after a cut
 
 private:
     float SoonFree(Vec3 from, Vec3 way, float room, const engine::Filter& solid, float seconds) const;
 
-    float share_ = 1;      // of the way, that is free
+    float share_ = 1;      // how much of the way is free, 0 to 1
     float sinceWall_ = 0;  // seconds since that last became less
-    Vec3 from_, way_;      // in the last frame; 0: there was none
+    Vec3 from_, way_;      // the last frame's start and way; zero: there was no last frame
 };
 
 }  // namespace game

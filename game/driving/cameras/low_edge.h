@@ -12,7 +12,7 @@ class LowEdge final : public engine::Behaviour {
 public:
     float height = 1.6f;  // metres, of the barrier
 
-    static uint32_t BehindIt();  // that layer, which nothing touches
+    static uint32_t BehindIt();  // the layer of what stands behind an edge. Nothing collides with it
 
     // The least height from which a camera at this place sees the truck over the barrier. -infinity: that isn't in its way.
     float HeightToSee(engine::Vec3 truck, engine::Vec3 camera) const;

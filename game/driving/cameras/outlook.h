@@ -18,7 +18,7 @@ public:
 
     static constexpr float kQuickest = 60;  // degrees a second: what passes by more quickly blurs the picture
 
-    explicit Outlook(const engine::Transform& truck);  // one without a body stays where it is
+    explicit Outlook(const engine::Transform& truck);  // expects a truck without a body to stay where it is
 
     // The share of that second in which one sees the truck, standing there or flying along at an offset from it. Who stands in
     // something sees nothing, and who would have to swing round after it, little.
@@ -27,7 +27,7 @@ public:
     bool Loses(Vec3 eye) const;  // now or at any moment, and not just behind a pole
     bool LosesAlong(Vec3 offset) const;
 
-    static uint32_t HidingLayers();  // also those that a camera passes through
+    static uint32_t HidingLayers();  // layers that hide the truck from view, even if cameras pass through them
 
 private:
     static constexpr int kLooks = 6;
@@ -36,7 +36,7 @@ private:
     bool SeesFrom(Vec3 stand, int look) const;
     bool SeesAlong(Vec3 offset, int look) const;
 
-    std::array<Vec3, kLooks> places_;  // of the truck, from now on
+    std::array<Vec3, kLooks> places_;  // places where the truck will be in the next seconds
     engine::Quat turn_;
 };
 

@@ -16,8 +16,8 @@ class Body;
 
 namespace game {
 
-// What cameras that follow a truck begin with. SettingsGame gives each of its own another distance and height. Metres,
-// degrees and seconds.
+// Starting values of cameras that follow a truck. SettingsGame gives each of its cameras another distance and height.
+// Metres, degrees and seconds.
 struct SettingsCamera {
     bool lerpToTarget = false;
     float lerpTargetDamping = 1;
@@ -41,7 +41,7 @@ struct SettingsUI {
     ByDevice<engine::Quat> truckSelectionRotation{HalfTurn(), HalfTurn(), HalfTurn()};
     ByDevice<engine::Vec3> truckDriveButtonPosition{kDriveButton, kDriveButton, kDriveButton};
 
-    static int Device();  // by the width of the screen
+    static int Device();  // depends on the width of the screen
     engine::Vec3 TruckSelectionPosition() const { return truckSelectionPosition[std::size_t(Device())]; }
 
 private:

@@ -21,7 +21,7 @@ struct SettingsGame {
     // canUseLookAt the player may choose each camera beside the track, not only the director who cuts between them.
     // In an arena: the cameras stand where the first four children of `levelCameras` are.
     static std::vector<CameraBase*> CreateCameras(TruckRoot&, const engine::Transform& levelCameras, bool canUseLookAt);
-    // In a level that somebody built.
+    // Makes the cameras for a level that a player has built.
     static std::vector<CameraBase*> CreateCameras(TruckRoot&, std::span<const engine::Vec3> tvCameras, bool canUseLookAt);
 
     // Where a camera of this name sits on the truck: its chassis, for want of a pivot.

@@ -17,12 +17,12 @@ public:
     // The way from right above a truck to its camera: to where that would like to be, or as steeply as it takes to see past what
     // stands there. It changes slowly, and is asked once a frame. A camera needs so much room around it (metres).
     Vec3 Way(Vec3 from, Vec3 desired, float room, const engine::Filter& solid, float seconds);
-    void Forget() { pitch_ = velocity_ = 0; }  // after a cut
+    void Forget() { pitch_ = velocity_ = 0; }  // call it after a cut
 
 private:
     float pitch_ = 0, velocity_ = 0;  // degrees, and a second
     float sinceNeeded_ = 0;           // seconds since it last needed that pitch
-    Vec3 from_;                       // in the last frame
+    Vec3 from_;                       // the position in the last frame
 };
 
 }  // namespace game

@@ -14,7 +14,7 @@ class DentedMesh;
 
 // Ties a point to a few corners of one DamageTarget: a flag or a tarp follows the dents, and lets go with the metal.
 struct BodyAnchor {
-    int id = 0;  // means something to its own target alone
+    int id = 0;  // only the target itself knows what this number means
 
     bool IsValid() const { return id != 0; }
 };
@@ -24,17 +24,17 @@ struct AnchorPose {
     engine::Quat worldRotation;
     engine::Vec3 localDrift;  // since it was bound, in the mesh's space; as the next
     engine::Quat localDeltaRotation;
-    float stretch01 = 1;      // at 1 it lets go
-    float aliveFraction = 0;  // of its corners
+    float stretch01 = 1;      // how far it is stretched: at 1, the anchor lets go
+    float aliveFraction = 0;  // share of its corners that are still part of the mesh
     bool released = true;
 };
 
-// What sits on one mesh.
+// All anchors on one mesh.
 class BodyAnchors {
 public:
     explicit BodyAnchors(const DentedMesh& mesh) : mesh_(mesh) {}
 
-    BodyAnchor Register(engine::Vec3 worldPoint, int samples, float releaseDistance);  // not valid: nothing is left of it
+    BodyAnchor Register(engine::Vec3 worldPoint, int samples, float releaseDistance);  // not valid: the metal there is gone
     std::optional<AnchorPose> PoseOf(BodyAnchor);
     void Release(BodyAnchor anchor) { bindings_.erase(anchor.id); }
 

@@ -16,7 +16,7 @@ inline int64_t CellKey(int64_t x, int64_t y, int64_t z) {
     const auto bits = [](int64_t along) { return (along + (1 << 20)) & 0x1FFFFF; };
     return bits(x) << 42 | bits(y) << 21 | bits(z);
 }
-// Of the cube with this edge that holds a point, or of one so many cubes beside it.
+// A key for the cube with this edge that contains the point, or for another cube that many cubes away from it.
 inline int64_t CellKey(engine::Vec3 p, float edge, int dx = 0, int dy = 0, int dz = 0) {
     const auto cell = [&](float along) { return int64_t(engine::TruncateToInt(std::floor(along / edge))); };
     return CellKey(cell(p.x) + dx, cell(p.y) + dy, cell(p.z) + dz);

@@ -22,7 +22,7 @@ public:
     ColliderBaker(const ColliderBaker&) = delete;
     ~ColliderBaker();
 
-    void Rebuild(std::span<const engine::Vec3> points);  // any number of calls during one bake make one more
+    void Rebuild(std::span<const engine::Vec3> points);  // calls during a bake are joined: only one more bake follows
 
     engine::Ref<engine::MeshCollider> collider;
     engine::Ref<engine::Mesh> mesh;
@@ -35,7 +35,7 @@ private:
     static engine::Task<> Baking(std::shared_ptr<Wish>, engine::Ref<engine::MeshCollider>, engine::Ref<engine::Mesh>,
                                  double interval);
 
-    std::shared_ptr<Wish> wish_ = std::make_shared<Wish>();  // a bake may outlive this
+    std::shared_ptr<Wish> wish_ = std::make_shared<Wish>();  // shared, since a bake can outlive this object
     double interval_;                                        // seconds
 };
 

@@ -22,12 +22,13 @@ struct Crumple {
     static inline float twist = 0.18f, twistJitter = 1;
 };
 
-// One dent, as its folds see it.
+// A single dent and its folds.
 class CrumpledDent {
 public:
     CrumpledDent(engine::Vec3 centre, engine::Vec3 direction, float radius);
 
-    engine::Vec3 Offset(engine::Vec3 rest, float depth) const;  // of a corner that is pressed in so far
+    // How far a corner at `rest` moves when the dent is this deep
+    engine::Vec3 Offset(engine::Vec3 rest, float depth) const;
 
 private:
     engine::Vec3 centre_, direction_, tangent_, twistAxis_;

@@ -15,13 +15,13 @@ namespace game {
 
 class DamageTarget;
 
-// A tyre presses a surface in for as long as it stands on it.
+// The dent that a tyre makes in a soft surface. It disappears when the tyre leaves.
 struct ElasticPush {
     engine::Vec3 centre, push;
     float radius;
-    float share;  // of the way that is made now
+    float share;  // the share of the push that is made in this step
 
-    bool Move(engine::Vec3 rest, engine::Vec3 dented, engine::Vec3& shown) const;  // false: it lies outside
+    bool Move(engine::Vec3 rest, engine::Vec3 dented, engine::Vec3& shown) const;  // false: the point is outside the dent
 };
 
 // The solid shape of a thing that is crushed. It follows the dents: a flat car does not hold a wheel up as high as before.
@@ -32,7 +32,7 @@ public:
     struct Dent {
         engine::Vec3 centre, push;  // the push is as deep as the middle of the dent
         float perMetre, reach;      // how fast it gets shallower, and where it ends
-        float most;                 // of all dents together
+        float most;                 // the deepest that all dents together can be
         float floor;                // nothing is pushed below this height
     };
     void Press(const engine::Transform& space, const Dent&);
@@ -41,7 +41,7 @@ public:
     // The surface that wheels ride on lags behind the dents, so that they sink in smoothly. Hollow colliders only.
     std::optional<engine::Vec3> SurfacePoint(int triangle, engine::Vec3 weights) const;
     void PushSurface(const ElasticPush&);
-    bool EaseSurface(float share);  // false: it has arrived
+    bool EaseSurface(float share);  // false: the surface has reached its shape
 
 private:
     ColliderBaker baker_;

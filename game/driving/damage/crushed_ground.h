@@ -20,15 +20,17 @@ public:
 
     explicit CrushedGround(DentedMesh& mesh) : mesh_(mesh) {}
 
-    void ResolveSideCrushScale();  // how far they give way, by the size of the whole thing
-    void CopyColliders();          // before the first dent
+    void ResolveSideCrushScale();  // sets how far the sides give way, from the size of the whole object
+    void CopyColliders();          // call it before the first dent
     void Press(const GameEntities::Hit&);
     void Restore();
     bool Ease(float share);  // of what wheels ride on. False: it has arrived
 
-    float DirectionalCrushScale(Vec3 normal) const;                    // of a push from there; 1: it gives way as from above
-    void ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load);  // under a tyre, which leaves no dent
-    std::optional<Vec3> SurfacePoint(int triangle, Vec3 weights);      // of a hollow collider, in the world
+    // How far the colliders give way to a push from this direction; 1: as far as from above
+    float DirectionalCrushScale(Vec3 normal) const;
+    // Presses the ground in under a tyre, without leaving a dent
+    void ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load);
+    std::optional<Vec3> SurfacePoint(int triangle, Vec3 weights);  // of a hollow collider, in the world
     SurfaceData SurfaceAt(Vec3 worldPoint) const;
     float ContactCrush01(Vec3 worldPoint) const;  // 0: whole, 1: flat
 
@@ -41,9 +43,9 @@ private:
     float CrushAround(Vec3 worldPoint) const;
 
     DentedMesh& mesh_;
-    std::vector<std::shared_ptr<CrushCollider>> solids_;  // the first is its own
+    std::vector<std::shared_ptr<CrushCollider>> solids_;  // the first is the ground's own collider
     float effectiveSideCrushScale_ = 1;
-    mutable std::optional<SurfaceData> surface_;  // what it would be like if it were flat
+    mutable std::optional<SurfaceData> surface_;  // its surface when it is crushed flat
     mutable Sample recent_, exact_;
     mutable double recentTime_ = -1;
     mutable int exactSeq_ = -1;

@@ -26,7 +26,7 @@ private:
     int pieceLayer_ = 0, groundLayer_ = 0;
 };
 
-// On the bodies that carry the wheels: tells whether they touch something.
+// Added to the bodies that carry the wheels: tells whether they touch something.
 class DamageWheel final : public engine::Behaviour {
 public:
     engine::Ref<DamageController> damageController;

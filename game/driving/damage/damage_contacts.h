@@ -16,7 +16,7 @@ namespace game {
 
 class DamageTarget;
 
-// On a loose thing's body: hands its contacts to the targets on it that were not hit themselves. Targets add it.
+// Added to the body of a loose thing by its DamageTargets: passes its contacts on to targets that weren't hit themselves.
 class DamageTargetCollisionProxy final : public engine::Behaviour {
 public:
     void AddReceiver(DamageTarget&);
@@ -78,7 +78,7 @@ private:
     void TurnOffSpark();
 };
 
-// Tells the triggers on its object and above of its own contacts.
+// Tells damage triggers on this object and above it about contacts of this object.
 class RegionDamageTriggerMessage final : public engine::Behaviour {
 public:
     void OnCollisionEnter(const engine::Collision&) override;

@@ -87,7 +87,8 @@ void DamageController::BodyCollision(const Collision& collision) {
     const bool fromAnother = !collision.other.GetTransform().IsUnder(GetTransform());
     if (fromAnother) hitCount++;
     if (collision.otherBody) onRigidbodyCollision.Raise(*collision.otherBody);
-    const bool isDentedElsewhere = !Enabled() && Car() && Car()->isRemoteProxy;  // its peer tells of every dent
+    // The peer that drives the truck reports its dents
+    const bool isDentedElsewhere = !Enabled() && Car() && Car()->isRemoteProxy;
     if (fromAnother && !isDentedElsewhere && Time::Reached(nextBodyCollisionTime_)) {
         nextBodyCollisionTime_ = Time::Now() + kDentInterval;
         const DentChance chance = DentChance::Draw();

@@ -44,17 +44,17 @@ public:
 
     bool failuresEnabled = true;      // mechanical failures may happen
     bool wheelDamageEnabled = true;   // hits on wheels count
-    bool suppressFailureHud = false;  // for a truck that a replay drives
+    bool suppressFailureHud = false;  // true for trucks that a replay drives, so that no failures are announced
     DamageSeverity severity = DamageSeverity::Spectacle;
     float failureProneness = 0.15f, minFailureWear = 0.15f;
 
     // ---- State ----
-    int destroyedWheels = 0;                                                 // that are off the truck
+    int destroyedWheels = 0;                                                 // how many wheels are off the truck
     int hitCount = 0;                                                        // since the last repair
     bool onGroundBody = false, onGroundFront = false, onGroundBack = false;  // bodywork and axles, not tyres
     bool TouchesGround() const { return onGroundBody || onGroundFront || onGroundBack; }
     std::array<float, 4> wheelDamage{};
-    static constexpr int maxWheelDamage = 28;  // more, and it comes off
+    static constexpr int maxWheelDamage = 28;  // a wheel with more damage comes off
 
     float engineHealth = 800;     // the heat that the engine can still take
     float engineOilFraction = 1;  // 0 to 1
@@ -67,7 +67,7 @@ public:
     engine::Event<engine::Body&> onRigidbodyCollision;
     engine::Event<> onRepaired;
     engine::Event<int> onWheelDetached;                   // the corner
-    engine::Event<uint8_t> onTruckWheelRemovedAction;     // the same, for peers to be told
+    engine::Event<uint8_t> onTruckWheelRemovedAction;     // like onWheelDetached, so that peers can be told
     engine::Event<TruckFailureId, int> onFailureApplied;  // with the packed parameter
     // Takes what has failed and sees to it that every peer applies it. Without one, or when it gives false because
     // no peer can be reached, it is applied here at once.
@@ -85,17 +85,19 @@ public:
         DamageTarget* target;
         BodyAnchor anchor;
     };
-    std::optional<Anchored> TryRegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance);  // on the nearest part
+    // Chooses the nearest part of the body
+    std::optional<Anchored> TryRegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance);
 
     // ---- What happens to the truck ----
     void BodyCollision(const engine::Collision&);
     void BodyScrape(const engine::Collision&);
     void OnWheelPartCollisionEnter(const engine::Collision& hit) { sensors_.PartCollision(hit); }  // of a tyre or an axle
     void WheelSample(Wheel& wheel) { sensors_.SampleWheel(wheel); }                                // in each physics step
-    void DriveSample(float rpmShare, float torque) { sensors_.SampleDrive(rpmShare, torque); }     // the same
+    void DriveSample(float rpmShare, float torque) { sensors_.SampleDrive(rpmShare, torque); }     // in each physics step
     void WheelCollision(const Wheel&, int layer, float power);                                     // a hard hit
-    void EvaluateLanding(float speed) { sensors_.EvaluateLanding(speed); }  // m/s, the fastest that it fell
-    void RemoveDamage(int amount);                                          // from wheels that are close to coming off
+    // `speed`: the fastest fall of the flight, in m/s
+    void EvaluateLanding(float speed) { sensors_.EvaluateLanding(speed); }
+    void RemoveDamage(int amount);  // from wheels that are close to coming off
     void RattleBody(float amount);
 
     // ---- Wheels and axles ----
@@ -117,7 +119,7 @@ public:
 
     // The factors of all kinds of failure multiply. 1 takes one back.
     void SetGripFactor(TruckFailureId id, int corner, float factor) { sensors_.SetGripFactor(id, corner, factor); }
-    // Of the steering lock.
+    // Changes how far a damaged wheel can steer.
     void SetSteerFactor(TruckFailureId id, int corner, float factor) { sensors_.SetSteerFactor(id, corner, factor); }
 
     // ---- Mechanical failures ----
@@ -125,7 +127,8 @@ public:
     bool TryRaiseFailure(TruckFailureId id, int param, bool bypassRarity) {
         return board_.Raise(id, param, bypassRarity, false);
     }
-    void ApplyFailure(TruckFailureId id, int param) { board_.Apply(id, param); }  // without asking whether it may happen
+    // Makes the failure happen without asking whether it may
+    void ApplyFailure(TruckFailureId id, int param) { board_.Apply(id, param); }
     int GetRaisedFailureStage(TruckFailureId id, int point) const { return board_.RaisedStage(id, point); }  // -1: none
     std::vector<TruckFailure> GetLatchedFailures() const;
     void ApplyLatchedFailures(std::span<const TruckFailure>);

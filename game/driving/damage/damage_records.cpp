@@ -44,7 +44,7 @@ void DamageTarget::CalculateDamageInfo(int maxHits, DamageInfo& info) {
         return;
     }
 
-    std::vector<float> apart(merged.size(), kInfinity);  // from the nearest that was chosen
+    std::vector<float> apart(merged.size(), kInfinity);  // distance of each hit from the nearest chosen one
     info.hits.clear();
     while (info.hits.size() < most) {
         const auto next = std::ranges::max_element(apart);

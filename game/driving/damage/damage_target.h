@@ -22,7 +22,7 @@ namespace game {
 
 class DamageController;
 
-// What chance adds to a dent. The parts of a truck share it for one collision, or panes would leave their frames.
+// The random part of a dent. In one collision, all parts of a truck use the same, or panes would leave their frames.
 struct DentChance {
     engine::Vec3 jitter;  // within a unit sphere
     float power = 0.5f;   // 0 to 1
@@ -48,9 +48,9 @@ public:
     engine::Event<int, int> onPieceBroke;                      // the same, for peers and replays: InstanceID and number
     std::vector<Hit> hits;                                     // since the last repair
     float replayClock = -1;                                    // in place of game time, while a replay repeats its hits
-    bool started = false;                                      // set up without a problem; else all below does nothing
-    Ref<DamageController> controller;                          // hands on the collisions of its truck
-    bool (*spares)(const engine::Collision&) = nullptr;        // blows that leave no trace; none: it takes all
+    bool started = false;                                // false: the set-up has failed, and all functions below do nothing
+    Ref<DamageController> controller;                    // hands on the collisions of its truck
+    bool (*spares)(const engine::Collision&) = nullptr;  // blows that leave no trace; none: it takes all
 
     // ---- Questions ----
     float Total() const;                         // 0 to 1; not a number without a mesh
@@ -67,11 +67,11 @@ public:
     bool DeformMesh(const Hit&, DentMode = {});  // false: nothing moved
     void BumpRattle(float amount) { shake_.BumpRattle(amount); }
     void TryScrape(const engine::Collision&);
-    // Slides along something: the way and the speed of that, in the world. The tint is what the other one leaves.
+    // Something slides along it, in this direction and at this speed, in the world. `tint`: the paint that it leaves.
     void ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed, engine::Colour tint);
 
     // ---- Below a wheel ----
-    // Something presses on it. The direction is in the own space.
+    // Something presses on this target. `direction` is in its own space.
     void Collide(Vec3 point, Vec3 normal, Vec3 direction, float power, Vec3 velocity, bool fromNeighbour,
                  const engine::Collider* by);
     struct WheelContact {
@@ -80,37 +80,40 @@ public:
         const engine::Collider* tyre;
     };
     void OnWheelContact(const WheelContact&);
-    std::optional<Vec3> TryGetSurfacePoint(int triangle, Vec3 weights);  // of a hollow collider, as it sinks in
+    // For a hollow collider: where its surface is after sinking in
+    std::optional<Vec3> TryGetSurfacePoint(int triangle, Vec3 weights);
     SurfaceData GetSurfaceData(Vec3 point) const override { return ground_.SurfaceAt(point); }
     float ContactCrush01(Vec3 point) const { return ground_.ContactCrush01(point); }  // 0: whole, 1: flat
 
     // ---- For what sits on it ----
-    BodyAnchor RegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance);  // not valid: nothing is left of it
+    BodyAnchor RegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance);  // not valid: the metal there is gone
     std::optional<AnchorPose> TryGetAnchor(BodyAnchor anchor) { return anchors_.PoseOf(anchor); }
     void ReleaseAnchor(BodyAnchor anchor) { anchors_.Release(anchor); }
     bool IsOverDestroyedRegion(Vec3 worldPoint, float radius) const { return mesh_.IsOverHole(worldPoint, radius); }
     std::optional<float> TryNearestVertexDistanceSqr(Vec3 worldPoint);
 
     // ---- Pieces that hang on. Each has a number, by which peers and replays break the same one ----
-    void BreakPieceRemote(int seq) { hanging_.BreakPieceRemote(seq); }  // now, or as soon as there is one of this number
+    // Now, or as soon as the piece with this number exists
+    void BreakPieceRemote(int seq) { hanging_.BreakPieceRemote(seq); }
     PanelSeqs HangingPanelSeqs() const { return hanging_.Seqs(); }
     void SeedReplayPanelSeqs(const PanelSeqs& seqs) { hanging_.SeedSeqs(seqs); }  // right after a mesh state was applied
-    void RefreshPieceMaterials() { tears_.RefreshMaterial(); }                    // after its paint has changed
+    void RefreshPieceMaterials() { tears_.RefreshMaterial(); }  // call it when the truck's paint has changed
 
     // ---- Records and repair: damage_records.cpp ----
     static DamageInfo GetDamageInfo(int truckOID, Targets, bool includeMeshState = true);
     static void CalculateDamageInfo(int maxHits, DamageInfo&);
     static engine::Bytes SerializeMeshState(Targets);
     static bool TryApplyMeshState(const DamageInfo&, Targets);  // false, and no change: it does not fit these meshes
-    static engine::Bytes WriteMeshState(Targets);               // not packed, for who packs many of them
+    static engine::Bytes WriteMeshState(Targets);  // the same state unpacked, for callers that pack many of them together
     static bool ReadMeshState(engine::Span state, engine::Span scrapeStamps, Targets);
-    static void ReplayDamage(const DamageInfo&, Targets);  // by its mesh state, else hit by hit
+    // Applies the stored mesh state, or if that doesn't fit, all hits one by one
+    static void ReplayDamage(const DamageInfo&, Targets);
     static void Repair(DamageInfo*, Targets);  // with the mechanical failures of the truck. nullptr: there is no record
     static void Straighten(Targets);           // the meshes alone: what hung on is gone
-    void RestoreTarget();                      // what hung on falls off
-    void ClearPieces();                        // what has fallen off is gone
+    void RestoreTarget();                      // also drops the pieces that hung on
+    void ClearPieces();                        // destroys the pieces that have fallen off
     engine::Bytes GetScrapeSaveData() const;
-    void LoadScrapeSaveData(engine::Span);  // on top of the scrapes that it has
+    void LoadScrapeSaveData(engine::Span);  // adds these to the scrapes that are there already
 
     DamageTarget();
 
@@ -130,7 +133,7 @@ private:
 
     // damage_target.cpp
     bool FindParts();
-    bool Prepare();  // for its first damage; false: it can take none
+    bool Prepare();  // call it before the first damage; false: this mesh can't be damaged
     bool Problem(const std::string& message) const;
     bool Busy() const;
 
@@ -162,7 +165,7 @@ private:
     Tears tears_{mesh_, paint_, hanging_};
 };
 
-// Marks a truck's own: zones in a level know a truck's collider by it.
+// Marks meshes that belong to a truck, so that zones in a level recognise its colliders.
 class DamageTargetTruck final : public DamageTarget {
 public:
     static void Describe(engine::Type<DamageTargetTruck>&);

@@ -19,7 +19,8 @@ private:
     void Average(std::span<const engine::Vec3> points, std::vector<engine::Vec3>& into) const;
 
     std::vector<uint32_t> triangles_;
-    std::vector<uint32_t> group_;  // of each corner: those at one place that were lit as one surface
+    // For each corner, the number of its group: corners at the same place that are lit as one surface
+    std::vector<uint32_t> group_;
     std::vector<engine::Vec3> original_, rest_, now_;
 };
 

@@ -39,17 +39,18 @@ public:
 
     const DentSettings& settings;
     engine::Behaviour& owner;                              // the DamageTarget
-    engine::Ref<engine::Mesh> sourceMesh, mesh;            // the second is its own
-    engine::Ref<engine::Material> flexMaterial;            // its own too, unless it is brittle
-    engine::Ref<engine::Body> body;                        // what it is a part of
+    engine::Ref<engine::Mesh> sourceMesh, mesh;            // the mesh as it was made; the copy that is dented
+    engine::Ref<engine::Material> flexMaterial;            // a copy of the material, too, unless the mesh is brittle
+    engine::Ref<engine::Body> body;                        // the body that the mesh belongs to
     float toWorld = 1, toLocal = 1;                        // the size of the mesh's space
-    std::vector<engine::Ref<engine::SceneObject>> pieces;  // what was torn out of it. They go with it
+    std::vector<engine::Ref<engine::SceneObject>> pieces;  // pieces that were torn out. They are destroyed with this
 
-    // Of each corner; empty until Copy.
+    // For each corner; empty until Copy.
     std::vector<Vec3> oldVertices, vertices, currentVertices, vertVelocity;  // at rest, dented, as shown
     std::vector<engine::Colour> colors;  // red: how freely it gives way. Hits lower green (wear), blue (flex), alpha (torn)
     std::vector<engine::Colour32> originalColors;
-    std::vector<float> deform, damage;  // how far it was pushed, all hits together; what tears it
+    // For each vertex: how far all hits have pushed it, and the damage that tears it in the end
+    std::vector<float> deform, damage;
     std::vector<uint8_t> totalDamage, destroyed, animateVerticeAdded;
 
     DentShading shading;
@@ -64,7 +65,7 @@ public:
 
     void Copy();
     bool Dent(const Hit&, DentMode);  // false: no corner moved
-    bool IsSeen() const;              // else it needn't ease
+    bool IsSeen() const;              // false: nobody sees it, so its dents may appear at once
     bool Ease(float share);           // brings what is shown closer to the dented shape; false: it was there already
     float EaseShare() const;          // of what is left, in this frame, below a wheel
     void Upload();
@@ -84,10 +85,11 @@ public:
     }
     float Strayed() const { return strayed_; }  // how far a corner is from where it was made, at most
 
-    std::vector<uint32_t> NearestBodyVertices(Vec3 point, std::size_t most) const;  // that are still there
+    // Only corners that haven't been torn off
+    std::vector<uint32_t> NearestBodyVertices(Vec3 point, std::size_t most) const;
     bool IsOverHole(Vec3 worldPoint, float radius) const;
 
-    bool Fits(const MeshBlock&) const;  // it tells of this mesh
+    bool Fits(const MeshBlock&) const;  // the block describes this mesh
     void Write(MeshBlock&) const;
     void Read(const MeshBlock&);
 

@@ -6,7 +6,7 @@
 // Things that give way as a whole under a load, and spring back. Only their transforms move.
 namespace game {
 
-// How far a thing is out of its place.
+// How far an object is pushed out of its place. It springs back.
 class Give {
 public:
     struct Pose {
@@ -30,7 +30,7 @@ public:
     // Shared by all, for tuning.
     static inline float dipAmount = 0.02f, leanAngle = 1.2f;    // metres, degrees
     static inline float reactSpeed = 14, springBackSpeed = 7;   // a second
-    static inline float loadReference = 6, holdWindow = 0.08f;  // the load that gives all of it; seconds
+    static inline float loadReference = 6, holdWindow = 0.08f;  // the load at which a panel gives way fully; seconds
 
     void React(engine::Vec3 worldPoint, float force);
 

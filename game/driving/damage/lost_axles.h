@@ -30,7 +30,8 @@ public:
     void Detach(int axle);
     void Restore(int axle);  // its joint is made anew by the car controller
     bool IsOff(int axle) const { return axleOffPose_[std::size_t(axle)].has_value(); }
-    bool TookWheel(int corner) const { return axleOffWheels_.contains(corner); }  // it is off because its axle is
+    // Whether the wheel is off because its whole axle is
+    bool TookWheel(int corner) const { return axleOffWheels_.contains(corner); }
 
     void SetSag(TruckFailureId, int axle, float roll, float drop);  // degrees; 0 to 1
     void ClearSag(TruckFailureId);
@@ -57,13 +58,13 @@ private:
     struct AxleSag {
         float roll = 0, drop = 0;
     };
-    struct AxleContact {  // of a collapsed axle with the chassis
+    struct AxleContact {  // between a collapsed axle and the chassis
         struct Pair {
             engine::Ref<engine::Collider> axle, chassis;
             bool wasIgnored;
         };
         std::vector<Pair> pairs;  // empty: they don't touch
-        float pushOut = 0;        // of the axle's body, before
+        float pushOut = 0;        // the body's original value, which is put back later
     };
     void BreakAxleSuspensionLinks(int axle);
     void BreakAxleMountPins(int axle);
@@ -78,7 +79,7 @@ private:
     std::array<std::optional<AxleOffPose>, 2> axleOffPose_;
     std::vector<AxleLinkBreak> axleLinkBreaks_;
     std::array<std::optional<AxleJointOrig>, 2> axleOrig_;
-    std::map<std::pair<TruckFailureId, int>, AxleSag> axleSag_;  // who asked for it, and the axle
+    std::map<std::pair<TruckFailureId, int>, AxleSag> axleSag_;  // by the failure that lets it sag, and the axle
     std::array<AxleContact, 2> axleContact_;
     float chassisDepenetrationOrig_ = 0;
 };

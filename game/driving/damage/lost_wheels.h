@@ -29,7 +29,7 @@ public:
 
     Wheel* Remove(int corner, float sparks);  // nullptr: there is none
     void Restore(int corner);
-    // What a wheel that is off has in common, with or without its axle.
+    // Used for every wheel that comes off or goes back on, with or without its axle.
     void TakeOff(int corner, Wheel&);
     void PutBack(int corner, Wheel&, engine::Body& on);
 
@@ -37,7 +37,7 @@ public:
     void OnDestroy();
 
 private:
-    struct WheelOffState {  // how it was fitted
+    struct WheelOffState {  // how the wheel was fitted before it came off
         engine::Ref<engine::Transform> parent;
         engine::Vec3 localPosition;
         engine::Quat localRot;

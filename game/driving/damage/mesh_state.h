@@ -9,7 +9,7 @@
 
 namespace game {
 
-// What damage has made of one mesh: only what differs from the whole one. Indices are those of corners.
+// The damage of one mesh: only the corners and triangles that differ from the undamaged mesh. Indices are those of corners.
 struct MeshBlock {
     struct Moved {
         int32_t index;
@@ -23,17 +23,17 @@ struct MeshBlock {
         int32_t index;
         uint8_t g, a;
     };
-    struct Panel {  // one that still hangs, in the space of the mesh
+    struct Panel {  // a panel that still hangs on, in the coordinates of the mesh
         std::vector<engine::Vec3> points, normals;
         std::vector<engine::Vec2> uv, uv2;
         std::vector<int32_t> triangles;
         engine::Vec3 seam, axis, bulk;
-        int32_t vertA = -1, vertB = -1;  // the corners that it hangs by; -1: not known
+        int32_t vertA = -1, vertB = -1;  // the corners at both ends of the seam by which it hangs; -1: not known
         engine::Vec3 seamOffset;
     };
 
     int32_t childId = 0, vertCount = 0;
-    uint32_t fingerprint = 0;  // of the whole mesh
+    uint32_t fingerprint = 0;  // identifies the undamaged mesh
     int32_t panelTears = 0;
     float tearRate = 0, offsetRange = 0;
     std::vector<Moved> moved;
@@ -44,11 +44,11 @@ struct MeshBlock {
     std::vector<Panel> panels;
 };
 
-// As bytes that pack well beside others like them. What comes from others is checked: nothing unless all of it is sound.
+// As bytes that pack well beside others like them. Reading data from other players gives nothing unless all of it is sound.
 engine::Bytes WriteMeshState(std::vector<MeshBlock>&);
 std::optional<std::vector<MeshBlock>> ReadMeshState(engine::Span);
 
-// The form in which it is saved, and sent to others.
+// Packs the state for saving and for other players.
 engine::Bytes PackMeshState(std::vector<MeshBlock>&);
 std::optional<engine::Bytes> InflateMeshState(engine::Span packed);
 std::optional<std::vector<MeshBlock>> UnpackMeshState(engine::Span);

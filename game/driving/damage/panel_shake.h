@@ -17,7 +17,7 @@ public:
     void Arm();                     // what has been hit once hangs loosely, and shakes with the speed
     void BumpRattle(float amount);  // a blow nearby
     void StartCompression(engine::Vec3 worldPoint);
-    void Touched(bool goesOn);  // something lies against it, or does so no more
+    void Touched(bool goesOn);  // something has begun or ceased to touch the panel
 
     bool Busy() const { return rattleArmed_ || compression_; }
     void OnUpdate();
@@ -32,7 +32,7 @@ private:
     bool rattleArmed_ = false;
     float crashRattleBoost_ = 0, lastRattleAmtSet_ = -1;
     Give spring_;
-    std::optional<Give::Pose> compression_;  // none: it is in its place
+    std::optional<Give::Pose> compression_;  // how far the panel is pushed in; none: it is in its place
     double contactEnds_ = 0;
 };
 

@@ -2,7 +2,7 @@
 
 #include "engine/scene/mesh.h"
 
-// What wheels throw that is too small for a file of its own.
+// Small meshes for what wheels throw up, made by code.
 namespace game::DustMeshes {
 
 engine::MeshData BuildQuad();         // for a gob of mud; 1 m a side, seen from behind z

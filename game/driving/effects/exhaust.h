@@ -27,13 +27,13 @@ public:
     bool revBurstOnly = false;
     float revBurstThreshold = 0.2f, revBurstDuration = 1.2f;
 
-    void SetTruckEngine(TruckEngine*);  // none: the one above
+    void SetTruckEngine(TruckEngine*);  // nullptr: the engine of the truck that this object belongs to
     void SetDamageSmoke(float severity);
-    void EmitBoost(float rate, float duration);  // whatever the engine does
+    void EmitBoost(float rate, float duration);  // emits a burst, whatever the engine does
     void SetSmokeColor(engine::Colour);
     void SetEmitting(bool);
     void EmitSmoke() const;
-    void StopSmoke() const;  // what is in the air lives on
+    void StopSmoke() const;  // smoke that is in the air already stays
     void SetEmissionRate(float throttle) const;
     void EmitBurst(int count) const;
     engine::Transform& SmokeOrigin() const;
@@ -56,7 +56,7 @@ private:
     void EndBoost() { forcedExhaustRate_ = -1; }
 
     Ref<TruckEngine> truckEngine_;
-    std::vector<FullLook> baseSettings_;  // one for each system, from the start on
+    std::vector<FullLook> baseSettings_;  // the look of each particle system as the template made it
     float forcedExhaustRate_ = -1, damageSmoke_ = 0;
     bool revBurstActive_ = false;
     float revBurstElapsed_ = 0;

@@ -50,16 +50,17 @@ public:
     };
 
     static bool TierAllows();
-    static bool Active();  // allowed and there; makes it
+    static bool Active();  // whether clouds are allowed and exist; makes them if necessary
 
-    // Nothing happens unless it is there. A full pool gives up what is nearest its end, debris first.
+    // Does nothing if the scene has no pool. A full pool drops the oldest, debris first.
     static void Emit(const Birth& birth) { Throw(Kind::Cloud, birth); }
     static void EmitSmoke(const Birth& birth) { Throw(Kind::Smoke, birth); }
     static void EmitChunk(const Birth& birth) { Throw(Kind::Chunk, birth); }
     static void EmitGob(const Birth& birth) { Throw(Kind::Gob, birth); }
     static void EmitGrass(const Birth& birth) { Throw(Kind::Grass, birth); }
 
-    static std::span<const Puff> Puffs();  // all that are active, and gaps between them. They stand still while nobody asks
+    // All active puffs, with gaps between them. They stand still while nobody calls this
+    static std::span<const Puff> Puffs();
     struct Present {
         bool dust = false, grass = false, gobs = false;
     };
@@ -79,12 +80,12 @@ public:
     static void Describe(engine::Type<VolumetricWheelDust>&);
 
 private:
-    // What drives through the clouds.
+    // An object that moves through the clouds, and stirs them.
     struct Mover {
         Vec3 place, velocity;
         float speed, radius, farthest, strength;  // farthest: beyond this square it reaches nothing
     };
-    struct FourMovers {  // the same: most clouds lie far behind them, which one look at a truck's four wheels tells
+    struct FourMovers {  // four movers at once. Most clouds are far from all wheels, so one look rules out a truck
         engine::Four x, z, farthest;
     };
     // A mesh, with the instances that are about to be drawn of it.
@@ -97,7 +98,7 @@ private:
         engine::Values values = {};
 
         void Add(const Puff&, engine::Quat rotation, Vec3 scale);
-        void Draw(engine::Commands&, const engine::Material&);  // and is empty again
+        void Draw(engine::Commands&, const engine::Material&);  // draws the batch, and empties it
     };
 
     static bool CreateInstance();
@@ -117,7 +118,7 @@ private:
     std::vector<Mover> movers_;
     std::vector<FourMovers> fours_;
     int next_ = 0, liveHigh_ = 0, liveCount_ = 0;
-    bool watched_ = false;  // since the last frame, as each camera does that draws them
+    bool watched_ = false;  // whether a camera has drawn them since the last frame
 
     engine::Ref<engine::Material> dustMaterial_, grassMaterial_, gobMaterial_;
     std::vector<Batch> batches_;  // the clouds first

@@ -11,8 +11,8 @@ namespace game {
 class TruckRoot;
 class Water;
 
-// What a truck does to water: its wheels push waves, splash as they dip in, and throw up spray as they roll. It asks only where
-// the wheels are, so trucks of replays and of other players wade too. Nothing here touches physics.
+// Makes a truck's wheels push waves, splash and throw up spray in water. It only needs the positions of the wheels, so
+// trucks of replays and other players do it, too. It has no effect on physics.
 class Wading {
 public:
     explicit Wading(TruckRoot& truck) : truck_(truck) {}
@@ -23,7 +23,8 @@ public:
 
 private:
     struct Tyre {
-        engine::Ref<engine::SceneObject> trough;  // what the water's own camera sees of it
+        // The object that presses the tyre's trough into the water, seen only by the water's own camera
+        engine::Ref<engine::SceneObject> trough;
         bool isWet = false;
         engine::Vec3 before;
     };

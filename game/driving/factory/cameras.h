@@ -46,7 +46,7 @@ struct Cameras {
                                       bool playerCanUse);
     static CameraLookAt& CreateLookAt(std::string displayName, Object& owner, Transform& target, int groupNumber,
                                       engine::Vec3 position, bool playerCanUse);
-    // Cuts between the look-at cameras that its group has by now, whoever owns them.
+    // Cuts between the look-at cameras that are in the group at that moment, whoever owns them.
     static CameraLookAtGroup& CreateLookAtGroup(std::string displayName, Object& owner, Transform& target, int groupNumber,
                                                 bool playerCanUse);
     static CameraFollow& CreateFollow(std::string displayName, Object& owner, engine::Body& target, bool playerCanUse);
@@ -56,7 +56,8 @@ struct Cameras {
 
     // How far a level may be seen, by the cameras that are there and by those to come. 0: as far as they see.
     static void SetViewDistance(float metres);
-    static std::array<float, 32> BuildCullDistances(float viewDistance);  // by layer: small things vanish sooner
+    // How far each layer is drawn: small things vanish sooner
+    static std::array<float, 32> BuildCullDistances(float viewDistance);
 
     static void AddCamera(std::string name, Object& owner, CameraBase&, bool playerCanUse);
 
@@ -64,13 +65,13 @@ struct Cameras {
     static Transform* EnableCamera(std::string_view name);
     static void DisableCamera(std::string_view name);
     static CameraBase* Find(std::string_view name);  // nullptr: there is none
-    static CameraBase* CurrentCamera();              // the last that was enabled; nullptr: none, or it is gone
+    static CameraBase* CurrentCamera();  // the camera that was enabled last; nullptr: there is none, or it was destroyed
     static engine::Camera* CurrentRenderCamera();
     static std::vector<std::string> GetCameras(const Object& owner, bool filterNonPlayerUsable);  // as registered
 
     static void SetFollow(const Object& owner, bool freeRotation, Transform& target,
-                          float smoothTime);     // for all that follow it
-    static void SetLookAtTransform(Transform&);  // for all that players can use
+                          float smoothTime);     // sets all cameras that follow something
+    static void SetLookAtTransform(Transform&);  // sets all cameras that players can choose
 
     static void Remove(std::string_view name);
     static void ClearAllFromOwner(const Object&);

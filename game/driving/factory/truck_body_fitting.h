@@ -7,7 +7,7 @@ struct TruckAsset;
 
 namespace game::Generator {
 
-// Gives a bare chassis that somebody else has made its body. The asset must outlive it. Throws when there is no such body.
+// Adds a body to a chassis that exists already. The asset must outlive it. Throws if there is no such body.
 void FitBody(TruckRoot&, const TruckAsset&);
 
 }  // namespace game::Generator

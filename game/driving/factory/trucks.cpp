@@ -126,7 +126,7 @@ void End(TruckRoot& truck, bool saveDamage) {
     if (Trucks::playerTruck == &truck) Trucks::playerTruck = nullptr;
     truck.DeInitialise(saveDamage);
     SceneObject& whole = truck.GetTransform().Root().GetObject();
-    whole.SetActive(false);  // at once, or its successor in the same place would be thrown off it
+    whole.SetActive(false);  // at once, since it would push away the new truck in the same place
     Destroy(&whole);
 }
 

@@ -18,10 +18,10 @@ namespace game {
 // A part that hangs from a truck by a hinge. Shaking and knocks loosen it until it falls off.
 class BreakawayPartBody final : public engine::Behaviour, public IRespawnTarget {
 public:
-    float despawnAfter = 8;                                                  // seconds after it fell; 0: it stays
-    bool goesForGood = false;                                                // nobody puts it back once it has fallen
-    float breakLoad = 12;                                                    // how much loosening it takes
-    float stiffness = 1;                                                     // 0: it dangles
+    float despawnAfter = 8;    // seconds after it fell; 0: it stays
+    bool goesForGood = false;  // whether it stays off after it has fallen
+    float breakLoad = 12;      // how much loosening the part takes before it breaks off
+    float stiffness = 1;       // 0: it dangles
     float stiffAngle = 5, looseAngle = 80, inwardAngle = -1, restAngle = 0;  // degrees. Inward -1: as far as outward
     float loosenPerSpeed = 0.02f, loosenPerImpact = 0.06f;
 
@@ -56,12 +56,13 @@ struct Hang {
     float breakForce = engine::kInfinity, breakTorque = engine::kInfinity;
     bool goesForGood = false;                 // nobody puts it back once it has fallen
     float initialWhip = 0;                    // rad/s
-    std::optional<engine::Vec3> anchor = {};  // else the part's origin
+    std::optional<engine::Vec3> anchor = {};  // none: the part's origin
 };
 
 int DebrisLayer();
 BreakawayPartBody& Dangle(engine::Transform& part, engine::Body& from, const Hang&);
-BreakawayPartBody& Dangle(engine::Transform& part, const Hang&);  // from the nearest body above it, else from the world
+// Hangs it from the nearest body above it, or if there is none, from the world
+BreakawayPartBody& Dangle(engine::Transform& part, const Hang&);
 engine::Body& FallOff(engine::Transform& part, engine::Vec3 impulse, float mass, float despawnAfter);  // see LongAgo
 void PlayBreakFx(engine::Vec3 point);
 

@@ -10,7 +10,7 @@ namespace game {
 // For testers, in a development build: F5 opens buttons that break the player's truck in every way, and repair it.
 class DamageDebugPanel final : public UXMLController {
 public:
-    static DamageDebugPanel& Ensure();  // the one that there is; it outlasts scenes
+    static DamageDebugPanel& Ensure();  // gives the one panel, and makes it if need be. It stays when scenes change
 
     void OnUpdate() override;
 

@@ -16,7 +16,7 @@ class Drivetrain;
 // The stage that each point has reached. It never falls by itself, which is why a failure may be applied any number of times.
 class StageLatch {
 public:
-    bool TryEscalate(int point, int stage);  // false: it is that bad already
+    bool TryEscalate(int point, int stage);  // false: it is at this stage already, or worse
     int StageOf(int point) const;            // -1: sound
     bool Has(int point) const { return StageOf(point) >= 0; }
     int Count() const { return int(stage_.size()); }
@@ -41,7 +41,7 @@ private:
     float factor_ = 0;
 };
 
-// 0 up to one value, 1 from the other on.
+// 0 up to `from`, 1 from `to` on, and in between a straight line.
 constexpr float Ramp(float value, float from, float to) {
     return from == to ? 0 : engine::Clamp01((value - from) / (to - from));
 }
@@ -81,9 +81,9 @@ protected:
     }
 
     TruckRoot& Truck() const { return *coordinator_->Car(); }
-    Drivetrain* Drive() const;           // none before the truck is initialised
-    Wheel* WheelAt(int corner) const;    // also one that is torn off
-    Wheel* LiveWheel(int corner) const;  // only one that is on the truck
+    Drivetrain* Drive() const;           // nullptr until the truck is initialised
+    Wheel* WheelAt(int corner) const;    // finds wheels that are torn off, too
+    Wheel* LiveWheel(int corner) const;  // nullptr if the wheel is torn off
     int CornerOf(const Wheel&) const;    // -1: it is none of the four
 
     static bool OnWall(const TruckImpact&);

@@ -14,16 +14,16 @@ class IRespawnTarget {
 public:
     virtual ~IRespawnTarget() = default;
 
-    virtual engine::Body* AttachedBody() const = 0;  // what it hangs from; nullptr: nothing
+    virtual engine::Body* AttachedBody() const = 0;  // the body that the object hangs from; nullptr: none
     virtual void OnRespawn(engine::Vec3 oldPivot, engine::Vec3 newPivot, engine::Quat deltaRot) = 0;
 };
 
 namespace RespawnTargets {
 
 void Add(IRespawnTarget&);
-void Remove(IRespawnTarget&);  // at the latest when it is destroyed
+void Remove(IRespawnTarget&);  // must be called before the target is destroyed
 
-// Tells all that hangs from a truck that has just been put elsewhere.
+// Moves everything that hangs from a truck along when the truck is put elsewhere.
 void FollowTruck(const engine::Transform& truck, engine::Vec3 oldPosition, engine::Quat oldRotation);
 
 // What most targets do when they are told: the part goes along, and is at rest.

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// For what happens now and then: counts seconds down. True when they are over; they then begin anew, by chance.
+// For events that happen now and then: counts `seconds` down. At 0 it returns true, and chooses the next time by chance.
 inline bool RunsOut(float& seconds, float least, float most) {
     seconds -= engine::Time::Delta();
     if (seconds > 0) return false;

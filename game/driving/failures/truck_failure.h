@@ -10,7 +10,7 @@ namespace engine {
 template <class T> class Type;
 }
 
-// What can break on a truck besides its bodywork.
+// Failures of a truck that aren't damage to its bodywork.
 namespace game {
 
 class DamageController;
@@ -49,14 +49,14 @@ struct TruckFailure {
     int param = 0;
 };
 
-// One impact, as all that may break judges it. Loads are shares: 1 if all of it runs that way.
+// One impact, as all failure modules see it. Loads are shares: 1 means that all of it goes in this direction.
 struct TruckImpact {
     float power = 0;
     int wheelIndex = -1;  // the corner; -1: the body
-    int layer = 0;        // of what was hit
+    int layer = 0;        // the layer of the object that was hit
     engine::Vec3 point, velocity, normal, impulse;
-    engine::Vec3 pointVelocity;  // of the two bodies against each other, where they met
-    float radialLoad = 0, axialLoad = 0, longitudinalLoad = 0, offAxisLoad = 0;  // along the wheel's own axes
+    engine::Vec3 pointVelocity;  // relative velocity of the two bodies at the point of contact
+    float radialLoad = 0, axialLoad = 0, longitudinalLoad = 0, offAxisLoad = 0;  // the hit along the wheel's own axes
     bool landing = false;
     float steer = 0;    // how far the wheel is turned, 0 to 1
     float lateral = 0;  // m/s, sideways to the truck
@@ -78,10 +78,10 @@ public:
 
     virtual void Prewarm() {}                       // loads what the first failure would have to wait for
     virtual void OnWheelRemoved(int /*corner*/) {}  // it has just been torn off, for whatever reason
-    virtual void ClearWheel(int /*corner*/) {}      // mends this one corner
+    virtual void ClearWheel(int /*corner*/) {}      // repairs this corner only
 };
 
-// One of each kind, by rising id, not yet initialised.
+// Makes one module of each kind, sorted by id. They still have to be initialised.
 std::vector<std::unique_ptr<ITruckFailureModule>> MakeFailureModules();
 
 }  // namespace game

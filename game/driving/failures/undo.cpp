@@ -40,7 +40,8 @@ Undo SwapMesh(MeshFilter& filter, std::string_view suffix, MeshData data) {
     changed->RecalculateBox();
     filter.SetSharedMesh(changed.Get());
     return Undo([held = Ref(&filter), original, changed] {
-        if (held && held->SharedMesh() == changed.Get()) held->SetSharedMesh(original.Get());  // else a new part was fitted
+        // Does nothing if a new part was fitted in the meantime
+        if (held && held->SharedMesh() == changed.Get()) held->SetSharedMesh(original.Get());
         Destroy(changed.Get());
     });
 }

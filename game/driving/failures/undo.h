@@ -14,8 +14,8 @@ class SceneObject;
 struct MeshData;
 }  // namespace engine
 
-// What a failure does to the scene is kept in these. Each takes its change back when it is dropped or replaced, so a
-// repair is little more than `corners = {}`, and a truck that is destroyed takes its debris along.
+// These keep the changes that a failure makes to the scene. Each undoes its change when it is dropped or replaced. So
+// `corners = {}` is almost the whole repair, and a truck that is destroyed takes its debris along.
 namespace game {
 
 // Something that a failure has made. It ends at once: a component that lived until the frame ends would touch the truck
@@ -40,7 +40,7 @@ private:
     engine::Ref<engine::Object> held_;
 };
 
-// Any other change: what it is given is called once, to take that back.
+// Calls a function once to undo any other change.
 class Undo {
 public:
     Undo() = default;
@@ -61,7 +61,7 @@ private:
 
 Undo Hide(engine::Renderer&);
 Undo Deactivate(engine::SceneObject&);
-Undo KeepMaterials(engine::Renderer&);  // changes nothing: puts back those that it has now
+Undo KeepMaterials(engine::Renderer&);  // changes nothing now; the undo puts back the present materials
 
 // Shows another mesh, named like the first with the suffix. Of several on one filter, drop the last one first.
 Undo SwapMesh(engine::MeshFilter&, std::string_view suffix, engine::MeshData);

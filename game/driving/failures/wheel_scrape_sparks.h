@@ -20,10 +20,11 @@ public:
         engine::Ref<Wheel> gate = {};  // knows the ground and the drive. Without one, all ground is soft
         bool smokeOnSpin = false;      // spinning on the spot scrapes too
         float sparkSizeScale = 1;
-        bool localDustPuffs = false;  // in place of the scrape's own dust
+        bool localDustPuffs = false;  // true: puffs at the wheel take the place of the usual scrape dust
         float puffSizeScale = 1;
     };
-    static engine::SceneObject& Create(std::string name, engine::Transform& follow, const Settings&);  // as its child
+    // Creates it as a child of `follow`
+    static engine::SceneObject& Create(std::string name, engine::Transform& follow, const Settings&);
     void Init(engine::Transform& follow, const Settings&);
 
     void OnLateUpdate() override;
@@ -32,7 +33,8 @@ public:
 
 private:
     void Scrape(engine::Vec3 point, engine::Vec3 direction, float speed, bool hard);
-    std::optional<engine::Hit> ProbeGround() const;  // only for a wheel on its rim
+    // The ground below a wheel that runs on its rim; nothing for other wheels
+    std::optional<engine::Hit> ProbeGround() const;
     engine::Vec3 ContactPoint(const std::optional<engine::Hit>& probe) const;
     bool Grounded(const std::optional<engine::Hit>& probe) const;
     bool OnHardSurface(const std::optional<engine::Hit>& probe) const;

@@ -12,11 +12,11 @@ class Body;
 
 namespace game {
 
-// What has fallen off for good. It comes to rest, turns into scenery that takes no part in physics any more, and makes room
-// for newer pieces in the end.
+// Looks after parts that have fallen off for good. They come to rest, then become scenery without physics, and disappear
+// when newer pieces need the room.
 class Wreckage final : public engine::Behaviour {
 public:
-    static inline std::size_t most = 60;       // of all pieces together: the oldest goes
+    static inline std::size_t most = 60;       // limit for all pieces together. The oldest one goes
     static constexpr float kSceneryAfter = 5;  // seconds without motion
 
     bool Settled() const { return settled_; }
@@ -36,12 +36,12 @@ private:
         bool moved = false, turned = false;
     };
     Motion SinceLastLook(std::span<engine::Body* const>);
-    bool Stays(std::span<engine::Body* const>);  // all of it together, though its parts may writhe
-    bool LiesOnGround() const;                   // and not on what may drive off
+    bool Stays(std::span<engine::Body* const>);  // whether the wreck as a whole stays in its place, even if its parts move
+    bool LiesOnGround() const;                   // false if it lies on something that may drive off
     void BecomeScenery();
 
-    std::vector<Place> last_;  // of each body: torn tyres are chains
-    engine::Vec3 spot_;        // where it was when it last got anywhere
+    std::vector<Place> last_;  // by body, since torn tyres are chains of several
+    engine::Vec3 spot_;        // where the wreck was when it last moved on
     float onSpot_ = 0;         // seconds since then
     double nextLook_ = 0;
     float age_ = 0, still_ = 0;  // seconds

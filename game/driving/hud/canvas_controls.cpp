@@ -68,7 +68,7 @@ void VehicleInputUI::WireHeld(const Button& button, float& value, float directio
     const auto release = [&value](canvas::PointerEvent&) { value = 0; };
     wires_.push_back(button->onPointerDown.Add(hold));
     wires_.push_back(button->onPointerEnter.Add([hold](canvas::PointerEvent& event) {
-        if (!Input::Touches().empty()) hold(event);  // not for a mouse that only passes
+        if (!Input::Touches().empty()) hold(event);  // a mouse that only passes over doesn't count
     }));
     wires_.push_back(button->onPointerUp.Add(release));
     wires_.push_back(button->onPointerExit.Add(release));

@@ -22,7 +22,8 @@ struct StickModel {
     float radius = 0.2f, inputRadius = 0.1f;  // how far it leans; how far gives the full value
     engine::Vec2 axes;                        // -1 to 1
 
-    void Lean(engine::Vec3 centre, engine::Vec2 screen);  // as the main camera sees them
+    // Moves the control towards a place on the screen, as the main camera sees it
+    void Lean(engine::Vec3 centre, engine::Vec2 screen);
     void Recentre();
     void Hide(bool) const;
 
@@ -91,7 +92,7 @@ public:
     static void Describe(engine::Type<UIAnimation>&);
 
 private:
-    engine::Vec3 p_;  // where it stands
+    engine::Vec3 p_;  // its position at rest, to which it returns after a shake
 };
 
 }  // namespace game

@@ -23,7 +23,7 @@ public:
     std::vector<engine::Ref<canvas::Label>> names, points;  // by row
     engine::Colour playerColor = kPlayerColour, normalColor = engine::Colour::White();
 
-    void UpdateLadder(std::span<const GameEntities::ChampionshipEntrant>, int maxEntries);  // in their order
+    void UpdateLadder(std::span<const GameEntities::ChampionshipEntrant>, int maxEntries);  // lists them in the given order
     void ClearLadder();
     void SetVisible(bool);
 

@@ -25,7 +25,7 @@ private:
     void Draw();
 
     EitherLabel label_;
-    engine::Vec3 p_;  // where it stands
+    engine::Vec3 p_;  // its position at rest, to which it returns after a shake
     int cashAnimated_ = 0, lastUpdate_ = 0, initialAmount_ = 0;
     float lerp_ = 0;
     bool changed_ = false;

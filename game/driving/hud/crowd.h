@@ -19,11 +19,11 @@ class Crowd final : public engine::Behaviour {
 public:
     enum class CrowdExcitement { High = 0, Low = 1 };
 
-    engine::Ref<engine::AudioClip> normal;                  // for the arena's own sources
+    engine::Ref<engine::AudioClip> normal;                  // played by the arena's own sound sources
     std::vector<engine::Ref<engine::AudioClip>> high, low;  // the last of several is never chosen
     std::vector<engine::Ref<engine::AudioSource>> crowd;    // where the cheering comes from
     std::vector<engine::Ref<engine::AudioClip>> gasps;      // at a crash
-    engine::Ref<engine::Material> crowdSource;              // none: "crowd"
+    engine::Ref<engine::Material> crowdSource;              // none: the material named "crowd" is used
 
     static Crowd* Instance() { return instance_.Get(); }
     static void Applause(CrowdExcitement, float seconds);  // refused for 20 s after the last one began
@@ -55,10 +55,11 @@ private:
     int direction_ = 1;
     float level_ = 0;  // volume of the cheering
     engine::Ref<engine::AudioSource> murmur_;
-    float calm_ = 0, stirred_ = 0, murmurs_ = 0;  // its volume at rest; how much they are, and sound, stirred
+    // Volume at rest; how excited the crowd should sound, and how excited it sounds now
+    float calm_ = 0, stirred_ = 0, murmurs_ = 0;
     double gasped_ = 0;
     bool applauding_ = false, onCooldown_ = false, isPaused_ = false;
-    engine::Random chance_{1};  // of its own: what others draw must not depend on sounds
+    engine::Random chance_{1};  // a source of its own, so that sounds don't change the chances of anything else
 };
 
 }  // namespace game

@@ -45,7 +45,7 @@ struct Indicator {
         panel->Class("hidden", std::ranges::max(severities) == 0);
     }
 };
-std::weak_ptr<Indicator> _instance;  // its mount holds it
+std::weak_ptr<Indicator> _instance;  // weak, since the screen that it is mounted on holds it
 
 void OnPanelTapped() {
     if (repairForAll && repairForAll())

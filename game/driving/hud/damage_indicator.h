@@ -24,7 +24,8 @@ void NotifyDamaged();
 inline void NotifyRepaired() { NotifyDamaged(); }
 inline void OnDriveHudVisibility(bool) { NotifyDamaged(); }
 
-// Gives what repairs the player's truck for everybody in a session; nothing for a player on their own, who gets a new one.
+// In a session, gives the function that repairs the player's truck for everybody. Empty for a player alone, who gets a new
+// truck.
 inline std::function<std::function<void()>()> repairForAll;
 
 void Prewarm();

@@ -26,12 +26,13 @@ public:
 
     engine::Ref<TruckRoot> truck;  // the player's
 
-    UIButtonDriveHud& Hud() const { return *hud_; }  // its pads, joysticks, buttons and events
+    UIButtonDriveHud& Hud() const { return *hud_; }  // the on-screen controls: pads, joysticks, buttons and their events
 
-    void ShowOnly(DriveControl);  // of pads and joysticks, those that the input modes want
+    void ShowOnly(DriveControl);  // of the pads and joysticks, shows only those that the input modes need
     void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
-    void SetScreenshot(std::function<void()> handler);  // in place of the last one
+    // Called when the player takes a screenshot. Replaces the last handler
+    void SetScreenshot(std::function<void()> handler);
 
     // Lists the damage of the player's truck and pauses; a yes replaces it with a sound one. For modes that can reload it.
     void ShowRepairOffer();
@@ -68,7 +69,7 @@ private:
     void RepairPlayerTruck();
 
     static inline engine::Ref<UIButtonDrive> instance_;
-    static inline bool padsFaded_ = true;  // from run to run
+    static inline bool padsFaded_ = true;  // static, since it must survive from run to run
 
     engine::Ref<UIButtonDriveHud> hud_;
     engine::Subscription rearSteer_, screenshot_, repair_, steppingAside_;

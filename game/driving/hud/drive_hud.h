@@ -30,14 +30,15 @@ public:
     engine::Event<> cameraTapped, respawnTapped, rearSteerTapped, repairTapped, fireTapped, exhaustTapped, patrolLightTapped,
         pauseTapped, screenshotTapped;
 
-    // For scripts: they hear of all taps but Pause, and can keep them from the game.
+    // Scripts hear of all taps except Pause, and can keep them from the game.
     static inline constinit engine::Event<DriveControl> tapped;
     static DriveControl BlockedTaps() { return blockedTaps_; }
     static void SetBlockedTaps(DriveControl);
 
     int Steer() const;
     int Throttle() const;
-    doc::Ptr<doc::Element> Element(DriveControl) const;  // of one control; null: it has none, or not yet
+    // The element that shows this control; null: there is none, or the document hasn't loaded
+    doc::Ptr<doc::Element> Element(DriveControl) const;
 
     void SetVisible(DriveControl, bool);
     void ShowOnly(DriveControl);
@@ -48,8 +49,8 @@ public:
     void SetIcon(DriveControl, engine::Texture*);
     void EnableClass(DriveControl, std::string cls, bool);
     void SetPaused(bool);
-    void SetArrowModel(engine::Mesh*, engine::Material*);  // without them there is no arrow
-    void SetArrowVisible(bool);                            // it fades
+    void SetArrowModel(engine::Mesh*, engine::Material*);  // without a mesh and a material, no arrow is shown
+    void SetArrowVisible(bool);                            // the arrow fades in or out
     void SetArrowBearing(float yaw);                       // degrees to the right
     void ReleaseAll();
 

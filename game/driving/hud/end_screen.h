@@ -43,22 +43,23 @@ public:
     using Label = engine::ui::sprite::Label;
 
     // Set by the template.
-    engine::Ref<engine::SceneObject> tap;                  // says that a tap goes on
+    engine::Ref<engine::SceneObject> tap;                  // tells the player that a tap goes on
     engine::Ref<Label> repairs;                            // "50%"
     engine::Ref<Label> cash;                               // the player's
-    engine::Ref<Label> sponsorAnimated, winningsAnimated;  // on their way there
+    engine::Ref<Label> sponsorAnimated, winningsAnimated;  // the sums that fly to the player's cash
     engine::Ref<UICashCustom> sponsorCash, winningsCash;
     engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
     engine::Ref<UIEndPositions> positions;
 
-    int pos = 0;  // where the player came in
+    int pos = 0;  // the place in which the player has finished
 
     static UIEndScreen* Instance() { return instance_.Get(); }  // the newest; nullptr: there is none
 
-    static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;  // what is paid of the amounts given here
+    // The amounts given here are multiplied by these before they are paid
+    static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;
 
     void Pay(int money, int sponsor, std::string_view gamemode);
-    void ShowWinnings(float damage);             // from 0 to 1
+    void ShowWinnings(float damage);             // `damage`: 0 to 1
     void OnCheckRacePosition(int raceposition);  // 1 is the first
     void Finish();                               // counts no further
     int SponsorMoney() const { return sponsorMoney_; }

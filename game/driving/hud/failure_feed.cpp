@@ -59,7 +59,7 @@ struct Feed {
     Subscription pause;
     std::vector<News> seen = {};
 };
-std::weak_ptr<Feed> _instance;  // its mount holds it
+std::weak_ptr<Feed> _instance;  // weak, since the screen that it is mounted on holds it
 std::vector<News> _unmounted;
 
 std::string Loc(const std::string& key, std::string_view fallback) {

@@ -12,7 +12,7 @@ class Element;
 // Tells drivers in a few words what has just broken on their truck: each failure once, two rows at most.
 namespace game::TruckFailureFeed {
 
-void Report(TruckFailureId, int point, int stage);  // without a feed on the screen, it waits for the next one
+void Report(TruckFailureId, int point, int stage);  // if there is no feed on the screen, the next one shows the failure
 void NotifyRepaired();
 void Prewarm();
 

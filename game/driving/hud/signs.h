@@ -11,7 +11,7 @@ class Part;
 class ProgressBar;
 }  // namespace engine::ui::sprite
 
-// Small displays that hold little more than their labels. Whoever shows them fills these.
+// Small displays that are little more than their labels. The code that shows a display fills them in.
 namespace game {
 
 class UITimerCountDown;

@@ -14,11 +14,11 @@ public:
 
     std::string leftChild, rightChild;  // names of the elements that show the halves
     float deadZone = 0;                 // half the width of the strip between them
-    bool inputEnabled = true;           // for new touches and moves
+    bool inputEnabled = true;           // false: new touches and moves are ignored
 
     engine::Event<int> valueChanged;
     int Value() const { return value_; }
-    int Split(engine::Vec2 local) const;  // what a touch there would give
+    int Split(engine::Vec2 local) const;  // the value that a touch at this place would give
     void Release();
 
     static void Describe(engine::Type<SplitPad>&);

@@ -40,7 +40,7 @@ void UILightSimple::PlaceOverLeftButtons() {
 }
 
 void UILightSimple::Show(float delay, float duration) {
-    StopRoutines();  // one that would hide them, or begin earlier
+    StopRoutines();  // stops earlier routines that would hide the lights or start them too early
     lightStarted_ = false;
     PutOut();
     SetVisibility(true);

@@ -25,9 +25,9 @@ public:
 
     // Set by the template.
     engine::Ref<engine::ui::sprite::Picture> background;
-    Lamps leftLights, rightLights;  // what is seen of them while they are lit
+    Lamps leftLights, rightLights;  // shown while the lights are on
 
-    void AddLightChangedDelegate(OnLightChanged);  // in place of the one before
+    void AddLightChangedDelegate(OnLightChanged);  // replaces the last listener
     void Show(float delay, float duration);        // at once. Their sequence begins after both times, in seconds
     void Hide(float delay, float duration);        // after the delay. The duration changes nothing
     void Set(Lights);                              // tells the handler; lights no lamp

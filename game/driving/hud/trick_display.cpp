@@ -156,7 +156,7 @@ void UITrick::EndScore() {
     Show(scoreCurrentAnimated, false);
     scoreCurrentAnimated->GetObject().SetActive(false);
     scoreCurrent->GetObject().SetActive(false);
-    ForceUpdate();  // or a photo would catch it rolling
+    ForceUpdate();  // so that a photo doesn't catch the number while it is counting
     scoreTotal->GetObject().SetActive(true);
     Show(scoreTotal);
     scoreCurrent->GetTransform().SetLocalPosition(scoreCurrentOriginalPosition_);
@@ -227,7 +227,7 @@ void UITrick::OnStuck(int times, int score) {
     if (currentTotal_ == bestComboScore()) {
         HideAnimatedScore();
     } else {
-        constexpr float kArrives = 0.2f;  // so small that its digits don't read as those of the total
+        constexpr float kArrives = 0.2f;  // so small that its digits aren't mistaken for those of the total
         ui::ScaleTo(flying, flyingScale_ * kArrives, {.seconds = 1, .ease = ui::Ease::Linear, .delay = 0.5f});
         const Vec3 total = scoreTotal->GetTransform().Position();
         ui::MoveTo(flying, flying.Parent() ? flying.Parent()->PointToLocal(total) : total,
@@ -296,7 +296,7 @@ void UITrick::PlaceMultiplier() {
 
 void UITrick::MoveFlame() {
     if (!flame || !trickMachine()) return;
-    constexpr float kSeen = 0.06f;  // less fuel is no flame that anybody sees
+    constexpr float kSeen = 0.06f;  // with less fuel, the flame can't be seen
     if (gauge) gauge->SetActive(trickMachine()->overtimeFuel > kSeen);
     Vec3 at = flame->GetTransform().LocalPosition();
     at.x = fuelStart + fuelTotal * Clamp01(trickMachine()->overtimeFuel);

@@ -35,7 +35,7 @@ public:
     engine::Ref<Label> scoreOvertime;          // shown as overtime begins
     engine::Ref<engine::ui::sprite::Picture> flame;
     engine::Ref<engine::SceneObject> gadget;                         // the panel. Without it the display ends at once
-    engine::Ref<engine::SceneObject> gauge;                          // the slot behind the flame: only there while it burns
+    engine::Ref<engine::SceneObject> gauge;                          // the slot behind the flame, shown while that burns
     engine::Ref<UITimerCountDown> timer;                             // the clock of timed runs
     engine::Ref<engine::Material> flameMaterial, blueflameMaterial;  // the second in overtime
     float fuelStart = -0.7f, fuelTotal = 0.9f;                       // where an empty flame stands, and how far it goes
@@ -51,7 +51,7 @@ public:
     void UnbindTrickMachine();
     int bestComboScore() const;
     void ForceUpdate();  // shows the total at once
-    void EndScore();     // only the total stays
+    void EndScore();     // hides everything but the total
 
     void OnAwake() override;
     void OnStart() override;
@@ -62,7 +62,7 @@ public:
 
 private:
     TrickMachine* trickMachine() const;  // nullptr: none, or its truck is gone
-    int Banked() const;                  // what the total stands for
+    int Banked() const;                  // the points that the total shows
 
     void OnChangedPhase(TruckRoot&, Trick&, TrickPhase from, TrickPhase to, bool multi);
     void OnTricking(TruckRoot&, Trick&, float score);
@@ -93,7 +93,7 @@ private:
 
     engine::Ref<TruckRoot> player_;
     std::vector<engine::Subscription> bound_;
-    float fitted_ = 1;  // its size in this window
+    float fitted_ = 1;  // how much it was shrunk to fit the window
     int named_ = -1;    // the trick whose name was shown last
     double namedAt_ = 0;
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now

@@ -22,9 +22,10 @@ public:
     engine::Ref<TruckRoot> currentTarget;
     float targetCheckInterval = 2, ramDistance = 20, zoneReturnDistance = 40;  // seconds; metres
 
-    InputAIRumble(std::vector<engine::Ref<TruckRoot>> targets, const RumbleZoneData* zone);  // which outlives it
+    // `zone` must outlive this driver
+    InputAIRumble(std::vector<engine::Ref<TruckRoot>> targets, const RumbleZoneData* zone);
 
-    void SwitchTarget();  // to any other
+    void SwitchTarget();  // chases another truck
     void OnHitBy(TruckRoot* attacker);
 
     void ManualAIUpdate(TruckRoot&) override;
@@ -42,7 +43,7 @@ private:
     const RumbleZoneData* rumbleZone_;
     engine::Ref<TruckRoot> myTruck_;
     bool isFlipped_ = false;
-    double timeSinceFlipped_ = 0, reverseTime_ = 0, lastTargetCheck_ = 0;  // when each began
+    double timeSinceFlipped_ = 0, reverseTime_ = 0, lastTargetCheck_ = 0;  // times at which these began
     float reverse_ = 0;                                                    // seconds left
     RollingAverage forwardMomentum_{10};                                   // the latest speeds
 };
@@ -54,7 +55,7 @@ public:
 
     InputAIStateMachine();
 
-    // It waits until the mode sets `isInit`, at the green light.
+    // The driver waits until the mode sets `isInit`, at the green light.
     void Initialise(TruckRoot&, RacingLine& racingLine, RacingLine& refereeLine, float trackLength);
     using InputBase::Initialise;
     void DeInitialise(TruckRoot&) override;
@@ -67,8 +68,8 @@ private:
     void Respawn(TruckRoot&);
 
     const AIDriverTuning& tuning_ = AIDriverTuning::Shipped();
-    float troubleProgress_ = -engine::kInfinity;  // where it last needed a respawn
-    int respawnFailsafeCount_ = 0;                // how often again there
+    float troubleProgress_ = -engine::kInfinity;  // how far along the track it last needed a respawn
+    int respawnFailsafeCount_ = 0;                // how many more respawns it has needed there
     float brakeDuty_ = 0;
 };
 

@@ -15,7 +15,7 @@ public:
 
     void Attach(engine::ui::doc::Ptr<Element> zone, engine::ui::doc::Ptr<Element> thumb);
     void Unwire();
-    void Hide(bool);  // and lets go
+    void Hide(bool);  // hiding it also releases the stick
     void Recenter();  // lets go
     const engine::ui::doc::Ptr<Element>& Zone() const { return zone_; }
 

@@ -10,16 +10,16 @@ class RacingLine;
 class TruckRoot;
 class IRespawnMode;
 
-// Who drives a truck, and how they want to press its pedals: raw targets, which the truck smooths itself. Others read the
-// truck's own pedals, since a script may press them too.
+// The driver of a truck, with the positions that they want the pedals to have. The truck smooths these itself. Other code
+// reads the truck's own pedals, since a script may press them, too.
 class InputBase : public Pedals {
 public:
     float rawThrottle = 0;      // as pressed, also while it does not count
-    float trackPercentage = 0;  // of the race line, 0 to 1
+    float trackPercentage = 0;  // how much of the race line is done, 0 to 1
     float trackLength = 0;      // metres
     engine::Ref<RacingLine> dragRacingLine;
     IRespawnMode* gameMode = nullptr;  // puts the truck back on the track
-    bool isBase = true;                // nobody drives
+    bool isBase = true;                // true: nobody is driving
     bool isAI = false, isInit = false;
     bool blocked = true;
 

@@ -4,9 +4,9 @@
 
 namespace game {
 
-// What is pressed in a truck, whoever presses it. At the start of a physics step the driver writes the truck's, then a
-// script over it; from then on everybody reads them: engine and drivetrain, sounds, cockpit, tricks, failures, the
-// recorder, peers.
+// The pedals of a truck, whoever presses them. At the start of a physics step the driver sets them, then a script may change
+// them. After that, everybody else reads them: engine and drivetrain, sounds, cockpit, tricks, failures, the recorder,
+// peers.
 struct Pedals {
     float throttle = 0, braking = 0;       // 0 to 1
     float steering = 0, rearSteering = 0;  // -1 is left

@@ -59,7 +59,7 @@ void InputiPhone::Initialise(TruckRoot& car) {
     carController_ = &car;
     steeringMode = Saved(SystemPropertyEnum::SteeringMode, steeringMode);
     throttleMode = Saved(SystemPropertyEnum::ThrottleMode, throttleMode);
-    invertRearSteer_.reset();  // another save may have been loaded
+    invertRearSteer_.reset();  // another save may have been loaded since
     LinkUI();
     InitialiseActionButtons(car);
     SetDefaultTCSState(defaultTCSEnabled_);
@@ -185,7 +185,7 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
 // A hand moves a stick slowly, so what counts is how far it has come since it last counted.
 static bool IsDriven(const Pedals& now) {
     constexpr double kUnattended = 10, kClear = 0.1;  // seconds; of the steering's way
-    static double lastSteered = 0;                    // one player sits at a machine
+    static double lastSteered = 0;                    // static, since a machine has only one player
     static float steering = 0;                        // how far they steered then
     const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
     if (!holds || std::abs(now.steering - steering) > kClear || Time::Now() < lastSteered)
@@ -281,7 +281,7 @@ void InputiPhone::EaseThrottle(const TruckRoot& car) {
     const bool letsGo = isKey && onRearWheels && (steering != 0 || tracker_ || HasRearedUp(car));
     const float share = letsGo ? 1 - Clamp01((car.drivetrain->powerMultiplier - kTame) / (kWild - kTame)) : 1;
     eased_ = MoveTowards(eased_, share, (share < eased_ ? kLetsGo : kPresses) * Time::Delta());
-    if (isKey) throttle = std::max(eased_, 0.01f);  // it is still pressed
+    if (isKey) throttle = std::max(eased_, 0.01f);  // not 0, since the key is still pressed
 }
 
 void InputiPhone::Freeze() {

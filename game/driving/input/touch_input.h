@@ -13,7 +13,7 @@ class TrackProgressTracker;
 
 class TruckBody;
 
-Pedals PullUp(const TruckRoot&);  // what brings a truck to a halt, and keeps it there
+Pedals PullUp(const TruckRoot&);  // the pedals that stop a truck and keep it there
 
 enum class InputMode { Tap, Accelerometer, Joystick };
 
@@ -23,8 +23,8 @@ class InputiPhone final : public InputBase {
 public:
     InputMode steeringMode, throttleMode;
     bool allowInput = false;     // false before the start, and while a run is frozen
-    bool pullsUp = false;        // meanwhile it brings the truck to a halt; else that rolls
-    float throttleOverride = 0;  // what a mode forces meanwhile
+    bool pullsUp = false;        // while input isn't allowed, the truck brakes to a halt. False: it rolls on
+    float throttleOverride = 0;  // the throttle that a mode sets in the meantime
     bool throttleOverrideUsed = false;
     float cooldown = 2;  // seconds until the next respawn or action counts
 
@@ -38,10 +38,10 @@ public:
     ~InputiPhone() override;
 
     void Initialise(TruckRoot&) override;  // takes the saved modes
-    // For a race, whose progress it then measures.
+    // For a race. It then measures the truck's progress.
     void Initialise(TruckRoot&, RacingLine& racingLine, float trackLength);
     void DeInitialise(TruckRoot&) override;
-    void InitialiseActionButtons(TruckRoot&);  // again when the truck has other gadgets
+    void InitialiseActionButtons(TruckRoot&);  // call it again when the truck's gadgets have changed
 
     void SetSteeringMode(InputMode steering, InputMode throttle);
     void SetDefaultTCSState(bool enabled);
@@ -67,15 +67,15 @@ private:
     void EaseThrottle(const TruckRoot&);
     void Freeze();
 
-    static inline std::optional<bool> invertRearSteer_;  // as last read
+    static inline std::optional<bool> invertRearSteer_;  // the setting as it was last read
 
     engine::Ref<TruckRoot> carController_;
-    std::vector<engine::Subscription> links_;  // to the controls on the screen
+    std::vector<engine::Subscription> links_;  // connections to the controls on the screen
     float eased_ = 1;                          // share of the throttle that a pressed key gives now
     int steeringPosition_ = 0, throttlePosition_ = 0, brakePosition_ = 0;
     bool onActionFire_ = false, onActionPatrolLight_ = false, onActionExhaust_ = false;
     bool defaultTCSEnabled_ = true;
-    std::unique_ptr<TrackProgressTracker> tracker_;  // in a race
+    std::unique_ptr<TrackProgressTracker> tracker_;  // only set in a race
     FeltDrive felt_;
 };
 

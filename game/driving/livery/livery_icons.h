@@ -8,8 +8,8 @@
 #include "game/driving/livery/truck_pictures.h"
 #include "game/framework/core/response.h"
 
-// Small pictures of trucks in generated paint. Whoever owns the truck takes one and uploads it; all others download it.
-// Whoever asks for a texture destroys it; null: there is none.
+// Small pictures of trucks with generated paint. The truck's owner takes and uploads one; all others download it. The caller
+// destroys the texture; null: there is none.
 namespace game::ZOZizizaClient {
 
 using engine::Ref;

@@ -19,7 +19,7 @@ namespace LiveryTextureCache {
 using TextureRef = engine::Ref<engine::Texture>;
 
 std::string Key(std::string_view eventId, unsigned mipLevel);
-TextureRef TryAcquire(const std::string& key);                                     // null: it is not there
+TextureRef TryAcquire(const std::string& key);                                     // null: the cache doesn't hold it
 std::optional<engine::Promise<TextureRef>> TryGetPending(const std::string& key);  // ends with null where the load failed
 void BeginLoad(const std::string& key);
 TextureRef EndLoad(const std::string& key, TextureRef decoded);  // null: the load failed. Gives what the caller now holds

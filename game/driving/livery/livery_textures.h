@@ -7,8 +7,8 @@
 #include "game/framework/core/response.h"
 #include "game/online/generation/records.h"
 
-// The paint of trucks as textures: from the file cache, else from an address that is known, else from the backend. Whoever
-// asks for one destroys it. Where it says so they throw Cancelled.
+// Loads the paint of trucks as textures: from the file cache, else from a known address, else from the backend. The caller
+// destroys the texture. Functions throw Cancelled only where it says so.
 namespace game::ZOZizizaClient {
 
 using engine::Cancel;
@@ -24,7 +24,7 @@ Task<Response<TextureRef>> LoadLiveryTexture(std::string eventObjectId, std::str
 Task<Response<TextureRef>> LoadLiveryTexture(std::shared_ptr<ZOZizizaEvent>, Cancel = {}, unsigned mipLevel = 0);
 Task<TextureRef> LoadLiveryKtx2(std::string eventObjectId, std::string ktx2Url, Cancel = {}, unsigned mipLevel = 0);
 
-// Has the backend make the file where there is none. Empty: it cannot.
+// If there is no file yet, the backend makes one. Empty: it can't.
 Task<std::string> EnsureKtx2Url(std::string eventObjectId, Cancel = {}, bool rebake = false);
 Task<> EnsureLiveryKtx2UrlForTruck(int truckOID, Cancel = {});  // uploads the paint if need be, so that other players see it
 

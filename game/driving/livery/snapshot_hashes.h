@@ -10,9 +10,10 @@ class SceneObject;
 // Short texts that change when a truck does. Empty: nothing to tell, or it failed.
 namespace game::ZOZizizaClient {
 
-std::string ComputeTruckSnapshotHash(const engine::SceneObject* truckRoot);        // all that is saved of it
-std::string ComputeTruckRewardSnapshotHash(const engine::SceneObject* truckRoot);  // what its icon shows of it
-std::string ComputeLiverySourceSignature(std::string_view eventObjectId);          // of the paint in the file cache
+std::string ComputeTruckSnapshotHash(const engine::SceneObject* truckRoot);  // covers everything that is saved of the truck
+// Covers only what shows on the truck's icon
+std::string ComputeTruckRewardSnapshotHash(const engine::SceneObject* truckRoot);
+std::string ComputeLiverySourceSignature(std::string_view eventObjectId);  // of the paint in the file cache
 std::string ComputeIconGateHash(const engine::SceneObject* truckRoot, std::string_view eventObjectId);  // the last two
 
 }  // namespace game::ZOZizizaClient

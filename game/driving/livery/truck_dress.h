@@ -6,12 +6,12 @@
 
 namespace game {
 
-// What the player puts on a truck, as far as pictures of the truck and its paint need to know it.
+// The player's additions to a truck, as far as pictures of the truck and its paint need them.
 class ITruckDress {
 public:
     virtual ~ITruckDress() = default;
 
-    virtual bool IsUnlocked() const { return true; }  // else no icon depends on it
+    virtual bool IsUnlocked() const { return true; }  // false: icons don't show it
     virtual bool IsLoading() const { return false; }
     virtual bool IsApplied() const { return true; }
     virtual engine::List<engine::Transform*> LooseObjects() { return {}; }  // an icon need not hold these whole

@@ -110,7 +110,8 @@ public:
 
     void Draw(RenderTexture& into, const SceneObject& truck) {
         const OnCaptureLayer now(truck);
-        const Fog fog = std::exchange(Lighting::Haze(), {.colour = Colour::White()});  // it stands far away
+        // The truck is far away, so fog would hide it
+        const Fog fog = std::exchange(Lighting::Haze(), {.colour = Colour::White()});
         camera.SetTarget(&into);
         camera.Draw();
         camera.SetTarget(nullptr);

@@ -31,7 +31,7 @@ struct SingleView {
     std::optional<float> fovOverride = {};
     float distanceMul = 1;
 };
-// From its side, as a PNG of 1024 by 1280 pixels. Empty: it failed.
+// Takes a picture of the truck's side, as a PNG of 1024 by 1280 pixels. Empty: that failed.
 engine::Task<engine::Bytes> CaptureSingleViewReferenceAsync(engine::Ref<engine::Renderer> target,
                                                             engine::Ref<engine::SceneObject> truckRoot, SingleView = {});
 

@@ -52,14 +52,14 @@ public:
 
     static constexpr int MaxToggleSlots = 4;
 
-    // Every body that can be painted gets one when it is mounted.
+    // Adds this component to a body that can be painted, when the body is mounted.
     static void FitTo(engine::SceneObject& body, const std::string& modelName);
 
     // Finds out what can be left out of the body's paint, for those who design some. It takes a worker a few seconds.
     engine::Task<> FindToggleGroups();
 
     // ---- The body
-    std::string zoZizizaId, fbxHash, maskId, uvMaskHash;  // by which the backend knows it
+    std::string zoZizizaId, fbxHash, maskId, uvMaskHash;  // the backend's names for this body and its masks
     std::string truckModelName;
     Ref<Texture> panelLabels, primerTexture;
     std::vector<PanelKey> panelKeys;
@@ -76,16 +76,17 @@ public:
     bool HasLoadedLivery() const { return bool(cachedTexture_); }
     bool LiveryTextureApplied(std::string_view forEventId) const;
 
-    // Throws what went wrong, and Cancelled when something else was wanted meanwhile: then it wears what it wore before.
-    // Saves the truck.
+    // Paints the truck and saves it. If this fails, or another paint is chosen meanwhile (Cancelled), it throws, and the
+    // truck keeps its old paint.
     engine::Task<> SetEvent(std::shared_ptr<ZOZizizaEvent>, Cancel = {});
-    void LoadFromEventId(const std::string& eventObjectId, const std::string& ktx2Url);  // that of a stranger
+    // For the livery of another player's truck
+    void LoadFromEventId(const std::string& eventObjectId, const std::string& ktx2Url);
     void ClearLivery();
 
     engine::Task<> WaitForDataLoaded();
     engine::Task<> WaitForReady(Cancel = {});                   // the body shows what it shall, or never will
     engine::Task<> EnsureIconCaptured();                        // takes a picture of the truck when it has changed
-    static engine::Task<> EnsureLiveryIconCurrent(TruckRoot&);  // the same once it shows its paint; also for other trucks
+    static engine::Task<> EnsureLiveryIconCurrent(TruckRoot&);  // the same for any truck, as soon as it shows its paint
 
     // ---- What the designer previews. Keys are those of toggles that are switched off
     Texture* OriginalTexture() const;  // the primer, or the paint that the body came with
@@ -93,7 +94,7 @@ public:
     void SetBodyMainTexture(Texture*);
     bool IsShowingPrimer() const { return primerShown_; }
     void ResetToPrimer();
-    void RestoreLivery();  // after the primer
+    void RestoreLivery();  // shows the livery again after the primer
     void ApplyTogglePreview(const Keys& disabledKeys = {});
     void RefreshGeneratedToggleOverlays(const Keys& disabledKeys = {});
     bool HasToggleOverlays() const;
@@ -109,7 +110,7 @@ public:
 
 private:
     using LoadResponse = Response<>;
-    struct Load;  // of one texture
+    struct Load;  // the loading of one texture
 
     // ---- Loading
     std::shared_ptr<Load> LoadLiveryTexture();
@@ -146,7 +147,7 @@ private:
 
     Ref<Texture> cachedTexture_;
     std::string cachedKey_;
-    std::shared_ptr<Load> load_;  // the one that runs
+    std::shared_ptr<Load> load_;  // the load that is going on
     bool networkSupplied_ = false;
     bool dataLoaded_ = false, liveryReady_ = false;
     engine::Promise<> dataLoadedSignal_, readySignal_;

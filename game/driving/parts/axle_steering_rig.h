@@ -51,8 +51,8 @@ public:
     std::vector<SteeredPart> parts;
     float followSpeed = 540;  // degrees a second; 0: at once
 
-    void WireWheels(Wheel* left, Wheel* right);  // each part follows the nearer one
-    void SetWidth(float multiplier);             // of the width at rest
+    void WireWheels(Wheel* left, Wheel* right);  // each steered part follows the nearer wheel
+    void SetWidth(float multiplier);             // `multiplier`: times the width at rest
     static engine::Transform* RearAxle(const engine::Transform& truck);
 
     void OnAwake() override;
@@ -69,7 +69,7 @@ private:
     Vec3 Widened(Vec3 position) const;
     void Place(const SteeredPart&) const;
 
-    float leftAngle_ = 0, rightAngle_ = 0;  // as shown
+    float leftAngle_ = 0, rightAngle_ = 0;  // the angles that are shown now
     float widthMultiplier_ = 1;
     std::vector<Rest> housingRest_, widthRest_;
     bool widthRestCaptured_ = false;

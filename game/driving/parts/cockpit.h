@@ -8,7 +8,8 @@ class Material;
 class Renderer;
 }  // namespace engine
 
-// What drivers have in front of them. Wheel and pedals follow the truck above them, or else the player's.
+// What drivers see in front of them. The steering wheel and pedals follow the truck above them, or if there is none, the
+// player's.
 namespace game {
 
 class TruckRoot;
@@ -17,13 +18,13 @@ class SteeringWheelController final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    Ref<engine::Transform> steeringWheel;  // none: its own
+    Ref<engine::Transform> steeringWheel;  // none: the object that carries this component
     float maxSteeringWheelRotation = 720;  // degrees, at full lock
     engine::Vec3 rotationAxis = engine::Vec3::Forward();
     float rotationSmoothSpeed = 10;
     bool invertSteering = false;
 
-    // Arrows that light up on the side it turns to.
+    // Arrows that light up when the truck turns to their side.
     Ref<engine::Transform> leftArrow, rightArrow;
     Ref<engine::Material> arrowActiveMaterial, arrowNormalMaterial;
     bool animateArrows = true;
@@ -99,7 +100,7 @@ public:
     static void Describe(engine::Type<OpenSeat>&);
 
 private:
-    engine::Ref<engine::SceneObject> dashboard_;  // none in a cab, where all see it
+    engine::Ref<engine::SceneObject> dashboard_;  // none if the dashboard is in a cab, where everybody sees it
 };
 
 }  // namespace game

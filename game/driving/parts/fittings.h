@@ -14,7 +14,7 @@ class Projector;
 class Texture;
 }  // namespace engine
 
-// What only some trucks carry. None of it acts on how they drive.
+// Parts that only some trucks have. None of them changes how the truck drives.
 namespace game {
 
 class DamageTarget;
@@ -57,9 +57,9 @@ private:
     void FallOver() const;
 
     engine::Ref<engine::Body> springRB_;
-    engine::Ref<DamageTarget> metal_;  // none: nothing can dent below it
+    engine::Ref<DamageTarget> metal_;  // the sheet metal that the fitting stands on; none: nothing below it can dent
     BodyAnchor foot_;
-    engine::Vec3 place_;  // while all is whole
+    engine::Vec3 place_;  // its position while nothing is damaged
 };
 
 // A painted shadow straight below the truck, for when it has no real one: while the sun casts no shadows of trucks, only the
@@ -80,7 +80,7 @@ public:
     static void Describe(engine::Type<TruckShadow>&);
 
 private:
-    engine::Ref<engine::MeshRenderer> frame_;  // of the truck
+    engine::Ref<engine::MeshRenderer> frame_;  // the frame of the truck
 };
 
 // Marks where a truck's horn is. It makes no sound.

@@ -4,8 +4,8 @@
 
 namespace game {
 
-// What an action of a TruckBody is wired to. While it is on, the particle systems below it emit, and its lamps are there and
-// go round.
+// Belongs to an action of a TruckBody. While the action is on, the particle systems below this object emit, and its lamps
+// shine and turn.
 class Gadget final : public engine::Behaviour {
 public:
     engine::Ref<engine::SceneObject> lamps;

@@ -16,13 +16,14 @@ public:
     // These look at their targets and reach them. The first nine are 1 m long along z, all later ones 1.25 m.
     Places suspensionModel, suspensionTarget;
     Places suspensionModelMove, suspensionTargetMove;    // go where their targets are
-    Places suspensionModelLockZ, suspensionTargetLockZ;  // take their targets' roll
+    Places suspensionModelLockZ, suspensionTargetLockZ;  // these copy the roll of their targets
     bool updateSuspension = true;
 
-    void CaptureSuspensionRestPose();  // once
+    void CaptureSuspensionRestPose();  // works only once
     void UpdateSuspension() const;
 
-    void SetAxleTrack(const engine::Transform& axle, float multiplier);  // moves its pins out; 1: as they were
+    // Moves the axle's pins outwards; 1: to their original places
+    void SetAxleTrack(const engine::Transform& axle, float multiplier);
 
     static void Describe(engine::Type<SuspensionLinks>&);
 
@@ -33,7 +34,7 @@ private:
     };
     struct TrackMount {
         engine::Ref<engine::Transform> pin;
-        float aside;  // at rest, in its axle's space
+        float aside;  // metres from the axle's middle to the side, at rest
     };
 
     std::vector<Rest> rest_;

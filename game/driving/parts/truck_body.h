@@ -24,9 +24,10 @@ public:
 
     // Gadgets: fire, exhaust smoke, patrol lights. The template wires each to what it switches.
     engine::WiredEvent<bool> onTruckAction, onExhaustAction, onPatrolLightAction;
-    bool onTruckActionEnabled = false, onExhaustActionEnabled = false, onPatrolLightActionEnabled = false;  // it has them
+    // Which of these gadgets the truck has
+    bool onTruckActionEnabled = false, onExhaustActionEnabled = false, onPatrolLightActionEnabled = false;
     Ref<engine::Material> actionMaterial;    // its picture is the icon of the fire button
-    std::optional<bool> exhaustActionState;  // none: never switched
+    std::optional<bool> exhaustActionState;  // none: it was never switched
 
     Ref<CameraPivot> bonnetPivot, cockpitPivot, donutPivot, orbitPivot;
 
@@ -34,8 +35,8 @@ public:
     void ExhaustAction(bool on);
     void PatrolLightAction(bool on) { onPatrolLightAction.Raise(on); }
 
-    void FadeBody(bool hidden);                      // all that can be dented. May turn back halfway
-    bool IsFadedOut() const { return fadeHidden_; }  // or on its way there
+    void FadeBody(bool hidden);                      // fades bodywork out or in. You can call it again while it fades
+    bool IsFadedOut() const { return fadeHidden_; }  // also while it still fades
 
     void OnDestroy() override;
 
@@ -51,8 +52,8 @@ private:
     void BeginFade();
     void EndFade(bool visible);
 
-    std::vector<Fading> fadeRenderers_;  // while it fades
-    float fadeValue_ = 1;                // 1: all there
+    std::vector<Fading> fadeRenderers_;  // only filled while the truck fades
+    float fadeValue_ = 1;                // 1: fully visible
     bool fadeHidden_ = false;
     engine::Routine fadeRoutine_;
 };

@@ -16,7 +16,7 @@ class Renderer;
 // The three bodies of a truck: chassis, front axle and back axle.
 namespace game {
 
-// In the garage it turns into a ghost, so that one sees the parts inside.
+// The chassis of a truck. In the garage it can become transparent, so that players see the parts inside.
 class TruckChassis final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -29,7 +29,7 @@ public:
     // Materials without "_GhostAlpha" stay as they are.
     void ChangeToTransparent() { ChangeToTransparent(chassisMaterialChanges); }
     void ChangeToTransparent(std::span<const Ref<engine::Renderer>>);
-    void ChangeToOpaque();  // all that are ghosts
+    void ChangeToOpaque();  // makes all transparent parts solid again
 
     void OnDestroy() override;
 
@@ -42,13 +42,13 @@ private:
         bool applied = false;
     };
 
-    Ghost* GhostOf(engine::Renderer&);  // nullptr: it can't be one
+    Ghost* GhostOf(engine::Renderer&);  // nullptr: this renderer can't become transparent
 
     std::vector<Ghost> ghosts_;
     std::vector<Ref<engine::Material>> ghostMaterials_;
 };
 
-// What both axles share. Another truck's wheel that grinds against one slows it.
+// The base of both axles. It slows down when another truck's wheel grinds against it.
 class TruckAxle : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -63,7 +63,7 @@ public:
     static void Describe(engine::Type<TruckAxle>&);
 
 private:
-    int layer_ = -1;  // of wheels
+    int layer_ = -1;  // the layer that wheels are on
 };
 
 class TruckFront final : public TruckAxle {

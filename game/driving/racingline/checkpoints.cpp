@@ -54,7 +54,8 @@ public:
     bool IsBehind() const {
         constexpr float kNear = 60;  // metres. Further off, a winding lane can lie behind a gate that it has yet to reach
         const Vec3 way = box_.centre - origin_;
-        const bool canStillEnter = !node_.isTightGate && std::abs(Dot(way, right_)) < width_;  // from its side
+        // A gate can also be entered from the side
+        const bool canStillEnter = !node_.isTightGate && std::abs(Dot(way, right_)) < width_;
         return Dot(way, forward_) > Length(box_.half) + (canStillEnter ? depth_ : 1) && Length(way) < kNear && !IsReached();
     }
     bool IsClose() const {  // not only in the room that the gate has on all sides

@@ -15,11 +15,11 @@ bool HasMissedGate(RacingLine&, int node, const engine::Collider& truck);
 // How much counts of the metres that a truck has come along its line: none beyond a gate that it has yet to pass.
 float CountedWay(RacingLine&, float metres);
 
-// The referee of one truck on one line. Gates count strictly in their order; it writes their times into the line's nodes.
+// Watches one truck on one line. Gates only count in their order. Their times are written into the nodes of the line.
 class CheckpointBehaviour final : public engine::Behaviour {
 public:
     void EnableAll(bool enabled) { SetEnabled(enabled); }
-    void Destroy();  // it counts nothing from now on
+    void Destroy();  // the gate no longer counts anything
     static void DestroyAll();
 
     void OnPhysics() override;

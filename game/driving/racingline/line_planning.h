@@ -7,7 +7,7 @@
 
 namespace game {
 
-// What a truck can do, for a plan. Metres and seconds.
+// The abilities of a truck that a plan reckons with. Metres and seconds.
 struct Abilities {
     float topSpeed, lateralGrip, accel, brakeDecel, minTurnRadius;
 };

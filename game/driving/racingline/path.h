@@ -16,7 +16,7 @@ struct Point {
 
 struct InterpolatedPoint {
     Vec3 position;
-    float interpolation = 0;  // along its segment; 1 on the control point that ends it
+    float interpolation = 0;  // 0 to 1 along its segment; 1: on the control point at its end
 };
 
 // A curve through control points, cut into straight pieces. Distances are metres from its beginning. A path of fewer than two
@@ -55,7 +55,7 @@ private:
 
     bool looped_;
     std::vector<InterpolatedPoint> interpolatedPoints_;  // never empty
-    std::vector<float> interpolatedDistances_;           // of each of them
+    std::vector<float> interpolatedDistances_;           // distance along the path of each interpolated point
     std::vector<int> interpPointIndexes_;                // which of them lies on each control point
 };
 

@@ -20,7 +20,7 @@ struct TrackNode : Paths::Point {
     bool isTightGate = false;
     float normalizedTargetSpeed = 1;  // share of the line's maxSpeed
     bool isJumpStart = false, isJumpEnd = false;
-    std::optional<Vec3> customPos = {};  // of its gate
+    std::optional<Vec3> customPos = {};  // none: the gate stands on the line
 
     float checkpointReachTime = 0, checkpointSplitSpan = 0;  // in this run: game time; seconds since the split before
 
@@ -65,25 +65,27 @@ public:
     }
     const InterpolatedPoint& GetClosestRespawnPoint(Vec3 position);
     const InterpolatedPoint& GetClosestRespawnNode(float progress, bool lookBehind);
-    Vec3 GetCurrentTargetPoint(Vec3 position, float lookAheadDistance);  // so far ahead, up to the end
+    // The point this far ahead on the line, but not beyond its end
+    Vec3 GetCurrentTargetPoint(Vec3 position, float lookAheadDistance);
     bool IsOnTrack(Vec3 position, float threshold) {
         return Distance(GetClosestPoint(position).position, position) <= threshold;
     }
 
     // ---- The room beside it, in metres, by the index of a point ----
     void MeasureTrackWidth(
-        RacingLine* otherLane);  // once; it keeps away from the other, or shares its room if they are equal
+        // Measures only once. It keeps away from the other lane, or if they are equal, shares the room with it
+        RacingLine* otherLane);
     bool HasAuthoredWidth() const;
     bool HasTrackWidth() const { return HasAuthoredWidth() || !measured_.empty(); }
     float CorridorLeft(int index) { return CorridorAt(index).left; }
     float CorridorRight(int index) { return CorridorAt(index).right; }
-    Vec3 OffsetPoint(int index, Vec3 linePoint, float offset);  // to the right, as far as there is room
+    Vec3 OffsetPoint(int index, Vec3 linePoint, float offset);  // `offset` metres to the right, or as far as there is room
 
     // ---- The run, kept by a CheckpointSetup ----
     int currentCheckpoint = 0;   // the node whose gate counts next; -1: there is none
     int previousCheckpoint = 0;  // the last split
     bool finished = false;
-    std::vector<int> splits;  // the nodes that are timed
+    std::vector<int> splits;  // nodes at which the time is taken
     void ResetRun();
 
     int SplitCount() const;
@@ -104,7 +106,7 @@ private:
 
     std::optional<Paths::Path> path_;
     std::vector<InterpolatedPoint> interpolatedPoints_;
-    std::vector<Room> measured_;  // for each node, or none
+    std::vector<Room> measured_;  // the measured room at each node; empty until it is measured
 };
 
 uint32_t DrivableLayers();

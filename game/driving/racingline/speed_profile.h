@@ -17,14 +17,16 @@ public:
         float gravity;
     };
 
-    SpeedProfile(RacingLine&, const Abilities&, std::vector<float> offsets, const Flight&);  // the line outlives it
+    // The line must outlive the profile
+    SpeedProfile(RacingLine&, const Abilities&, std::vector<float> offsets, const Flight&);
 
     const std::vector<float> offsets;
     std::vector<Vec3> planned;  // level
     std::vector<float> arc, speeds;
     std::vector<std::size_t> lips;  // ascending
 
-    // For a truck that comes to a lip so many metres to the right of the plan, and turned so many degrees to the right.
+    // Take-off speed for a truck that reaches the lip `lateral` metres to the right of the plan, and turned to the right by
+    // `headingError` degrees.
     float LiveTakeoffSpeed(std::size_t lip, float lateral, float headingError) const;
 
 private:
@@ -36,7 +38,7 @@ private:
     std::optional<Vec3> Fly(Vec3 position, Vec3 velocity) const;
     std::optional<std::size_t> LandsOnTrack(Vec3 landing, std::size_t lip) const;
     float AllowedLandingSpeed(std::size_t point) const;
-    float GroundHeight(Vec3 position) const;  // not a number: there is none
+    float GroundHeight(Vec3 position) const;  // NaN: there is no ground
 
     RacingLine& line_;
     const Flight flight_;

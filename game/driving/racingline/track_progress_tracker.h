@@ -13,12 +13,12 @@ public:
     void Update(Vec3 position);  // often enough that it moves less than half the tolerance in between
 
     float currentProgress, previousProgress, maxProgress;
-    float currentProgressUnrestricted;  // wherever it is nearest
+    float currentProgressUnrestricted;  // progress at the nearest point of the line, even if the truck has taken a short cut
     float distanceFromFinish = 0;
-    Paths::Path::PathResult state;  // where it is beside the line, also while its progress waits
+    Paths::Path::PathResult state;  // the truck's place beside the line, even while its progress waits at a gate
 
     float GetAccurateDistanceToFinish(Vec3 position) const;
-    void ResetProgress();  // to where it is, gates or not
+    void ResetProgress();  // sets the progress to where the truck is, whether it has passed the gates or not
     void LapReset();
 
 private:

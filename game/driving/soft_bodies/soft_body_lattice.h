@@ -25,13 +25,13 @@ public:
         float compliance = 0.00005f;  // m/N, of a beam as long as a cell's diagonal
         float beamDamping = 0.6f;     // share of the speed along a beam that is lost in a step
         float drag = 2;               // a second
-        float yieldStrain = 0.01f;    // beyond this a beam creeps
+        float yieldStrain = 0.01f;    // a beam that is stretched or pressed further than this stays bent
         float yieldRate = 14;         // a second
-        float maxDeform = 0.55f;      // share of its length that it can creep
+        float maxDeform = 0.55f;      // how much of its length a beam can lose or gain for good
         float breakStrain = 0.9f;
         float totalMass = 1200;  // kg
         int iterations = 8;
-        int pinLayers = 1;     // of nodes, from below, that stay where they are
+        int pinLayers = 1;     // how many layers of nodes from below can't move
         float bracing = 1.8f;  // beams join nodes up to so many diagonals apart
     };
 
@@ -47,14 +47,14 @@ public:
 
     void AddImpulse(Vec3 point, Vec3 impulse);
     void Step(float seconds, Vec3 gravity);
-    bool Moving() const { return moving_; }  // in the last step
+    bool Moving() const { return moving_; }  // whether any node has moved in the last step
 
     float Crush01(Vec3 point) const;
-    engine::Bytes Shape() const;   // how far each node is from its place
-    bool TakeShape(engine::Span);  // at rest. False, and no change: it is that of another
+    engine::Bytes Shape() const;   // how far each node is from its original place
+    bool TakeShape(engine::Span);  // at rest. False: this is the shape of another lattice, and nothing changes
 
     void MarkColliderPose();
-    Vec3 SurfaceOffset(Vec3 point) const;  // since that mark
+    Vec3 SurfaceOffset(Vec3 point) const;  // how far the surface has moved since MarkColliderPose
 
 private:
     struct Node {

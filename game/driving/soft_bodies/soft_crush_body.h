@@ -25,33 +25,34 @@ public:
 
     struct Part {
         engine::Ref<engine::MeshFilter> mesh;
-        float softness = 1;  // 0: it stays as it is
+        float softness = 1;  // 0: the part never bends
     };
 
     SoftBodyLattice::Tuning tuning;
     std::vector<Part> parts;
-    float yieldForce = 12000, rigidForce = 400000;  // N that it bears, fresh and flat
+    // N at which it begins to fold; N at which it is flat and folds no further
+    float yieldForce = 12000, rigidForce = 400000;
     float rammingScale = 1;
     float minImpactSpeed = 1.2f;  // m/s
     SurfaceType surface = SurfaceType::Metal;
     float freshStiffness = 0.3f;
     float colliderInterval = 0.15f;  // seconds
-    Vec3 hullGrid{2, 2, 4};          // into so many hulls a hollow collider is cut, if it must move
+    Vec3 hullGrid{2, 2, 4};          // a hollow collider that must move is divided into this many hulls
 
     bool (*spares)(const engine::Collision&) = nullptr;  // blows that leave no trace; none: it takes all
 
     bool Built() const { return lattice_.Built(); }
     bool Simulated() const;                                 // physics moves it
-    static SoftCrushBody* TryGet(const engine::Collider&);  // the one that folds this collider
+    static SoftCrushBody* TryGet(const engine::Collider&);  // the soft body that this collider belongs to; nullptr: none
 
     void Crush(Vec3 point, Vec3 impulse);
     void CrushAndShove(Vec3 point, Vec3 impulse);
     void ResetCrush();
     bool Folding() const { return awake_; }
-    bool Folded() const { return folded_; }  // since it was whole
+    bool Folded() const { return folded_; }  // whether it has been bent since it was last whole
 
-    engine::Bytes Shape() const { return lattice_.Shape(); }  // for other players
-    bool TakeShape(engine::Span);                             // false: it is that of another thing
+    engine::Bytes Shape() const { return lattice_.Shape(); }  // the present shape, to be sent to other players
+    bool TakeShape(engine::Span);  // false: this is the shape of another body, and nothing changes
 
     float LocalCrush(Vec3 point) const;  // 0 to 1
     float SupportForce(Vec3 point) const;

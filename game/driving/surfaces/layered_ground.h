@@ -16,7 +16,7 @@ namespace game {
 class LayeredGround final : public engine::Behaviour, public ISurface {
 public:
     SurfaceData GetSurfaceData(engine::Vec3 point) const override;
-    SurfaceData SurfaceAt(const engine::Hit&) const;  // what a ray has found there
+    SurfaceData SurfaceAt(const engine::Hit&) const;  // the surface at the place that a ray has hit
 
     void OnAwake() override;
 

@@ -25,7 +25,7 @@ public:
     static void Sparks(Vec3 point, Vec3 dir, float intensity, float sizeScale = 1);
     static void LocalPuff(Vec3 point, Vec3 slideDir, float slideSpeed, Colour tint, float sizeScale = 1);
     static void Blowout(Vec3 center, float tyreRadius);
-    static void Prewarm() { Instance(); }  // so that the first scrape does not stall
+    static void Prewarm() { Instance(); }  // loads everything, so that the first scrape doesn't stall
 
     static ScrapeFX& Instance();
 
@@ -46,7 +46,7 @@ private:
     void Sound(const Slide&, int tier);
 
     engine::Ref<engine::ParticleSystem> dust_, flecks_, sparks_, blowout_;
-    engine::Ref<engine::AudioSource> scrapeAudio_;  // none without its recording
+    engine::Ref<engine::AudioSource> scrapeAudio_;  // none if its recording is missing
     float scrapeTargetVol_ = 0;
     double lastAudioEmitTime_ = 0;
 };

@@ -20,7 +20,7 @@ void Describe(engine::Type<SurfaceType>&);
 
 enum class SurfaceParticle { Dust, TireSmoke, Grass, None };  // what wheels throw
 
-// What one kind of ground is like.
+// The properties of one kind of ground.
 struct SurfaceData {
     SurfaceType type = SurfaceType::Default;
     SurfaceParticle particleType = SurfaceParticle::Dust;
@@ -34,12 +34,12 @@ struct SurfaceData {
     // No force reads these: tyres grip all ground alike.
     float frictionCoefficient = 1, cohesion = 0, rollingResistance = 0.018f;
     float restitution = 1, bearingCushion = 0, stiffness = 1;
-    engine::Ref<engine::PhysicsMaterial> physicsMaterial = {};  // for colliders of this kind
+    engine::Ref<engine::PhysicsMaterial> physicsMaterial = {};  // the material for colliders with this surface
 
     bool IsHard() const { return type >= SurfaceType::Metal && type <= SurfaceType::Wood; }
 };
 
-// Something that knows the ground at each of its points.
+// Ground that can differ from point to point.
 class ISurface {
 public:
     virtual ~ISurface() = default;
@@ -47,7 +47,7 @@ public:
     static void Describe(engine::Type<ISurface>&);
 };
 
-// One record for each kind. They are shared: copy one to change it.
+// One shared record for each kind of ground. Copy one before you change it.
 struct SurfaceLibrary {
     static const SurfaceData& Get(SurfaceType);
     static void ApplyTo(engine::SceneObject&, SurfaceType);
@@ -64,18 +64,18 @@ public:
     static void Describe(engine::Type<Surface>&);
 };
 
-// What ground that nobody has marked is made of.
+// Recognises the kind of ground where nobody has marked it.
 struct SurfaceTypes {
     static SurfaceType FromName(std::string_view);                      // "Concrete_Road"
     static SurfaceType Classify(const engine::Collider*);               // by the names of its material and its object
-    static SurfaceType Classify(const engine::Collider*, int subMesh);  // by its texture first
+    static SurfaceType Classify(const engine::Collider*, int subMesh);  // decides by the texture if there is one
     static int SubMeshAt(const engine::Collider*, int triangle);
     static engine::Texture* ContactTexture(const engine::Collider*, int subMesh);
 
     // The average colour of the ground's picture. False, and white, when it has none.
     static bool TryGroundTint(const engine::Collider*, engine::Colour& tint);
-    static engine::Colour TintOf(const engine::Texture&);            // clear: it cannot be read
-    static float WetnessAt(const SurfaceData&, engine::Vec3 point);  // its own, or that of a WetZone there
+    static engine::Colour TintOf(const engine::Texture&);            // transparent: the texture can't be read
+    static float WetnessAt(const SurfaceData&, engine::Vec3 point);  // the surface's own wetness, or that of a WetZone there
 };
 
 }  // namespace game

@@ -17,10 +17,11 @@ public:
     static constexpr float EdgeFraction = 0.25f;
 
     float radius = 10, strength = 1;
-    engine::Ref<engine::BoxCollider> box;  // none: that of its own object, else the circle
+    // none: the BoxCollider of its own object. Without one either, the zone is a circle
+    engine::Ref<engine::BoxCollider> box;
 
     float WetnessAt(engine::Vec3 point) const;
-    static float Sample(engine::Vec3 point);  // of the wettest zone there
+    static float Sample(engine::Vec3 point);  // how wet the wettest zone at this point is
 
     void OnEnable() override;
     void OnDisable() override { std::erase(zones_, this); }

@@ -22,30 +22,31 @@ public:
 
     virtual void Update(TrickMachine&) {}
     virtual void Shift(Vec3 by) { positionStarted += by; }  // the truck was put elsewhere: it hasn't driven or jumped there
-    std::string_view Unit() const;  // to be read behind `stat`: nothing where that is empty, or has its own, as in "3x"
+    // The unit to show behind `stat`; empty if there is no `stat`, or it has a unit itself, as in "3x"
+    std::string_view Unit() const;
 
     std::string name, stat, statType;  // what the player reads: "DRIFT", "23", "M"
     int index = 0;                     // in the machine
     int id = 0;                        // new at each activation
     TrickPhase phase = TrickPhase::None;
     int updateCount = 0;  // times it has scored since it began
-    float score = 0;      // its own tally; some have a limit
+    float score = 0;      // the points of this trick alone; some tricks have a limit
     double timeStarted = 0, timeEnded = 0;
     Vec3 positionStarted, positionEnded;
     float longestJump = 0, highestJump = 0;
 
 protected:
-    // With `multi` a trick other than the last one raises the multiplier.
+    // With `multi`, a trick that differs from the last one raises the multiplier.
     void ChangePhase(TrickMachine&, TrickPhase to, bool multi = true);
 
     bool Active() const { return phase != TrickPhase::None; }
-    bool Lasts(float seconds) const;  // since it began
+    bool Lasts(float seconds) const;  // whether the trick has lasted this long
     void Begin(TrickMachine&);        // remembers the place
     void End(TrickMachine&);          // notes where it ended, if it scored, and is over
     void MeasureJump();               // between the two places
     void SetDistanceStat(float metres);
     static void ReportBeyond(const TrickMachine&, float feet, float metres, const char* achievement);
-    float Travelled(const TrickMachine&) const;  // over the ground, from where it began
+    float Travelled(const TrickMachine&) const;  // metres over the ground since the trick began
 };
 
 // Game time has moved on by so many seconds since then.

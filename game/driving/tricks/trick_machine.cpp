@@ -197,7 +197,7 @@ void TrickMachine::StickTrick() {
 }
 
 void TrickMachine::AddPoints(int points) {
-    constexpr int64_t kMost = 1'000'000'000;  // so that a combo still fits on top
+    constexpr int64_t kMost = 1'000'000'000;  // leaves room for a combo on top
     total = int(std::clamp(int64_t(total) + points, -kMost, kMost));
 }
 
@@ -299,7 +299,7 @@ void TrickMachine::TrickStarted(Trick& trick, bool multi) {
 void TrickMachine::Tricking(Trick& trick, float points) {
     if (!allowNewTricks) return;
     const int whole = TruncateToInt(points);
-    if (multiplier == 0 && whole > 0) multiplier = 1;  // it began before the last combo ended
+    if (multiplier == 0 && whole > 0) multiplier = 1;  // the trick began before the last combo ended
     onTricking.Raise(player, trick, float(whole));
     trick.updateCount++;
     score += whole;

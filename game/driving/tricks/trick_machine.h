@@ -21,7 +21,7 @@ class Wheel;
 
 // How a level feeds the flame that buys overtime.
 struct Flame {
-    float multiplierFlame = 0.035f;  // for each change from one trick to another
+    float multiplierFlame = 0.035f;  // added to the flame whenever the driver changes to another trick
     float decreaseFlame = 0.002f;    // share lost in twelve seconds
 };
 
@@ -52,8 +52,8 @@ public:
     Vec3 playerPosition, playerAngularVelocity;  // the second about its own axes: x below 0 raises the nose
     float Speed() const;                         // m/s
     float ForwardSpeed() const;                  // below 0: backwards
-    float GroundSpeed() const;                   // the same over the ground, also while it turns over nose or tail
-    bool TooSlowOrLow() const;                   // nothing scores then
+    float GroundSpeed() const;                   // speed over the ground, also while the truck turns over its nose or tail
+    bool TooSlowOrLow() const;                   // true: too slow or too low for any trick to score
 
     // ---- The score ----
     int score = 0, multiplier = 0;  // of the running combo
@@ -68,7 +68,7 @@ public:
 
     // ---- Events ----
     engine::Event<TruckRoot&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, begins
-    engine::Event<TruckRoot&, Trick&, float> onTricking;                             // points that come now
+    engine::Event<TruckRoot&, Trick&, float> onTricking;                             // with the points that are added now
     engine::Event<int, int> onStuck;                                                 // multiplier, score
     engine::Event<> onCancel, overtime, endOvertime;
 
@@ -76,14 +76,14 @@ public:
     void Disable() { isEnabled_ = false; }
     bool IsEnabled() const { return isEnabled_; }
     void CancelTrick();   // the combo is lost
-    void StickTrick();    // banks it now, if there is one. Tricks that go on begin the next
-    void AddPoints(int);  // to the total, whatever the combo does
+    void StickTrick();    // banks the combo now, if there is one. Tricks that are still going on begin a new one
+    void AddPoints(int);  // adds to the total, independently of the combo
     void StopOvertime();
     void WaitForGround() { droppedAt_ = engine::Time::Now(); }  // the truck was put into the air, and didn't jump
-    void Shift(Vec3 by) {                                       // it was put elsewhere
+    void Shift(Vec3 by) {                                       // call it when the truck was put elsewhere
         for (const auto& trick : tricks) trick->Shift(by);
     }
-    void CarryRunFrom(const TrickMachine& previous);  // on a truck that was built anew
+    void CarryRunFrom(const TrickMachine& previous);  // takes over score and combos when the truck is built anew
 
     void ManualUpdate();      // every 0.2 s
     void ManualFastUpdate();  // every 0.1 s
@@ -113,12 +113,12 @@ private:
 
     const Flame flame_;
     bool isEnabled_ = false;
-    std::optional<double> droppedAt_;  // until it stands
+    std::optional<double> droppedAt_;  // when the truck was put into the air; empty as soon as it stands
     double lastTrick_ = 0, lastWheelsDown_ = 0, lastTold_ = 0, burntUntil_ = engine::Time::Now();
     int trickCount_ = 0, startedTrick_ = 0, fedBy_ = 0, bestBanked_ = 0;
     float upsideDownTime_ = 0;
     double lastUpsideDown_ = 0, lastUpsideDownEval_ = -1;
-    std::deque<Beginning> waiting_;  // to be told of
+    std::deque<Beginning> waiting_;  // tricks whose beginning hasn't been reported yet
     std::vector<int> feed_;          // tricks that began, went on or ended, and have not yet fed the flame
 };
 

@@ -102,7 +102,7 @@ public:
     void Update(TrickMachine&) override;
 
 private:
-    float trickingOffset_ = 1;  // once it scores, it forgives longer hops
+    float trickingOffset_ = 1;  // grows when the trick scores, so that longer hops don't end it
 };
 
 class TrickWheelieJump final : public Trick {  // a wheelie that takes off
@@ -144,7 +144,7 @@ private:
 
 // ---- ground_tricks.cpp
 
-class TrickBicycle final : public Trick {  // on the wheels of one side
+class TrickBicycle final : public Trick {  // driving on the two wheels of one side
 public:
     TrickBicycle();
     void Update(TrickMachine&) override;
@@ -239,7 +239,7 @@ private:
     double airStartTime_ = 0;
 };
 
-class TrickDamage final : public Trick {  // hits things. Collisions call it
+class TrickDamage final : public Trick {  // hits things. Called by collisions
 public:
     TrickDamage() : Trick("DESTRUCTION", "PWR") {}
     void Set(TrickMachine&, float damage, int reporter);  // the reporter's instance id
@@ -250,7 +250,7 @@ private:
         int id = 0;
         double time = 0;
     };
-    std::array<Recent, RECENT_HIT_SLOTS> recent_;  // who hit last, and must wait
+    std::array<Recent, RECENT_HIT_SLOTS> recent_;  // who has been hit recently, and doesn't score again yet
     int recentIndex_ = 0;
     double lastCollision_ = 0;
 };

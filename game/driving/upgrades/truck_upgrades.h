@@ -26,9 +26,9 @@ class TruckRoot;
 class TruckUpgrade final : public engine::Behaviour {
 public:
     UpgradeType upgradeType = UpgradeType::Engine;
-    engine::Ref<engine::SceneObject> loadedObject;  // what is seen of the part; none: nothing
+    engine::Ref<engine::SceneObject> loadedObject;  // the part's model; none: it can't be seen
     engine::Ref<engine::Transform> cameraTarget;    // what a close view looks at; none: the mount
-    engine::Vec2 startingRotation;                  // its yaw and pitch; zero: as for all of this type
+    engine::Vec2 startingRotation;  // yaw and pitch of a close view; zero: the usual ones for this type of part
 
     static void Describe(engine::Type<TruckUpgrade>&);
 };
@@ -40,7 +40,7 @@ public:
 class TruckUpgrades final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<TruckUpgrade>> upgrades;  // the mounts, by type
-    std::vector<const UpgradeAsset*> upgradeInfos;    // what was loaded last
+    std::vector<const UpgradeAsset*> upgradeInfos;    // the parts that were loaded last
 
     void Initialise();  // with what the player has fitted to this truck
     void Initialise(std::span<const UpgradeAsset* const> attachedInfos);
@@ -60,7 +60,7 @@ private:
     };
 
     void PreInit();
-    std::string_view PartName(const UpgradeAsset&) const;  // empty: there is nothing to see
+    std::string_view PartName(const UpgradeAsset&) const;  // the visible part's name; empty: this upgrade can't be seen
     void MountPart(const UpgradeAsset&, TruckUpgrade&);
     void ApplyLook(std::span<const Stock>, const UpgradeAsset&);
     void ApplyTyreLook(const UpgradeAsset&);

@@ -23,11 +23,11 @@ public:
     static void Describe(engine::Type<FauxSpring>&);
 
 private:
-    engine::Ref<engine::Transform> origin_;  // where it rests
+    engine::Ref<engine::Transform> origin_;  // its place at rest
     engine::Vec3 lastSpringPosition_, lastVelocity_;
 };
 
-// Its object marks the centre of mass of the body above it.
+// The position of its object sets the centre of mass of the body above it.
 class ChangeCenterOfMass final : public engine::Behaviour {
 public:
     engine::Ref<engine::Body> r;
@@ -60,7 +60,7 @@ private:
 class JumpTesterPaddle final : public engine::Behaviour {
 public:
     int paddleNumber = 0;
-    engine::Ref<JumpTester> jumpTester;  // none: the one above
+    engine::Ref<JumpTester> jumpTester;  // none: the one of the truck that this object belongs to
 
     void OnCollisionEnter(const engine::Collision&) override;
 

@@ -147,7 +147,7 @@ void CarController::DeInitialise(bool saveDamage) {
     std::erase(s_running, this);
     SharedLoudness::Among(s_running.size());
     if (saveDamage) SaveDamage();
-    if (damageController) damageController->OnDestroyWheels();  // also those that lie about in the level
+    if (damageController) damageController->OnDestroyWheels();  // includes wheels that have fallen off
 }
 
 void CarController::OnDestroy() {

@@ -22,7 +22,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-using Value = std::optional<float>;  // none: stays as it was
+using Value = std::optional<float>;  // none: the value isn't changed
 
 struct Pair {
     Value front, rear;

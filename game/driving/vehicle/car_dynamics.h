@@ -19,7 +19,7 @@ public:
     template <class T> using Ref = engine::Ref<T>;
 
     std::string setup;  // a preset in car_dynamics.cpp, such as "monster". It overrides what the template says
-    std::string tires;  // all names give the same tyres
+    std::string tires;  // has no effect: all names give the same tyres
 
     // ---- How it drives ----
     float antiRollBarRateFront = 20000, antiRollBarRateRear = 10000;  // N/m
@@ -53,7 +53,7 @@ public:
     void Initialise();
     void DeInitialise();
     void LoadSetUp(const std::string& name);  // an unknown name leaves all values
-    void SetCarParams();                      // hands them to the wheels
+    void SetCarParams();                      // gives the values to the wheels
     void SetTires(const std::string& name);
     void SetBrakes();           // shares brakeFrictionTorque between the axles
     float LateralSlip() const;  // of the wheel that slips most, with its sign

@@ -84,12 +84,12 @@ public:
 
     void Initialise(engine::Body& body);
     void DeInitialise() { ok = false; }
-    void RecalculateDrivetrainFraction();  // after a wheel was lost or put back
+    void RecalculateDrivetrainFraction();  // call it after a wheel was lost or put back
 
     void Shift(int gear);
     void ShiftUp();
     void ShiftDown();
-    void LeaveReverse();  // at once, for a truck that starts anew
+    void LeaveReverse();  // engages forward gear at once, for a truck that starts anew
     void StartEngine();
     void DisengageClutch();
     bool AllowClutch() const { return allowClutch_; }
@@ -104,12 +104,13 @@ public:
     float CalcEnginePower(float rpm, bool total, float factor) const;
     void CalcEnginePowerMax();  // takes the speed of the most net power for the rated one
 
-    // Other torque curves, to compare with: a truck drives by none of them.
-    // From a text with lines "torque-curve=rpm,torque". False: nothing usable, the old one stays.
+    // Torque curves for comparison. No truck drives by them. LoadTorque reads lines "torque-curve=rpm,torque". False: the
+    // text has none that can be used, and the old curve stays.
     bool LoadTorque(std::string_view text);
     bool LoadTorque();  // from the content's file that is named as the truck: Big_One.ini
     float CalcEngineTorqueExt(float factor, float rpm) const;
-    float CalcEngineTorque_oo(float factor, float rpm) const;  // that of any engine, with this one's peak
+    // Uses a curve that all engines share, scaled to this one's peak
+    float CalcEngineTorque_oo(float factor, float rpm) const;
 
     void OnPhysics() override;
 
@@ -117,7 +118,7 @@ public:
 
 private:
     struct Differential {
-        float share;  // of each wheel in the mean
+        float share;  // how much each wheel counts in the mean
         float meanSpeed;
     };
 

@@ -21,8 +21,8 @@ class TruckRoot;
 class Wheel;
 struct UpgradeAsset;
 
-// What fitted parts do to a truck, as the save store has them. The player's truck takes them when it is initialised. Each
-// value is worked out from the stock one, so that changes never pile up.
+// Applies fitted parts from the save store to a truck. The player's truck gets them when it is initialised. Each value is
+// calculated from the stock one, so changes never add up.
 class FittedParts {
 public:
     using UpgradeType = GameEntities::UpgradeType;
@@ -44,9 +44,9 @@ public:
     float EquippedWeightKg() const;  // with the axle that is fitted, also before RebuildAxle
 
     void SetAxleTrack(float frontMultiplier, float backMultiplier);
-    bool ApplyRewardBlob(std::string_view base64);  // somebody's customisation; false: it cannot be used
+    bool ApplyRewardBlob(std::string_view base64);  // applies the customisation of any player; false: it can't be used
 
-    engine::Event<> onSuspensionBuilt;  // it has new joints, with the springs of its parts. Its axles are as they were built
+    engine::Event<> onSuspensionBuilt;  // the joints were rebuilt with the fitted springs. The axles stay as they were built
     engine::Event<> onShocksFitted;     // the springs and dampers of its joints were set anew
 
 private:

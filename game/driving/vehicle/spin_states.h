@@ -10,7 +10,7 @@ public:
     explicit SpinStates(TruckRoot& truck) : truck_(truck) {}
 
     void RightItself();    // each physics step
-    void WatchFullLock();  // each frame, and then
+    void WatchFullLock();  // call it each frame, after RightItself
     void DetectDonut();
 
 private:
@@ -18,7 +18,7 @@ private:
     void FollowSpin(bool spinning) const;
 
     TruckRoot& truck_;
-    double fullLock_ = 0;  // since when the steering is at its stop
+    double fullLock_ = 0;  // when the steering reached its stop
     bool enteredFullLock_ = false;
     float lastAngle_ = 0, totalAngle_ = 0;
 };

@@ -4,7 +4,8 @@ namespace game {
 
 class TruckRoot;
 
-// Aids for whoever wants them. A truck drives without: its wheels have a traction control of their own.
+// Driving aids that can be switched on. Trucks usually drive without them: their wheels have a traction control of their
+// own.
 class TractionAids {
 public:
     explicit TractionAids(TruckRoot& truck) : truck_(truck) {}
@@ -16,7 +17,7 @@ public:
     void DoTCS();
     void DoESP();
 
-    // That of the wheels.
+    // Switches the traction control of the wheels.
     void SetTractionControl(bool enabled);
     void ToggleTractionControl() { SetTractionControl(!tractionControlEnabled_); }
     bool GetTractionControl() const { return tractionControlEnabled_; }

@@ -13,10 +13,10 @@ public:
     void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
     const std::vector<std::string>& CameraAngles() const { return cameraAngles_; }
     void ChangeCamera(int index, bool playerChanged);  // what the player changes is kept for the next run
-    void ChangePreferredCamera();                      // to the one of the last run
+    void ChangePreferredCamera();                      // goes to the camera that the player had in the last run
     void NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera);
     void PreviousCamera(bool skipLookAtIndividualCameras);  // false: skips groups instead
-    void NextCameraScreenshot();                            // none that follows
+    void NextCameraScreenshot();                            // the next camera that doesn't follow the truck
 
 private:
     template <class Kind> void SkipCameras(int (lint::*step)());

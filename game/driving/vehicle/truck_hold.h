@@ -22,7 +22,7 @@ public:
     void HoldForPlacement();  // no body moves until the release
     void ReleaseFromPlacement();
 
-    void KeepOnSpot(bool);  // on any slope: it may only sink onto its springs, until the start
+    void KeepOnSpot(bool);  // holds the truck on any slope until the start. It can only sink onto its springs
 
     void SetPosePreviewPhysicsActive(bool);  // the axles stand still, and the chassis hangs between them
     bool PosePreviewPhysicsActive() const { return !posePreviewBodies_.empty(); }
@@ -33,7 +33,7 @@ public:
     static void Halt(engine::Body&);
 
 private:
-    struct HeldBody {  // as it was before
+    struct HeldBody {  // a body's state before the truck was held
         explicit HeldBody(engine::Body&);
         void Release() const;
 
@@ -44,7 +44,7 @@ private:
 
     TruckRoot& truck_;
     std::vector<HeldBody> placementBodies_, posePreviewBodies_;
-    std::optional<engine::Freeze> freeToMove_;  // how the chassis was before it was kept on its spot
+    std::optional<engine::Freeze> freeToMove_;  // the chassis' frozen axes before the truck was held
     bool posePreviewCreatedPhysicsJoints_ = false;
 };
 

@@ -16,18 +16,18 @@ class TruckRoot;
 class Wading;
 class WheelAudio;
 
-// What a truck leaves on the ground: the tracks of its tyres, and scuffs where its body scrapes along. And how its wheels
-// sound there, and what they do to water.
+// The traces of a truck on the ground: its tyre tracks, and scuffs where its body scrapes. Also the sounds of its wheels,
+// and its effect on water.
 class TruckMarks {
 public:
     explicit TruckMarks(TruckRoot&);
     ~TruckMarks();
 
-    bool suppressed = false;  // in garages and on stands
+    bool suppressed = false;  // true in garages and on stands, where trucks leave no marks
 
-    void LetWheelsBeHeard(bool);  // those of the player's own truck
+    void LetWheelsBeHeard(bool);  // switches the sound of the wheels, which only the player's own truck has
     void Lay();                   // each physics step
-    void Show();                  // and lets them be heard, each frame
+    void Show();                  // draws the marks and plays the wheels' sounds. Each frame
     void ClearSkidmarks();
     void AddBodyScuff(engine::Vec3 point, engine::Vec3 surfaceNormal, float slideSpeed);  // where the body scrapes along
     void End();
@@ -37,7 +37,7 @@ private:
     void BreakSkidmarkStrips();
 
     TruckRoot& truck_;
-    std::unique_ptr<Skidmarks> skidmarks_, bodyScuffs_;  // since the first mark
+    std::unique_ptr<Skidmarks> skidmarks_, bodyScuffs_;  // made with the first mark
     std::unique_ptr<WheelAudio> wheelAudio_;
     std::unique_ptr<Wading> wading_;
     engine::Subscription sceneLoaded_;

@@ -28,30 +28,32 @@ public:
     void Capture();  // notes how the axles rest below the chassis. Call it once, before anything moves
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);
-    void MoveToAir(Vec3 position, Quat rotation);  // at this very height, even if there is no ground
+    void MoveToAir(Vec3 position, Quat rotation);  // puts the truck at exactly this height, even if there is no ground
     void
-    KeepOffPlayers();  // for a truck that comes alone: beside other players' trucks, too, and out of their drivers' view
-    bool StepAside();  // the same, if only another player's truck is in the way. True: this truck has moved
+    // For a truck that appears by itself: it comes beside other players' trucks, and not in their drivers' view
+    KeepOffPlayers();
+    bool StepAside();  // like KeepOffPlayers, but only if another player's truck is in the way. True: this truck has moved
     double placedAt = -engine::kInfinity;  // seconds of the game
     void Respawn(bool moveBackward);       // true: for a player, who wants to drive off at once
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
 
     void SettleOnSprings();
-    void StandStill();  // in forward gear. Its wheels, too: those of a truck on its roof spin for ever
+    void StandStill();  // stops the truck in forward gear, and its wheels: those of a truck on its roof would spin for ever
     void CancelGroundSeat() { groundSeat_.Stop(); }
     void ApplyStaticShockSag();
-    float TyreSink() const;  // metres, under its own weight
+    float TyreSink() const;  // how far a tyre sinks in under the truck's weight, metres
 
     // How far tuning has moved the axles from where they were built.
     Vec3 frontAxleShift, backAxleShift;
     void RestoreAxles();
-    void LetSuspensionBeTuned();  // after the joints were made
+    void LetSuspensionBeTuned();  // call it after the joints were made
 
     struct ContactLift {
-        float lift, groundY;  // how far it must rise so that no tyre sinks in; the ground below the tyre that decides
+        // How far the truck must rise so that no tyre sinks in; the height of the ground below that tyre
+        float lift, groundY;
     };
-    std::optional<ContactLift> TryGetContactLift(Vec3 probeOffset, uint32_t layers) const;  // none: no tyre finds ground
+    std::optional<ContactLift> TryGetContactLift(Vec3 probeOffset, uint32_t layers) const;  // none: no tyre finds any ground
     std::optional<ContactLift> TryGetGroundContactLift(uint32_t layers) const { return TryGetContactLift({}, layers); }
 
 private:
@@ -67,7 +69,7 @@ private:
     void MakeRoom(Vec3 from, Players = Players::Pass);
     void MeasureTruck();
     void StandAt(Vec3 place);
-    static constexpr float kTight = 0.95f;  // of its size: it may touch a wall
+    static constexpr float kTight = 0.95f;  // share of the truck's size that must be free: it may touch a wall
     bool HasRoom(Vec3 place, Players, float room = kTight, const engine::LayerSet* inTheWay = nullptr) const;
     void FaceFreeWay();
     std::optional<Vec3> PlaceOnGround(Vec3 near) const;
@@ -79,9 +81,9 @@ private:
     float StandsHigher() const;  // metres, for its suspension and its tyres, than it was built
 
     TruckRoot& truck_;
-    Pose orgFront_, orgBack_;      // at rest, under the chassis
+    Pose orgFront_, orgBack_;      // poses of the axles at rest, relative to the chassis
     float orgRendererHeight_ = 0;  // of the chassis above the tyres' lowest point
-    Pose lastGrounded_;            // within the arena
+    Pose lastGrounded_;            // the last pose on the ground within the arena
     engine::Bounds size_;          // of the truck at rest, as seen from its chassis; zero: not measured yet
     engine::Routine groundSeat_;
 };

@@ -21,10 +21,10 @@ public:
     void RebuildSuspensionJoints();  // after an axle was put back
     void TakeApart();
 
-    engine::List<engine::Body*> Bodies() const;  // each once
+    engine::List<engine::Body*> Bodies() const;  // contains each body only once
     float CarriedWeight() const;                 // kg that press on the ground
     void ChangeSteering(int steer);              // a Steering
-    void SetColliderLayers(int layer);           // of the first collider of each axle
+    void SetColliderLayers(int layer);           // affects the first collider of each axle
 
 private:
     void DecoupleSoftBones() const;

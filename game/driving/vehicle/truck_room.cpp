@@ -76,7 +76,7 @@ void TruckPlacement::MeasureTruck() {
 }
 
 bool TruckPlacement::HasRoom(Vec3 place, Players players, float room, const LayerSet* inTheWay) const {
-    constexpr float kKerb = 0.7f;  // what it drives over
+    constexpr float kKerb = 0.7f;  // metres that a truck can drive over
     const float bottom = size_.Min().y + kKerb, top = std::max(size_.Max().y, bottom + 0.1f);
     const Quat turned = truck_.GetTransform().Rotation();
     const Vec3 half{size_.half.x * room, (top - bottom) / 2, size_.half.z * room};
@@ -153,7 +153,7 @@ void TruckPlacement::MakeRoom(Vec3 from, Players players) {
 void TruckPlacement::FaceFreeWay() {
     constexpr int kTurns = 12;
     constexpr float kWay = 8, kStep = 2, kReach = 14;  // metres
-    constexpr float kWide = 1.2f;                      // of its size: a wheel that climbs a corner would tip it over
+    constexpr float kWide = 1.2f;  // more than the truck's size, since a wheel on the edge of something would tip it over
     Transform& truck = truck_.GetTransform();
     const Vec3 here = truck.Position();
     const Quat heading = truck.Rotation();

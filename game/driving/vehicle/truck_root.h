@@ -66,17 +66,17 @@ public:
     Ref<Drivetrain> drivetrain;
     Ref<AerodynamicResistance> aeroDynamics;
     Ref<TruckSuspension> truckSuspension;
-    Ref<TruckBody> truckBody;  // none on a bare chassis
+    Ref<TruckBody> truckBody;  // none if the truck is a bare chassis
     std::vector<Ref<Wheel>> allWheels;
     std::unique_ptr<TrickMachine> trickController;
 
     // ---- Whose it is ----
-    const TruckAsset* truckInfo = nullptr;  // what the catalogue says of it; set before Initialise
+    const TruckAsset* truckInfo = nullptr;  // its entry in the catalogue; set this before Initialise
     bool player = false, isAI = false, isInit = false;
-    bool isUIPreview = false;                            // only looked at
+    bool isUIPreview = false;                            // true: the truck is only shown, not driven
     bool isRemoteProxy = false;                          // shows another player's truck
     bool replayDriven = false;                           // a replay moves the truck
-    std::vector<Ref<engine::SceneObject>> ownedObjects;  // they end with it
+    std::vector<Ref<engine::SceneObject>> ownedObjects;  // objects that are destroyed with the truck
     bool isTankTruck = false;
 
     // ---- Who drives ----
@@ -84,13 +84,13 @@ public:
     ScriptDriveInput scriptInput;
     Pedals pedals;
     void AddController(std::shared_ptr<InputBase>);
-    InputAIStateMachine* AIStateController() const;   // nullptr: somebody else drives
-    void ManualSlowUpdate();                          // for races to call every 0.25 s
+    InputAIStateMachine* AIStateController() const;   // nullptr: the computer doesn't drive this truck
+    void ManualSlowUpdate();                          // races call it every 0.25 s
     void GetSteeringValues(bool player);              // the player's follow the setting
     float steerTime = 0.1f, steerReleaseTime = 0.1f;  // seconds for a full turn of the wheel
 
     // ---- How it drives ----
-    float throttle = 0, brake = 0, handbrake = 0, steering = 0;  // what the truck makes of its pedals
+    float throttle = 0, brake = 0, handbrake = 0, steering = 0;  // what the truck makes of the pedals and the wheel
     float throttleSign = 1;
     bool reverse = false;
     float xAngle = 0, yAngle = 0, zAngle = 0;  // of the chassis, degrees
@@ -99,7 +99,7 @@ public:
     float absSteerInput = 0, absAngularVelocityY = 0;
     Vec3 lastGroundNormal = Vec3::Up();
     bool isDonut = false, isCyclone = false, isLastResort = false;  // spinning on the spot; righting itself on its side
-    float horsepowerWheelieModifier = 1;                            // no force reads it
+    float horsepowerWheelieModifier = 1;                            // read from templates, but no force uses it
 
     // Written by failures.
     float damageSteeringScale = 1, damageSteeringBias = 0;  // the wheels turn by steering * scale + bias
@@ -110,16 +110,17 @@ public:
     virtual void Initialise(bool player, const LevelAsset* = nullptr, float powerMultiplier = 3.4f,
                             bool onHardMode = false) = 0;
     virtual void DeInitialise(bool saveDamage = false) = 0;
-    virtual void SaveDamage() {}  // of the player's truck, so that it is there again next time
+    virtual void SaveDamage() {}  // for the player's truck: keeps its damage for the next run
 
     // ---- Placement: what most need of it ----
     void MoveTo(Vec3 position, Quat rotation);
-    void MoveToGround(Vec3 position, Quat rotation);  // on its tyres, at rest
+    void MoveToGround(Vec3 position, Quat rotation);  // puts the truck on its tyres, at rest
     void Respawn(bool moveBackward = false);          // level, on the ground below it
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     double respawnTime = -1;
     void SettleOnSprings();
-    void UpdateSuspension() const { links.UpdateSuspension(); }  // for whoever moves the axles of a truck that rests
+    // Call it after moving the axles of a truck that isn't simulated
+    void UpdateSuspension() const { links.UpdateSuspension(); }
 
     // ---- Its other parts, each with a header of its own ----
     const std::unique_ptr<TruckRig> rig;

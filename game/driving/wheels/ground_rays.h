@@ -33,13 +33,13 @@ public:
 
     GroundRays(Wheel&, WheelContact&);
 
-    void Begin();  // a physics step
+    void Begin();  // begins a physics step
     std::span<const Ray> Fan();
     void Look();            // between the fan and its first ray, and after anything around the wheel has changed
     bool Cast(const Ray&);  // false: it met nothing
 
-    void SampleSurface();                    // of the ground that was met last
-    void SampleSurface(const engine::Hit&);  // of what somebody else's ray has met
+    void SampleSurface();                    // reads the surface of the ground that a ray hit last
+    void SampleSurface(const engine::Hit&);  // reads the surface that another ray has hit
     const SurfaceData& Data() const { return data_; }
     SurfaceType Surface() const { return data_.type; }
     bool TakesSkidmarks() const { return data_.takesSkidmarks; }
@@ -68,10 +68,10 @@ private:
     std::array<engine::Ref<engine::Collider>, kSlots> rayCollider_;
 
     SurfaceData data_ = SurfaceLibrary::Get(SurfaceType::Default);
-    engine::Ref<engine::Collider> asked_;    // what the surface was looked up for
+    engine::Ref<engine::Collider> asked_;    // the collider whose surface was looked up last
     const ISurface* surface_ = nullptr;      // nullptr: that ground is alike everywhere
-    const LayeredGround* layers_ = nullptr;  // the same, if it can use what the ray has found
-    engine::ObjectRef marker_;               // the same: torn-off parts can outlive it
+    const LayeredGround* layers_ = nullptr;  // the same ground, if it is a LayeredGround
+    engine::ObjectRef marker_;               // tells when that ground is destroyed, since torn-off parts can outlive it
     float wetness_ = 0;
 };
 

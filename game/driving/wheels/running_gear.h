@@ -11,7 +11,7 @@ class Material;
 class Renderer;
 }  // namespace engine
 
-// Looks of tracks and wheels, for templates that want them.
+// Visible tracks and wheels, for templates that use them.
 namespace game {
 
 // Runs the bumps of a tank's track along with its speed, whichever way it drives.

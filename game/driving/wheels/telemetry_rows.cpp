@@ -87,7 +87,8 @@ std::string DetailsLine(const TruckRoot& truck, const Wheel& wheel, std::string_
         << wheel.TelemetryWheelVelocity() << wheel.TelemetryNormalVelocity() << felt.normalForce << felt.roadForce
         << felt.compression;
     for (const auto& [name, figure] : SpringReadout::kColumns)
-        if (figure != &SpringReadout::closing) line << wheel.spring->Readout().*figure;  // it follows normalVelocity
+        // Left out because it follows from normalVelocity
+        if (figure != &SpringReadout::closing) line << wheel.spring->Readout().*figure;
     line << wheel.AxleGap() << float(wheel.AxleGroundOverlap()) << felt.slipRatio << felt.slipAngle << wheel.angularVelocity
          << truck.throttle << truck.reverse << truck.brake << truck.steering;
     return std::move(line << truck.chassis->Velocity() << truck.chassis->Spin()).End();

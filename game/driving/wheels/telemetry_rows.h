@@ -33,7 +33,7 @@ struct TelemetryRows {
         "chassisVx,chassisVy,chassisVz,chassisWx,chassisWy,chassisWz";
 };
 
-// As these files have them: numbers with at most three decimals, texts in quotes.
+// Text for telemetry files: numbers with at most three decimals, texts in quotes.
 std::string Figure(float);
 std::string Quoted(std::string_view);
 

@@ -24,7 +24,7 @@ public:
         float radius = 0, rimRadius = 0, width = 0, rimWidth = 0;  // rimWidth 0: by the width
         float mass = 0;
         float carcassStiffness = 0, carcassDamping = 0;  // across the tyre, and straight to the rim
-        float hoopStiffness = 0, hoopDamping = 0;        // round it
+        float hoopStiffness = 0, hoopDamping = 0;        // along the circumference
         float shearStiffness = 0, shearDamping = 0;      // aslant
         float shoulderStiffnessScale = 0, shoulderDampingScale = 0;
         float inflationPressure = 0;
@@ -43,7 +43,7 @@ public:
 
     void Build(const Spec&);
     void Seed(const HubState&);                                                       // at rest around the hub
-    void SetContact(int node, const Contact& contact) { contacts_[node] = contact; }  // until it is set again
+    void SetContact(int node, const Contact& contact) { contacts_[node] = contact; }  // counts until the next call
     void Step(float seconds, int substeps, const HubState&, Vec3 gravity);            // returns at once
     void Complete();
     void Dispose();
@@ -52,17 +52,17 @@ public:
     const Spec& Corrected() const { return spec_; }
     int NodeCount() const { return int(pos_.size()); }
     Vec3 NodePosition(int node) const { return pos_[node]; }
-    Vec3 ReactionForce() const { return force_; }  // on the hub, over the last step
+    Vec3 ReactionForce() const { return force_; }  // the force on the hub in the last step
     Vec3 ReactionTorque() const { return torque_; }
 
 private:
     static constexpr int rows_ = 4;
 
     struct Spring {
-        int a, b;  // of a spoke: node and bead
+        int a, b;  // for a spoke: a node of the tread, and one of the bead
         float rest, stiffness, damping;
 
-        Vec3 Pull(Vec3 apart, Vec3 parting) const;  // on a
+        Vec3 Pull(Vec3 apart, Vec3 parting) const;  // the force on node a
     };
 
     int NodeIndex(int row, int segment) const { return row * spec_.segments + (segment + spec_.segments) % spec_.segments; }
@@ -85,10 +85,11 @@ private:
     std::vector<Vec3> pos_, vel_, frc_, restLocal_, rimLocal_;
     std::vector<Contact> contacts_;
     std::vector<Spring> links_, spokes_;
-    std::vector<std::array<int, 3>> facets_;  // round the air; below 0: bead -1 - index
+    // Triangles around the air in the tyre. A number below 0 is a node of the bead: -1 - index
+    std::vector<std::array<int, 3>> facets_;
     float restVolume_ = 0;
     Vec3 force_, torque_;
-    engine::Parallel::Job job_;  // last, so that it is waited for first
+    engine::Parallel::Job job_;  // the last member, so that the job ends before anything else is destroyed
 };
 
 }  // namespace game

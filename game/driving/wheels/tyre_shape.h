@@ -32,7 +32,7 @@ public:
     void SetTyreMesh(engine::Mesh*);  // nullptr: the stock one
 
     float TyreWidth();
-    float TyreGrowth() const;  // of its radius, by SetTyreSize
+    float TyreGrowth() const;  // factor by which SetTyreSize has changed the radius
     float MeshRadius() const { return meshRadius_; }
     float MeshWidth() const { return meshWidth_; }
 
@@ -50,7 +50,7 @@ private:
     engine::Ref<engine::MeshFilter> meshFilter_;
     engine::Ref<engine::Mesh> stockTyreMesh_;
     float meshRadius_ = 0, meshWidth_ = 0;
-    float visualTyreWidth_ = -1;  // not measured yet
+    float visualTyreWidth_ = -1;  // -1: not measured yet
     std::optional<float> baseLocalX_;
     std::optional<BaseSize> baseSize_;
 };

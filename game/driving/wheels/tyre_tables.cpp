@@ -30,7 +30,7 @@ float CalcLateralForce(float z, float slipAngle, float grip, const TyreCoefficie
 
 IdealSlips::Entry IdealSlips::At(float load) const {
     const float z = load * 0.001f;
-    if (!(z >= HAT_LOAD)) return entries.front();  // also for a load that is no number
+    if (!(z >= HAT_LOAD)) return entries.front();  // also true if the load is NaN
     if (z >= HAT_LOAD * HAT_ITERATIONS) return entries.back();
     const int lower = int(z / HAT_LOAD) - 1;
     const float share = (z - HAT_LOAD * float(lower + 1)) / HAT_LOAD;

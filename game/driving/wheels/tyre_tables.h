@@ -12,7 +12,7 @@ struct TyreCoefficients {
     bool operator==(const TyreCoefficients&) const = default;
 };
 
-extern const TyreCoefficients kReferenceTyre;  // of a car, until a truck has loaded its own
+extern const TyreCoefficients kReferenceTyre;  // a car tyre, used until a truck has loaded its own
 extern const TyreCoefficients kFrontTruckTyre, kRearTruckTyre;
 
 float CalcLongitudinalForce(float load, float slipRatio, float grip, const TyreCoefficients&);

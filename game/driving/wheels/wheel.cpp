@@ -71,7 +71,7 @@ void Wheel::Initialise(Body* rigidBody, bool) {
     layerMask = Layers::Instance().ground;
     if (!model) {
         Log::Error("You must specify the wheel model in " + std::string(NameOf(wheelPos)) + " wheel.", this);
-        return;  // it cannot roll, so it is never stepped
+        return;  // without a model the wheel can't roll, so it is never simulated
     }
 
     modelTransform_ = &model->GetTransform();

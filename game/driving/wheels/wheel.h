@@ -44,12 +44,12 @@ public:
 
     // ---- Set by the template ----
     Ref<TruckRoot> carController;
-    Ref<engine::SceneObject> model;      // what turns and steers. Required
+    Ref<engine::SceneObject> model;      // the part that turns and steers. Required
     Ref<engine::SceneObject> tireModel;  // holds the tyre's mesh, whose axle is its y axis
     Ref<engine::CapsuleCollider> tireCollider;
     Ref<engine::MeshCollider> tireOffCollider;  // stands in for a tyre that is gone
     Ref<engine::Transform> leftTransform, rightTransform;
-    Ref<engine::ParticleSystem> dust;  // none: that of another wheel is copied
+    Ref<engine::ParticleSystem> dust;  // none: copies that of another wheel
 
     float radius = 0.34f, rimRadius = 0, width = 0.2f;  // 0 rimRadius: a quarter of the radius
     float rotationalInertia = 0;                        // 0: that of a disc
@@ -86,22 +86,22 @@ public:
     float antiRollBarForce = 0;
 
     // ---- Written by failures and zones ----
-    bool rimRide = false;  // runs on its bare rim
+    bool rimRide = false;  // whether the wheel runs on its bare rim
     bool broken = false;   // torn off
     float damageSuspensionBounceScale = 1, damageBrakeTorqueScale = 1, damageDifferentialTorqueScale = 1;
     float damageRaycastOffset = 0, driveTorqueScale = 1;
     float damageSteeringOffset = 0;  // added to its steering
-    float damageHandbrake = 0;       // which never lets go further
+    float damageHandbrake = 0;       // a damaged brake that can't be released below this
     int loopAssistZoneCount = 0;
     float loopAssistZoneStrength = 1;
 
     // ---- Written by more than one ----
     float angularVelocity = 0;                   // drivetrain and grip turn it; landings and repairs set it
     float damageDustIntensity = 0;               // smoke of a locked wheel or a bare rim, 0 to 1
-    int lastIndex = -1, previousLastIndex = -1;  // of the strip of marks
+    int lastIndex = -1, previousLastIndex = -1;  // indices of the last marks in the strip
 
-    const WheelContact& contact = contact_;  // what the last step found
-    void SetOnGround(bool);                  // for a wheel that no longer steps: it is off, or a replay moves it
+    const WheelContact& contact = contact_;  // the result of the last physics step
+    void SetOnGround(bool);                  // for wheels that aren't simulated: they are off, or a replay moves them
 
     // The tyre feels for the ground along its own plane instead of straight down. A choice of the player.
     bool alternativePhysics = false;
@@ -185,7 +185,7 @@ private:
     double lastWheelCollision_ = 0, nextTireDamage_ = 0;
 };
 
-// The same under another name, as some templates have it.
+// A Wheel under another name, which some templates use.
 class WheelSimple final : public Wheel {
 public:
     static void Describe(engine::Type<WheelSimple>&);

@@ -7,12 +7,12 @@ namespace game {
 
 class Wheel;
 
-// That way, or the other one for an amount below 0; nothing where there is hardly any way.
+// The direction `way`, or the opposite one if `by` is below 0. Zero if `way` is almost zero.
 inline engine::Vec3 Along(engine::Vec3 way, float by) {
     return Dot(way, way) > 0.01f ? Normalise(way) * (by < 0 ? -1.f : 1.f) : engine::Vec3();
 }
 
-// What a wheel throws into the pool of clouds, at high detail: each kind of ground answers it in its own way.
+// Adds a wheel's dust and spray to the pool of clouds, when details are high. Each kind of ground makes its own.
 class WheelClouds {
 public:
     explicit WheelClouds(Wheel& wheel) : wheel_(wheel) {}

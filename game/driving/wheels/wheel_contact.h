@@ -22,12 +22,12 @@ struct WheelContact {
     bool onGroundDown = false;
     float hits = 0;  // rays that met the ground
     bool hasContact = false, contactFromCenter = false;
-    Vec3 contactPoint, contactNormal;  // of the middle ray if it hit, else of the last that did
+    Vec3 contactPoint, contactNormal;  // from the middle ray if that hit, else from the last ray that did
     engine::Ref<engine::Collider> hitDownCollider;
     int hitDownLayer = 0;
     Vec3 hitDownPoint, hitDownNormal;
     float hitDownDistance = 0;
-    std::array<int, kRaySlots> hitLayer{};  // by ray, 0: it met nothing
+    std::array<int, kRaySlots> hitLayer{};  // for each ray, the layer that it hit; 0: none
 
     float compression = 0;  // 0: the tyre just touches; up to its diameter
     Vec3 roadForce, tireForce, suspensionForce;
@@ -44,9 +44,9 @@ struct WheelContact {
     // ---- What the parts hand on within a step ----
     Vec3 centre, outward;  // of the tyre; the axle, away from the truck
     Vec3 flatForward, flatRight;
-    Vec3 groundVelocity;  // of the body, where the ray hit
+    Vec3 groundVelocity;  // velocity of the body at the point where the ray hit
     float normalVelocity = 0, angleMultiplier = 0;
-    Vec3 forwardNormal, rightNormal;  // of the tread, along the ground
+    Vec3 forwardNormal, rightNormal;  // directions of the tread along the ground
 };
 
 }  // namespace game

@@ -18,14 +18,14 @@ namespace game {
 class Wheel;
 struct WheelContact;
 
-// What a wheel throws up: dust, and smoke on hard ground; and the soil that its tread carries along.
+// Dust from a wheel, smoke on hard ground, and the soil that the tread carries along.
 class WheelDust {
 public:
     WheelDust(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact), clouds_(wheel), mud_(wheel) {}
 
     void Initialise();
     void Raise();                                       // ten times a second
-    void ReplayDust(float intensity, float roadSpeed);  // for a wheel that a replay moves
+    void ReplayDust(float intensity, float roadSpeed);  // makes the dust of a wheel that a replay moves
 
     bool CanBurst() const;
     void EmitLandingDust(float impact, float fall);  // 0 to 1; m/s
@@ -54,19 +54,19 @@ private:
     void RefreshGroundColor();
     engine::Colour LitGroundColor() const;
     engine::Colour ParticleColor() const;
-    engine::Colour DustColor() const;  // the same, as thick as the dust is
+    engine::Colour DustColor() const;  // like ParticleColor, with the dust's thickness as alpha
 
     Wheel& wheel_;
     WheelContact& contact_;
     WheelClouds clouds_;
     MudSplash mud_;
 
-    // What the dust system was made with, and the colours around
+    // The original settings of the dust system, and the colours of its surroundings
     float dustBaseRate_ = 0, dustBaseSize_ = 0, dustBaseSpeed_ = 0, dustBaseLifetime_ = 0;
     engine::Colour dustBaseColor_ = engine::Colour::White(), groundColor_ = engine::Colour::White();
     engine::Colour dustLightTint_ = engine::Colour::White(), sceneHaze_{0.55f, 0.42f, 0.3f};
-    engine::Ref<engine::Collider> tintedCollider_;  // what the next one was looked up for
-    std::optional<engine::Colour> groundTint_;      // of its picture, if it has one
+    engine::Ref<engine::Collider> tintedCollider_;  // the collider that groundTint_ belongs to
+    std::optional<engine::Colour> groundTint_;      // the colour of the ground's texture, if it has one
     float sprayAccum_ = 0;                          // the part of a particle that is still owed
     engine::Colour carriedSurface_ = engine::Colour::White();
 };

@@ -13,18 +13,18 @@ class Wheel;
 struct TireRateData;
 struct WheelContact;
 
-// For those who tune wheels: how the last step pressed a wheel in, where it was pressed in furthest.
+// For tuning wheels: how far the last step pressed the wheel in, at the point where that was most.
 struct SpringReadout {
     float travel = 0, strokePeak = 0;  // metres: now; the furthest since it touched down
     float closing = 0;                 // m/s, towards the ground
     float spring = 0, damper = 0;      // newtons, as the next four
     float preload = 0, bounce = 0;     // of the anti-roll bar; the kick of a hard landing
-    float hysteresis = 0;              // what the filter adds
+    float hysteresis = 0;              // force that the filter adds
     float slap = 1;                    // times all that, by damage
     // Measured only while WheelTelemetry records: once the tyre gives no more, its hard core meets the ground.
     float rim = 0, overrun = 0;  // newtons, in the step before; metres of the axle's collider below the ground
 
-    // As files name and order them.
+    // In the order and with the names that files use.
     static constexpr std::pair<std::string_view, float SpringReadout::*> kColumns[] = {
         {"travel", &SpringReadout::travel},   {"overrun", &SpringReadout::overrun},
         {"closing", &SpringReadout::closing}, {"strokePeak", &SpringReadout::strokePeak},

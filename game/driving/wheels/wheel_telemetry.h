@@ -12,9 +12,9 @@ namespace game {
 class TruckRoot;
 class Wheel;
 
-// For tuning suspension and tyres: while a session runs, writes down how the truck moves and all that it hits. Events are a
-// "spike", when a wheel's load is many times as large as at rest, and a "bottom", when its hard core carries. It takes pictures
-// of them. What cannot be written is left out without a word.
+// For tuning suspension and tyres: while a session runs, it writes down how the truck moves and everything that it hits. A
+// "spike" is a wheel load many times as large as at rest, a "bottom" means that the hard core of the tyre carries the truck.
+// It takes pictures of both. Files that can't be written are left out silently.
 namespace WheelTelemetry {
 
 inline float SpikeLoadFactor = 6;  // times the load at rest
@@ -28,7 +28,7 @@ bool Active();
 float Now();  // seconds of the session
 
 engine::Path Folder();
-engine::Path DetailReportPath();  // of the last session; all there at its end
+engine::Path DetailReportPath();  // the report of the last session. It is complete when the session has ended
 
 void Sample(Wheel&, engine::Vec3 force, float restingLoad, float hits);
 void LogCollision(bool entered, const engine::Collider* own, const engine::Collider* other, float impulse,

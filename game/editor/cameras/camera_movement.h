@@ -30,7 +30,7 @@ public:
     float Zoom() const;
     void SetZoom(float);
     void MoveToPosition(engine::Vec3);
-    void LookFrom(engine::Vec3 position, engine::Quat rotation);  // as nearly as its limits allow
+    void LookFrom(engine::Vec3 position, engine::Quat rotation);  // as close to this view as the camera's limits allow
     void Focus(const engine::Bounds&);
 
     void OnUpdate() override;

@@ -22,7 +22,7 @@ public:
     float boundsFocusViewportRegion = 0.5f;
     engine::Vec2 focusLerpTime{0.25f, 1};  // seconds of the shortest and the longest flight
     engine::Bounds cameraBounds{{}, {1000, 1000, 1000}};
-    bool staysOutside = false;  // of the ground and of all that stands there
+    bool staysOutside = false;  // whether it stays outside the ground and all objects
 
     float driveInput = 0, strafeInput = 0, liftInput = 0, pitchInput = 0, yawInput = 0, rollInput = 0;  // -1 to 1
     float lookSensitivity = 1, speedScale = 1;
@@ -33,7 +33,7 @@ public:
 
     void SetRotationPosition(engine::Vec3 position, engine::Quat rotation);
     void SetHomePosition(engine::Vec3 position, engine::Quat rotation, float fov) { home_ = {position, rotation, fov}; }
-    void ResetRotation();  // goes home; without one it looks level
+    void ResetRotation();  // turns back to its first direction. If it has none, it looks level
     void AdjustFOV(float degrees) { droneCam->SetFieldOfView(degrees); }
     void MatchRenderSettings(const engine::Camera* reference);
     bool IsUpright() const;
@@ -50,7 +50,7 @@ private:
     struct Home {
         engine::Vec3 position;
         engine::Quat rotation;
-        float fov;  // 0: it stays
+        float fov;  // 0: the field of view stays the same
     };
     struct KeyAxis {
         engine::Action *negative, *positive;
@@ -58,7 +58,7 @@ private:
     };
 
     void UpdatePosition(float seconds);
-    engine::Vec3 SlideAlong(engine::Vec3 way);  // gives where that leads
+    engine::Vec3 SlideAlong(engine::Vec3 way);  // moves along obstacles, and returns the place that it reaches
     void UpdateRotation(float seconds);
     engine::Task<void> Fly(engine::Vec3 target, float seconds);
 
@@ -67,7 +67,7 @@ private:
     std::optional<Home> home_;
     engine::Routine focus_;
     float maxSpeedMultiplier_ = 1;
-    std::optional<SolidScenery> scenery_;  // from its first move on
+    std::optional<SolidScenery> scenery_;  // made when the camera first moves
 };
 
 // Turns the drone beside it while the right mouse button, or one finger, is dragged over the level.

@@ -17,7 +17,7 @@ public:
 
     engine::Camera& ActiveCamera() const;
     bool IsDroneActive() const { return droneActive_; }
-    void SetActiveCam(bool droneActive);  // the other one takes over the view
+    void SetActiveCam(bool droneActive);  // the camera that becomes active takes over the view
     void LookFrom(engine::Vec3 position, engine::Quat rotation);
     void ToggleCameraMode() { SetActiveCam(!droneActive_); }
 
@@ -47,7 +47,7 @@ private:
 // Selects an object of the level, and turns the editor's camera to it, or to a part of it.
 void SelectAndFocus(engine::SceneObject*, std::optional<engine::Bounds> part = {});
 
-// Keeps its own base where that of the selection is.
+// Moves its object so that the centre of its base is where that of the selection is.
 class FollowSelectionBaseCenter final : public engine::Behaviour {
 public:
     void OnLateUpdate() override;

@@ -44,7 +44,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = engine::Order::kAfterOthers;  // here the scroll view
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // here, the others are the scroll view
     static void Describe(engine::Type<AssetActivationUI>&);
 
 protected:

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// What people also call a prop with this English name, so that a search finds it: "barrel" for an oil drum.
+// Other words for a prop with this English name, so that a search finds it: "barrel" for an oil drum.
 std::string OtherNames(std::string_view name);
 
 }  // namespace game

@@ -45,7 +45,7 @@ public:
 
     const std::string& DisplayName() const;
     bool IsValid() const { return asset.HasValidAsset(); }
-    ResourceHandle<engine::Texture> LoadPreviewImage() const;  // of nothing, where there is none
+    ResourceHandle<engine::Texture> LoadPreviewImage() const;  // an empty handle if there is no picture
 
     std::string Category() const override { return group ? group->groupingTag : ""; }
     std::string SearchableName() const override;

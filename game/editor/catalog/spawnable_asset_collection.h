@@ -18,7 +18,7 @@ public:
     static void Describe(engine::Type<SpawnableAssetIndex>&);
 };
 
-// The props that a player may place: its own list, all with a label, or those of an index.
+// The props that a player may place: a list of its own, all assets with a label, or all in an index.
 class SpawnableAssetCollection final : public engine::DataAsset {
 public:
     static constexpr uint8_t kListedMode = 0, kAddressableLabelMode = 1, kBakedIndexMode = 2;
@@ -28,7 +28,7 @@ public:
     std::string addressableLabel;
     std::string indexReference;  // an address
 
-    engine::Task<SpawnableAssets> GetProps();  // without those that are missing. What it loads stays loaded
+    engine::Task<SpawnableAssets> GetProps();  // leaves out missing files. The templates stay loaded
 
     void BeforeWrite() override;
 

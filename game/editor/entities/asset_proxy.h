@@ -16,15 +16,15 @@ struct AssetProxy {
     std::string assetResourcePath;
     std::shared_ptr<engine::AssetReference> assetReference;
 
-    // They throw ArgumentError for what names nothing.
+    // These throw ArgumentError if there is no such asset.
     static AssetProxy FromResourcePath(std::string path);
     static AssetProxy FromAssetReference(std::shared_ptr<engine::AssetReference>);
-    static AssetProxy FromAddress(std::string_view path);  // by the GUID of the template there
+    static AssetProxy FromAddress(std::string_view path);  // finds the GUID of the template at this address
 
     AssetSource AssetSourceType() const { return assetSource == 1 ? AssetSource::Addressable : AssetSource::Resource; }
-    bool IsEmpty() const;              // it names nothing at all
+    bool IsEmpty() const;              // true: it has neither a GUID nor a path
     bool HasValidAsset() const;        // a path must load; of a GUID nobody asks
-    std::string TemplatePath() const;  // for Assets. Empty: the GUID is unknown
+    std::string TemplatePath() const;  // path for Assets; empty: the GUID is unknown
     std::string ToString() const;
 
     bool operator==(const AssetProxy&) const;  // references by identity: those of two files never match

@@ -12,21 +12,23 @@ namespace game {
 // it can bring the object back.
 class DeletedObjectLink final : public RuntimeEntityBase, public IObjectTreeViewable {
 public:
-    static DeletedObjectLink& Create(std::string id, RuntimeEditableEntity& sourceObj);  // which is about to be deleted
+    // `sourceObj` is about to be deleted
+    static DeletedObjectLink& Create(std::string id, RuntimeEditableEntity& sourceObj);
     static DeletedObjectLink& Create(const DeletionLinkRestorationData&, engine::Transform* parent);
 
     // Takes down all that is needed to make the source again.
     void Initialize(RuntimeEditableEntity& source, bool destroyEntityAfterInit = true);
 
-    // Under the parent of the link, which is destroyed then. nullptr: it never met its object, or that would be too much.
+    // Brings the object back under the link's parent, and destroys the link. nullptr: the link hasn't found its object, or
+    // the level has no room for it.
     engine::SceneObject* RestoreDeletedObject(bool pushUndoCommand = true);
 
     const std::string& ObjectId() const { return existingObjectId_; }
     const std::optional<SavedEntityCollection>& ChildEntityData() const { return childEntitiesData_; }
 
-    // For trees, which give the newcomer the row of the one it replaces.
-    static DeletedObjectLink* Current();            // whose object is being restored now
-    static RuntimeEditableEntity* CurrentSource();  // for which a link is being made now
+    // Object trees use these, to give a restored object the row that it had before.
+    static DeletedObjectLink* Current();            // the link whose object is being restored now
+    static RuntimeEditableEntity* CurrentSource();  // the object for which a link is being made now
 
     bool EntityCanBeDuplicated() const override { return false; }
     std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const override;

@@ -25,14 +25,14 @@ public:
 class DynamicPropResetter final : public engine::Behaviour, public IRestoreCallback {
 public:
     bool isPropRoot = true;               // false: it is a part of a prop, and its place there never changes
-    bool recordTransformOnAwake = false;  // also when it is made during a run
-    bool networkControlled = false;       // then it is never reset
+    bool recordTransformOnAwake = false;  // also records the place of props that appear during a run
+    bool networkControlled = false;       // true: the network moves the prop, so it is never reset here
 
     // Stops all props, with `restore` at their places; a physics step later they are loose and asleep. With `delayIfNoRecord`
     // those that don't know their place yet follow as soon as they do.
     static void InvokeResetAll(bool restore, bool delayIfNoRecord = false);
     void ForceResetProps(bool restore);
-    static void HoldAll(bool held);  // at their places, while somebody edits and game time runs; then they are loose again
+    static void HoldAll(bool held);  // holds all loose props in place while somebody edits and game time goes on
     void SetLoose(bool);             // at once
 
     void OnRestore() override { RecordTransformState(); }
@@ -56,7 +56,7 @@ private:
     engine::Vec3 originalPosition_;  // local
     engine::Quat originalRotation_;
     bool hasRecord_ = false, resetOnRecord_ = false;
-    std::size_t touches_ = 0;  // while it is loose
+    std::size_t touches_ = 0;  // how many touches the budget counts for it while it is loose
     engine::Task<> loosening_;
 };
 

@@ -22,7 +22,7 @@ struct CommonEntityData {
     static void Describe(engine::Type<CommonEntityData>&);
 };
 
-// Where an object is in the world, for those who follow its moves.
+// Where an object is in the world, for code that follows its moves.
 struct TransformSnapshot {
     engine::Bounds bounds;
     engine::Vec3 position;

@@ -16,7 +16,8 @@ class ChildObjLink final : public engine::Behaviour {
 public:
     std::string entityGuid;
 
-    static ChildObjLink* TryFindChild(const engine::SceneObject* parent, std::string_view guid);  // among the active ones
+    // Searches active children only
+    static ChildObjLink* TryFindChild(const engine::SceneObject* parent, std::string_view guid);
 
     static void Describe(engine::Type<ChildObjLink>&);
 };
@@ -26,7 +27,7 @@ class ICustomPivot {
 public:
     virtual ~ICustomPivot() = default;
     virtual engine::Vec3 GetWorldPivot() const = 0;
-    virtual engine::Vec3 GetWorldOffset() const = 0;  // from the object's origin to it
+    virtual engine::Vec3 GetWorldOffset() const = 0;  // from the object's origin to the pivot
 };
 
 class CustomPivot final : public engine::Behaviour, public ICustomPivot {
@@ -40,7 +41,7 @@ public:
 };
 
 struct ScalingLimits {
-    bool uniform = true;  // else by axis
+    bool uniform = true;  // false: each axis has its own limits
     float uniformMin = 0, uniformMax = 1;
     engine::Vec3 min, max = engine::Vec3::One();
 
@@ -58,7 +59,7 @@ public:
     static void Describe(engine::Type<EntityScaleLimits>&);
 };
 
-// Colliders that an object has only while it is edited.
+// Colliders that exist only while the object is edited.
 class RuntimeColliderGroup final : public engine::Behaviour {
 public:
     enum class ColliderOption { GeneratedFromRenderers, Custom, None };
@@ -66,7 +67,7 @@ public:
 
     ColliderOption colliderOption = ColliderOption::GeneratedFromRenderers;
     std::vector<engine::Ref<engine::SceneObject>> customColliders;
-    std::string customMeshName, customMeshTag;  // of generated ones
+    std::string customMeshName, customMeshTag;  // names and tags the colliders that are generated
 
     void EnableColliders(int layer);
     void DisableColliders();

@@ -12,11 +12,11 @@ using ObjectId = uint64_t;  // 0: no object
 // An object that is destroyed is an InvalidOperation.
 namespace ObjectIdentification {
 
-ObjectId GetIdentifier(const engine::SceneObject&);           // gives it one if it has none
+ObjectId GetIdentifier(const engine::SceneObject&);           // an object without an id gets one
 ObjectId GetIdentifierOrDefault(const engine::SceneObject&);  // 0 then
-void SetIdentifier(const engine::SceneObject&, ObjectId);     // whoever had it loses it
+void SetIdentifier(const engine::SceneObject&, ObjectId);     // another object that had this id loses it
 
-void BeginSharing();  // from here on new ids differ from those that any other game gives, and are positive as int64_t
+void BeginSharing();  // after this, new ids are positive and differ from those of all other games
 
 engine::SceneObject* TryFind(ObjectId);  // nullptr: nobody alive has it
 

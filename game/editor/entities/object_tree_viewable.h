@@ -4,7 +4,7 @@
 
 namespace game {
 
-// What a tree asks of the things that it lists.
+// The base of things that an object tree can list.
 class IObjectTreeViewable {
 public:
     virtual ~IObjectTreeViewable() = default;

@@ -39,17 +39,17 @@ enum class EventType {
     Transformed
 };
 
-// What was held back of these three reaches OnEntityEvent only. In its constructor an entity has no object yet, and may
-// belong to a template.
+// While notifications are held back, these three only reach OnEntityEvent. During its constructor, an entity has no object
+// yet, and may belong to a template.
 inline constinit engine::Event<EntityRef> OnEntityConstructor, OnEntityEnabled, OnEntityDisabled;
 inline constinit engine::Event<EntityRef> OnEntityAwoken, OnEntityStarted, OnEntityReparented, OnEntityRenamed,
     OnEntityDestroyed;
-inline constinit engine::Event<EntityRef> OnEntityDuplicated;  // with the copy, before it is told of anything else
+inline constinit engine::Event<EntityRef> OnEntityDuplicated;  // raised with the copy, before all other events about it
 inline constinit engine::Event<EntityRef, const EntityTransformChangedEventArgs&>
     OnEntityTransformChanging;  // during a drag
 inline constinit engine::Event<EntityRef, const EntityTransformChangedEventArgs&> OnEntityTransformChanged;
-inline constinit engine::Event<> OnAnyEntityTransformChanged;        // once after any number of those
-inline constinit engine::Event<EntityRef, EventType> OnEntityEvent;  // after each of the events of one entity
+inline constinit engine::Event<> OnAnyEntityTransformChanged;        // raised once after several entities have changed
+inline constinit engine::Event<EntityRef, EventType> OnEntityEvent;  // raised after each event of an entity
 
 void NotifyEntityConstructor(EntityRef);
 void NotifyEntityAwoken(EntityRef);

@@ -92,7 +92,7 @@ void RuntimeEntityBase::Describe(Type<RuntimeEntityBase>& t) {
 // What comes with the scene has the game's names, everything else the player's.
 LanguageKey RuntimeEditableEntity::TreeName() const {
     const LanguageKey format("preformatted", "{0}");
-    if (!IsPredefinedObject() && !OnlineChat::ShowsSigns())  // others may have named it
+    if (!IsPredefinedObject() && !OnlineChat::ShowsSigns())  // other players may have named the object
         return format.With(std::filesystem::path(assetProxy.TemplatePath()).stem().string());
     return IsPredefinedObject() ? format.With(LanguageKey::FromData(Name())) : format.With(Name());
 }
@@ -146,7 +146,7 @@ RuntimeEditableEntity& RuntimeEditableEntity::CreateEntityGroup(bool pushUndoCom
     SceneObject& object = SceneObject::Create("Group");
     if (parent) object.GetTransform().SetParent(parent, Keep::World);
 
-    auto deferred = RuntimeEditorEvents::DeferCallbacks();  // whoever hears of it must see a group
+    auto deferred = RuntimeEditorEvents::DeferCallbacks();  // events wait until the object is a group
     auto& group = object.Add<RuntimeEditableEntity>();
     group.isEntityGroup = true;
     deferred.Dispose();

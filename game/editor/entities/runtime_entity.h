@@ -21,7 +21,7 @@ class RuntimeEntityBase : public engine::Behaviour {
 public:
     bool dontAllowEntityRename = false, dontAllowDuplication = false, dontAllowReparent = false;
     bool dontAllowSaving = false, allowOutline = true;
-    bool selectable = true;  // for tools, while the game runs
+    bool selectable = true;  // whether tools can select it while the game runs
 
     virtual bool EntityCanBeDuplicated() const { return !dontAllowDuplication; }
     bool EntityCanBeReparented() const { return !dontAllowReparent; }
@@ -29,7 +29,7 @@ public:
     bool EntityCanBeSaved() const { return !dontAllowSaving; }
     bool AllowOutline() const { return allowOutline; }
 
-    virtual std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const = 0;  // null: it cannot be saved
+    virtual std::shared_ptr<EntityRestoreData> EncapsulateSaveableData() const = 0;  // null: the entity can't be saved
 
     // A copy beside this one, as an undo step. nullptr: that is not allowed.
     engine::SceneObject* DuplicateEntity();
@@ -73,9 +73,9 @@ public:
     bool IsSelectable() const { return !notSelectable; }
     const AssetProxy& AssetData() const { return assetProxy; }
 
-    // They destroy the object at once, and give the link that a predefined one leaves. Tools want
-    // SceneObjectUtils::DestroyObject, which minds the children too.
-    DeletedObjectLink* DeleteEntity();  // as an undo step; refuses one that is protected
+    // These destroy the object at once, and return the link that a predefined object leaves behind. Tools should call
+    // SceneObjectUtils::DestroyObject, which also looks after the children.
+    DeletedObjectLink* DeleteEntity();  // as one undo step, unless the object is protected
     DeletedObjectLink* DeleteEntity(bool pushUndoCommand);
 
     // For records, which may come from anybody: what is no prop is not made, and a stand-in takes its place.

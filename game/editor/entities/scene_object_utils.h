@@ -18,11 +18,12 @@ engine::Task<engine::Ref<engine::SceneObject>> InstantiatePropAsync(AssetProxy, 
                                                                     std::string debugName = {});
 engine::SceneObject& CreateErrorCubeObject(const AssetProxy&, engine::Transform* parent, std::string_view debugName);
 
-// Of a prop that was taken out of the game. Levels that name it get an empty object, and lose it when they are saved.
+// For a prop that was taken out of the game. Levels that contain it get an empty object in its place, and lose it when they
+// are saved.
 void RegisterRemovedPropGuid(std::string guid);
 
-// One undo step. Children that may not be deleted move to the root. A predefined object leaves a link, and deleting a link
-// brings its object back: these are the replacements.
+// Deletes the object as one undo step. Children that can't be deleted move to the root. A predefined object leaves a link
+// behind; deleting a link brings its object back. Links and objects that appear in this way are the replacements.
 void DestroyObject(engine::SceneObject*, bool selectReplacementObjects);
 
 void RenameObject(engine::SceneObject*, std::string_view name, bool pushUndoCommand = true);  // asks nobody whether it may

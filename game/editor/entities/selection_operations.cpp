@@ -165,7 +165,7 @@ void DeleteSelectionHelper::OnStart() {
     if (!onSelectionDeletableChanged.HasWired()) return;
     Selection::OnSelectionChanged.Add(this, &DeleteSelectionHelper::Evaluate);
     lastEvaluatedDeletableState_ =
-        !SelectionOperations::CanAnySelectedObjectBeDeleted();  // so that the first answer is news
+        !SelectionOperations::CanAnySelectedObjectBeDeleted();  // the opposite, so that Evaluate reports the first state
     Evaluate();
 }
 

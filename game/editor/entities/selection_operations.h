@@ -18,7 +18,8 @@ void CreateEntityGroup();                                        // asks for its
 RuntimeEditableEntity& CreateNamedGroup(std::string_view name);  // takes the selection
 void AddSelectionToGroup(RuntimeEditableEntity& group);          // groups that are left empty go
 
-inline constinit engine::Event<RuntimeEditableEntity&> OnRevealGroup;  // for trees: show it. They have heard of it by then
+// Asks the object tree to show this group. By then, the tree knows it
+inline constinit engine::Event<RuntimeEditableEntity&> OnRevealGroup;
 
 }  // namespace SelectionOperations
 

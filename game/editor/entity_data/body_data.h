@@ -7,7 +7,7 @@
 #include "engine/physics/body.h"
 #include "game/editor/saving/scene_edit_data.h"
 
-// What props keep of their physics. None of these has rows in the inspector.
+// Data about the physics of props. The inspector shows none of it.
 namespace game {
 
 class RigidbodyData final : public engine::Behaviour, public ISaveableComponentData {

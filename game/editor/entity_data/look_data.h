@@ -13,8 +13,8 @@ namespace game {
 class VisibilityData : public BaseInspectableData {
 public:
     bool isVisible = true;
-    bool showInEditorWhenHidden = false;           // as a ghost, so that it can still be selected
-    engine::Ref<engine::Renderer> targetRenderer;  // none: that of its object
+    bool showInEditorWhenHidden = false;           // shows a hidden object as a ghost, so that it can still be selected
+    engine::Ref<engine::Renderer> targetRenderer;  // none: the renderer of its own object
     engine::Ref<engine::Material> disabledMaterial, originalMaterial;
 
     std::string DataGuid() const override { return "visibility_data"; }
@@ -26,7 +26,8 @@ public:
     static void Describe(engine::Type<VisibilityData>&);
 
 protected:
-    virtual void CreateVisualPropertyControls(engine::SceneObject& parent) {}  // they are faint while it is hidden
+    // Adds the controls that are greyed out while the object is hidden
+    virtual void CreateVisualPropertyControls(engine::SceneObject& parent) {}
 
 private:
     void OnPlayStateChanged(bool);
@@ -41,7 +42,7 @@ public:
     int rotationIndex = 0;  // quarter turns
     engine::Vec2 tilingValue{1, 1}, offsetValue;
     float alpha = 1;
-    bool stochastic = false;  // hides that it repeats
+    bool stochastic = false;  // varies the texture so that nobody sees it repeat
     engine::Ref<TexturePropertyOptions> mainTextures;
     engine::Ref<engine::Material> transparentMaterial;
 
@@ -80,7 +81,7 @@ public:
     engine::Colour tertiaryTintColor = engine::Colour::White();
     Renderers mainTargetRenderers, secondaryTargetRenderers, tertiaryTargetRenderers;
     bool hasTintMask = false;  // the main renderers take the second colour too, where their texture is transparent
-    bool softEdge = true;      // between these two
+    bool softEdge = true;      // blends the two colours at their border
 
     std::string DataGuid() const override { return "tint_data"; }
     void ApplyPropertyChanges() override;

@@ -48,7 +48,7 @@ private:
     void SetLinkGuid(const std::string&);
 };
 
-// What these two load waits for OnDataLoaded: the link may come after it.
+// These two keep the loaded values until OnDataLoaded, since the link may be set after them.
 class EntityRotationData final : public LinkedPoseData {
 public:
     void OnDataLoaded() override;

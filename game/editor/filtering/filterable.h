@@ -32,7 +32,7 @@ public:
     virtual void SetHiddenByFilter(std::string_view id, bool hidden) = 0;
 };
 
-// An item that keeps these ids itself. Their letter case does not count.
+// An item that stores its filter ids itself. Letter case is ignored.
 class FilterState : public IFilterableItem {
 public:
     bool IsHiddenByAnyFilter() const override { return !filters_.empty(); }

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// The items of one list, for its filters. It does not own them: an item is removed before it ends.
+// The items of one list, for its filters. Remove an item before it is destroyed: the collection doesn't own it.
 class FilterableCollection final : public engine::Behaviour {
 public:
     engine::Event<IFilterableItem&> onItemAdded;
@@ -20,7 +20,7 @@ public:
     bool Remove(IFilterableItem&);
     void ClearItems() { items_.clear(); }
     bool AnyItemsHidden() const;
-    void NotifyFiltersChanged();  // also lays out anew what holds the items
+    void NotifyFiltersChanged();  // also updates the layout around the items
 
     static void Describe(engine::Type<FilterableCollection>&);
 
@@ -39,7 +39,7 @@ protected:
     void UpdateVisibility() override;
 };
 
-// A heading that goes when all items below it are hidden.
+// A heading that disappears when all items below it are hidden.
 class FilterableItemsGroupParent final : public engine::Behaviour {
 public:
     engine::Ref<FilterableCollection> filterableCollection;

@@ -26,7 +26,7 @@ private:
     std::vector<std::string> wordCache_;
 };
 
-// The toggle of one category. Off hides it.
+// The toggle for one category. Switching it off hides the category.
 class CategoryFilterControl final : public engine::Behaviour {
 public:
     engine::Ref<engine::ui::canvas::Label> label;
@@ -55,11 +55,11 @@ public:
     engine::Ref<CategoryFilterControl> controlTemplate;
     engine::Ref<engine::Transform> controlParent;
 
-    void AddCategory(std::string category);  // each once, in whatever letter case
+    void AddCategory(std::string category);  // ignores categories that exist already, in any letter case
     void AddCategoryFromItem(IFilterableItem&);
     void SetCategoryHidden(const std::string& category, bool hidden);
     void ClearFilters();
-    void ToggleActive();  // of its object
+    void ToggleActive();  // switches the object on or off
 
     void OnAwake() override;
 

@@ -8,7 +8,7 @@
 namespace game {
 
 struct CameraGuiIcon {
-    engine::Ref<engine::Sprite> sprite;  // none: the system's cursor
+    engine::Ref<engine::Sprite> sprite;  // none: the system's mouse pointer is shown
     engine::Vec2 pivot{0.5f, 0.5f}, size{28, 28};
 
     static void Describe(engine::Type<CameraGuiIcon>&);
@@ -27,7 +27,7 @@ public:
     void OnDisable() override { Show({}); }
     void OnDestroy() override;
 
-    static constexpr int kOrder = engine::Order::kAfterOthers;  // here the camera
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // here, the others are the camera
     static void Describe(engine::Type<CameraMouseIconDrawer>&);
 
 private:

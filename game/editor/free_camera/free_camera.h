@@ -18,14 +18,14 @@ public:
     float moveSpeed = 1, lookSpeed = 1, orbitSpeed = 1;
     uint32_t terrainLayerMask = 0;
     float terrainCastMaxDistance = 200;  // 0: it does not follow the terrain
-    float minGroundClearance = 1;        // 0: it may go below
+    float minGroundClearance = 1;        // the camera keeps this far above the ground. 0: it may go below it
 
     // Glides there without turning, and takes no input meanwhile.
     void Focus(engine::Vec3 point, float distance);
     void Focus(const engine::Bounds&);
     bool IsFocusing() const { return focusRoutine_.has_value(); }
 
-    void Enable(bool);  // its object
+    void Enable(bool);  // switches the camera's object on or off
     void ZeroInput() { input_.movementInput = {}, input_.rotationInput = {}; }
 
     // Never beyond 86 degrees up or down. A positive pitch looks up.
@@ -49,10 +49,11 @@ private:
     void Turn();
     void Move();
     void Fade();
-    std::optional<float> TryGetTerrainHeight() const;  // of the camera above it
+    std::optional<float> TryGetTerrainHeight() const;  // the camera's height above the ground
 
     FreeCameraInput input_;
-    std::optional<engine::ui::NavigationPause> keepsKeys_;  // else W would wander into a search field
+    // Stops menus from taking the camera's keys: W would move into a search field
+    std::optional<engine::ui::NavigationPause> keepsKeys_;
     std::optional<Glide> focusRoutine_;
 };
 

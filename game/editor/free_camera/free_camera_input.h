@@ -27,18 +27,18 @@ public:
 
         static void Describe(engine::Type<Settings>&);
     };
-    static constexpr float kLeastSquare = 0.001f;  // of an input that counts
+    static constexpr float kLeastSquare = 0.001f;  // smaller inputs, squared, count as none
 
     void Read(const Settings&, engine::Vec3 cameraForward);  // once a frame
 
-    // These stay as they are while nothing new is asked, so that the camera can let them fade.
+    // These keep their values while there is no new input, so that the camera can slow down smoothly.
     engine::Vec3 movementInput;            // in the camera's space
-    bool useDeltaTimeForMovement = false;  // it is for a second, not a frame
+    bool useDeltaTimeForMovement = false;  // true: the input is per second; false: per frame
     bool glides = false;                   // x and y are right and back over the ground
     engine::Vec2 rotationInput;            // yaw and pitch, degrees a frame
     bool orbits = false;
 
-    // Of this frame:
+    // Input of this frame:
     FreeCameraControlMode mode = FreeCameraControlMode::None;
     std::optional<engine::Vec2> doubleTap;
 

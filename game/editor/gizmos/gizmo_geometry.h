@@ -54,7 +54,7 @@ struct IntersectPoints {
 };
 
 std::optional<Vec3> LinePlaneIntersect(const Ray& line, Vec3 planePoint,
-                                       Vec3 planeNormal);  // none: parallel, or it begins there
+                                       Vec3 planeNormal);  // none: the line is parallel to the plane, or begins on it
 IntersectPoints ClosestPointsOnTwoLines(const Ray&, const Ray&);
 IntersectPoints ClosestPointsOnSegmentToLine(Vec3 segment0, Vec3 segment1, const Ray& line);
 Vec3 ClampToSegment(Vec3 pointOnItsLine, Vec3 a, Vec3 b);

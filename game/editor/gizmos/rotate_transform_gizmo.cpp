@@ -68,7 +68,7 @@ Quat RotateTransformGizmo::FreeTurn() const {
 
 Quat RotateTransformGizmo::AxisTurn(Vec3 pointer) const {
     const Vec3 axis = GizmoAxes()[IndexOf(CurrentAxis())];
-    Vec3 tangent = Cross(axis, TowardsCamera());  // of the ring, where it is nearest
+    Vec3 tangent = Cross(axis, TowardsCamera());  // direction of the ring at the point nearest to the camera
     if (Dot(tangent, tangent) < 1e-4f)
         tangent = Cross(axis, startWorldPointer_ - Pivot());  // seen flat: where it was grabbed
     const float pulled = Dot(pointer - startWorldPointer_, Normalise(tangent)) / GetDistanceMultiplier(Pivot());

@@ -23,8 +23,8 @@ private:
     void HandleApplyTransformation(TransformOperation&) override;
 
     void AddCircle(engine::Vec3 axis, bool whole, Points&) const;
-    engine::Quat FreeTurn() const;                      // of this frame
-    engine::Quat AxisTurn(engine::Vec3 pointer) const;  // since the drag began
+    engine::Quat FreeTurn() const;                      // how far this frame's pointer movement turns the object
+    engine::Quat AxisTurn(engine::Vec3 pointer) const;  // how far it has turned since the drag began
 
     AxisVectors circlesLines_;
     Points viewCircle_;

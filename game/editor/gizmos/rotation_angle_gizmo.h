@@ -5,7 +5,7 @@
 
 namespace game {
 
-// A copy of the material of the renderer beside it, for that one alone.
+// Makes a copy of the material of the renderer on this object, which only that renderer uses.
 class RendererMaterialSource final : public MaterialSource {
 public:
     engine::Material* Material() override;

@@ -20,8 +20,8 @@ public:
 private:
     struct Handle {
         engine::Vec3 position;
-        float visualOffset = 0;  // metres that it is shown further out
-        Points geometry;         // empty: it is not shown
+        float visualOffset = 0;  // how many metres further out the handle is shown
+        Points geometry;         // empty: the handle isn't shown
     };
 
     game::TransformationType TransformationType() const override { return game::TransformationType::Scale; }
@@ -33,7 +33,7 @@ private:
 
     bool IsShown(int face) const;
     float VisualOffset(engine::Vec3 face) const;
-    std::optional<float> Ratio() const;  // of the new size to the old
+    std::optional<float> Ratio() const;  // the new size divided by the old one
 
     std::array<Handle, kHandleCount> handles_;
     std::array<engine::Vec3, kHandleCount> handlePositionsOnDrag_;

@@ -28,7 +28,7 @@ private:
     engine::Vec3 startWorldPointer_;
 };
 
-// For the button of the scale tool: one object is scaled by its faces, several by axes.
+// For the button of the scale tool: a single object is scaled by its faces, several objects by axes.
 class ScaleGizmoHelper final : public engine::Behaviour {
 public:
     engine::Ref<engine::ui::canvas::Toggle> uniformScaleToggle, rectScaleToggle;

@@ -15,7 +15,8 @@ namespace game {
 // Shows snap points as dots on the screen, until it is cleared.
 class SnapPointGizmos final : public engine::Behaviour {
 public:
-    enum class Style { Regular, Selected, Active };  // of another object; of the dragged one; snapped. Drawn in this order
+    // Regular: of other objects; Selected: of the dragged object; Active: the one it snaps to. Drawn in this order
+    enum class Style { Regular, Selected, Active };
 
     engine::Ref<engine::Texture> texture;
     engine::Colour color, selectedColor, activeColor;

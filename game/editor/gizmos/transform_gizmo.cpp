@@ -112,7 +112,8 @@ Vec3 TransformGizmo::TowardsCamera() const {
 std::optional<Vec3> TransformGizmo::PointerOnPlane(Vec3 normal) const {
     const Ray ray = ViewCam().RayAt(pointerPos_);
     const std::optional<Vec3> point = Geometry::LinePlaneIntersect(ray, pivot_, normal);
-    return point && Dot(*point - ray.origin, ray.direction) > 0 ? point : std::nullopt;  // beyond the horizon it lies behind
+    // Beyond the horizon, the point would be behind the camera
+    return point && Dot(*point - ray.origin, ray.direction) > 0 ? point : std::nullopt;
 }
 
 TransformGizmo::Axis TransformGizmo::NearestAxis(const AxisVectors& handles,

@@ -28,7 +28,7 @@ public:
 
     engine::Ref<TransformGizmoStyling> style;  // none: the defaults
     engine::Ref<TransformToolsHelper> transformHelper;
-    float minSelectedDistanceCheck = 0.01f;  // by which the pointer may miss
+    float minSelectedDistanceCheck = 0.01f;  // how far the pointer may be off and still hit
     float sizeMultiplier = 1;
     engine::WiredEvent<engine::Vec3> onGizmoPositionUpdate;
 
@@ -36,7 +36,7 @@ public:
     engine::Vec3 Pivot() const { return pivot_; }                // stays where it is during a drag
     float GetDistanceMultiplier(engine::Vec3 worldPivot) const;  // makes metres of the lengths
 
-    // Each flips the selected objects about their own pivots, as one undo step.
+    // These mirror the selected objects about their own pivots, as one undo step.
     void MirrorX() { Mirror({-1, 1, 1}); }
     void MirrorZ() { Mirror({1, 1, -1}); }
 
@@ -58,7 +58,7 @@ protected:
     virtual void RenderGizmo() const = 0;
     virtual Axis UpdateFromPointer(const engine::Ray&) = 0;  // the handle under the pointer
     virtual void OnStartGizmoDrag() {}
-    virtual void HandleApplyTransformation(TransformOperation&) = 0;  // each frame of a drag
+    virtual void HandleApplyTransformation(TransformOperation&) = 0;  // called in each frame of a drag
     virtual void ResetTransformingState() {}
 
     static bool UseCenterPivot() { return InputSettings::TransformFromCenterPoint(); }
@@ -66,21 +66,22 @@ protected:
     static constexpr Axis AxisAt(int index) { return Axis(index + 1); }
     static constexpr int IndexOf(Axis axis) { return int(axis) - 1; }
     static Axis NearestAxis(const AxisVectors&, float (*measure)(std::span<const engine::Vec3>, const engine::Ray&),
-                            const engine::Ray&, float threshold);  // of equals the first
+                            const engine::Ray&, float threshold);  // if several are equally near, it returns the first
 
     const TransformGizmoStyling& Style() const { return *style; }
     const Axes& GizmoAxes() const { return axes_; }
     Axis CurrentAxis() const { return currentAxis_; }  // hovered or dragged
     float Reach(float size) const { return (minSelectedDistanceCheck + size) * GetDistanceMultiplier(pivot_); }
-    float Stepped(float value, float increment) const;  // while the player wants steps
+    float Stepped(float value, float increment) const;  // rounds to steps while the player asks for them
     engine::Colour ResolveHandleColor(Axis, bool isCurrentHandle) const;
 
     const engine::Camera& ViewCam() const { return *viewCamera_; }
-    engine::Vec3 TowardsCamera() const;  // from the pivot; of length 1
+    engine::Vec3 TowardsCamera() const;  // the direction from the pivot to the camera, with length 1
     engine::Vec2 PointerPos() const { return pointerPos_; }
     engine::Vec2 PointerDelta() const { return pointerDelta_; }
     PointerDescription CurrentInputPointer() const { return pointerDescription_; }
-    std::optional<engine::Vec3> PointerOnPlane(engine::Vec3 normal) const;  // through the pivot
+    // Where the pointer meets the plane through the pivot; none: it doesn't
+    std::optional<engine::Vec3> PointerOnPlane(engine::Vec3 normal) const;
 
 private:
     bool UpdateInput();  // true: the pointer went down now
@@ -91,7 +92,7 @@ private:
     void RenderGizmoToScreen(engine::Camera&);
     void Mirror(engine::Vec3 signs);
 
-    engine::Ref<engine::Camera> viewCamera_;  // during a drag, that of its beginning
+    engine::Ref<engine::Camera> viewCamera_;  // during a drag, the camera with which it began
     TransformationItems items_;
     Axes axes_;
     engine::Vec3 pivot_;

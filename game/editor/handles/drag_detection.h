@@ -20,7 +20,7 @@ public:
     void OnBeginDrag(engine::ui::canvas::PointerEvent&) override { dragged_ = activeHandles_.ObtainToken(); }
     void OnEndDrag(engine::ui::canvas::PointerEvent&) override { dragged_.Dispose(); }
 
-    // A drag that was broken off has no end of its own.
+    // If the drag was broken off, there is no other event at its end.
     void OnPointerUp(engine::ui::canvas::PointerEvent&) override { dragged_.Dispose(); }
     void OnDisable() override { dragged_.Dispose(); }
 

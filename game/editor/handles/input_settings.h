@@ -23,7 +23,7 @@ public:
     static bool TransformInWorldSpace() { return transformInWorldSpace_.on; }
     static bool TransformFromCenterPoint() { return transformFromCenterPoint_.on; }
 
-    // Without an event.
+    // These change the settings without raising an event.
     static void EnableObjectSnapping(bool on) { objectSnapping_.Set(on); }
     static void EnableTransformInWorldSpace(bool on) { transformInWorldSpace_.Set(on); }
     static void EnableTransformFromCenterPoint(bool on) { transformFromCenterPoint_.Set(on); }

@@ -58,7 +58,7 @@ void RaycastMovementHandle::OnDragBegun(Vec2 position, Operation& operation, con
     const SceneObject& first = *operation.First()->target;
     const auto* custom = first.Get<ICustomPivot>();
     const auto* entity = first.Get<RuntimeEditableEntity>();
-    const bool isGroup = entity && entity->IsEntityGroup();  // its origin may lie anywhere
+    const bool isGroup = entity && entity->IsEntityGroup();  // a group's origin can be anywhere
     carriedBy_ = isGroup ? UnalignedBounds(&first).GetBaseCenter() : first.GetTransform().Position();
     objectStartScreenPos_ = Flat(camera.ToScreen(custom ? custom->GetWorldPivot() : carriedBy_));
     recticleScreenPos_ = isGroup ? Flat(camera.ToScreen(UnalignedBounds(&first).GetCenter())) : objectStartScreenPos_;

@@ -35,7 +35,7 @@ public:
     engine::Ref<SceneRaycaster> raycaster;
     engine::Ref<engine::Material> snappingGhostMaterial;  // shows where the objects would be, had they not snapped
     engine::Ref<SnapPointGizmos> snapGizmo;
-    engine::WiredEvent<engine::Vec2> onRaycastMove;  // where a reticle belongs
+    engine::WiredEvent<engine::Vec2> onRaycastMove;  // raised with the place for the reticle
 
     void OnLateUpdate() override;
 

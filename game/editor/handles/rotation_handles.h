@@ -15,10 +15,11 @@ public:
     };
 
     bool incrementOnClick = true;
-    int clickRotationIncrementFactor = 0;             // so often the step of 90 degrees is halved, up to 3 times
-    engine::WiredEvent<float, float> onAngleChanged;  // where on the ring it began, and where it is
+    int clickRotationIncrementFactor = 0;  // so often the step of 90 degrees is halved, up to 3 times
+    // Raised with the angles at which the drag began, and at which it is now
+    engine::WiredEvent<float, float> onAngleChanged;
 
-    // Of the first object: as it stood when the drag began, or as it stands. None: nothing is selected.
+    // The rotation axis of the first object, as it was when the drag began, or as it is now. None: nothing is selected.
     std::optional<RotationAxis> TryGetRotationAxis(engine::Vec3 viewDirection) const;
     static float TurnToNextStep(float angle, float step);
 
@@ -37,7 +38,7 @@ private:
     ToolRing::LockToken lockToken_;
 };
 
-// About one axis. One of the object is taken so that it points to the viewer.
+// Turns objects about one axis. An axis of the object counts in the direction that points to the viewer.
 class RotationHandle final : public RotationHandleBase {
 public:
     enum class Axis { X, Y, Z };

@@ -21,7 +21,7 @@ class SelectionHandleBase : public canvas::Selectable, public canvas::PointerCli
 public:
     engine::WiredEvent<> clickEvent, pointerDownEvent;
 
-    virtual bool Available() const { return !wasDeemedUnavailable_; }  // else it is greyed out
+    virtual bool Available() const { return !wasDeemedUnavailable_; }  // false: it is greyed out
     void Press();
 
     void OnAwake() override;

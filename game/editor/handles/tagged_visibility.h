@@ -5,7 +5,7 @@
 
 #include "game/editor/handles/selection_handle.h"
 
-// Both show or hide the first object with a tag, so that a template can name what lies elsewhere in the scene.
+// These show or hide the first object with a tag, so that a template can refer to something elsewhere in the scene.
 namespace game {
 
 // A button with an icon for each state of the object.

@@ -21,7 +21,7 @@ struct InspectableGroupingAttribute {
 struct InspectableGroupingDynamicAttribute {
     std::string_view methodName;  // a described method that gives the title as a LanguageKey
 };
-struct DisallowInspectMultipleObjectsAttribute {};  // each object gets rows of its own
+struct DisallowInspectMultipleObjectsAttribute {};  // with several objects selected, each gets rows of its own
 
 // ---- On a member, or on the method of a button.
 

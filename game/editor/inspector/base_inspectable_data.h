@@ -35,12 +35,13 @@ public:
     virtual void ApplyPropertyChanges() {}                         // makes the scene follow the values
     virtual void CreateControlsUI(engine::SceneObject& parent) {}  // for the editor, with InspectorControlFactory
     virtual void CreateControlsUI(doc::Element& parent) {}         // for the garage
-    virtual std::string GlobalSettingsTag() const { return {}; }   // of the settings panel that shows it while it is enabled
+    // The tag of the settings panel that shows this data while it is enabled
+    virtual std::string GlobalSettingsTag() const { return {}; }
 
     void Apply(ApplyChangeReason);  // ApplyPropertyChanges, with a reason that it can ask for
     void OnBeforeGeneratePreviewTexture() { Apply(ApplyChangeReason::PreGeneratePreviewTexture); }
 
-    // Overrides call these too: the first three before their own work, OnDataLoaded after it.
+    // If you override these, call them: the first three before your own work, OnDataLoaded after it.
     void OnEnable() override;  // applies: at once, or when the load or the placing that runs is over
     void OnDisable() override;
     void OnDestroy() override;
@@ -53,10 +54,11 @@ protected:
     virtual void OnDrawGizmo() {}  // after each camera of the editor, while it is registered
 
     ApplyChangeReason ChangeReason() const { return changeReason_; }  // None outside Apply
-    bool IsChanging(std::string_view memberName) const;      // by an edit that is not committed, or by the load that runs
+    // True while an edit isn't committed, or a load is changing the member
+    bool IsChanging(std::string_view memberName) const;
     void CopyProperties(const BaseInspectableData& source);  // the saved ones. Nothing is applied
 
-    // For values that changed behind the inspector's back: its rows show them after this frame.
+    // Call this if code has changed values: the inspector's rows show them after this frame.
     void DirtyInspector() const;
     void DirtyInspectorForMember(std::string_view name) const { DirtyInspectorForMembers({name}); }
     void DirtyInspectorForMembers(std::initializer_list<std::string_view> names) const;

@@ -12,7 +12,8 @@ public:
     explicit Condition(const engine::Member& shown);  // a mark that names something unfit is logged, and counts as none
 
     bool Holds(const IInspectable&) const;
-    engine::Subscription Follow(IInspectable&, std::function<void(bool holds)>) const;  // only an ObservableBool ever tells
+    // Only called for an ObservableBool, since other members don't report changes
+    engine::Subscription Follow(IInspectable&, std::function<void(bool holds)>) const;
 
 private:
     ObservableBool* ObservableOf(const IInspectable&) const;

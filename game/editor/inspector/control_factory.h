@@ -56,7 +56,7 @@ void DropdownProperty(IInspectable&, Name label, Name member, std::vector<std::s
 using Section = engine::SceneObject;
 
 void ToggleGroupProperty(IInspectable&, Name label, Name member, Name groupId, Section&,
-                         const RowOptions& = {});  // one is on
+                         const RowOptions& = {});  // exactly one of them is on
 void TimeProperty(IInspectable&, Name label, Name member, float min, float max, Section&,
                   const RangeOptions& = {});  // int s
 void Vector3Property(IInspectable&, Name label, Name member, Section&, const RowOptions& = {});
@@ -83,7 +83,7 @@ engine::SceneObject* StringLabelProperty(IInspectable&, Name untranslated, Name 
 // As many buttons as an int member or method says; each calls the method with its index.
 void ButtonGrid(IInspectable&, Name label, Name countMember, Section&, Name clickMethod, const GridOptions& = {});
 
-// A parent for rows that depend on another one. Switched off, they stay in sight, faint and deaf.
+// A parent for rows that depend on another row. When it is switched off, they are faint and don't react.
 canvas::CanvasGroup& SubContent(Section* parent = nullptr);
 void ToggleSubContent(canvas::CanvasGroup&, bool enabled, Section* reparent = nullptr);
 
@@ -97,8 +97,8 @@ bool CanRedo();
 bool UndoEdit();  // whether there was one. Build the rows anew then
 bool RedoEdit();
 void ClearEditHistory();
-bool CloseOpenPopup();   // whether there was one
-bool StepBackInPopup();  // for the back key: closes it, unless the keys hold something in it. Whether there was one
+bool CloseOpenPopup();   // false: no popup was open
+bool StepBackInPopup();  // for the back key: closes the popup, unless it is using the keys itself. False: no popup was open
 
 }  // namespace InspectorControlFactory
 }  // namespace game

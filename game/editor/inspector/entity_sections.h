@@ -6,10 +6,11 @@
 // The first sections of the inspector. Entities get them by themselves when they wake up.
 namespace game {
 
-// Of all that may be renamed.
+// Shows the name of any object that can be renamed.
 class ObjectNameInspectorControl final : public BaseInspectableData {
 public:
-    std::optional<std::string> inspectorName;  // while it is typed. The object takes it when the edit is committed
+    // The name while it is being typed. The object gets it when the edit is committed
+    std::optional<std::string> inspectorName;
 
     std::string DataGuid() const override { return "obj_name_property"; }
     void CreateControlsUI(engine::SceneObject& parent) override;
@@ -19,7 +20,7 @@ public:
     static void Describe(engine::Type<ObjectNameInspectorControl>&);
 };
 
-// Of groups: in which game modes they are there. The editor shows all of them, but for GamemodeLayerFilter.
+// Tells in which game modes a group exists. The editor always shows all groups, unless GamemodeLayerFilter hides them.
 class GroupInspectorControl final : public BaseInspectableData {
 public:
     bool showFreestyle = true, showFreeroam = true, showDrag = true, showFloorIsLava = true;

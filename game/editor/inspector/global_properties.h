@@ -12,7 +12,7 @@ namespace game::GlobalProperties {
 void Register(IInspectable&, std::string_view tag);
 void Unregister(IInspectable&, std::string_view tag);
 
-engine::List<IInspectable*> Under(std::string_view tag);  // in the order they came
+engine::List<IInspectable*> Under(std::string_view tag);  // in the order in which they were registered
 
 inline constinit engine::Event<IInspectable&, std::string_view> OnRegistered, OnUnregistered;
 

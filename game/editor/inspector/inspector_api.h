@@ -9,7 +9,7 @@
 
 namespace game {
 
-// One member of one data component, and how the inspector changed it.
+// A change that the inspector has made to one member of a data component.
 struct MemberEdit {
     engine::Ref<IInspectable> target;
     const engine::Member* member = nullptr;
@@ -22,7 +22,8 @@ namespace InspectorApi {
 
 // Once for each finished edit. What handlers push to the undo manager is part of the same step.
 inline constinit engine::Event<std::span<const MemberEdit>> OnCommitChanges;
-// For each value that a row writes. Saved members that handlers change on the same target are part of the edit.
+// Raised for each value that a row writes. If handlers change saved members of the same target, these belong to the edit,
+// too.
 inline constinit engine::Event<const ValueSetArgs&> OnValueSetFromInspector;
 
 // Rows show the values anew after this frame.
@@ -30,7 +31,7 @@ void DirtyControlsForTarget(const IInspectable&);
 void DirtyControlsForMember(const IInspectable&, std::string_view memberName);
 void DirtyControlsForMembers(const IInspectable&, std::span<const std::string_view> memberNames);
 
-bool MemberDirty(const IInspectable&, const engine::Member&);  // it has an edit that is not committed
+bool MemberDirty(const IInspectable&, const engine::Member&);  // whether an edit of this member is still going on
 
 }  // namespace InspectorApi
 }  // namespace game

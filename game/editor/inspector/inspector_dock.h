@@ -13,7 +13,7 @@ class InspectorDock final : public engine::Behaviour {
 public:
     engine::Ref<canvas::RectTransform> window, content;
     engine::Ref<canvas::Toggle> selectionTab;
-    engine::Ref<canvas::Label> summary;  // of what is selected, unless that is one object with rows
+    engine::Ref<canvas::Label> summary;  // describes the selection, unless that is a single object with rows
     engine::Ref<engine::SceneObject> scrollbar;
     float frame = 0;               // what the window needs above and below the content
     bool turnsToSelection = true;  // false while the panel that is open waits for a click on an object
@@ -28,7 +28,7 @@ public:
 private:
     void OnSelectionChanged();
     void ShowSummary();
-    void Summarise(const LanguageKey&);  // None: there is nothing to say
+    void Summarise(const LanguageKey&);  // shows a text in place of the inspector; None: nothing
     engine::Task<> SayIfBare();
     void Fit();
     engine::Task<> ScrollTo(std::string row);

@@ -12,8 +12,10 @@ namespace game::InspectorHelper {
 
 const engine::Member* GetMember(const engine::TypeRecord&, std::string_view name, bool suppressError = false);
 const engine::Member* GetMethod(const engine::TypeRecord&, std::string_view name, bool suppressError = false);
-const engine::Member* GetReadableMember(const engine::TypeRecord&, std::string_view name);  // either; read it with Get
+// Finds a field or property. Read it with Get
+const engine::Member* GetReadableMember(const engine::TypeRecord&, std::string_view name);
 
-std::span<const engine::Member* const> SavedMembers(const engine::TypeRecord&);  // those with a save key, bases first
+// Members with a save key, those of base classes first
+std::span<const engine::Member* const> SavedMembers(const engine::TypeRecord&);
 
 }  // namespace game::InspectorHelper

@@ -19,7 +19,7 @@ public:
     using Items = std::span<const engine::Ref<IInspectable>>;
 
     std::string globalSettingsTag;
-    bool groupTabMode = false;  // one section is shown at a time
+    bool groupTabMode = false;  // true: only one section is shown, and tabs choose it
     std::string currentTab;     // the key of the title of the first
     engine::Ref<canvas::RectTransform> content;
     engine::Ref<GroupedContentUI> groupTemplate;
@@ -28,7 +28,7 @@ public:
     engine::WiredEvent<> onBeforeInspectedObjectsChanged, onInspectedObjectsChanged;
 
     bool IsEmpty() const { return sections_.empty(); }
-    void OnTabSwitch(bool isNext);  // round and round
+    void OnTabSwitch(bool isNext);  // begins again after the last tab
     void ShowTab(int index);        // in the order of the sections
 
     void OnAwake() override;

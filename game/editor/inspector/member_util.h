@@ -20,14 +20,15 @@ private:
     std::vector<MemberEdit> state_;
 };
 
-void QueueApplyPropertyChanges(IInspectable&);  // once, after this frame's updates
+void QueueApplyPropertyChanges(IInspectable&);  // applies them once, after this frame's updates
 void ApplyChangesToObjectsInQueue();
 
 void CommitActiveModifications();
 void RevertModificationsForTarget(const engine::Ref<IInspectable>&, const engine::Member* only = nullptr);
 void DropAllActiveModifications();
-std::span<const MemberEdit> ActiveModifications();  // at most one for each target and member
+// Edits that haven't been confirmed yet: at most one for each target and member
+std::span<const MemberEdit> ActiveModifications();
 
-inline constinit engine::Event<const MemberEdit&> OnModificationRecorded;  // or reverted
+inline constinit engine::Event<const MemberEdit&> OnModificationRecorded;  // raised when an edit is recorded or reverted
 
 }  // namespace game::InspectorMemberUtil

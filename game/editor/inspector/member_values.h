@@ -33,7 +33,7 @@ std::vector<engine::Value> ValuesOfChoices(const engine::Member&, const std::vec
 int IndexOfChoice(const std::vector<engine::Value>& values, const engine::Value& held);  // unknown: the nearest index, or 0
 
 engine::Colour ColorOf(const engine::Value&);                   // transparent black: it is no colour
-engine::Value ColorFor(const engine::Member&, engine::Colour);  // in bytes, if that is what it holds
+engine::Value ColorFor(const engine::Member&, engine::Colour);  // as bytes, if the member holds a Colour32
 
 // How a colour is edited: what the row was told, or else what the member's mark says.
 struct ColorRules : ColorControlOptionsAttribute {

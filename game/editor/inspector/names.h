@@ -17,6 +17,6 @@ namespace game {
 namespace doc = engine::ui::doc;
 
 class BaseInspectableData;
-using IInspectable = BaseInspectableData;  // nothing else can be inspected
+using IInspectable = BaseInspectableData;  // the inspector shows nothing else
 
 }  // namespace game

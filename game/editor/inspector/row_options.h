@@ -8,23 +8,23 @@
 #include "engine/ui/tween.h"
 #include "game/editor/inspector/names.h"
 
-// What the builders of InspectorControlFactory may be told beyond the necessary. Callbacks belong to the object whose row is
-// built: they run only for that one, also when others share the row, and never after it was destroyed.
+// Optional arguments for the functions of InspectorControlFactory. Callbacks belong to the object whose row is built: they
+// only run for this object, even if others share the row, and never after it was destroyed.
 namespace game {
 
 class InspectorButton;
 class InspectorImageButton;
 
 struct RowOptions {
-    std::function<void()> onValueChange = {};  // after each value that the row wrote
-    bool disallowMultiEdit = false;            // the object gets a row of its own
+    std::function<void()> onValueChange = {};  // called whenever the row has changed the value
+    bool disallowMultiEdit = false;            // true: each selected object gets a row of its own
 };
 
 struct RangeOptions {
-    bool showValue = true;  // else its ends say MIN and MAX
+    bool showValue = true;  // false: the ends of the slider say MIN and MAX instead
     bool changeKnobColorOnDefaultValue = false;
     int defaultValue = 0;
-    int interval = 5;  // of a time: the seconds of a step
+    int interval = 5;  // for a time: seconds for each step
     std::function<void()> onValueChange = {};
     std::function<void(bool held)> onSliderSelectionChange = {};
     engine::ui::Ease easing = engine::ui::Ease::Linear;  // from the knob's place to the value; on canvases only
@@ -54,7 +54,7 @@ struct TextOptions {
 struct DisplayOptions {
     std::string valueLabel = {};  // behind the value: a unit
     std::function<void()> onValueChange = {};
-    std::function<bool()> onShowButton = {};  // without it the button is hidden
+    std::function<bool()> onShowButton = {};  // whether the button is shown; without this function it is hidden
     engine::Sprite* buttonSprite = nullptr;
     bool disallowMultiEdit = false;
 };

@@ -23,7 +23,7 @@ public:
 
     bool IsDragging() const { return drag_.has_value(); }
 
-    // Of the drag that runs:
+    // Only call these during a drag:
     SpawnableAssetMetadata& CurrentDragData() const { return *drag_->data; }
     int DragSeed() const { return drag_->dragSeed; }
     engine::Vec2 RawInputScreenPos() const { return drag_->rawInputPos; }
@@ -31,7 +31,8 @@ public:
         return drag_->interpolatedDragPos.value_or(drag_->rawDragPos);
     }  // follows that smoothly
 
-    static engine::Vec2 ProcessDragPointer(int pointerId, engine::Vec2 screen);  // that lift
+    // Lifts the pointer's place so that the finger doesn't hide the object
+    static engine::Vec2 ProcessDragPointer(int pointerId, engine::Vec2 screen);
 
     void OnLateUpdate() override;
     void OnApplicationFocus(bool focused) override;

@@ -25,7 +25,7 @@ public:
 
 protected:
     virtual void OnDragStarted() {}
-    virtual void OnDragBecameValid() {}  // it was handed over
+    virtual void OnDragBecameValid() {}  // the drag has turned into placing an object
     virtual void OnDragEnded() {}
 
 private:

@@ -26,7 +26,7 @@ struct SnappingResult {
     int selectedNodeIndex, targetNodeIndex;
     engine::Vec3 selectedNodePoint, targetNodePoint;
     engine::Quat selectedNodeRotation;
-    engine::Quat targetNodeRotation;  // that which the dragged point must take
+    engine::Quat targetNodeRotation;  // the rotation that the dragged snap point takes over
 
     SnappedData Correction() const;
 };
@@ -42,7 +42,7 @@ std::optional<SnappingResult> FindBestSnapPoint(const engine::Camera&, std::span
 void AddVisualPointsForSelected(const engine::Camera&, SnapPointGizmos&, const SnapPointProvider& selected,
                                 int activeIndex);  // -1: none has snapped
 
-// Both of these, for one step of a drag. Where points match, the dragged objects are moved.
+// Looks for matching points in one step of a drag, and if there are any, moves the dragged objects there.
 std::optional<SnappedData> Snap(const engine::Camera&, std::span<const SnapPointCache> others,
                                 const SnapPointProvider& selected, SnapPointGizmos&,
                                 std::span<const engine::Ref<engine::SceneObject>> dragged);

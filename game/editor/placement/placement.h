@@ -8,7 +8,7 @@
 // How an object comes to stand on a surface: when it is dragged from the picker, moved over the ground, or scattered.
 namespace game {
 
-// A prop that has one of its own is placed by that.
+// Decides where a dragged prop stands. A prop can bring its own.
 class IObjectPlacementResolver {
 public:
     virtual ~IObjectPlacementResolver() = default;
@@ -21,7 +21,7 @@ public:
     virtual void OnAfterObjectPlaced(const engine::Hit&) = 0;
 };
 
-// A prop's component that takes its random look from a seed. The same seed gives the same look.
+// A component of a prop that gets its random look from a seed. The same seed gives the same look.
 class ISeedableEntityData {
 public:
     virtual ~ISeedableEntityData() = default;
@@ -30,14 +30,14 @@ public:
 
 namespace PlacementUtility {
 
-// Then moves the object so that its custom pivot stands there, if it has one, and tells its IPostObjectPlacement.
+// Places the object. If it has a custom pivot, that is moved to the place, and its IPostObjectPlacement is told.
 void PlaceObject(IObjectPlacementResolver&, engine::SceneObject&, const engine::Hit&, engine::Vec3 offset = {});
 
 IObjectPlacementResolver& ResolverOf(const engine::SceneObject&, IObjectPlacementResolver& otherwise);
 
 }  // namespace PlacementUtility
 
-// At the point that was hit, turned as it is.
+// Puts the prop at the point that was hit, and doesn't turn it.
 class PropPlacer : public engine::Behaviour, public IObjectPlacementResolver {
 public:
     void Place(engine::SceneObject&, const engine::Hit&, engine::Vec3 offset) override;

@@ -43,14 +43,14 @@ public:
     };
 
     engine::Ref<SceneRaycaster> raycaster;
-    engine::Ref<PropPlacer> propPlacer;  // for props without a resolver of their own
+    engine::Ref<PropPlacer> propPlacer;  // used for props that don't decide about their place themselves
     engine::Ref<SnapPointGizmos> snapGizmo;
     bool allowObjectSnapping = true;
 
     engine::Event<BeforeActivationEventsArgs&> onBeforeActivateProp;
     static inline constinit engine::Event<PropDragActivator&, ActivationEventArgs> onPropActivated;
 
-    // One undo step; the prop is selected. nullptr: somebody objected.
+    // Adds the prop as one undo step, and selects it. nullptr: a handler has refused it.
     engine::SceneObject* ActivateProp(SpawnableAssetMetadata&, int seed, const engine::Hit&,
                                       const std::optional<SnappedData>& = {});
 

@@ -21,12 +21,12 @@ public:
     };
     std::vector<LocalPoint> points;
 
-    static std::span<SnapPointProvider* const> All();        // also disabled ones, in the order they awoke
+    static std::span<SnapPointProvider* const> All();  // also contains disabled ones. In the order in which they woke up
     static SnapPointProvider* FindByID(int32_t instanceId);  // nullptr: none
 
     int Count() const { return int(points.size()); }
 
-    // They throw ArgumentError for an index that it does not have.
+    // These throw ArgumentError if there is no such index.
     engine::Vec3 GetSnapPositionLocal(int index) const { return Point(index).localPosition; }
     engine::Quat GetSnapRotationLocal(int index) const { return engine::Quat::Euler(Point(index).localEuler); }
     engine::Vec3 GetSnapPositionWorld(int index) const;

@@ -30,7 +30,7 @@ private:
     engine::Rect lastScreenRect_;
 };
 
-// As large as the first selected object looks.
+// Makes the ring as large as the first selected object looks.
 class DefaultPositioner final : public ToolRingPositionerBase {
 public:
     enum class MinSizeMode { None, RelativeToScreen, PhysicalSize };

@@ -20,7 +20,7 @@ public:
 
     LockToken LockToolRing() {
         return lockTokens_.ObtainToken();
-    }  // it stays where it is. Give it back before the ring ends
+    }  // the ring stays where it is. Give the lock back before the ring is destroyed
     bool Locked() const { return lockTokens_.AnyTokensActive(); }
 
     float OutlineThickness() const { return thickness_; }  // a share of the radius
@@ -52,11 +52,11 @@ public:
     float initialAngle = 0, initialRadiusModifier = 1;
 
     float radiusModifier = 1;             // 0 is the middle
-    bool suspendAutoPositioning = false;  // else it returns to its angle before each picture
+    bool suspendAutoPositioning = false;  // false: before each picture, it returns to its angle on the ring
 
     float Angle() const { return currentAngle_; }
     void SetAngle(float angle) { currentAngle_ = WrapAngle(angle); }
-    void SetPositionOnRing(float angle);  // its own angle stays
+    void SetPositionOnRing(float angle);  // moves the item on the ring without turning it
     void SetPositionFromWorldPoint(engine::Vec3);
     void SetScreenPosition(engine::Vec2);
     void SetOffScreen() { Show(false); }

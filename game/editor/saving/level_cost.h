@@ -19,16 +19,16 @@ struct SavedEntityCollection;
 
 class LevelCost {
 public:
-    static LevelCost OfScene();  // of the level that is loaded
+    static LevelCost OfScene();  // the cost of the loaded level
 
     void Add(const AssetProxy&);
-    void Add(const engine::SceneObject&);  // and all objects below it
+    void Add(const engine::SceneObject&);  // adds the object and all objects below it
     void Add(const SavedEntityCollection&);
 
     void Check(const Budget& parts = Budgets::kParts) const;  // throws TooMuch
 
-    // For tools: false if that would be too much. Of some things, only so many work at a time. Tools add no more of them,
-    // but the loader lets them pass: the last ones then do nothing.
+    // For tools. False: the level would become too large. Of some things, only a certain number works at a time. Tools can't
+    // add more, but the loader lets them pass, and then the last ones do nothing.
     bool TryAdd(const LevelCost& more);
     static void TellThatAllIsFull();
 

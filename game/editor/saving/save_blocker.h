@@ -14,7 +14,7 @@ class SaveBlocker : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onValidate;  // with IsValid
 
-    static std::span<const engine::Ref<SaveBlocker>> All();  // that block now, in the order they began to
+    static std::span<const engine::Ref<SaveBlocker>> All();  // all that block saving at present, the oldest first
 
     virtual std::string ErrorMessage() const = 0;
     virtual void Validate() { onValidate.Raise(isValid_); }

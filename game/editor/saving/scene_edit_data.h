@@ -21,7 +21,7 @@ namespace game {
 
 class RuntimeEntityBase;
 
-// For components that want to know when their object has got its saved pose.
+// For components that need to know when their object has got its saved position.
 class IRestoreCallback {
 public:
     virtual ~IRestoreCallback() = default;
@@ -132,7 +132,7 @@ private:
     engine::SceneObject* LoadEntity(engine::Transform* parent) const override;
 };
 
-// What a level's file holds, and that of a pack of props.
+// The content of a level file, or of a pack of props.
 struct SceneEditData {
     SavedEntityCollection sceneEntityData;
 
@@ -150,7 +150,7 @@ std::vector<RuntimeEntityBase*> FindAllEntities();  // that can be saved, active
 std::vector<RuntimeEntityBase*> GetChildEntities(const engine::SceneObject&, bool includeParent, engine::Inactive,
                                                  bool sort);
 
-// They log what goes wrong, and give nothing then.
+// If something goes wrong, these log it and return nullptr.
 std::shared_ptr<EntityRestoreData> TryEncapsulate(const RuntimeEntityBase&);
 engine::SceneObject* TryLoadEntity(const EntityRestoreData&, engine::Transform* parent);
 

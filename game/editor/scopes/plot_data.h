@@ -16,7 +16,8 @@ public:
     static constexpr std::string_view kDataGuid = "scene_plot_data";
     static constexpr const char* Unassigned = "Unassigned";
 
-    static inline std::function<std::vector<std::string>()> PlayerOptionsProvider;  // while somebody who knows them edits
+    // Gives the names that can be chosen. Only set while somebody edits who knows them
+    static inline std::function<std::vector<std::string>()> PlayerOptionsProvider;
     static inline std::function<std::string(const std::string& name)> ResolveUserId;
 
     // The id of the plot in which that is built; "": in none. Whoever has the world open says where they lie: what is built on a
@@ -27,9 +28,9 @@ public:
     float width = 40, height = 20, depth = 40;  // metres
     int maxObjects = 200;
 
-    const std::string& PlotId();  // it gets one when it is first asked
+    const std::string& PlotId();  // makes an id when it is first called
 
-    static PlotArea AreaOf(const PropertyMap& saved);  // without its place
+    static PlotArea AreaOf(const PropertyMap& saved);  // size and shape only, not the position
 
     std::string DataGuid() const override { return std::string(kDataGuid); }
     std::string GlobalSettingsTag() const override { return "BUILD_PLOT"; }

@@ -65,11 +65,11 @@ WorldTrees Capture(const std::unordered_set<TreeId>* only = nullptr, std::unorde
         if (isNew && IsBuilt(*top->first)) top->second = IdOf(*top->first);
         if (only && !only->contains(top->second)) top->second = 0;
         if (standing && top->second) standing->insert(top->second);
-        if (top->second) ObjectIdentification::GetIdentifier(entity.GetObject());  // so that all have one
+        if (top->second) ObjectIdentification::GetIdentifier(entity.GetObject());  // gives the object an id if it has none
         return top->second != 0;
     });
     WorldTrees trees = Split(all);
-    std::erase_if(trees, [](const WorldTree& tree) { return !tree.id; });  // their parents cannot be saved
+    std::erase_if(trees, [](const WorldTree& tree) { return !tree.id; });  // trees whose parents can't be saved
     return trees;
 }
 

@@ -13,17 +13,18 @@ namespace game::BuildSceneScopes {
 // is what trucks have knocked about, and nobody else's business.
 inline bool isBuilding = false;
 
-void NumberLevel(SavedEntityCollection&);  // before it is loaded, with its numbers
+void NumberLevel(SavedEntityCollection&);  // gives the level's objects their numbers, before they are loaded
 WorldTrees MarkLoadedAsBaseContent();      // before anything of the world is shown. Gives what came with the level
 
 // Since the last call, by this player. What was deleted has no objects.
 WorldTrees TakeLocalChanges();
-void PutOff(
-    std::set<TreeId>);  // these of the last changes could not be sent: the next ones bring them again, from the beginning
+void PutOff(std::set<TreeId>);  // these trees couldn't be sent. The next changes bring them again, whole
 
-engine::Task<> Show(WorldTrees);    // but those that this player is changing at the moment: their change follows
-std::set<TreeId> TakePassedOver();  // those, since the last call. Show them again: the player may have undone the change
+engine::Task<> Show(WorldTrees);  // shows these trees, except those that this player is changing now
+// Trees that Show has left out since the last call. Show them again, since the player may have undone the change
+std::set<TreeId> TakePassedOver();
 
-std::optional<engine::Vec3> WhereIs(const std::string& predefinedObjectId);  // or was, when the level was loaded
+// The object's position now, or if it was deleted, when the level was loaded
+std::optional<engine::Vec3> WhereIs(const std::string& predefinedObjectId);
 
 }  // namespace game::BuildSceneScopes

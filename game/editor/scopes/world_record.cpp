@@ -203,7 +203,7 @@ WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const World
     const std::vector<TreeId> objects = changed.Objects();
     for (const PlotArea& plot : Plots()) {
         if (plot.assignedUserId != userId || damaged.contains(plot.id)) continue;
-        if (known && known->objects && PlotOf(changed.id) != plot.id) continue;  // it is somebody else's
+        if (known && known->objects && PlotOf(changed.id) != plot.id) continue;  // the tree is on somebody else's plot
         const auto isHis = [&](TreeId object) { return !TreeOf(object) || PlotOf(TreeOf(object)) == plot.id; };
         if (!Fits(plot, changed, whereIs) || !std::ranges::all_of(objects, isHis)) continue;
         if (std::ranges::all_of(objects, [&](TreeId object) { return Counts(object); })) return Refusal::None;

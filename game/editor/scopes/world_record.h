@@ -10,11 +10,11 @@
 
 #include "game/editor/scopes/world_tree.h"
 
-// What players have built in a world, as plain data: it knows no scene, no session and no server. Each peer of a session has
-// the whole, and the host stores it.
+// Everything that players have built in a world, as plain data, independent of scene, session and server. Each peer of a
+// session has all of it, and the host stores it.
 namespace game {
 
-// A box that may be handed to one player.
+// An area of the world that can be given to one player.
 struct PlotArea {
     std::string id, assignedUserId;
     engine::Vec3 position, size;
@@ -29,19 +29,21 @@ public:
     static constexpr std::string_view kFrame = "";  // the scope of what lies in no plot, and of the plots themselves
     using WhereIs = std::function<std::optional<engine::Vec3>(const std::string& predefinedObjectId)>;
 
-    const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // with those that were deleted
+    const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // includes deleted trees
     const WorldTree* Find(TreeId) const;                                 // nullptr: nobody ever built it
-    TreeId TreeOf(TreeId object) const;                                  // 0: it is gone, or nobody ever built it
+    TreeId TreeOf(TreeId object) const;                                  // 0: the object was deleted, or never existed
     const std::vector<PlotArea>& Plots() const;                          // by id
 
-    void Begin(WorldTrees level);  // what the world was made from. It is in no file; what players change of it, is
+    // The level that the world was made from. Files only store what players have changed of it
+    void Begin(WorldTrees level);
     bool IsAsInLevel(const WorldTree& tree) const { return !tree.edit && level_.contains(tree.id); }
     bool Apply(WorldTree);  // false: what is here is as new
 
-    // Takes in what one player has changed, as the newest. An object stands in one place only: where it was put last. Who moves
-    // a group without knowing that something has left it or gone into it moves the rest. Gives all trees that this changes.
+    // Takes over one player's changes as the newest ones. Each object is in one place only: where it was put last. If a
+    // player moves a group without knowing that something was added to it or taken out, only the rest moves. Returns all
+    // trees that have changed.
     WorldTrees Commit(WorldTrees changes);
-    int64_t NextEdit();  // above all others, also those of earlier sessions
+    int64_t NextEdit();  // higher than all others, even those of earlier sessions
 
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     std::string ScopeOf(TreeId) const;
@@ -57,7 +59,7 @@ public:
     void NoteStored(const std::string& scope, const WorldTrees&);
     void ForgetScope(const std::string& scope);
     std::set<std::string> Unsaved() const;               // scopes whose files differ from this
-    WorldTrees ToStore(const std::string& scope) const;  // all that belongs into its file
+    WorldTrees ToStore(const std::string& scope) const;  // all trees of this scope's file
     std::set<std::string> damaged;                       // scopes whose files cannot be read: nobody writes over them
 
 private:
@@ -78,15 +80,15 @@ private:
     std::set<TreeId> Deleted(const std::string& scope) const;
 
     std::map<TreeId, WorldTree> trees_, level_;
-    std::map<TreeId, TreeId> treeOf_;  // of each object; 0: it is gone
+    std::map<TreeId, TreeId> treeOf_;  // the tree of each object; 0: the object was deleted
     std::map<std::string, File> files_;
-    std::map<std::string, std::set<TreeId>> objectsIn_;  // each file
+    std::map<std::string, std::set<TreeId>> objectsIn_;  // the objects in each file
     int64_t lastEdit_ = 0;
 
     mutable bool arranged_ = false;
     mutable std::vector<PlotArea> plots_;
     struct Place {
-        std::string scope, plot;  // on which it stands, also if there is no room for it
+        std::string scope, plot;  // the plot on which it stands, even if the plot is full
     };
     mutable std::map<TreeId, Place> places_;
 };

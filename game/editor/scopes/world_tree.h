@@ -15,12 +15,13 @@ using TreeId = int64_t;  // the number of an object, for life: on top of a tree 
 
 // What is changed, sent and stored as one: an object without a parent, with all that lies below it.
 struct WorldTree {
-    TreeId id = 0;                                              // that of the object on top
-    int64_t edit = 0;                                           // of two with one id the higher counts
-    std::shared_ptr<const SavedEntityCollection> objects = {};  // with their numbers. None: it was deleted
+    TreeId id = 0;     // the id of the topmost object
+    int64_t edit = 0;  // if two trees have the same id, the higher edit counts
+    // The objects with their numbers; nullptr: the tree was deleted
+    std::shared_ptr<const SavedEntityCollection> objects = {};
 
-    // Of a change: what its builder put into the tree or took out of it. Whatever else tells it from the present state is
-    // the work of others, which the builder has not heard of yet.
+    // For a change: the objects that its builder has put into the tree or taken out. All other differences from the present
+    // state are somebody else's work, which the builder hasn't received yet.
     std::set<TreeId> brought = {}, took = {};
 
     engine::Vec3 Position() const;
@@ -29,30 +30,31 @@ struct WorldTree {
 };
 using WorldTrees = std::vector<WorldTree>;
 
-// Objects that came with the scene have a number that everybody works out alike. Those that players make have positive ones.
+// Objects of the scene have a number that every machine works out in the same way. Objects that players make have positive
+// numbers.
 TreeId NumberOfPredefined(std::string_view predefinedObjectId);
 TreeId NumberOfDeleted(std::string_view predefinedObjectId);  // what stands in the place of such an object
 
-// Both for the wire and for files: a level like any other, whose objects know their numbers.
+// Packs the trees for the network and for files, in the format of a level whose objects keep their numbers.
 SceneEditData Pack(const WorldTrees&);
 WorldTrees Unpack(const SceneEditData&);  // throws FormatError
 WorldTrees Split(const SavedEntityCollection&);
 
-// For the objects of the level that a world was made from: alike on every machine, and other ones for what a later version of the
-// level changes.
+// Numbers for the objects of the level that a world was made from. They are equal on every machine. Objects that a later
+// version of the level changes get other numbers.
 std::vector<ObjectId> NumbersOfLevel(const SavedEntityCollection&);
 
-// What is left when some of its objects are gone. What hung on one of them stands by itself then, where it was; a group that
-// has lost its last member goes, too.
+// The tree without some of its objects. What was attached to one of them stays where it is, as a tree of its own. A group
+// that has lost its last member disappears.
 WorldTrees Without(const WorldTree&, const std::set<TreeId>& gone);
 
-// Takes out of the changes those that are refused, and with them all that gave something to one of these: without it, that would
-// be gone.
+// Takes the refused changes out of `changes`. If a refused tree got objects from another one, that tree's change goes too:
+// otherwise the objects would be lost.
 WorldTrees TakeOut(WorldTrees& changes, const std::function<bool(const WorldTree&)>& isRefused);
 
 // Leaves out what went from one tree into another: it is gone from the first only when the other is accepted.
 WorldTrees WithoutMoves(WorldTrees changes);
 
-std::vector<engine::Mat4> PosesOf(const SavedEntityCollection&);  // of each, in the world
+std::vector<engine::Mat4> PosesOf(const SavedEntityCollection&);  // the pose of each object in the world
 
 }  // namespace game

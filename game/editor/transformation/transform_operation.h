@@ -7,14 +7,14 @@
 
 namespace game {
 
-// An object that a tool is about to change, and how it stood before.
+// An object that a tool is about to change, with its state before that.
 class TransformationItem {
 public:
     TransformationItem(engine::SceneObject&, engine::Vec3 localPivot);
 
     engine::Ref<engine::SceneObject> target;
     TransformState state;
-    engine::Vec3 localPivot;  // it turns and scales about this
+    engine::Vec3 localPivot;  // the point about which the object turns and scales
 
     engine::Transform& GetTransform() const { return target->GetTransform(); }
     engine::Vec3 GetCurrentWorldPivot() const { return GetTransform().PointToWorld(localPivot); }
@@ -37,21 +37,22 @@ TransformationItems GetSelection(TransformationType);
 
 }  // namespace TransformableSelection
 
-// One change of several objects, from its first live step to its undo step.
+// One change of several objects, from its live preview to its undo step.
 class TransformOperation {
 public:
     explicit TransformOperation(TransformationItems items) : items_(std::move(items)) {}
 
-    // Those whose object still exists.
+    // Skips items whose object was destroyed.
     auto Items() const {
         return items_ | std::views::filter([](const TransformationItem& item) { return bool(item.target); });
     }
     const TransformationItem* First() const;  // nullptr: there is none
 
     bool TransformChanged() const { return transformChanged_; }
-    void NotifyTransformationModified();  // after each step that changed something
+    void NotifyTransformationModified();  // call it after each step of the drag that has changed something
 
-    // Makes one undo step of all that has changed, and gives these objects. The invalid ones go back to where they were.
+    // Turns all changes into one undo step, and returns the changed objects. Objects in `invalid` go back to where they
+    // were.
     using Objects = std::vector<engine::Ref<engine::SceneObject>>;
     Objects CommitTransformChanges(const Objects& invalid = {});
 

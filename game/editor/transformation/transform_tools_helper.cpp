@@ -14,7 +14,8 @@ namespace game {
 
 void TransformToolsHelper::OnAwake() {
     Selection::OnSelectionChanged.Add(this, &TransformToolsHelper::CancelDrag);
-    UndoManager::OnBeforeUndoRedo.Add(this, &TransformToolsHelper::CancelDrag);  // its starting poses would be out of date
+    // An undo would make the drag's starting poses wrong
+    UndoManager::OnBeforeUndoRedo.Add(this, &TransformToolsHelper::CancelDrag);
 }
 
 void TransformToolsHelper::EndDrag(bool cancelled) {

@@ -14,17 +14,19 @@ namespace game {
 // been; a change of the selection cancels it.
 class TransformToolsHelper final : public engine::Behaviour {
 public:
-    engine::WiredEvent<engine::SceneObject*> onTransformationChanged;                     // for each object of a step
-    engine::Event<engine::Transform&, ValidationArgs&> beforeCommitTransformationChange;  // invalid: it goes back
+    engine::WiredEvent<engine::SceneObject*> onTransformationChanged;  // raised for each object that a step changes
+    // Handlers can call the change invalid. The object then moves back
+    engine::Event<engine::Transform&, ValidationArgs&> beforeCommitTransformationChange;
     bool overrideInteractable = false;  // another tool is at work: the position handles are not available
 
     void StartDragEvent(TransformationItems items) { dragTransformOp_.emplace(std::move(items)); }
     void EndDrag(bool cancelled);
     bool IsDragging() const { return dragTransformOp_.has_value(); }
     TransformOperation* DragOperation() { return dragTransformOp_ ? &*dragTransformOp_ : nullptr; }
-    bool IsComponentPartOfSelection(const engine::Component&) const;  // its object is being dragged, or holds one that is
+    // Whether a dragged object is that of the component, or lies below it
+    bool IsComponentPartOfSelection(const engine::Component&) const;
 
-    // Without a drag: changes each item of the selection, as one undo step.
+    // Changes each item of the selection as one undo step. Not for drags.
     void TransformSelection(TransformationType, const std::function<void(const TransformationItem&)>& change);
     void ResetLocalRotationForSelection();
     void ResetScaleForSelection();
@@ -33,9 +35,10 @@ public:
     bool IsIncrementing() const { return isIncrementing_; }  // gizmos turn and scale in steps
     void ToggleTransformIncrement(bool enabled) { isIncrementing_ = enabled; }
 
-    // Its first scale times this factor, within its own limits, or else within those beside the helper.
+    // The scale from before the drag times this factor, within the object's own limits. Without any, the limits of the
+    // component beside the helper apply.
     engine::Vec3 GetLocalScale(const TransformationItem&, engine::Vec3 dragDelta) const;
-    static engine::Vec3 ApplyScaleLimits(engine::Vec3 scale, const ScalingLimits&);  // what is mirrored stays so
+    static engine::Vec3 ApplyScaleLimits(engine::Vec3 scale, const ScalingLimits&);  // keeps mirrored objects mirrored
 
     void OnAwake() override;
 

@@ -29,14 +29,15 @@ namespace TransformationUtils {
 void ResetTransform(engine::Transform&, const TransformState&);
 void RotateAround(engine::Transform&, engine::Vec3 worldPivot, engine::Quat);
 void ScaleAround(engine::Transform&, engine::Vec3 worldPivot,
-                 engine::Vec3 localScale);  // that point of it stays where it is
+                 engine::Vec3 localScale);  // the pivot stays where it is
 
 // The product, but no axis comes nearer to 0 than 0.001, and one that was there grows by the factor itself.
 engine::Vec3 CalculateScale(engine::Vec3 initialScale, engine::Vec3 scaleDelta);
 
 engine::Vec3 GetPivotPoint(const engine::SceneObject&);  // in the world: its custom pivot, or the middle of its box
 engine::Vec3 GetPivotPointLocal(const engine::SceneObject&);
-engine::Vec3 GetCenterPoint(std::span<const engine::Ref<engine::SceneObject>>);  // of the box around their middles
+// The centre of the box around all their pivots
+engine::Vec3 GetCenterPoint(std::span<const engine::Ref<engine::SceneObject>>);
 
 }  // namespace TransformationUtils
 }  // namespace game

@@ -9,14 +9,14 @@
 
 namespace game {
 
-// What a tree knows of one thing that it lists: a component that is an IObjectTreeViewable.
+// An entry of an object tree. It stands for a component that is an IObjectTreeViewable.
 class ObjectTreeItemData final : public FilterState, public ISearchFilterable {
 public:
     explicit ObjectTreeItemData(engine::Component& viewable) : obj_(&viewable) {}
 
     int32_t Id() const { return obj_.Id(); }
 
-    // nullptr: it is destroyed, and the tree has not heard of that yet.
+    // nullptr: the component was destroyed, but the tree hasn't noticed yet.
     IObjectTreeViewable* Payload() const { return As<IObjectTreeViewable>(); }
     template <class T> T* As() const { return dynamic_cast<T*>(obj_.Get()); }
     engine::SceneObject* GetObject() const { return obj_ ? &obj_->GetObject() : nullptr; }
@@ -28,7 +28,7 @@ public:
 
     bool expanded = false, selected = false;
 
-    // As the tree last arranged them:
+    // Parent and children in the tree as it is shown:
     ObjectTreeItemData* parent = nullptr;
     std::vector<ObjectTreeItemData*> children;
 

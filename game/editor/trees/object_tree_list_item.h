@@ -12,10 +12,10 @@ class TreeView;
 class IObjectTreeIconSource {
 public:
     virtual ~IObjectTreeIconSource() = default;
-    virtual engine::Sprite* GetObjectTreeIcon() const = 0;  // nullptr: the usual one
+    virtual engine::Sprite* GetObjectTreeIcon() const = 0;  // nullptr: the usual icon is shown
 };
 
-// Gives an object its own icon in trees.
+// Gives its object an icon of its own in object trees.
 class UseObjectTreeIcon final : public engine::Behaviour, public IObjectTreeIconSource {
 public:
     engine::Ref<engine::Sprite> icon;

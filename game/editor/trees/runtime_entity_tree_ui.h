@@ -11,7 +11,8 @@ namespace game {
 // The tree of the level's entities. It follows them and the selection, and a drop on a group moves them into it.
 class RuntimeEntityTreeUI final : public RuntimeObjectTreeUI {
 public:
-    // What is picked in the tree is brought into view, unless it covers a share of the screen between these.
+    // When the player clicks an object in the tree, the camera moves to it, unless the object covers a share of the screen
+    // between these.
     static constexpr float MinScreenCoverage = 0.15f, MaxScreenCoverage = 0.6f;
 
     engine::Ref<engine::ui::canvas::RectTransform> hierarchyPanelRect;  // at the left edge: what lies behind it is not seen
@@ -20,14 +21,14 @@ public:
 
     bool ShowVisibleOnly() const { return showVisibleOnly_.has_value(); }
     void SetShowVisibleOnly(bool);
-    void OnPanelShown(bool);  // closing it ends that filter
+    void OnPanelShown(bool);  // closing the panel switches the filter off
 
     void OnAwake() override;
     void OnStart() override;
     void OnLateUpdate() override;
     void OnDisable() override { OnPanelShown(false); }
 
-    static constexpr int kOrder = engine::Order::kAfterOthers;  // here the hotkeys
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // here, the others are the hotkeys
     static void Describe(engine::Type<RuntimeEntityTreeUI>&);
 
 private:

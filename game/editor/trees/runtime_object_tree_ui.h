@@ -17,7 +17,7 @@ public:
     engine::Ref<TreeView> treeView;
     engine::Ref<FilterableCollection> filterCollection;
 
-    // Each is a component that is an IObjectTreeViewable. Those that are listed already are left as they are.
+    // Each must be an IObjectTreeViewable. Does nothing if the item is in the list already.
     void AddItem(engine::Component&);
     bool RemoveItem(int32_t instanceId);
     void ClearItems();
@@ -46,7 +46,8 @@ protected:
     virtual int32_t CheckObjectDeleteInProgress(const ObjectTreeItemData&) const {
         return 0;
     }  // whose place a new item takes
-    virtual bool IsLeftOut(const ObjectTreeItemData&) const { return false; }  // whatever matches
+    // true: the item is hidden, even if it matches the search
+    virtual bool IsLeftOut(const ObjectTreeItemData&) const { return false; }
 
     void Invalidate() { stale_ = true; }
 
@@ -59,7 +60,7 @@ private:
     void OnItemDrop(Items, TreeView::Drop);
 
     std::unordered_map<int32_t, std::unique_ptr<ObjectTreeItemData>> itemLookup_;
-    std::vector<ObjectTreeItemData*> order_;  // in which siblings are shown
+    std::vector<ObjectTreeItemData*> order_;  // the order of siblings in the tree
     bool stale_ = false;
 };
 

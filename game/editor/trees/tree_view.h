@@ -27,20 +27,20 @@ public:
         ItemDropAction action;
     };
 
-    engine::Ref<ObjectTreeListItem> rowTemplate;  // its height is that of a line
+    engine::Ref<ObjectTreeListItem> rowTemplate;  // its height is used for all rows
     engine::Ref<engine::ui::canvas::RectTransform> dropMarker;
     float indent = 18;
 
     engine::Event<> expansionChanged;
-    engine::Event<Items> selectionChanged;  // with all that shall be selected
+    engine::Event<Items> selectionChanged;  // the new selection, with all its items
     engine::Event<Items, Drop> itemDrop;
 
     std::span<const Line> Lines() const { return lines_; }
     void SetLines(std::vector<Line>);
-    void Forget(const ObjectTreeItemData&);  // before it ends
+    void Forget(const ObjectTreeItemData&);  // call it before the item is destroyed
     void ScrollIntoView(const ObjectTreeItemData& item) { scrollTo_ = &item; }
 
-    // For the rows.
+    // Called by the rows.
     void ToggleExpanded(ObjectTreeItemData&);
     void Click(ObjectTreeItemData&);
     void BeginItemDrag(ObjectTreeItemData&);  // if the item is selected, all selected ones come along
@@ -65,7 +65,7 @@ private:
 
     std::vector<Line> lines_;
     std::vector<engine::Ref<ObjectTreeListItem>> rows_;
-    std::optional<int> firstShown_;  // none: the rows are out of date
+    std::optional<int> firstShown_;  // none: the rows must be filled again
     const ObjectTreeItemData *scrollTo_ = nullptr, *rangeStart_ = nullptr;
     std::vector<ObjectTreeItemData*> dragged_;
     engine::Vec2 dragPosition_;

@@ -16,7 +16,8 @@ public:
     bool IsDue() const;          // the camera has moved, and the last look is long enough ago
     bool Look(float panelEdge);  // pixels from the left. False: there is no camera
     bool IsObjectVisibleOptimized(
-        const ObjectTreeItemData&);  // at the last look: its box is in view, and its middle beside the panel
+        // The state at the last check: its box is in view, and its middle isn't behind the panel
+        const ObjectTreeItemData&);
     void InvalidateBoundsCache(int32_t itemId) { cachedWorldBounds_.erase(itemId); }
 
 private:

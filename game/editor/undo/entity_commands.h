@@ -14,12 +14,12 @@ namespace game {
 class EntityLifetimeCommand final : public UndoOperation {
 public:
     static UndoOperationPtr ForActivationEvent(const RuntimeEditableEntity&,
-                                               const DeletedObjectLink* = nullptr);  // after it came
+                                               const DeletedObjectLink* = nullptr);  // call it after the object has appeared
     static UndoOperationPtr ForDeletionEvent(const RuntimeEditableEntity&,
-                                             const DeletedObjectLink* = nullptr);  // before it goes
+                                             const DeletedObjectLink* = nullptr);  // call it before the object is destroyed
 
-    // Another one beside it, made as one that comes back: from what is saved of it. What a prop has made for itself since it
-    // stands there is not copied, or the other would have it twice. nullptr: nothing is saved of it.
+    // Copies an object, in the same way as a deleted one is restored: from its saved data. Things that a prop has created
+    // itself aren't copied, since the copy creates its own. nullptr: the object has no saved data.
     static engine::SceneObject* Copy(const RuntimeEditableEntity&);
 
     EntityLifetimeCommand(const RuntimeEditableEntity&, const DeletedObjectLink*, bool creationEvent);
@@ -44,9 +44,11 @@ private:
 
 class EntityReparentedCommand final : public UndoOperation {
 public:
-    static UndoOperationPtr Create(const engine::SceneObject&, const engine::Transform* oldParent);  // after the move
+    // Call it after the move
+    static UndoOperationPtr Create(const engine::SceneObject&, const engine::Transform* oldParent);
     static UndoOperationPtr Reparent(engine::SceneObject&,
-                                     engine::Transform* newParent);  // moves it too; its world pose stays
+                                     // Also moves the object. Its pose in the world stays the same
+                                     engine::Transform* newParent);
 
     EntityReparentedCommand(ObjectId object, ObjectId oldParent, ObjectId newParent)
         : objectId_(object), oldParentId_(oldParent), newParentId_(newParent) {}
@@ -62,7 +64,7 @@ private:
 
 class ObjectRenameCommand final : public UndoOperation {
 public:
-    static UndoOperationPtr Create(const engine::SceneObject&, std::string oldName);  // after it has its new one
+    static UndoOperationPtr Create(const engine::SceneObject&, std::string oldName);  // call this after renaming the object
 
     ObjectRenameCommand(ObjectId object, std::string oldName, std::string newName)
         : objectId_(object), oldName_(std::move(oldName)), newName_(std::move(newName)) {}

@@ -14,7 +14,7 @@ namespace game {
 // Saved members of an object's components have changed. Only these are written when it runs.
 class PropertyModificationCommand final : public UndoOperation {
 public:
-    // Null: nothing differs. The first compares only what both sides have.
+    // Null: there is no difference. The first one only compares values that both sides have.
     static UndoOperationPtr TryCreateCommand(const engine::SceneObject&, const PropertyMaps& oldValues,
                                              const PropertyMaps& newValues);
     static UndoOperationPtr TryCreateCommand(const engine::SceneObject&, const std::string& componentId,
@@ -30,16 +30,17 @@ private:
     bool Load(const PropertyMaps&) const;
 
     ObjectId objectId_;
-    PropertyMaps oldValues_, newValues_;  // with the same keys
+    PropertyMaps oldValues_, newValues_;  // both hold the same keys
 };
 
 // An object was moved, turned or scaled.
 class TransformModificationCommand final : public UndoOperation {
 public:
     static UndoOperationPtr Create(const engine::SceneObject&, const TransformState& oldState);
-    static UndoOperationPtr TryCreateIfChanged(const engine::SceneObject&, const TransformState& oldState);  // else null
+    // null: nothing has changed
+    static UndoOperationPtr TryCreateIfChanged(const engine::SceneObject&, const TransformState& oldState);
 
-    // For several objects: Add each before the edit.
+    // For edits of several objects: call Add for each before the edit.
     class Builder final : public IUndoOperationBuilder {
     public:
         void Add(const engine::SceneObject&);

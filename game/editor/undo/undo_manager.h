@@ -19,12 +19,12 @@ struct UndoException : engine::Error {
     explicit UndoException(std::exception_ptr inner = {});
 };
 
-// One edit that can be taken back. It is made after the edit, so a new one counts as done. It should name scene objects by
-// ObjectIdentification: they may be deleted and made anew before it runs.
+// One edit that can be undone. It is created after the edit, so at first it counts as done. It should refer to scene objects
+// by ObjectIdentification, since they may be deleted and made again before it runs.
 class UndoOperation {
 public:
     virtual ~UndoOperation() = default;
-    virtual std::string ToString() const = 0;  // for the log
+    virtual std::string ToString() const = 0;  // a description for the log
 
     // False: it is in that state already, or its target is gone. Throw UndoException.
     bool Undo() { return Execute(true); }
@@ -45,7 +45,7 @@ private:
 };
 using UndoOperationPtr = std::shared_ptr<UndoOperation>;
 
-// Several operations as one step. They are undone from last to first.
+// Several operations in one undo step. They are undone from last to first.
 class AggregateUndoOperation final : public UndoOperation {
 public:
     explicit AggregateUndoOperation(std::vector<UndoOperationPtr>);
@@ -75,7 +75,7 @@ bool IsOperationInProgress();  // an undo or redo runs: nothing may be pushed no
 void PushAction(UndoOperationPtr);
 UndoOperationPtr PushAction(IUndoOperationBuilder&);  // gives what was built and pushed
 void Undo();                                          // an operation that throws costs the whole history
-void Redo();                                          // here only what could be redone
+void Redo();                                          // if an operation throws, everything that could be redone is lost
 void ClearBuffers();
 
 // All that is pushed while one lives becomes a single step. Scopes nest.
@@ -85,8 +85,8 @@ public:
     AggregationScope(AggregationScope&&) noexcept;
     ~AggregationScope() noexcept(false);
 
-    void Dispose();                             // closes it early
-    const UndoOperationPtr& Operation() const;  // after Dispose. Null: nothing was pushed
+    void Dispose();                             // closes the scope before its end
+    const UndoOperationPtr& Operation() const;  // only valid after Dispose. Null: nothing was pushed
 
 private:
     friend AggregationScope BeginAggregationScope();
@@ -101,8 +101,8 @@ void LogUndoMessage(bool error, std::string_view message);
 
 inline constinit engine::Event<> OnBuffersModified;
 inline constinit engine::Event<> OnBeforeUndoRedo;
-inline constinit engine::Event<> OnUndoRedo;        // one has succeeded
-inline constinit engine::Event<bool> OnUndoOrRedo;  // right after that. True: it was a redo
+inline constinit engine::Event<> OnUndoRedo;        // after an undo or redo that has worked
+inline constinit engine::Event<bool> OnUndoOrRedo;  // raised right after OnUndoRedo. True: it was a redo
 
 }  // namespace UndoManager
 }  // namespace game

@@ -76,7 +76,8 @@ void BoxObjectSelector::SelectAtRect(const Rect& area) {
 
 void BoxObjectSelector::TryBegin() {
     const auto begin = [&](Vec2 at, bool isTouch, PointerToken& token, PointerDescription pointer) {
-        if (!token.IsActive()) token = PointerToken::Create(pointer);  // another tool may have had it when this was enabled
+        // Another tool may have been using the pointer when this one was enabled
+        if (!token.IsActive()) token = PointerToken::Create(pointer);
         if (token.IsActive() && !IsOverUi(at)) drag_ = Drag{at, at, isTouch};
     };
     if (const Touch* touch = FindFinger(0); touch && touch->phase == TouchPhase::Began)

@@ -8,7 +8,8 @@
 
 namespace game {
 
-// Enabled, it takes one drag: all entities that the rectangle touches become the selection, and it disables itself.
+// When it is enabled, the next drag draws a rectangle, and all entities that it touches are selected. Then it disables
+// itself.
 class BoxObjectSelector final : public engine::Behaviour {
 public:
     engine::Ref<SelectionSetProxy> selectionSet;  // none: the main selection

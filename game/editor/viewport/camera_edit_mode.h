@@ -11,7 +11,8 @@ class RuntimeEditorCameraEditMode {
     static inline constinit TokenBucket bucket_;
 
 public:
-    static TokenBucket::Token EnterCameraEditMode() { return bucket_.ObtainToken(); }  // on while any token is held
+    // The mode is on as long as any token is held
+    static TokenBucket::Token EnterCameraEditMode() { return bucket_.ObtainToken(); }
     static inline constinit engine::Event<bool>& onStateChanged = bucket_.onStateChanged;
 };
 

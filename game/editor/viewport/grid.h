@@ -53,7 +53,7 @@ private:
     void OnPlayModeStateChange(bool) { UpdateActiveState(); }
 };
 
-// For a button, which also hears whether the grid is on.
+// Connects a button to the grid, and tells it whether the grid is on.
 class GridHelper final : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onGridWanted;

@@ -9,11 +9,13 @@ namespace game {
 // its last member is deleted.
 namespace Grouping {
 
-engine::Transform* GetParentForNewGroup(SelectionSet::Objects);  // that of them all; nullptr: they have none in common
+// The parent of all these objects; nullptr: they have different ones
+engine::Transform* GetParentForNewGroup(SelectionSet::Objects);
 engine::SceneObject& CreateGroup(SelectionSet::Objects, std::string_view name = {});
 void AddToGroup(SelectionSet::Objects, engine::SceneObject& group);
 
-// For the caller's undo step; it selects nothing. Groups among the two parents move to the middle of their members.
+// Moves the object to another parent, as part of the caller's undo step. It selects nothing. If the old or new parent is a
+// group, its pivot moves to the middle of its members.
 void Reparent(engine::SceneObject&, engine::Transform* parent);
 
 bool CanBeReparented(const engine::Ref<engine::SceneObject>&);

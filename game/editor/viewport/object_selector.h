@@ -34,14 +34,14 @@ public:
     using SelectionLockToken = TokenBucket::Token;
 
     engine::Ref<SelectionSetProxy> selectionSet;           // none: the main selection
-    engine::Ref<SelectableObjectResolver> objectResolver;  // none: the renderer's root
+    engine::Ref<SelectableObjectResolver> objectResolver;  // none: the root of the renderer's object is selected
     bool disallowAppend = false;
 
     // While a token is held, clicks select nothing and no box begins. For popups and pickers.
     static SelectionLockToken LockSelection() { return selectionLockCount_.ObtainToken(); }
     static bool IsSelectionLocked() { return selectionLockCount_.AnyTokensActive(); }
 
-    static bool IsSelectionChanging() { return invokingSelectionChange_; }  // by a click, right now
+    static bool IsSelectionChanging() { return invokingSelectionChange_; }  // true while a click changes the selection
     static ObjectSelector* CurrentSelector() { return currentSelector_.Get(); }
     static inline constinit engine::Event<> onSelectorChanged;
 
@@ -73,7 +73,7 @@ private:
     static inline engine::Ref<ObjectSelector> currentSelector_;
     static inline bool invokingSelectionChange_ = false;
 
-    std::optional<Press> mousePress_, touchPress_;  // while they can still become a click
+    std::optional<Press> mousePress_, touchPress_;  // presses that can still turn out to be clicks
 };
 
 }  // namespace game

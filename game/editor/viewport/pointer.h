@@ -5,7 +5,7 @@
 #include "game/framework/ui/input/pointers.h"
 #include "game/framework/ui/input/ui_event_utilities.h"
 
-// What all tools of the view ask about mouse, fingers and keys.
+// Questions about mouse, fingers and keys that all tools of the view ask.
 namespace game {
 
 using InputConsumption::PointerToken;

@@ -13,7 +13,8 @@ namespace game {
 // Finds the surface of the level under a pointer. Where the ray hits nothing, a thicker one forgives a near miss.
 class SceneRaycaster : public engine::Behaviour {
 public:
-    using Ignored = std::span<const engine::Ref<engine::SceneObject>>;  // each with all below it
+    // Objects that rays pass through, with all below them
+    using Ignored = std::span<const engine::Ref<engine::SceneObject>>;
 
     std::optional<engine::Hit> TryRaycast(const engine::Ray&, float maxDistance, Ignored = {}) const;
     std::optional<engine::Hit> TryRaycast(const engine::Camera*, engine::Vec2 screenPosition, Ignored = {}) const;

@@ -2,8 +2,8 @@
 
 #include "game/editor/viewport/selection_set.h"
 
-// What the player has selected in the level editor. Pickers write it; tools, trees and the inspector follow it.
-// SelectionSet explains each of these.
+// The player's selection in the level editor. Pickers change it; tools, trees and the inspector follow it. SelectionSet
+// explains each of these functions.
 namespace game::Selection {
 
 inline SelectionSet& Set() {

@@ -6,10 +6,10 @@
 #include "engine/scene/wired_event.h"
 #include "game/editor/viewport/selection.h"
 
-// What lets a template follow a selection.
+// Components with which templates follow the selection.
 namespace game {
 
-// Knows whether its object is selected, also when it came to an object that was so already.
+// Knows whether its object is selected, even if it was added while the object was selected already.
 class SelectableComponent : public engine::Behaviour, public ISelectionCallbackReceiver {
 public:
     static inline constinit engine::Event<SelectableComponent&> onObjectStart;
@@ -56,7 +56,7 @@ inline SelectionSet& GetSelectionSetOrFallback(const engine::Ref<SelectionSetPro
 
 class SelectionChangeCallback final : public engine::Behaviour {
 public:
-    engine::WiredEvent<> callback;  // at each change of the main selection
+    engine::WiredEvent<> callback;  // raised at each change of the main selection
 
     void OnAwake() override { Selection::OnSelectionChanged.Add(this, &SelectionChangeCallback::Relay); }
 

@@ -30,9 +30,9 @@ public:
     static SelectionSet* TryGetSelectionSet(std::string_view name);  // nullptr: there is none
 
     Objects Selected() const { return selection_; }
-    Objects SelectedAncestors() const { return ancestorList_; }  // those with no selected object above them
+    Objects SelectedAncestors() const { return ancestorList_; }  // selected objects that aren't below another selected one
     bool AnyObjectsSelected() const { return !selection_.empty(); }
-    engine::SceneObject* FirstSelected() const;  // of those that still exist; nullptr: none
+    engine::SceneObject* FirstSelected() const;  // skips destroyed objects; nullptr: nothing is selected
     engine::SceneObject* FirstSelectedAncestor() const;
     bool IsSelected(engine::SceneObject*) const;
     bool IsObjectOrParentSelected(engine::SceneObject*) const;
@@ -52,7 +52,7 @@ public:
     // `immediate` asks for their end only after everybody was told.
     void DestroySelectedObjects(const std::function<bool(engine::SceneObject&)>& filter = {}, bool immediate = false);
 
-    // Both add to the list.
+    // These two add to the list.
     template <class T> void GetComponents(std::vector<T*>& list) const {
         for (const auto& object : selection_)
             if (object)
@@ -64,7 +64,7 @@ public:
                 for (T* found : object->template GetAll<T>(engine::Where::Below, inactive)) list.push_back(found);
     }
 
-    // In this order, and only when something really changed.
+    // Raised in this order, and only if something has really changed.
     engine::Event<engine::SceneObject&, bool> onObjectSelectionChanged;
     engine::Event<> onSelectionChanged;
     engine::Event<bool> onSelectionEmptiedOrPopulated;

@@ -4,7 +4,8 @@
 
 namespace game::ViewCamera {
 
-// The camera that the player looks through: the editor's, else the main one, else the last that draws to the screen.
+// The camera that the player sees through: the editor's, or else the main camera, or else the last one that draws to the
+// screen.
 engine::Camera* Active();  // nullptr: there is none
 
 // Put in front of a camera's projection, it leaves only this rectangle of the screen, stretched over the whole picture.

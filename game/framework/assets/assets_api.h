@@ -6,7 +6,7 @@
 #include "game/framework/assets/asset_key.h"
 #include "game/framework/assets/resource_handle.h"
 
-// Loads and copies what an AssetKey names. Where there is nothing of the wanted type, all of these give nothing. A key that
+// Loads and copies what an AssetKey names. If there is no asset of the wanted type, they give nothing. A key that
 // is not valid is an ArgumentError. For a template that must be there use Assets::Instantiate: it says what is missing.
 namespace game::AssetsAPI {
 

@@ -7,13 +7,13 @@
 
 namespace game {
 
-// Runs the function when the last copy goes. What it throws is logged.
+// Runs the function when the last copy of the result is destroyed. Its exceptions are logged.
 std::shared_ptr<void> HoldUntil(std::function<void()> released);
 
 // A loaded resource, for as long as somebody needs it: when the last copy of the handle goes, the resource is released.
 template <class T> class ResourceHandle {
 public:
-    ResourceHandle() = default;  // of nothing
+    ResourceHandle() = default;  // an empty handle
 
     // Runs `onDispose` in the end, with what is left of the resource: nullptr if it was destroyed.
     static ResourceHandle FromManagedResource(T* resource, std::function<void(T*)> onDispose = {}) {

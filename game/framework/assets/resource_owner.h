@@ -13,11 +13,12 @@ class SceneObject;
 
 namespace game {
 
-// Keeps resources for something that uses them, and releases them together:
+// Keeps resources for the object that uses them, and releases them together:
 //     flag.SetTexture(owner.Claim(AssetsAPI::LoadAsset<Texture>(key), "flag"));
 class ResourceOwner {
 public:
-    // That of a scene object, which ends with it. Without an object: one that keeps nothing.
+    // The owner that belongs to a scene object, and is destroyed with it. Without an object, it returns an owner that keeps
+    // nothing.
     static ResourceOwner& FromGameObject(engine::SceneObject*);
 
     // Under a key it takes the place of what was kept there. nullptr: it is a handle of nothing, or the owner has ended.
@@ -27,7 +28,7 @@ public:
         return handle.Resource();
     }
     void Release();
-    bool Release(std::string_view key);  // false: there is nothing under it
+    bool Release(std::string_view key);  // false: it holds nothing under this key
     void End();                          // releases all, and at once what is claimed later
 
 private:

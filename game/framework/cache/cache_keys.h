@@ -22,9 +22,10 @@ std::string LevelDraftBase(std::string_view draftKey);
 std::string PosterAssign(std::string_view eventId);
 std::string ReplayLevel(std::string_view digest);  // for replays: levels and paint that may be gone elsewhere
 std::string ReplayPaint(std::string_view eventId);
-std::string ReplayPicture(std::string_view key);  // the same for any other picture, by its own key
+std::string ReplayPicture(std::string_view key);  // for any other picture of a replay
 
-// Pictures that players made or bought: their files lie there scrambled, under names that tell nothing.
+// Whether this key belongs to a picture that a player has made or bought. Such files are stored scrambled, under names that
+// say nothing.
 bool IsObfuscated(std::string_view key);
 
 }  // namespace game::CacheKeys

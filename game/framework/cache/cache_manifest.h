@@ -23,7 +23,7 @@ class CacheManifest {
 public:
     using Records = std::map<std::string, CacheRecord, std::less<>>;
 
-    void Load(engine::Path file);  // instead of what it holds
+    void Load(engine::Path file);  // replaces the present records
     void Save();
     void Flush();  // saves if anything has changed
 
@@ -37,7 +37,7 @@ private:
 
     engine::Path file_;
     Records records_;
-    int changes_ = 0;  // not yet saved
+    int changes_ = 0;  // number of changes that haven't been saved
 };
 
 }  // namespace game

@@ -4,7 +4,7 @@
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/cache/scrambler.h"
 
-// What the files of this folder share.
+// State that the files of this folder share.
 namespace game::FileCache {
 
 extern CacheManifest manifest;
@@ -12,8 +12,8 @@ extern Scrambler scrambler;
 
 engine::Path RootOf(CacheTier);
 std::string FileNameOf(std::string_view key);          // throws ArgumentError for what is no plain name
-engine::Path PathOf(CacheTier, std::string_view key);  // the same
+engine::Path PathOf(CacheTier, std::string_view key);  // throws ArgumentError, too
 void RecordAccess(const CacheEntry&);
-void MoveFile(const engine::Path& from, const engine::Path& to);  // over what lies there; also to another disk
+void MoveFile(const engine::Path& from, const engine::Path& to);  // replaces an existing file. Also works between two disks
 
 }  // namespace game::FileCache

@@ -13,13 +13,13 @@
 namespace game {
 
 enum class CacheTier {
-    Persistent = 0,  // what the player owns, or would miss
-    Temporary = 1,   // what can be had again
+    Persistent = 0,  // for files that the player owns or would miss
+    Temporary = 1,   // files that can be made or fetched again
 };
 
-// One key of the cache. Small: pass it by value. Reading looks in both tiers, writing goes to this one; both count as use,
-// and put off the day on which the entry expires. What CacheKeys::IsObfuscated names lies there scrambled.
-// A key that is no plain file name throws an ArgumentError.
+// One key of the cache. Small: pass it by value. Reading looks in both tiers, writing goes to this one. Both count as use,
+// and postpone the day on which the entry expires. Keys for which CacheKeys::IsObfuscated is true are stored scrambled.
+// Throws ArgumentError if the key is no plain file name.
 struct CacheEntry {
     CacheTier tier;
     std::string key;
@@ -29,7 +29,7 @@ struct CacheEntry {
     std::optional<engine::Path> ExistingPath() const;
     engine::DateTime LastWriteTimeUtc() const;  // DateTime::Least() if there is no file
 
-    // Nothing: there is no file, or it cannot be read.
+    // Nothing: there is no file, or it can't be read.
     std::optional<engine::Bytes> ReadBytes() const;
     engine::Task<std::optional<engine::Bytes>> ReadBytesAsync() const;  // for large ones: a worker reads and unscrambles
 
@@ -49,19 +49,19 @@ CacheEntry Get(CacheTier, std::string key, int ttlGameDays = 30);
 void Release(std::string_view key);             // deletes it from both tiers
 int DropByKeyPrefix(std::string_view prefix);   // deletes all that begin like this, and says how many there were
 void Promote(std::string_view key);             // keeps it for good: SetTier to Persistent
-void SetTier(std::string_view key, CacheTier);  // takes its file along
+void SetTier(std::string_view key, CacheTier);  // also moves the file
 int CurrentGameDay();                           // counts the days on which somebody plays
 void Flush();                                   // saves what is known of the entries, if that has changed
 
-void Start();     // once, before all others
+void Start();     // call it once, before all other functions
 void Maintain();  // lets go of what has expired, and of the least used where there is too much
 
-// For whoever wants to know how well it works.
+// Statistics of the cache.
 struct Counts {
     int hits = 0, misses = 0, writes = 0, promotions = 0, demotions = 0, releases = 0, evictions = 0;
 };
 inline constinit Counts counts;
-inline constinit bool DebugLogging = false;  // a line in the log for each of them
+inline constinit bool DebugLogging = false;  // true: each hit, miss and the like is logged
 
 }  // namespace FileCache
 }  // namespace game

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Makes a cached file unreadable as it lies there, and on any other machine. It keeps nobody out who reads this code.
+// Makes a cached file unreadable for other programs and on other machines. Anybody who reads this code can undo it.
 class Scrambler {
 public:
     Scrambler() = default;

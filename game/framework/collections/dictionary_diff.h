@@ -12,8 +12,8 @@ template <class T> struct DictValueDiff {
     T oldValue, newValue;  // the default, where there is none
 };
 
-// What has to change in `a` to make it `b`, by key. `same(key, old, new)` compares; `includeMismatchKeys` is false: keys that
-// only one of them has are passed over.
+// The changes that turn `a` into `b`, by key. `same(key, old, new)` compares two values. With `includeMismatchKeys` false,
+// keys that only one of the maps has are ignored.
 template <class K, class V, class Same>
 std::map<K, DictValueDiff<V>> DiffDictionaryContent(const std::map<K, V>& a, const std::map<K, V>& b, Same same,
                                                     bool includeMismatchKeys) {

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Sorts so that equal items keep their order. The library's own does not compile without a warning.
+// Sorts, and keeps equal items in their order. std::stable_sort doesn't compile without a warning.
 template <class Range, class Less = std::ranges::less, class Key = std::identity>
 void StableSort(Range& items, Less less = {}, Key key = {}) {
     const auto comesFirst = [&](std::size_t a, std::size_t b) {

@@ -19,7 +19,7 @@ public:
         items_.push_back(item);
         return true;
     }
-    template <std::ranges::input_range R> bool AddRange(R&& items) {  // true: one of them was new
+    template <std::ranges::input_range R> bool AddRange(R&& items) {  // true: at least one was new
         bool any = false;
         for (const T& item : items) any |= Add(item);
         return any;
@@ -37,7 +37,8 @@ public:
     }
 
     bool Contains(const T& item) const { return known_.contains(item); }
-    template <std::ranges::input_range R> bool SetEquals(R&& items) const {  // in any order, each any number of times
+    // Compares without regard to order or repetition
+    template <std::ranges::input_range R> bool SetEquals(R&& items) const {
         UniqueList others;
         others.AddRange(items);
         return others.known_ == known_;

@@ -20,7 +20,7 @@ public:
     static void Describe(engine::Type<Config>&);
 
 protected:
-    virtual void Validate() {}  // at each Get
+    virtual void Validate() {}  // called by each Get
 
 private:
     static Config* Find(const engine::TypeRecord&);

@@ -42,11 +42,12 @@ public:
         bindings_[typeid(T)] = [activator = std::move(activator)] { return activator(); };
     }
 
-    // Nobody serves it: both give null, and Get logs it. Throws when a factory fails.
+    // If the context has no such service, both return null, and Get also logs it. They throw if a factory fails.
     template <class T> std::shared_ptr<T> Get() { return std::static_pointer_cast<T>(Find(typeid(T), true)); }
     template <class T> std::shared_ptr<T> TryGet() { return std::static_pointer_cast<T>(Find(typeid(T), false)); }
     template <class T> bool IsBound() const { return bindings_.contains(typeid(T)); }
-    template <class T> static engine::Task<std::shared_ptr<T>> WaitFor() {  // until somebody serves it in the current one
+    // Waits until the current context has such a service
+    template <class T> static engine::Task<std::shared_ptr<T>> WaitFor() {
         while (!Current().IsBound<T>()) co_await engine::RealSeconds(0.1);
         co_return Current().Get<T>();
     }

@@ -16,7 +16,7 @@ class IGameMode {
 public:
     virtual ~IGameMode() = default;
 
-    engine::CancelSource cancellation;  // fires when it is left
+    engine::CancelSource cancellation;  // fires when the mode is left
 
     virtual std::string Name() const = 0;
     virtual engine::Task<> Load(ProgressEvent&) { return {}; }
@@ -46,7 +46,7 @@ public:
     using Tracker = std::shared_ptr<ProgressEvent>;
 
     engine::Ref<Bootstrap> bootstrap;
-    std::shared_ptr<IGameMode> mode;  // during a switch still the former one
+    std::shared_ptr<IGameMode> mode;  // during a switch, this is still the previous mode
 
     static GameModeMachine* Instance() { return instance_.Get(); }  // the first that was made; later ones end themselves
     // Does not wait, but gives what tells how far it is. Throws during a switch.

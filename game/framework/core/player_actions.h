@@ -17,7 +17,7 @@ public:
     bool WasPressed() const;  // a tap ended in this frame
     bool IsPressed() const;   // held
     bool IsDown() const;      // went down in this frame, or in this physics step
-    bool HasChanged();        // since the last call
+    bool HasChanged();        // whether it has changed since the last call
 
 private:
     engine::Action& Bound() const;

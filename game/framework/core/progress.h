@@ -7,7 +7,7 @@
 
 namespace game {
 
-// The usual ones; any other number will do.
+// Common weights. Any other number works, too.
 namespace ProgressWeight {
 inline constexpr int Tiny = 5, Small = 10, Medium = 25, Large = 50, Huge = 75;
 }
@@ -19,13 +19,14 @@ inline constexpr int Tiny = 5, Small = 10, Medium = 25, Large = 50, Huge = 75;
 class ProgressEvent : public std::enable_shared_from_this<ProgressEvent> {
 public:
     static std::shared_ptr<ProgressEvent> CreateTracker(std::string name);
-    std::shared_ptr<ProgressEvent> RegisterEvent(std::string name, int weight);  // it lives as long as this
+    // The event counts as long as the caller keeps it
+    std::shared_ptr<ProgressEvent> RegisterEvent(std::string name, int weight);
 
     float Progress() const;   // 0 to 1
-    void SetProgress(float);  // throws if it has parts
+    void SetProgress(float);  // throws if the event consists of parts
 
     const std::string name;
-    std::function<void(float)> onProgress;  // after each change, also of a part
+    std::function<void(float)> onProgress;  // called after each change, also of a part
 
 private:
     ProgressEvent(std::string name, int weight) : name(std::move(name)), weight_(weight) {}

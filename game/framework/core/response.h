@@ -72,7 +72,7 @@ public:
     const Response<>& Typeless() const { return response_; }
     operator Response<>() const { return response_; }
 
-    // The same outcome with the value turned into another one.
+    // The same response with its value converted.
     template <std::invocable<const T&> F> auto Cast(F&& manipulator) const -> Response<std::invoke_result_t<F, const T&>> {
         if (!Success()) return response_;
         return std::invoke(std::forward<F>(manipulator), value_);

@@ -9,8 +9,8 @@ namespace game {
 // Where many trucks drive, something crashes all the time, the crowd never rests, and engines add up. Each is quieter there, or
 // eight trucks would be louder than one.
 struct SharedLoudness {
-    static inline float share = 1;    // of their volume, that hits and the crowd keep
-    static inline float engines = 1;  // and engines: they give way less, since one drives by one's own
+    static inline float share = 1;    // share of their volume that hits and the crowd keep
+    static inline float engines = 1;  // the same for engines. They get less quiet, since players need to hear their own
 
     // Two leave room for all, as in a drag race. From there on each doubling takes 2.7 dB, of engines 1.2 dB.
     static void Among(std::size_t trucks) {

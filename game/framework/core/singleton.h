@@ -9,7 +9,7 @@
 
 namespace game {
 
-// The one component of its class: that of the loaded scenes, or else one on a new object of this name.
+// Finds the only component of its class in the loaded scenes. If there is none, it adds one to a new object with this name.
 template <class T> T& FindOrCreate(std::string_view objectName, bool keepAcrossLoads = false) {
     static engine::Ref<T> known;
     if (known) return *known;
@@ -25,7 +25,7 @@ template <class T> T& FindOrCreate(std::string_view objectName, bool keepAcrossL
     return *(known = &object.Add<T>());
 }
 
-// The same for those that stay for the whole run:
+// For components that exist for the whole run of the game:
 //     Singleton<AudioListen>::Instance().GetTransform().SetParent(&camera);
 template <class T> struct Singleton {
     static T& Instance() {

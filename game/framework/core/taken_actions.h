@@ -8,7 +8,7 @@ public:
     static void Take();  // until the end of the next frame. Call it in each
     static bool Any();
 
-    // While one exists, the dialog itself reads them.
+    // As long as this exists, the dialog reads these actions itself.
     TakenActions() { areRead_ = true; }
     TakenActions(const TakenActions&) = delete;
     ~TakenActions() { areRead_ = false; }

@@ -15,11 +15,11 @@ public:
 
     TaskQueue();
 
-    // What it gives ends with the job: it fails with it too, but the next one still runs. A job that stops because it was
-    // cancelled has ended well.
+    // The promise completes when the job has ended, and fails if the job does. The next job runs in any case. A job that was
+    // cancelled counts as completed.
     engine::Promise<> Enqueue(Job);
 
-    // Drops all jobs that have not begun: they end cancelled. What it gives ends with the one that runs.
+    // Cancels all jobs that haven't begun. The promise completes when the running job has ended.
     engine::Promise<> Clear();
 
 private:

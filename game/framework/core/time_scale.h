@@ -9,7 +9,7 @@
 // The newest request that is still held counts; without any, time runs at its normal speed.
 namespace game::Timescale {
 
-// Holds a request. It ends with this.
+// A request for another time scale. It ends when this object is destroyed.
 class [[nodiscard]] TimescaleSource {
 public:
     TimescaleSource() = default;
@@ -30,7 +30,7 @@ private:
 
 TimescaleSource Set(float timescale);  // takes effect late in this frame
 
-float Normal();         // as it was at the start, unless a tester has changed it
+float Normal();         // the time scale at the start, or the one that a tester has set
 void SetNormal(float);  // pauses stay pauses
 
 inline constinit engine::Event<float> OnTimescaleChange;

@@ -22,7 +22,7 @@ private:
     int count_ = 0;
 };
 
-// Gives itself back when it goes. Must not outlive its bucket.
+// Returns itself to the bucket when it is destroyed. Must not outlive the bucket.
 class TokenBucket::Token {
 public:
     Token() = default;

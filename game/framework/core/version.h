@@ -13,7 +13,7 @@ struct Version {
     Version() = default;
     explicit Version(std::string_view version, std::string_view branch = {});
 
-    static const Version& Application();  // of the program that runs
+    static const Version& Application();  // the version of this program
 
     std::string Full() const;      // "1.4.2.57-beta"
     std::string ToString() const;  // "Version 1.4.2.57 (branch:main)"

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// What the build says of itself: the asset "VersionData".
+// Version and branch of this build, from the asset "VersionData".
 class VersionScriptableObject final : public engine::DataAsset {
 public:
     std::string bundleVersionString = "2.9.441";

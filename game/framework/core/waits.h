@@ -13,7 +13,8 @@ namespace game {
 //     }
 class TimeYielder {
 public:
-    explicit TimeYielder(double seconds) : threshold_(seconds) {}  // of work between two frames
+    // Seconds that it may work before it waits for the next frame
+    explicit TimeYielder(double seconds) : threshold_(seconds) {}
 
     bool WantsToYield() const { return engine::Time::Real() - begun_ > threshold_; }
 

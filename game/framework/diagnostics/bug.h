@@ -71,8 +71,8 @@ std::string Line(std::string_view message = {}, std::source_location caller = st
 //     Bug::Breadcrumb("level loaded", {{"level", name}, {"seconds", seconds}});
 void Breadcrumb(std::string_view message, Facts = {});
 void Breadcrumb(std::string_view message, BreadcrumbType, Facts = {});
-void Breadcrumb(std::exception_ptr);        // one that was caught, with all that are inside it
-void Report(std::exception_ptr, Severity);  // the same, for one that should not have happened
+void Breadcrumb(std::exception_ptr);        // an exception that was caught, with those nested in it
+void Report(std::exception_ptr, Severity);  // sends a report of an exception that should never happen
 void SetTag(std::string_view key, engine::Value, std::string_view group = "app");
 
 extern Subscriber<BreadcrumbArgs> OnBreadcrumb;

@@ -7,7 +7,7 @@
 // Looks into exceptions that were kept.
 namespace game {
 
-// nullptr: it is none, or of another class. Good for as long as the exception is kept.
+// The exception, if it is of this class; otherwise nullptr. The pointer is valid as long as `exception`.
 template <class E> E* ExceptionAs(const std::exception_ptr& exception) {
     try {
         if (exception) std::rethrow_exception(exception);

@@ -25,7 +25,7 @@ public:
     static void Describe(engine::Type<TaggedEventBase>&);
 
 private:
-    std::string tag_;  // what it came with
+    std::string tag_;  // the tag under which it is registered
 };
 
 template <class... A> class TaggedEventOf : public TaggedEventBase {

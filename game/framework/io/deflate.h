@@ -9,7 +9,7 @@ namespace game {
 
 enum class Packing { Fastest = 1, Smallest = 9 };
 engine::Bytes Deflate(engine::Span, Packing);
-engine::Bytes Gzip(engine::Span, Packing = Packing::Fastest);               // with both, for other programs
+engine::Bytes Gzip(engine::Span, Packing = Packing::Fastest);               // with head and check sum, for other programs
 std::optional<engine::Bytes> Inflate(engine::Span, std::size_t mostBytes);  // nothing: damaged, cut short, or larger
 engine::Bytes InflateStart(engine::Span, std::size_t bytes);                // fewer, if it ends or is damaged before
 

@@ -28,7 +28,7 @@ Bytes PackDifference(Span bytes, Span before) {
 bool UnpackDifference(Span packed, Span before, std::span<std::byte> into) {
     thread_local const std::unique_ptr<ZSTD_DCtx, std::size_t (*)(ZSTD_DCtx*)> unpacker(ZSTD_createDCtx(), &ZSTD_freeDCtx);
     if (!unpacker) throw std::bad_alloc();
-    ZSTD_DCtx_reset(unpacker.get(), ZSTD_reset_session_only);  // one before may have ended early
+    ZSTD_DCtx_reset(unpacker.get(), ZSTD_reset_session_only);  // the last unpacking may have ended early
     ZSTD_DCtx_refPrefix(unpacker.get(), before.data(), before.size());
     return ZSTD_decompressDCtx(unpacker.get(), into.data(), into.size(), packed.data(), packed.size()) == into.size();
 }

@@ -8,7 +8,7 @@
 namespace game {
 
 engine::Bytes PackDifference(engine::Span, engine::Span before);
-// With the same bytes before. False: damaged, or of another size.
+// `before` must be the same bytes as for packing. False: the data is damaged, or has another size.
 bool UnpackDifference(engine::Span packed, engine::Span before, std::span<std::byte> into);
 
 }  // namespace game

@@ -275,7 +275,7 @@ int Json::Map::GetInt(std::string_view key, int fallback) const {
 }
 
 int64_t Json::Map::GetLong(std::string_view key) const {
-    constexpr double kMost = 9007199254740992.0;  // beyond it, doubles skip whole numbers
+    constexpr double kMost = 9007199254740992.0;  // above this, a double can't hold every whole number
     return int64_t(std::clamp((*this)[key].AsNumber().value_or(0), -kMost, kMost));
 }
 

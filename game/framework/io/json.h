@@ -43,7 +43,7 @@ public:
     static Json Parse(std::string_view text);
     static Map ParseObject(std::string_view text);  // empty if it holds anything else
 
-    std::string Serialize() const;  // in one line
+    std::string Serialize() const;  // all in one line
 
     bool IsNull() const { return std::holds_alternative<std::monostate>(value_); }
     const std::string* AsText() const { return std::get_if<std::string>(&value_); }
@@ -58,7 +58,7 @@ private:
     friend class JsonWriter;
     struct Short {
         std::string text;
-    };  // a number in the text that it shall have
+    };  // a number with exactly this text
     std::variant<std::monostate, bool, int64_t, double, Short, std::string, List, std::shared_ptr<const Map>> value_;
 };
 
@@ -83,9 +83,10 @@ public:
     bool Has(std::string_view key) const { return Find(key); }
 
     std::string GetString(std::string_view key, std::string_view fallback = {}) const;
-    std::optional<std::string> GetText(std::string_view key) const;  // where "" is not nothing
-    int GetInt(std::string_view key, int fallback = 0) const;        // also of a text
-    int64_t GetLong(std::string_view key) const;                     // 0 unless it is a number
+    // Unlike GetString, it distinguishes "" from a missing text
+    std::optional<std::string> GetText(std::string_view key) const;
+    int GetInt(std::string_view key, int fallback = 0) const;  // also reads numbers in texts
+    int64_t GetLong(std::string_view key) const;               // 0 unless it is a number
     bool GetBool(std::string_view key, bool fallback = false) const;
 
     std::size_t Size() const { return entries_.size(); }

@@ -65,7 +65,7 @@ std::string FillIn(const LanguageInfo& language, const LanguageKey& key, int use
     for (int i = used; i < key.ArgumentCount(); i++) {
         const Value& argument = key.GetArgument(i);
         const auto* nested = argument.As<LanguageKey>();
-        const auto* text = argument.As<std::string>();  // some callers have it translated already
+        const auto* text = argument.As<std::string>();  // some callers pass a text that is translated already
         arguments.push_back(nested ? Value(Translate(language, *nested))
                             : text ? Value(EscapeRichText(language.isRightToLeft ? InReadingOrder(*text) : *text))
                                    : argument);

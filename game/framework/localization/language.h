@@ -13,12 +13,12 @@
 // The language that the game speaks, and every text in it. Main thread only.
 namespace game::Language {
 
-const LanguageInfo& Current();  // at first that of the machine; English, where the game does not know it
+const LanguageInfo& Current();  // at first, the language of the machine, or English if the game doesn't know that
 inline LanguageId CurrentLanguage() { return Current().language; }
 inline std::string_view ISOCode() { return Current().isoCode; }
 
 bool Supported(LanguageId);
-const LanguageInfo* FindSupportedLanguage(LanguageId);  // nullptr: it is not
+const LanguageInfo* FindSupportedLanguage(LanguageId);  // nullptr: the game isn't translated into it
 const LanguageInfo* FindSupportedLanguage(std::string_view isoCode);
 void SetLanguage(LanguageId);  // throws for one that is not supported
 inline constinit engine::Event<LanguageId> OnLanguageChanged;

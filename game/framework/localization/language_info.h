@@ -62,7 +62,7 @@ void Describe(engine::Type<LanguageId>&);
 std::string_view NameOf(LanguageId);          // "German"
 LanguageId LanguageCalled(std::string_view);  // Unknown: there is none of this name
 
-// What the game knows of a language, whether it is translated or not.
+// Facts about a language, whether the game is translated into it or not.
 struct LanguageInfo {
     LanguageId language;
     std::string_view isoCode;  // translations are looked up by it

@@ -27,7 +27,7 @@ public:
     static LanguageKey Raw(engine::Value text);  // shown as it is, untranslated
     static LanguageKey Format(std::string_view format, engine::Value, engine::Value);  // untranslated too, but filled in
 
-    // With exactly these arguments: earlier ones are dropped. They may be numbers, texts, dates, or keys themselves.
+    // Sets the arguments, and drops earlier ones. They may be numbers, texts, dates, or other keys.
     template <class... A> requires(sizeof...(A) > 0 && (... && std::convertible_to<A, engine::Value>))
     LanguageKey With(const A&... arguments) const {
         const std::array<engine::Value, sizeof...(A)> all{engine::Value(arguments)...};

@@ -10,7 +10,7 @@ namespace game {
 
 // Texts of the sprite menus, whose keys are the English texts.
 struct LegacyLanguage {
-    // Without a translation, or a label, nothing changes.
+    // Does nothing if there is no translation or no label.
     static void Update(engine::ui::sprite::Label*, std::string_view key);
 };
 

@@ -20,7 +20,7 @@ public:
     virtual std::optional<std::string_view> GetLocalizedString(std::string_view isoCode, std::string_view key) = 0;
 };
 
-// One that settings can name.
+// A localization service that settings can refer to.
 class ScriptableLocalizationService : public engine::DataAsset, public ILocalizationService {
 public:
     static void Describe(engine::Type<ScriptableLocalizationService>&);

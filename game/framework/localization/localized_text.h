@@ -10,7 +10,7 @@ namespace game {
 // Translates a label that no code looks after: a template gives the key.
 class LocalizedText final : public engine::Behaviour {
 public:
-    engine::Ref<engine::ui::canvas::Label> text;  // none: the one of this object
+    engine::Ref<engine::ui::canvas::Label> text;  // none: the label on its own object
     std::string localizationKey = "none";
 
     void Set(std::string key);

@@ -44,13 +44,13 @@ public:
     void Destroy() override;
 
 private:
-    // What this localizer last put on a label.
+    // The text that this localizer has last written to a label.
     struct StoredTranslation {
         engine::Ref<Label> field;
-        engine::Ref<engine::ui::Font> defaultFont;  // what it had at first: it gets it back with every new text
+        engine::Ref<engine::ui::Font> defaultFont;  // the label's own font, which it gets back with every new text
         LanguageKey key;
         LanguageId language = LanguageId::Unknown;
-        std::string translation;  // as it stands on the label
+        std::string translation;  // the text that the label shows
         bool fromRight = false;
     };
     static void Show(const StoredTranslation&);

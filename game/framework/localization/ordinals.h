@@ -9,6 +9,6 @@ namespace game {
 
 std::string ToFormattedOrdinal(int place);  // English
 std::string ToLocalizedOrdinal(int place);  // in the language of the player
-LanguageKey OrdinalKey(int place);          // the same, for a place within another text
+LanguageKey OrdinalKey(int place);          // for a place that is part of another text
 
 }  // namespace game

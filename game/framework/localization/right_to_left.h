@@ -13,7 +13,7 @@ std::string FixRightToLeft(std::string_view text);
 std::string InReadingOrder(std::string_view text);
 
 bool HasRightToLeft(std::string_view text);   // any letter of such a script
-bool HasJoinedForms(std::string_view text);   // it comes from FixRightToLeft
+bool HasJoinedForms(std::string_view text);   // whether the text has been through FixRightToLeft
 std::string Reversed(std::string_view text);  // the last letter first
 
 }  // namespace game

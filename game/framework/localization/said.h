@@ -6,7 +6,7 @@
 
 namespace game {
 
-// In the player's language: an English text that is its own key.
+// Translates an English text that is its own key into the player's language.
 inline std::string Said(std::string_view english) {
     return Language::GetTranslation(LanguageKey(std::string(english), std::string(english)));
 }

@@ -15,11 +15,12 @@ namespace game::CloudSaveUtility {
 std::string GetSaveDisplayName(engine::DateTime saveDate);  // "Today", "1 week 1 day ago"
 std::string GenerateUniqueFilename(bool isAutoSave);        // "AUTOSAVE_2031-05-04": the same all day
 
-// What the name of a saved game tells of where it lies.
-constexpr bool IsFromElsewhere(std::string_view name) { return name.contains('.'); }  // another machine saved it
-constexpr bool LiesHere(std::string_view name) { return name.contains('~'); }  // on this machine, not with the account
+// The name of a saved game tells where it is stored.
+constexpr bool IsFromElsewhere(std::string_view name) { return name.contains('.'); }  // whether another machine saved it
+// Whether it is on this machine, not in the account
+constexpr bool LiesHere(std::string_view name) { return name.contains('~'); }
 
-engine::Path FolderHere();  // of the saved games on this machine. An exported one that is copied there is among them
+engine::Path FolderHere();  // the folder of the saved games on this machine. Players can copy an exported one into it
 
 // The screen, no taller than this, and without the settings that lie over it. Nothing while it is black, between two scenes.
 engine::Task<std::optional<engine::Bytes>> CaptureThumbnailPngAsync(int textureHeight);

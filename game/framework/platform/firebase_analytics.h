@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-// What happens in the game, for those who balance it. No service gets it: these are lines in the log.
+// Events for people who balance the game. They are only written to the log, and sent to no service.
 namespace game::FirebaseAnalyticsUtility {
 
 void SetUserId(std::string_view userId);

@@ -20,7 +20,7 @@ void Change(bool& state, bool now) {
     const bool before = IsForeground();
     state = now;
     if (before || !IsForeground()) return;
-    CancelSource old = std::exchange(Current(), CancelSource());  // who hears of it sees the new one already
+    CancelSource old = std::exchange(Current(), CancelSource());  // replaced first, so that listeners see the new one
     resumeCount++;
     old.Request();
 }

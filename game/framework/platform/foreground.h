@@ -7,7 +7,7 @@
 namespace game::GpuForegroundGate {
 
 bool IsForeground();
-int ResumeCount();                   // how often it has come back
+int ResumeCount();                   // how often the game has come back to the foreground
 engine::Cancel ForegroundResumed();  // fires when it comes back next
 engine::Task<> WaitForForegroundAsync(engine::Cancel = {});
 

@@ -16,9 +16,9 @@ struct CloudSaveMetadata {
     std::string name, deviceName;
     engine::DateTime lastModified;
     engine::Bytes thumbnail;
-    SavedCareer career = {};  // without its past
+    SavedCareer career = {};  // without the list of earlier states that it came from
     bool isLatest = true;     // no other saved game beside it has gone on from it
-    bool hasGoneOn = false;   // it has, from the career that was named when asking for the list
+    bool hasGoneOn = false;   // whether the career has gone on from the one that was named in the request
 };
 
 // The games service of a platform: accounts, leaderboards, achievements, saved games. The game asks it through

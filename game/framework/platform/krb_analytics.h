@@ -17,7 +17,7 @@ void BrowseSelection(int index, std::string_view queryKind);
 
 std::string ModeArea(std::string_view modeTypeName);  // "GameModeMainMenu" is "main_menu"
 void EnterMode(std::string_view modeTypeName);
-void ExitMode();                           // and all areas that are open in it
+void ExitMode();                           // also leaves all areas within the mode
 void EnterSubArea(std::string_view area);  // "settings"
 void ExitSubArea(std::string_view area);
 void RateCurrentArea(int stars);  // the innermost

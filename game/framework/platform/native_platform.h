@@ -15,7 +15,7 @@ namespace game {
 // not to a player who is signed out, does nothing and gives an empty answer.
 class NativePlatform {
 public:
-    static inline NativePlatform* ofGame = nullptr;  // while the game runs
+    static inline NativePlatform* ofGame = nullptr;  // only set while the game runs
 
     NativePlatform();  // with the service of the platform that the game runs on
     explicit NativePlatform(std::shared_ptr<INativePlatform>);
@@ -26,7 +26,7 @@ public:
 
     void ReportScore(const std::string& leaderboardID, int64_t score);
     void ReportAchievementProgress(const std::string& achievementID, double progress);  // 0 to 1; only what is new goes out
-    void ShowLeaderboards();                                                            // after signing in, like the next
+    void ShowLeaderboards();  // only call this and the next function after signing in
     void ShowAchievements();
 
     // Saved games. Each tries to sign in first.

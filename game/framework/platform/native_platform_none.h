@@ -4,8 +4,8 @@
 
 namespace game {
 
-// For platforms without a games service. Whoever sits at the machine is signed in. Their saved games are folders in
-// "CloudSaves", beside the save store; their achievements are lines in the log, and there are no leaderboards.
+// For platforms without a games service. Everybody who uses the machine counts as signed in. Saved games are folders in
+// "CloudSaves", beside the save store. Achievements are lines in the log, and there are no leaderboards.
 class NativePlatformNone : public INativePlatform {
 public:
     Availability GetAvailability() const override;

@@ -26,15 +26,16 @@ public:
               std::function<void(double)> set);
     DebugTool(std::string category, std::string name, std::function<std::string()> now,
               std::function<void(std::string)> set);
-    DebugTool(const DebugTool&) = delete;  // it stays for good
-    void Withdraw() const;                 // nobody finds it any more
+    DebugTool(const DebugTool&) = delete;  // tools stay registered until the program ends
+    void Withdraw() const;                 // Find and All leave this tool out from now on
 
-    // Those that whoever plays may use.
-    static std::vector<const DebugTool*> All();                                           // by category, then by name
-    static const DebugTool* Find(std::string_view name, std::string_view category = {});  // without one, the first
+    // Tools that the present player may use.
+    static std::vector<const DebugTool*> All();  // by category, then by name
+    // Without a category, it finds the first tool of that name
+    static const DebugTool* Find(std::string_view name, std::string_view category = {});
 
     const std::string category, name;
-    std::function<void()> press;  // one of the four is there
+    std::function<void()> press;  // each tool has exactly one of these four
     struct {
         std::function<bool()> isOn;
         std::function<void(bool)> set;

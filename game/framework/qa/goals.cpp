@@ -36,7 +36,7 @@ struct Assertion {
     double repeatedAt = 0, suppressedAt = -std::numeric_limits<double>::infinity();
 
     // Of a goal of several things
-    std::map<std::string, bool, std::less<>> items = {};  // those that were once true stay so
+    std::map<std::string, bool, std::less<>> items = {};  // once an item is true, it stays so
     std::map<std::string, bool, std::less<>> lastOutcome = {};
 
     int Done() const { return int(std::ranges::count(items | std::views::values, true)); }
@@ -139,7 +139,7 @@ void OnHit(Assertion& goal, bool news) {
         goal.actual.clear();
         return SaySuppressed(goal, fmt::format("assertion hit {}: the goal was met", goal.id), error);
     }
-    const Assertion met = goal;  // whoever hears of it may declare goals
+    const Assertion met = goal;  // a copy, since listeners may declare new goals
     EmitObserved(met);
     if (news) GoalReporter::Hit.Raise(met.id, met.text);
 }

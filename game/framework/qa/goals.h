@@ -8,8 +8,8 @@
 #include "engine/core/event.h"
 #include "game/framework/io/json.h"
 
-// What a tester should see work. Each goal is declared where it happens, and is shown until somebody has got there. For
-// players none of this does anything.
+// Things that a tester should see working. Each goal is declared in the code that it is about, and is listed until a tester
+// has reached it. For players, all of this does nothing.
 namespace game {
 
 enum class Priority { Normal = 0, Important = 1 };
@@ -24,8 +24,8 @@ public:
     GoalBuilder& Priority(game::Priority priority) { return priority_ = priority, *this; }
     GoalBuilder& Instructions(std::string text) { return instructions_ = std::move(text), *this; }
 
-    // For a goal of several things, each of which must once be true. This declaration is about one of them. Name all, or the
-    // goal only knows those that have been declared.
+    // For a goal that consists of several things, each of which must be true once. This declares one of them. `all` names
+    // all of them; without it, the goal only knows those that were declared so far.
     GoalBuilder& Item(std::string item, std::vector<std::string> all = {}) {
         return item_ = std::move(item), items_ = std::move(all), *this;
     }
@@ -45,10 +45,11 @@ struct GoalHudItem {
     std::string id, text, instructions;
     Priority priority = Priority::Normal;
     std::string expectedText = {};
-    int currentStep = 0, totalSteps = 0;  // 0 of 0: it is a single thing
+    int currentStep = 0, totalSteps = 0;  // both 0: the goal has no steps
     std::vector<std::string> steps = {};  // as the service or the catalogue names them
-    std::string value = {};               // of the program, that tells whether somebody got there; empty: game code does
-    Json expected = {};                   // of that value. With steps, it says how many are done
+    // Names a value of the program that shows whether the goal is reached; empty: game code reports it
+    std::string value = {};
+    Json expected = {};  // of that value. With steps, it says how many are done
 };
 
 struct GoalReportState {
@@ -66,13 +67,13 @@ struct Session {
 inline Session session;
 
 inline engine::Event<const std::string& /*id*/, bool /*repeat*/> Reached;
-inline engine::Event<const std::string& /*id*/, const std::string& /*text*/> Hit;       // as news for people
+inline engine::Event<const std::string& /*id*/, const std::string& /*text*/> Hit;  // raised with news for testers to read
 inline engine::Event<const std::string& /*id*/, const std::string& /*reason*/> Missed;  // likewise
-inline engine::Event<> Progressed;                                                      // one more of several is done
+inline engine::Event<> Progressed;                                                      // another step of a goal is done
 
 std::vector<GoalHudItem> GetPendingGoals();  // the important ones first. What this version has seen once is left out
 GoalReportState GetReportState(std::string_view id);
-void SetServerGoals(const Json& list);  // those that the testers' service names; they hold until it names others
+void SetServerGoals(const Json& list);  // goals from the testers' service, which replace the ones before
 const std::vector<GoalHudItem>& GetServerGoals();
 void RearmForSession();                      // for a new test run: what is met counts for it, the rest is judged anew
 void NoteException(std::string_view title);  // any thread. A goal met within 5 seconds after it doesn't count

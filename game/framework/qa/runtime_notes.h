@@ -17,7 +17,8 @@ namespace game {
 // For this folder alone: where Snagwire writes, and SnagwireRuntime reads.
 struct RuntimeNotes {
     static constexpr std::size_t kSteps = 128;
-    static constexpr std::ptrdiff_t kMemoryMarks = 24;  // among them. Each truck leaves a dozen: they'd push out all else
+    // How many of them may be about memory. Each truck leaves a dozen, which would push out all other steps
+    static constexpr std::ptrdiff_t kMemoryMarks = 24;
 
     struct Step {
         int64_t at;  // Unix milliseconds
@@ -35,7 +36,7 @@ struct RuntimeNotes {
     Json StepList() const;
     Json AccountList() const;
 
-    std::mutex mutex;  // of all below
+    std::mutex mutex;  // protects everything below
     std::atomic<uint64_t> version = 0;
     const engine::DateTime since = engine::DateTime::Now();
     std::string scene, userId, linkedSession;

@@ -11,17 +11,17 @@
 #include "engine/core/bytes.h"
 #include "game/framework/qa/goals.h"
 
-// What the game tells those who test it. Any thread may call. Without a service for testers all of it does nothing.
+// Information for the game's testers. Any thread may call these functions. Without a service for testers they do nothing.
 namespace game {
 
-// A file that goes with a report, or data that would be one.
+// A file that is sent with a report, or data for one.
 struct SnagwireAttachment {
-    std::string name = {};        // empty: that of the file
+    std::string name = {};        // empty: the name of the file
     std::string sourcePath = {};  // a file, a folder, or a pattern: "[PersistentDataPath]/Replays/**/*.json"
     bool zip = false;
     int64_t maxBytes = 0;  // below 1: 20 MB
     std::string filename = {};
-    engine::Bytes data = {};  // instead of a path
+    engine::Bytes data = {};  // used instead of a file
 };
 
 // Before a report goes out, the game may change its texts, add tags, or stop it.
@@ -44,18 +44,20 @@ inline std::function<void()> RequestHelp, RequestFeature;
 // "bug" is what a person writes. `context` travels with this report only.
 void Report(std::string_view title, std::string_view description, std::string_view type = "bug",
             std::vector<SnagwireAttachment> = {}, const Properties& context = {});
-void Breadcrumb(std::string_view category, std::string_view message, const Properties& data = {});  // one of the last steps
+// Notes a step. Reports list the last ones
+void Breadcrumb(std::string_view category, std::string_view message, const Properties& data = {});
 
 inline GoalBuilder Goal(std::string key, std::string description, std::string instructions) {
     return {std::move(key), std::move(description), std::move(instructions)};
 }
 void ReportFromGoal(std::string_view goalId, std::string_view goalText, std::string_view description);
-void MemoryMark(std::string_view label);  // for the course of the memory in use
+void MemoryMark(std::string_view label);  // marks this moment in the graph of used memory
 inline void HintIdle() {}                 // now is a good moment for slow work
 
-// Who plays, and what they do. Empty names are passed over.
-void SetTag(std::string_view key, std::string_view value);      // travels with reports
-void SetContext(std::string_view key, std::string_view value);  // travels with what LogDesign tells. Empty takes it out
+// Who is playing, and what they are doing. Empty names are ignored.
+void SetTag(std::string_view key, std::string_view value);  // travels with reports
+// Travels with the events of LogDesign. An empty value removes the key
+void SetContext(std::string_view key, std::string_view value);
 void SetUserId(std::string_view);
 void SetAccount(std::string_view provider, std::string_view userName, std::string_view email);
 void LogScreen(std::string_view screenName, std::string_view previousScreen);
@@ -69,8 +71,8 @@ void RateArea(std::string_view area, int stars);                          // 1 t
 void JoinLinkedSession(std::string_view linkId, const Properties& info);  // ties the reports of several players together
 void LeaveLinkedSession();
 
-// What the testers' service sets for all games, or for some machines: see config.json in server/qa. Before it has answered,
-// those of the last start.
+// A value that the testers' service sets for all games or some machines: see config.json in server/qa. Until the service has
+// answered, the values of the last start apply.
 std::string GetVariable(std::string_view key, std::string_view otherwise = {});
 
 // Files that go with reports: those of this pattern, right in the folder, the newest first.

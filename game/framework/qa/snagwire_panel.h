@@ -10,7 +10,7 @@ struct SnagwirePanelInfo {
     std::string back;
 };
 
-// What open panels tell the tools of testers about themselves.
+// Information that an open panel gives to the testers' tools.
 class ISnagwirePanel {
 public:
     virtual ~ISnagwirePanel() = default;

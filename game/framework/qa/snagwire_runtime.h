@@ -13,14 +13,14 @@
 #include "game/framework/io/json.h"
 #include "game/framework/qa/snagwire.h"
 
-// What the game has told through Snagwire, for those who make reports of it. Any thread.
+// Everything that the game has reported through Snagwire, for the code that makes reports of it. Any thread.
 namespace game {
 
 struct SnagwireReport {
     std::string type, title, description;
     Json::Map extra = {};  // becomes tags
     std::vector<SnagwireAttachment> attachments = {};
-    engine::Ref<engine::Object> about = {};  // whose state belongs to it
+    engine::Ref<engine::Object> about = {};  // the object whose state is added to the report
 };
 
 struct SnagwireAttachmentRule {
@@ -32,8 +32,8 @@ struct SnagwireAttachmentRule {
 
 namespace SnagwireRuntime {
 
-inline std::atomic<bool> started = false;  // somebody takes reports. Before that, steps and events are dropped
-// Both are set before `started`.
+inline std::atomic<bool> started = false;  // true: somebody receives reports. Before that, steps and events are dropped
+// Set both before `started`.
 inline std::function<void(SnagwireReport)> receiver;
 inline std::function<void(std::string id, Snagwire::Properties)> linked;  // the player is with others now
 
@@ -42,14 +42,14 @@ void ReportBug(SnagwireReport);
 
 // Tags, the last 128 steps, the scene, the player and the session, by the names that they have in a report.
 Json::Map Notes();
-Json::Map Tags();         // with the context, which they win over
+Json::Map Tags();         // includes the context. If both have a key, the tag counts
 uint64_t NotesVersion();  // grows with each change
 
 void PushBreadcrumb(std::string_view category, std::string_view message, std::string_view data);
 void SetScene(std::string_view name);
 std::string Scene();
-const std::string& SessionId();  // of this run of the game
-std::string PlayerName();        // of the account; empty without one
+const std::string& SessionId();  // new for each run of the game
+std::string PlayerName();        // the name of the player's account; empty without one
 
 // How far the service's clock is ahead of this machine's, and how long the question was under way; both in ms. The quickest
 // one counts. Reports tell it, so that those of several machines can be put in order.

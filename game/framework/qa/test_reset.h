@@ -3,14 +3,16 @@
 #include <string>
 #include <string_view>
 
-// What is put back to how it was at the start, between two test runs in one game. Beside what it resets:
+// Resets something to its state at the start, between two test runs in the same game. Declare one beside the thing that it
+// resets:
 //     const SnagwireTestResetAttribute reset{"Watches", [] { All().clear(); }};
 namespace game {
 
 class SnagwireTestResetAttribute {
 public:
     SnagwireTestResetAttribute(std::string_view name, void (*reset)());
-    SnagwireTestResetAttribute(const SnagwireTestResetAttribute&) = delete;  // it stays for good
+    // The function stays registered until the program ends
+    SnagwireTestResetAttribute(const SnagwireTestResetAttribute&) = delete;
 
     struct Outcome {
         int called = 0;

@@ -12,7 +12,8 @@
 #include "engine/types/value.h"
 #include "game/framework/io/json.h"
 
-// What a program may ask of a game that takes part in a test of several: each is a function, beside what it moves or reads.
+// Functions that a program can call in a running game, for tests with several games. Declare each beside the things that it
+// changes or reads:
 //     const SnagwireTool cash{{.name = "give_cash", .description = "Adds to the player's money"},
 //                             {{"amount"}, {"reason", "for the log", "test"}},
 //                             +[](int amount, std::string reason) { ... }};
@@ -26,8 +27,8 @@ struct SnagwireToolAttribute {
     std::string name, description = {};
     SnagwireToolKind kind = SnagwireToolKind::Action;
     double timeoutSeconds = 10;                                      // unless the caller says otherwise; at most 120
-    bool prodSafe = false, destructive = false, masterOnly = false;  // for whoever reads the manifest
-    std::string recovery = {};                                       // how its effect is undone
+    bool prodSafe = false, destructive = false, masterOnly = false;  // only information for readers of the manifest
+    std::string recovery = {};                                       // tells how to undo the tool's effect
 };
 
 struct SnagwireToolParam {
@@ -41,11 +42,11 @@ public:
     SnagwireTool(SnagwireToolAttribute info, std::vector<SnagwireToolParam> parameters, R (*function)(A...))
         : SnagwireTool(std::move(info), std::move(parameters), {Taken::Of<A>()...},
                        Running(function, std::index_sequence_for<A...>())) {}
-    SnagwireTool(const SnagwireTool&) = delete;  // it stays for good
+    SnagwireTool(const SnagwireTool&) = delete;  // tools stay registered until the program ends
 
 private:
     friend struct SnagwireToolRegistry;
-    using Result = std::optional<Json>;  // nothing: it has none to give
+    using Result = std::optional<Json>;  // nothing: the tool returns no value
     using Arguments = std::vector<engine::Value>;
     using Function = std::function<engine::Task<Result>(const Arguments&)>;
 
@@ -110,7 +111,7 @@ struct SnagwireToolRegistry {
     };
 
     static int Count();
-    static Json Manifest();  // with a schema of what each takes
+    static Json Manifest();  // lists all tools, with a schema for the parameters of each
     static engine::Task<CallResult> CallAsync(std::string name, Json::Map arguments,
                                               std::optional<double> timeoutSeconds = {});
 

@@ -26,10 +26,10 @@ public:
     static void Describe(engine::Type<SoundMaster>&);
 };
 
-// What all kinds share.
+// The base of all kinds of bump and scrape sounds.
 class BSBase : public engine::Behaviour {
 public:
-    BSMaterialType materialType = BSMaterialType::All;  // of what is met
+    BSMaterialType materialType = BSMaterialType::All;  // the material that the other object must have
     engine::Ref<SoundMaster> master;
 
     bool audioSourceSettings = false;  // the rest counts only then
@@ -56,7 +56,7 @@ protected:
     bool Meets(const engine::Collision&) const;
     float Mastered(float volume) const;  // 0 for what nobody would hear
     void SetAudioSettings(engine::AudioSource&) const;
-    float SizeOf(const engine::Collision&) const;  // of an impact: the change of speed, m/s
+    float SizeOf(const engine::Collision&) const;  // the strength of an impact: its change of speed in m/s
 
     void PlayBump(engine::Ref<engine::AudioSource>&, const engine::Ref<engine::AudioClip>&, float volume, float pitchSpread);
     void KeepPlaying(engine::Ref<engine::AudioSource>&, const engine::Ref<engine::AudioClip>&, float volume);
@@ -82,7 +82,7 @@ private:
     engine::Ref<engine::AudioSource> source_;
 };
 
-// The same with several recordings.
+// Like BumpSound, but with several recordings.
 class BumpSoundMulti final : public BSBase {
 public:
     struct ClipData {

@@ -10,7 +10,7 @@ namespace game::CameraUtility {
 float FrustumHeightToDistance(float frustumHeight, float fieldOfView);
 inline float FrustumWidthToHeight(float frustumWidth, float aspect) { return frustumWidth / aspect; }
 
-// From its centre, so that the box fills this share of the screen's shorter side.
+// The distance from the box's centre at which the box fills this share of the screen's shorter side.
 float CalculateDistanceRequiredToViewBounds(const engine::Bounds&, engine::Quat cameraRotation, float aspect,
                                             float fieldOfView, float viewportRegion);
 float CalculateDistanceRequiredToViewBounds(const engine::Bounds&, const engine::Camera&, float viewportRegion);

@@ -80,7 +80,7 @@ void DistantModel::Build() {
 
 // A mesh for each material, in the order in which a thing's renderers come by them.
 struct DistantModel::Level {
-    std::vector<Ref<Mesh>> meshes;  // none: it isn't worth a draw
+    std::vector<Ref<Mesh>> meshes;  // none: the level isn't worth drawing
 
     Level() = default;
     Level(const Level&) = delete;

@@ -29,7 +29,7 @@ public:
     static void Describe(engine::Type<DistantModel>&);
 
 private:
-    struct Level;  // equal things share it
+    struct Level;  // one level of detail, shared by equal objects
 
     void Watch();
     std::size_t Fingerprint() const;

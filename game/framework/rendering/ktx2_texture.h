@@ -6,7 +6,7 @@
 #include "engine/render/texture.h"
 #include "game/framework/cache/file_cache.h"
 
-// Pictures in KTX2 files, as the generator and other players send them.
+// Reads pictures in KTX2 files, which come from the generator and from other players.
 namespace game {
 
 namespace AITextureMipPolicy {
@@ -24,7 +24,7 @@ engine::Task<engine::Ref<engine::Texture>> LoadAsync(CacheEntry, std::string nam
                                                      unsigned mipLevel = 0,
                                                      bool mipChain = AITextureMipPolicy::GenerateMips);
 
-bool IsLikelyKtx2(engine::Span);  // by its first four bytes
+bool IsLikelyKtx2(engine::Span);  // checks only the first four bytes
 
 }  // namespace Ktx2Texture
 }  // namespace game

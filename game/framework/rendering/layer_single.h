@@ -6,7 +6,7 @@
 
 namespace game {
 
-// One layer, where a number could be taken for a mask.
+// A single layer, for places where a plain number could be mistaken for a mask.
 struct LayerSingle {
     static constexpr int kMinValue = 0, kMaxValue = 31;
 

@@ -93,9 +93,9 @@ void ProjectedShadow::OnAwake() {
     camera.SetNear(kNear);
     camera.SetFar(kDepth);
     camera.SetPart({kPadding, kPadding, 1 - 2 * kPadding, 1 - 2 * kPadding});
-    camera.SetOrder(-100);                                       // before those that show the shadow
+    camera.SetOrder(-100);                                       // before the cameras that show the shadow
     camera.SetReplacement(&LoadShader("Render"), "RenderType");  // only what is opaque: smoke would throw squares
-    camera.SetEnabled(false);                                    // until there is a texture
+    camera.SetEnabled(false);                                    // switched off until there is a texture
     projectorCamera_ = &camera;
 
     projectorMaterial_ = &Material::Create(LoadShader("Projector"));

@@ -24,11 +24,11 @@ void Describe(engine::Type<ProjectedShadowMode>&);
 // are on, this rests.
 class ProjectedShadow final : public engine::Behaviour {
 public:
-    // What a shadow is made with. Masks are layers, as bits.
+    // Settings of a shadow. Masks hold one bit for each layer.
     struct Settings {
         int resolution = 2048;                     // pixels a side
         float distance = 50;                       // half the side of the square on the ground, metres
-        uint32_t ignoreMask = 0, cullingMask = 0;  // where it does not fall; what casts it
+        uint32_t ignoreMask = 0, cullingMask = 0;  // layers that get no shadow; layers that cast it
         ProjectedShadowMode mode = ProjectedShadowMode::Simple;
 
         bool operator==(const Settings&) const;  // distances within a millionth
@@ -36,7 +36,7 @@ public:
 
     static ProjectedShadow& Create(engine::Transform* target, engine::Transform* light, const Settings&,
                                    bool keepAcrossSceneLoads, bool destroyExisting = true);
-    // Takes the one that exists, if it was made with the same settings.
+    // Takes over the existing shadow if it was made with the same settings.
     static ProjectedShadow& CreateOrRetarget(engine::Transform* target, engine::Transform* light, const Settings&,
                                              bool keepAcrossSceneLoads);
     static void RemoveAll();
@@ -47,7 +47,7 @@ public:
 
     void SetTarget(engine::Transform*);
     engine::Transform* Target() const { return targetTransform_.Get(); }
-    void SetLightTransform(engine::Transform*);  // nullptr: stays as it is
+    void SetLightTransform(engine::Transform*);  // nullptr: the light stays the same
 
     void OnAwake() override;
     void OnStart() override;
@@ -64,9 +64,9 @@ private:
     engine::Smooth GetFilterMode() const;
 
     engine::Ref<engine::Transform> targetTransform_, lightTransform_;
-    engine::Vec3 lightOffset_;  // from the target
-    engine::Quat drawnTurn_;    // of the target, in the picture that there is,
-    double drawnAt_ = -1;       // and the game time when it was made
+    engine::Vec3 lightOffset_;  // position relative to the target
+    engine::Quat drawnTurn_;    // how the target was turned in the present picture
+    double drawnAt_ = -1;       // when that picture was made, in game time
     engine::Ref<engine::Camera> projectorCamera_;
     engine::Ref<engine::Projector> projector_;
     engine::Ref<engine::RenderTexture> shadowTexture_;

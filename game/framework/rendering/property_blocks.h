@@ -27,7 +27,7 @@ private:
 
 inline Scope Get(engine::Renderer* target, int slot = engine::Renderer::kAll) { return {target, slot}; }
 
-// False: there was no texture, and the other one was set.
+// False: `texture` was nullptr, so it has set the default.
 bool SetTextureOrDefault(engine::Values& block, engine::Property, const engine::Texture* texture,
                          const engine::Texture* ifNull);
 

@@ -21,7 +21,7 @@ struct TextureDetails {
 
 struct MaterialDetails {
     engine::Material* material;
-    std::vector<engine::Renderer*> foundInRenderers{};  // once for each slot
+    std::vector<engine::Renderer*> foundInRenderers{};  // contains a renderer once for each slot
 };
 
 struct MeshDetails {

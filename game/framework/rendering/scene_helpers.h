@@ -37,7 +37,7 @@ public:
 };
 void Describe(engine::Type<LookAt::Lock>&);
 
-// Of all lights that have this beside them, only the one enabled last shines.
+// Of all lights with this component, only the one that was enabled last shines.
 class ImportantLight final : public engine::Behaviour {
 public:
     void OnEnable() override;
@@ -48,7 +48,7 @@ private:
     void Shine(bool);
 };
 
-// What was made in order to draw several meshes as one.
+// The objects that were made to draw several meshes as one.
 struct CombinedMeshContext {
     std::vector<engine::Ref<engine::MeshRenderer>> combinedRenderers;
     std::vector<engine::Ref<engine::Object>> resources;  // meshes, materials, textures

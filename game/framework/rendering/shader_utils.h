@@ -11,10 +11,10 @@ class TypeRecord;
 
 namespace game::ShaderUtils {
 
-engine::Shader& FindShader(std::string_view name);  // for one that must be there: throws an Error that names it
+engine::Shader& FindShader(std::string_view name);  // throws an Error with the shader's name if it is missing
 
-// Of the keywords "PREFIX" + "MEMBER", one for each member of an enumeration, switches those on whose member includes every
-// bit of the value, for all shaders. The others go off.
+// For each member of an enumeration there is a keyword "PREFIX" + "MEMBER". Switches on, for all shaders, the keywords of
+// members that include every bit of the value, and switches off the others.
 void SetGlobalKeywordFromEnum(const engine::TypeRecord& enumType, int64_t value, std::string_view prefix);
 
 }  // namespace game::ShaderUtils

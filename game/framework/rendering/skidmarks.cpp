@@ -274,7 +274,7 @@ float Skidmarks::FadeIn(const Mark& mark, const MarkSection& now, int lastIndex,
     if (mark.fadeIn || previousLastIndex == -1 || Dot(now.normal, last.normal) <= 0.5f) return 0;
     const Corners former = CornersOf(lastIndex);
     const Vec3 off = former.marks.points[former.first + 2] - last.posl;
-    if (Dot(off, off) >= 1e-10f) return 0;  // nothing was drawn there
+    if (Dot(off, off) >= 1e-10f) return 0;  // no mark was drawn there
 
     const float full = Clamp01(mark.intensity);
     const float alpha = std::min(full, full * 0.28f + float(former.marks.colours[former.first].a) / 255);

@@ -25,7 +25,7 @@ public:
     using Vec3 = engine::Vec3;
     using Colour = engine::Colour;
 
-    // One wheel where it stands on the ground.
+    // The place where one wheel touches the ground.
     struct WheelContact {
         Vec3 point{}, normal{}, axle{};
         float width = 0, diameter = 0;     // of the tyre, metres
@@ -56,7 +56,7 @@ public:
     };
     bool AddSkidMark(const Mark&, int& lastIndex, int& previousLastIndex);  // false: too near to the last one
 
-    void Update();  // each frame: shows what is new
+    void Update();  // call it each frame: shows new marks
 
     // How much a wheel slides sideways, and spins, each 0 to 1: for marks, and for dust and noise.
     struct Slip {
@@ -64,17 +64,17 @@ public:
     };
     static Slip SlipAmounts(float lateralSlide, float slip, bool hardGround);
     static Slip FxSlipAmounts(float lateralSlide, float slip);
-    static Colour MarkHue(Colour tint);  // as bright as can be, and paler
+    static Colour MarkHue(Colour tint);  // the colour at full brightness, and paler
 
 private:
     struct MarkSection {
         Vec3 pos, normal, posl, posr;
         float uvYOffset = 0;
     };
-    // As many marks as one mesh draws; the ring runs through all of them.
+    // The marks that one mesh draws. New marks go round through all pages, and replace the oldest ones.
     struct Page {
         engine::Ref<engine::Mesh> mesh;
-        engine::Ref<engine::MeshRenderer> drawn;  // off while there are no marks
+        engine::Ref<engine::MeshRenderer> drawn;  // switched off while there are no marks
         engine::MeshData marks;
         engine::Bounds box, formerBox;  // of the marks since the ring came by, and of those before
         bool hasBox = false, dirtyGeometry = false, dirtyColours = false;
@@ -109,7 +109,7 @@ private:
     engine::Ref<engine::SceneObject> root_;
     engine::Ref<engine::Material> material_;
 
-    std::array<Vec3, 48> frontTrack_;  // where the front wheels went last
+    std::array<Vec3, 48> frontTrack_;  // the latest places of the front wheels
     int frontTrackCount_ = 0, frontTrackHead_ = 0;
 };
 

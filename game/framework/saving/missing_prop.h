@@ -5,8 +5,8 @@
 
 namespace game {
 
-// On the cube that stands in for a prop that this version of the game does not have. It keeps the prop's data, so that the
-// level is saved as it came.
+// On the cube that takes the place of a prop that this version of the game doesn't have. It keeps the prop's data, so that
+// the level can be saved without loss.
 class MissingProp final : public engine::Behaviour {
 public:
     PropertyMaps propertyMaps;

@@ -15,12 +15,12 @@ namespace game {
 class ISaveableComponentData {
 public:
     virtual ~ISaveableComponentData() = default;
-    virtual std::string DataGuid() const = 0;                // under which its state is kept
-    virtual void OnDataLoaded() {}                           // its members were set
-    virtual void OnDataLoadCompleted(bool wasDataLoaded) {}  // those of all others too
+    virtual std::string DataGuid() const = 0;                // the id under which its state is saved
+    virtual void OnDataLoaded() {}                           // called when its members have been set from saved data
+    virtual void OnDataLoadCompleted(bool wasDataLoaded) {}  // after OnDataLoaded has run on all components
 };
 
-// Marks the fields and properties that belong to this state.
+// Marks fields and properties that are saved.
 struct Saveable {
     std::string_view key;
 };
@@ -28,7 +28,7 @@ struct Saveable {
 // Where older files kept such a member.
 struct FormerlySaveableAs {
     std::string_view dataGuid;
-    std::string_view key = {};  // empty: the present one
+    std::string_view key = {};  // empty: the member's present key is used
 };
 
 using PropertyMap = std::map<std::string, engine::Value>;  // by the member's key
@@ -40,7 +40,7 @@ struct MemberModification {
     engine::Value oldValue, newValue;
 };
 
-// Components that objects get while the game runs. A load adds them where it finds their data.
+// Components that objects can get while the game runs. Loading adds them if it finds their data.
 namespace RestorableComponentRegistry {
 
 void Register(std::string dataGuid, const engine::TypeRecord&);
@@ -51,18 +51,18 @@ const engine::TypeRecord* TryGet(std::string_view dataGuid);
 namespace SerializationHelper {
 
 using Saveables = std::span<ISaveableComponentData* const>;
-using LoadedIds = std::unordered_set<int32_t>;  // of the components that were given data
+using LoadedIds = std::unordered_set<int32_t>;  // ids of the components that have got data
 
 const std::map<std::string, const engine::Member*>& GetSaveableProperties(const engine::TypeRecord&);  // by key
 bool ComponentsContainGuid(Saveables, std::string_view dataGuid);
 void GetPropertyMap(const ISaveableComponentData&, PropertyMap& into);
 
 PropertyMaps SaveDataToPropertyMaps(Saveables);
-PropertyMaps SaveDataToPropertyMaps(const engine::SceneObject&);  // without its children
+PropertyMaps SaveDataToPropertyMaps(const engine::SceneObject&);  // saves the object without its children
 
 // Members that the maps don't name stay as they are. A value that does not fit its member is logged and passed over.
-void LoadDataFromPropertyMaps(Saveables, const PropertyMaps&);                // then tells them that the load is complete
-void LoadDataFromPropertyMaps(engine::SceneObject&, const PropertyMaps&);     // then tells that to the whole scene
+void LoadDataFromPropertyMaps(Saveables, const PropertyMaps&);                // when it is done, it tells the components
+void LoadDataFromPropertyMaps(engine::SceneObject&, const PropertyMaps&);     // when it is done, the whole scene is told
 void RestoreDataFromPropertyMaps(engine::SceneObject&, const PropertyMaps&);  // the same, and adds restorable components
 
 // For loads of many objects, which end with one CompleteLoad. The second adds restorable components.

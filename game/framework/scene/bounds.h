@@ -23,7 +23,7 @@ public:
 engine::Bounds CalculateBoundsInLocalSpace(const engine::SceneObject& root, bool checkForCustomBounds = true,
                                            engine::Inactive = engine::Inactive::Skip);
 
-// That box as it stands in the world: it turns with the object.
+// The object's box in the world. It is turned with the object.
 struct UnalignedBounds {
     engine::Bounds box;
     engine::Mat4 toWorld;

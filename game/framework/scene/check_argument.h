@@ -10,7 +10,7 @@ class Component;
 
 namespace game {
 
-// For what a template was to fill in. False: it is missing, and the log says what, and where in the scene it is needed.
+// Checks something that the template must provide. False: it is missing, and the log says what, and where in the scene.
 //     if (!CheckArgument(glassRenderer, "m_glassRenderer", this)) return;
 bool CheckArgument(const engine::ObjectRef&, std::string_view name, const engine::Component* context);
 

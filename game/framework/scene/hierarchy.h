@@ -20,13 +20,13 @@ int GetHierarchyDepth(const engine::Transform&);  // 1 for a root
 // All but the transform and what is an ISystemComponent.
 void RemoveAllComponents(engine::SceneObject&);
 
-// Where something is, for undoing a move: its pose in the world, and its own scale.
+// An object's pose in the world and its own scale, for undoing a move.
 struct TransformState {
     engine::Quat rotation;
     engine::Vec3 position, scale = engine::Vec3::One();
 
     static TransformState Create(const engine::Transform&);
-    bool operator==(const TransformState&) const;  // within what nobody sees
+    bool operator==(const TransformState&) const;  // ignores differences that nobody could see
 };
 
 }  // namespace game

@@ -5,7 +5,7 @@
 #include "engine/core/task.h"
 #include "engine/scene/animation.h"
 
-// A screen that stands still shall not pay for its animator.
+// Switches off the animator of a screen that doesn't move, since it costs time.
 namespace game {
 
 class AnimatorDisableForPerformance {
@@ -13,7 +13,7 @@ public:
     explicit AnimatorDisableForPerformance(engine::Ref<engine::Animator>);
     AnimatorDisableForPerformance(const AnimatorDisableForPerformance&) = delete;
 
-    void DisableDelayed(float seconds);  // of game time. A switch-off that is on its way is only ever put off
+    void DisableDelayed(float seconds);  // `seconds`: game time. If it is waiting already, this can only make it wait longer
 
 private:
     engine::Ref<engine::Animator> animator_;
@@ -27,7 +27,7 @@ public:
     explicit AnimatorInterceptor(engine::Ref<engine::SceneObject>);
 
     bool HasAnimator() const { return Animator(); }
-    void SetUnscaled(bool);  // it goes on while game time stands still
+    void SetUnscaled(bool);  // true: the animation goes on while game time stands still
 
 private:
     engine::Animator* Animator() const;

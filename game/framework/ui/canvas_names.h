@@ -4,7 +4,7 @@ namespace engine {
 class Sprite;
 }
 
-// What the headers of screens and widgets know by name only.
+// Forward declarations for the headers of screens and widgets.
 namespace engine::ui::canvas {
 class Button;
 class Canvas;

@@ -10,10 +10,10 @@ namespace game {
 // `threshold` units, the press is the view's and no longer theirs.
 struct DragScrollManipulator {
     float threshold = 6;
-    float elasticResistance = 0.4f;  // how far content gives way to a pull beyond its end; 0: it stops there
-    float bottomPadding = 48;        // below content that is too long for its view, unless that stops at its end
+    float elasticResistance = 0.4f;  // how far content can be pulled beyond its end; 0: not at all
+    float bottomPadding = 48;        // free space below long content. Not used when elasticResistance is 0
 
-    void AddTo(engine::ui::doc::ScrollView&) const;  // for as long as the view lives
+    void AddTo(engine::ui::doc::ScrollView&) const;  // works as long as the view exists
 };
 
 }  // namespace game

@@ -7,7 +7,7 @@ namespace game {
 // Shrinks a display of the sprite kit in windows that are narrower than the display.
 class FitsWindow final : public engine::Behaviour {
 public:
-    float width = 2;                      // of the display; the screen is 2 high
+    float width = 2;                      // width of the window, if its height is 2
     engine::Ref<engine::Transform> veil;  // a part that covers the screen, and so keeps its size; may be missing
 
     void OnUpdate() override;

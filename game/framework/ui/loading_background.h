@@ -13,7 +13,7 @@ class Image;
 
 namespace game {
 
-// Covers the screen while the game changes from one thing to another. It lies right below the spinner of that order.
+// Covers the screen while the game switches to another mode. It is drawn right below the spinner with the same order.
 class LoadingBackground final : public engine::Behaviour {
 public:
     static void Show(engine::Sprite* foreground = nullptr, int spinnerSortingOrder = 1000);

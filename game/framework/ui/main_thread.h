@@ -7,8 +7,8 @@
 
 namespace game {
 
-// For operations that any thread may ask for. On the main thread the function runs at once. Elsewhere the log names the
-// operation, and it runs with the next frame. Either way only while the object lives, so it may capture that.
+// For operations that any thread may call. On the main thread, the function runs at once. On others, the operation's name is
+// logged and the function runs in the next frame. It doesn't run if the object was destroyed, so it may use the object.
 void OnMainThread(const engine::Object&, std::string_view operation, std::function<void()>);
 
 }  // namespace game

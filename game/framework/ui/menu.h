@@ -20,24 +20,25 @@ namespace game {
 // the one nearest to the camera takes the back key. Whoever overrides one of the events calls that of the base too.
 class Menu : public Pausable, public ISnagwirePanel {
 public:
-    bool escapable = false;  // the back key may hide it
+    bool escapable = false;  // whether the back key can hide the menu
     bool hideOnStart = false;
     bool logEventScreenViewOnEnable = true;
 
     bool Visibility() const { return visibility_; }
     virtual void SetVisibility(bool);  // switches the object
     bool RenderersEnabled() const { return renderersEnabled_; }
-    void SetRenderersEnabled(bool);  // of all that is below it. The menu goes on
+    void SetRenderersEnabled(bool);  // shows or hides all that it draws. The menu keeps running
 
     static Menu* Front();  // the visible one nearest to the camera; nullptr: there is none
     static bool IsActive(std::string_view name);
-    static void ToggleOff(const std::vector<const Menu*>& exclude = {});  // hides all others
-    static void ToggleOn();                                               // shows those again
+    static void ToggleOff(const std::vector<const Menu*>& exclude = {});  // hides all menus except these
+    static void ToggleOn();                                               // shows the menus again that ToggleOff has hidden
 
-    // By the object's name, or its path from the root: "ui_options/Panel/Title". nullptr: there is none.
+    // Finds a label by the name of its object, or by the path from the root: "ui_options/Panel/Title". nullptr: there is
+    // none.
     static engine::ui::sprite::Label* GetText(std::string_view name);
 
-    // Game seconds. A button takes pointers from the call that fades it in to the one that fades it out.
+    // Times in game seconds. A button can be pressed from the call that fades it in to the call that fades it out.
     static void FadeInButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {},
                              std::function<void()> began = {});
     static void FadeOutButton(engine::ui::sprite::Control&, float delay, float duration, std::function<void()> ended = {},

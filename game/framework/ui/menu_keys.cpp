@@ -110,7 +110,7 @@ void StepFocus(doc::Element& root, int places) {
     std::erase_if(all, [](const auto& element) { return !element->focusable || !IsUsable(*element); });
     if (all.empty()) return;
     const auto at = std::ranges::find_if(all, [](const auto& element) { return element->Focused(); });
-    if (at == all.end() && ui::EventSystem::IsEditingText()) return;  // on another screen
+    if (at == all.end() && ui::EventSystem::IsEditingText()) return;  // the player is typing on another screen
     if (places) root.OnPanel()->LetMouseRest();
     if (places && at != all.end()) {
         doc::Step step;

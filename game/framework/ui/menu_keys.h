@@ -38,16 +38,16 @@ void StepFocus(
     int places);  // in the order of the document, and round again; an open list keeps the step. 0: only if nothing has it
 // Where a board comes up by itself, a driver still presses keys: only the way on has the focus at once, not the way out.
 void StepFocusFrom(doc::Element& root, std::string_view wayOn, int places);
-void FocusFollowsMouse(doc::Element& root);  // so that just one button is lit
+void FocusFollowsMouse(doc::Element& root);  // moves the focus to the button under the mouse, so that only one is lit
 
 // Buttons that lie over a running game have no focus, but keys of their own. The first one counts that can be used now.
 struct ButtonKey {
     std::string_view button;
     engine::Key key, pad;
 };
-void PressByKeys(doc::Element& root, std::span<const ButtonKey>);  // each frame
+void PressByKeys(doc::Element& root, std::span<const ButtonKey>);  // call it each frame
 
-// By name. These throw when the document has no such element.
+// These find elements by name, and throw if the document has none.
 void ShowElement(doc::Element& root, std::string_view name, bool shown);
 void WriteText(doc::Element& root, std::string_view name, std::string_view text);
 

@@ -8,11 +8,11 @@
 
 namespace game {
 
-// What ScreenMenu<T> does for a screen of any class.
+// The part of ScreenMenu<T> that is the same for all screens.
 class ScreenOwner {
 public:
     ScreenOwner(const ScreenOwner&) = delete;
-    virtual ~ScreenOwner();  // the screen goes with it
+    virtual ~ScreenOwner();  // also destroys the screen
 
     virtual bool IsDestroyed() const { return destroyed_ || !ui_; }
     explicit operator bool() const { return !IsDestroyed(); }
@@ -27,7 +27,7 @@ protected:
 
     engine::Ref<UI> ui_;
     AnimatorInterceptor animatorInterceptor_;
-    std::shared_ptr<ILocalizer> localizer_;  // for those who need one
+    std::shared_ptr<ILocalizer> localizer_;  // only made when somebody asks for it
 
 private:
     std::shared_ptr<ScreenOwner*> self_;  // the screen may outlive this

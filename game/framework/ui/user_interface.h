@@ -13,7 +13,7 @@
 
 namespace game {
 
-// Something on the screen that somebody holds. Any thread may use it.
+// Something on the screen that other code controls. Any thread may use it.
 class IUserInterface {
 public:
     virtual ~IUserInterface() = default;
@@ -22,11 +22,11 @@ public:
     virtual void Dispose() = 0;
 };
 
-// Those who wait for the end of something. Any thread may join them; who comes too late is called at once.
+// Functions to call when something ends. Any thread may add one; after the end, it is called at once.
 class Farewell {
 public:
     void Add(std::function<void()>);
-    void Raise();  // on the main thread
+    void Raise();  // raises it on the main thread
 
 private:
     std::mutex gate_;
@@ -55,7 +55,7 @@ public:
     void SetActive(bool) final;
     virtual bool IsActive() const;
     void SetRaycasterActive(bool);
-    canvas::Canvas* Canvas() const;  // on its object or above; nullptr: none
+    canvas::Canvas* Canvas() const;  // the canvas on this object or above it; nullptr: none
 
     void Destroy();
     void Dispose() override { Destroy(); }
@@ -69,10 +69,11 @@ public:
     static void Describe(engine::Type<UI>&);
 
 protected:
-    virtual void OnCreate() {}  // not for those that stand in a scene
+    virtual void OnCreate() {}  // not called for screens that are part of a scene
     virtual void OnSetActive(bool) {}
 
-    ILocalizer& Localizer() { return localizer_; }  // its own: other screens' labels go on when it ends
+    // Each screen has its own, so that labels elsewhere stay localized when it closes
+    ILocalizer& Localizer() { return localizer_; }
     void LocalizeOnMainThread(engine::Ref<canvas::Label>, LanguageKey key, LanguageKey fallback = {});
     void LocalizeFirstOnMainThread(engine::Ref<engine::Component> above, LanguageKey key, LanguageKey fallback = {});
     void AffixToContainer(canvas::RectTransform* container);

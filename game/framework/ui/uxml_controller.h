@@ -15,7 +15,7 @@ namespace game {
 
 namespace doc = engine::ui::doc;
 
-// Copies of "UI/RuntimePanelSettings". Whoever asks destroys them.
+// Copies of "UI/RuntimePanelSettings". The caller destroys them.
 namespace UIPanelSettingsFactory {
 
 inline constexpr engine::Size HudReferenceResolution{1422, 800};
@@ -40,7 +40,7 @@ public:
     static void Describe(engine::Type<UXMLController>&);
 
 protected:
-    virtual doc::Document* ResolveDocument();                              // that on its own object
+    virtual doc::Document* ResolveDocument();                              // the document on this component's object
     virtual doc::PanelSettings* CreatePanelSettings() { return nullptr; }  // nullptr: the document has some
     virtual void ConfigureDocument(doc::Document&) {}
 
@@ -60,9 +60,9 @@ protected:
         WireCallback<doc::Changed<T>>(field, std::move(call));
     }
     void TrackUnwire(std::function<void()>);
-    void TrackDispose(engine::Object&);  // is destroyed with this
+    void TrackDispose(engine::Object&);  // destroys the object together with this
 
-    static void AddStyleSheet(doc::Element* target, std::string_view resourcePath);  // nothing without either
+    static void AddStyleSheet(doc::Element* target, std::string_view resourcePath);  // does nothing if either is missing
     doc::Ptr<doc::Element> FindElement(std::string_view name) const;                 // null: none, or not wired
 
     void WarnNullTarget(std::string_view operation) const;

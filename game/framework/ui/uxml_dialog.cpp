@@ -59,7 +59,7 @@ std::string UXMLDialog::UxmlResourcePath() const { return "UI/" + std::string(Na
 doc::PanelSettings* UXMLDialog::CreatePanelSettings() try {
     return &UIPanelSettingsFactory::Create(PanelSortingOrder());
 } catch (...) {
-    Destroy(&GetObject());  // or those who wait for its end would wait for ever
+    Destroy(&GetObject());  // otherwise, code that waits for the dialog's end would wait for ever
     throw;
 }
 
@@ -218,7 +218,7 @@ std::span<const PadHint> UXMLDialog::PadHints() const {
 bool UXMLDialog::TakeBackKey() {
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Pressed(back)) continue;
-        Input::Consume(back);  // one press closes one dialog, or the list that is open in it
+        Input::Consume(back);  // so that one press closes only one dialog, or the open list in it
         if (Root() && CloseOpenList(*Root())) return true;
         Guarded("OnBackRequested", [this] { OnBackRequested(); });
         return true;

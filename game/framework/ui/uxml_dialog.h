@@ -24,7 +24,7 @@ class UXMLDialog : public UXMLController, public ISnagwirePanel {
 public:
     enum class VisualState { Hidden, Showing, Shown, Hiding };
 
-    // Gives the one that is open, unless the class allows several.
+    // Returns the open dialog if there is one, unless the class allows several.
     template <class T> static T& Spawn(bool* created = nullptr) {
         if (created) *created = false;
         for (T* open : engine::Find::All<T>(engine::Inactive::Include))
@@ -58,7 +58,7 @@ public:
         none.TrySet(T{});
         return none;
     }
-    template <class T> void SetResult(T value) {  // the first one counts
+    template <class T> void SetResult(T value) {  // only the first result counts
         if (std::exchange(resultCompleted_, true)) return;
         if (!resultSource_.has_value()) KeepResult(engine::Promise<T>());
         if (const auto* source = std::any_cast<engine::Promise<T>>(&resultSource_)) source->TrySet(std::move(value));
@@ -68,11 +68,11 @@ public:
 
     virtual void Show();
     virtual void Hide();
-    virtual engine::Task<> HideAsync();  // for those that leave slowly
+    virtual engine::Task<> HideAsync();  // for dialogs with an animation at the end
     virtual void Close();
     virtual engine::Task<> CloseAsync();
 
-    // For companions that hook up things for the dialog.
+    // For helper classes that connect the dialog's buttons.
     void WireClickInternal(const doc::Ptr<doc::Button>& button, std::function<void()> call) {
         WireClick(button, std::move(call));
     }
@@ -93,14 +93,14 @@ protected:
     virtual bool IsModal() const { return true; }
     virtual bool AllowMultipleInstances() const { return false; }
 
-    virtual bool ConfirmClose() { return true; }  // false: it stays
+    virtual bool ConfirmClose() { return true; }  // false: the dialog stays open
     virtual void OnShow() {}
     virtual void OnHide() {}
     virtual bool OnBackRequested();
-    // What a controller's buttons do here. None: the document says it itself, or it isn't a page.
+    // Hints for a pad's buttons in this dialog. Empty: the document has its own, or it is no full page.
     virtual std::span<const PadHint> PadHints() const;
-    bool TakeBackKey();  // true: it was pressed. For those with an OnUpdate of their own
-    void ReleaseKeys();  // to whoever had them before. By itself when it is destroyed
+    bool TakeBackKey();  // true: "back" was pressed. For dialogs that override OnUpdate
+    void ReleaseKeys();  // gives the keyboard focus back to whoever had it. Also happens when the dialog is destroyed
 
     doc::PanelSettings* CreatePanelSettings() override;
     void ConfigureDocument(doc::Document&) override;
@@ -109,7 +109,7 @@ protected:
 
 private:
     static engine::SceneObject& NewObject(const engine::TypeRecord&);
-    static bool IsInTheWay(const UXMLDialog&);  // of a second one
+    static bool IsInTheWay(const UXMLDialog&);  // whether the open dialog keeps a second one from opening
     void TakeKeys();
     void LogOtherResult(std::string_view wanted) const;
     void Guarded(std::string_view what, const std::function<void()>&) const;
@@ -119,7 +119,8 @@ private:
         resultSource_ = std::move(source);
     }
 
-    std::optional<engine::ui::NavigationPause> navigationPause_;  // while it can be seen
+    // Stops other menus from taking keys while the dialog is visible
+    std::optional<engine::ui::NavigationPause> navigationPause_;
     std::weak_ptr<doc::Element> focusBefore_;
     std::optional<engine::Vec2> focusPlace_;
     doc::Ptr<doc::Element> dialogRoot_;

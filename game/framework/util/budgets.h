@@ -5,12 +5,12 @@
 #include "engine/render/image.h"
 #include "engine/types/codec.h"
 
-// What levels, matches, worlds, replays and pictures may cost the machine that loads them. They come from anybody, and a few
-// bytes can stand for gigabytes or minutes. Whoever loads one asks here first: a new kind of file gets its lines in this
-// table. All of it is far beyond what anybody has built or recorded.
+// Limits for levels, matches, worlds, replays and pictures, so that they can't overload the machine that loads them. They
+// come from anybody, and a few bytes can stand for gigabytes or minutes. All loading code checks here first; for a new kind
+// of file, add lines to this table. The limits are far beyond anything that players have built or recorded.
 namespace game {
 
-struct TooMuch : engine::FormatError {  // what() is for players to read
+struct TooMuch : engine::FormatError {  // what() returns a text for players
     using FormatError::FormatError;
 };
 
@@ -22,7 +22,7 @@ struct Budget {
     void Check(std::size_t count) const;  // throws TooMuch: "It has 60000 objects, of 50000 at most."
 };
 
-// For components that bring more into the level than themselves.
+// For components that add further things to the level.
 class IBringsMore {
 public:
     virtual ~IBringsMore() = default;
@@ -36,11 +36,11 @@ namespace Budgets {
 inline constexpr engine::Limits kLevelFile{.memory = 128 << 20, .depth = 64};
 inline constexpr Budget kObjects{50'000, "objects"};
 inline constexpr Budget kParts{150'000, "parts of props"};       // 5,000 props of all kinds have 145,000, and take 0.4 GB
-inline constexpr Budget kWorldParts{290'000, "parts of props"};  // for a world with all its plots
+inline constexpr Budget kWorldParts{290'000, "parts of props"};  // for a world, which holds many plots
 inline constexpr Budget kSkies{4, "storms"};                     // 280 clouds each
-inline constexpr Budget kScriptText{2'000'000, "bytes of scripts"};     // so many take a second to compile
+inline constexpr Budget kScriptText{2'000'000, "bytes of scripts"};     // this much takes a second to compile
 inline constexpr Budget kTouches{100'000, "moving things that touch"};  // physics keeps a record for each pair
-inline constexpr Budget kBeams{20'000, "beams of roofs"};               // with their lamps
+inline constexpr Budget kBeams{20'000, "beams of roofs"};               // counted with their lamps
 inline constexpr Budget kSolidLetters{2000, "solid letters"};           // up to 250 KB and 6 ms each
 inline constexpr Budget kParticles{100'000, "particles"};               // of effects that play all the time: 55 us each
 inline constexpr Budget kFlatLetters{100'000, "letters on signs"};      // 200 bytes and 8 us each
@@ -57,7 +57,8 @@ inline constexpr Budget kReplayTrucks{32, "trucks"}, kShowTrucks{64, "trucks in 
 inline constexpr Budget kEvents{500'000, "events"};
 inline constexpr Budget kFailures{10'000, "failures"};  // of all trucks, with wheels and tarps that come off
 inline constexpr Budget kHits{20'000,
-                              "hits to repeat"};  // since the last keyframe of their meshes: a seek does them all again
+                              // Since the last keyframe of their meshes, since a seek repeats all of them
+                              "hits to repeat"};
 
 // Saved games. A long career has some thousand.
 inline constexpr Budget kRecords{200'000, "records"};

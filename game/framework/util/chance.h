@@ -4,8 +4,8 @@
 
 namespace game {
 
-// For draws that nobody may foresee, such as who begins. In a tour without a window they always come out the same, or it would
-// fail now and then for no fault of the game. Main thread.
+// A random generator that nobody can predict, for decisions such as who begins. In a tour without a window it always gives
+// the same numbers, so that the tour doesn't fail by chance. Main thread.
 std::mt19937 NewChance();
 
 }  // namespace game

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-// Who this machine is, in reports and towards people. The same at every start. Any thread.
+// An id for this machine, and a name made from it for other people to read. They are the same at every start. Any thread.
 namespace game::EngineID {
 
 const std::string& ID();
@@ -11,7 +11,7 @@ std::string ShortID();  // "SteepCrimsonSnail07"
 
 std::string ShortIdOf(std::string_view id);
 
-// What a player without a name is called: the short id, less words that would insult somebody.
+// The name of players who haven't chosen one: the short id without words that could insult somebody.
 std::string PlayerName();
 std::string PlayerNameOf(std::string_view id);
 

@@ -7,7 +7,8 @@ namespace game {
 // A number that goes round: after the largest comes the smallest. For menus that one steps through.
 class lint {
 public:
-    lint(int min, int max, int initial = 0) : min_(min), max_(max), value_(initial) {}  // which may lie outside
+    // `initial` may lie outside the limits
+    lint(int min, int max, int initial = 0) : min_(min), max_(max), value_(initial) {}
 
     int Value() const { return value_; }
     void SetValue(int value) { value_ = std::max(min_, std::min(value, max_)); }

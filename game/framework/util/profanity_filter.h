@@ -9,7 +9,7 @@ namespace game::LocalProfanityFilter {
 // The words come out on one line, a space apart.
 std::string CleanProfanities(std::string_view);
 
-// The same for names and titles, which stand there for longer: whenever and wherever one is asked for, it has become the same.
+// Like CleanProfanities, for names and titles, which are shown for longer: the same text always gives the same result.
 std::string CleanName(std::string_view);
 
 }  // namespace game::LocalProfanityFilter

@@ -11,7 +11,7 @@ public:
 
     int samples = 0;  // added so far, also those that have left the window
 
-    // Both need a window of at least one slot.
+    // These need a window of at least one slot.
     void AddValue(float);
     float MedianValue() const;
 

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Without the white space at its ends.
+// The text without white space at its ends.
 constexpr std::string_view Trim(std::string_view text) {
     constexpr std::string_view kBlanks = " \t\r\n\v\f";
     const std::size_t first = text.find_first_not_of(kBlanks);

@@ -11,7 +11,7 @@ inline engine::Vec3 FlattenAndNormalize(engine::Vec3 v) { return Normalise(Remov
 inline float AngleSigned(engine::Vec3 from, engine::Vec3 to, engine::Vec3 axis) {
     return std::atan2(Dot(axis, Cross(from, to)), Dot(from, to)) / engine::kRadians;
 }
-// The same of vectors that need not be square to the axis.
+// First projects the vectors onto the plane that the axis is perpendicular to.
 inline float SignedAngleProjectedOnAxis(engine::Vec3 from, engine::Vec3 to, engine::Vec3 axis) {
     const engine::Vec3 normal = Normalise(axis);
     return AngleSigned(from - normal * Dot(from, normal), to - normal * Dot(to, normal), normal);

@@ -45,7 +45,8 @@ std::string EscapeRichText(std::string_view text) {
 std::string ReplaceInvalidFileNameChars(std::string_view name, std::string_view replacement) {
     std::string valid;
     for (const char c : name) {
-        if (uint8_t(c) < ' ' || std::string_view("\"<>|:*?\\/").contains(c)) valid += replacement;  // also on other systems
+        // Also replaces characters that other systems don't allow
+        if (uint8_t(c) < ' ' || std::string_view("\"<>|:*?\\/").contains(c)) valid += replacement;
         else valid += c;
     }
     return valid;

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// For what players wrote, where it is shown: it cannot become a tag.
+// For showing texts that players wrote: nothing in the result can act as a tag.
 std::string EscapeRichText(std::string_view);
 
 std::string InCapitals(std::string_view);  // in all alphabets

@@ -52,7 +52,7 @@ void EnvironmentData::OnDestroy() {
 void EnvironmentData::ApplySkyboxAndLighting() {
     const SkyboxPropertyOption& sky = (*skyboxes)[skyboxKey].data;
     const float fogBegins = sky.fogEndDistance > 0 ? sky.fogStartDistance / sky.fogEndDistance : 0;
-    surroundings->SetEnabled(false);  // they count from when they are enabled
+    surroundings->SetEnabled(false);  // they take effect when they are enabled
     surroundings->sky = ApplySkyboxGrading(sky.LoadSkyboxMaterial(*this, "skybox"));
     surroundings->shade = {sky.skyColor, sky.equatorColor, sky.groundColor};
     surroundings->fog = {sky.fog, sky.fogColor, fogBegins * cameraViewDistance, cameraViewDistance};

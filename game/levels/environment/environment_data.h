@@ -12,7 +12,7 @@ namespace game {
 class GroundData final : public engine::Behaviour {
 public:
     engine::Ref<engine::Renderer> groundRenderer;
-    engine::Bounds bounds;  // of what is flat
+    engine::Bounds bounds;  // the flat part of the ground
 
     static void Describe(engine::Type<GroundData>&);
 };
@@ -30,13 +30,13 @@ public:
 
     std::string sceneryKey = "mountain", skyboxKey = "daylight", groundKey = "OutsideTrackB";
     engine::Colour skyTintColor = engine::Colour::White(), lightTintColor = engine::Colour::White();
-    engine::Colour mainTintColor = engine::Colour::Black();  // of the ground; black leaves it as it is
+    engine::Colour mainTintColor = engine::Colour::Black();  // colours the ground; black leaves it as it is
     float skyExposure = 1, skyVibrance = 1, skyHueShift = 0, skyRotation = 0, skyScale = 1;
     float lightIntensityMultiplier = 1;
     float lightAngleModifier = 0;  // 1: the sun stands overhead
     float cameraViewDistance = kViewDistance;
 
-    static std::string CurrentGroundKey();  // of the level that is loaded, if any
+    static std::string CurrentGroundKey();  // the ground of the loaded level; empty: none is loaded
 
     void SpawnDefaultSceneryIfMissing();
     void ResetGroundToScenery();
@@ -56,7 +56,7 @@ private:
     engine::Material* ApplySkyboxGrading(engine::Material* shared);
     void SpawnScenery();
 
-    engine::Ref<engine::Material> skyboxInstance_;  // its own
+    engine::Ref<engine::Material> skyboxInstance_;  // a copy of the sky's material, which may be changed
     engine::Ref<engine::SceneObject> scenery_;
     std::string spawnedKey_;
 };

@@ -12,7 +12,7 @@ struct SkyboxPropertyOption {
     engine::Quat rotation;  // of the sun
     engine::Colour lightColor;
     float intensity = 0;
-    engine::Colour skyColor, equatorColor, groundColor;  // of the shade
+    engine::Colour skyColor, equatorColor, groundColor;  // colours of the light in the shade
     bool fog = true;
     engine::Colour fogColor;
     float fogStartDistance = 125, fogEndDistance = 300;
@@ -24,7 +24,7 @@ struct SkyboxPropertyOption {
 };
 
 struct EnvironmentSceneryData {
-    std::string groundKey;  // of the ground that goes with it
+    std::string groundKey;  // the ground that belongs to this scenery
     AssetProxy assetProxy;  // a template with a GroundData
 
     static constexpr const char* kEntryName = "EnvironmentSceneryData+Entry";

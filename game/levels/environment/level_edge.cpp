@@ -95,7 +95,7 @@ void LevelEdge::OnPhysics() {
     constexpr float kTruck = 4, kBrakes = 60, kBack = 2;  // metres from its middle to its bumper; m/s2; 1/s
     const Vec3 min = inside_.Min(), max = inside_.Max();
     const auto most = [](float room) {
-        if (room < -kTruck) return kInfinity;  // it is outside already
+        if (room < -kTruck) return kInfinity;  // the truck is outside already
         return room > 0 ? std::sqrt(2 * kBrakes * room) : room * kBack;
     };
     for (const Driven& truck : trucks_) {
@@ -130,7 +130,7 @@ void LevelEdge::Build() {
 void LevelEdge::BuildSide(Side& side, Vec3 from, Vec3 to) {
     constexpr float kHigh = 1000, kThick = 6;
     const MeshFilter* const shown[] = {piece.Get(), flag.Get()};
-    if (!smooth_) {  // whoever is thrown against it slides off
+    if (!smooth_) {  // without friction, so that trucks slide along it
         smooth_ = &PhysicsMaterial::Create("Edge");
         smooth_->dynamicFriction = smooth_->staticFriction = 0;
         smooth_->frictionRule = Combine::Multiply;

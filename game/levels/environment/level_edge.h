@@ -41,7 +41,7 @@ private:
     void NoteTrucks();
 
     engine::Bounds inside_;
-    int ground_ = 0;  // that the barrier follows
+    int ground_ = 0;  // the number of the ground that the barrier follows
     std::array<Side, 4> sides_;
     engine::Ref<engine::SceneObject> walls_;  // the parent of all walls
     engine::Ref<engine::PhysicsMaterial> smooth_;
@@ -51,7 +51,7 @@ private:
         engine::Ref<engine::Body> chassis;
         std::vector<engine::Ref<engine::Body>> bodies;
     };
-    std::vector<Driven> trucks_;  // as they were at the last look
+    std::vector<Driven> trucks_;  // the trucks' positions when they were last checked
 };
 
 }  // namespace game

@@ -75,7 +75,8 @@ bool GameModeData::Has(const SceneObject& object) const {
 
 void GameModeData::ShowOnlyItsObjects() const {
     played = this;
-    for (auto* group : Find::All<GroupInspectorControl>(Inactive::Include))  // whoever edits may have hidden some
+    // Some groups may have been hidden in the editor
+    for (auto* group : Find::All<GroupInspectorControl>(Inactive::Include))
         group->GetObject().SetActive(IsThere(*group, GamemodeTag()));
 
     for (GameModeData* mode : Find::All<GameModeData>()) {
@@ -96,7 +97,8 @@ void GameModeData::OnPlayStateChanged(bool playing) {
 
 LanguageKey GameModeData::Lacks() const {
     const auto hasScripts = [](const GameModeData* mode) { return mode->HasScripts(); };
-    if (!spawnGroup || std::ranges::any_of(Find::All<GameModeData>(), hasScripts)) return {};  // they may open a cage
+    // Scripts may open a closed room
+    if (!spawnGroup || std::ranges::any_of(Find::All<GameModeData>(), hasScripts)) return {};
     const auto counts = [this](const SceneObject& part) {
         const auto* const thing = part.Get<RuntimeEditableEntity>(Where::Above);
         return thing && !thing->IsPredefinedObject() && Has(part);

@@ -14,7 +14,8 @@ namespace game {
 
 class PublishedLevel;
 
-// What a level says about one of its game modes: whether it offers it, where trucks start, and where its cameras stand. Each
+// The settings of a level for one of its game modes: whether the level offers it, where trucks start, and where its cameras
+// are. Each
 // lies on an object of the editor's scene, beside the runner that plays it.
 // Source files: game_mode_data.cpp, game_mode_cameras.cpp.
 class GameModeData : public BaseInspectableData {
@@ -28,15 +29,16 @@ public:
         static void Describe(engine::Type<CameraPan>&);
     };
 
-    bool available = true;  // GameModesData offers it
+    bool available = true;  // whether GameModesData offers the mode
     bool allowDisabling = true;
     Ref<RuntimeEditableEntity> spawnGroup;  // holds its markers; seen while the mode is enabled
 
     virtual std::string GamemodeTag() const = 0;
     LanguageKey DisplayName() const { return NameOf(GamemodeTag()); }
-    virtual LanguageKey ShownName() const { return DisplayName(); }  // to the maker of the level
+    virtual LanguageKey ShownName() const { return DisplayName(); }  // the name that the level's maker sees
     static LanguageKey NameOf(std::string_view gamemodeTag);
-    static LanguageKey NameIn(const PublishedLevel&, std::string_view gamemodeTag);  // as its maker called it
+    // The name that the level's maker gave to this mode
+    static LanguageKey NameIn(const PublishedLevel&, std::string_view gamemodeTag);
     virtual int PlayerCount() const { return 1; }
     bool GameModeEnabled() const { return !allowDisabling || gameModeEnabled_; }
     void SetGameModeEnabled(bool enabled) { gameModeEnabled_ = enabled; }
@@ -50,15 +52,15 @@ public:
     bool MayStand() const;                       // false: another mode is played
     bool Has(const engine::SceneObject&) const;  // whether that object stands while this mode is played
 
-    // For what would be in the way of other modes. They are told whether they are the one that is shown, or played.
+    // For props that would be in the way in other modes. Tells them whether their mode is shown or played.
     virtual void ShowExclusiveProps(bool isSelectedGamemode) {}
 
-    void Edit(const std::function<void()>& change);  // of saved members, as an undo step
+    void Edit(const std::function<void()>& change);  // changes saved members as one undo step
     void OnUndoRedo();
 
     // ---- Cameras
 
-    int tvCameraCount = 4, panCount = 2;  // of these lists, so many are in use
+    int tvCameraCount = 4, panCount = 2;  // how many entries of these two lists are in use
     std::vector<CameraProperties> tvCameraPositions;
     std::vector<CameraPan> cameraPans;
     float panSpeed = 3;  // seconds from one point to the next
@@ -74,7 +76,8 @@ public:
     std::string GlobalSettingsTag() const override { return GamemodeTag(); }
     void ApplyPropertyChanges() override { ShowSpawnGroup(); }
     void CreateControlsUI(engine::SceneObject& parent) override;
-    virtual void CreateSettingsUI(engine::SceneObject& parent) { CreateControlsUI(parent); }  // below the choice of a mode
+    // Rows below the choice of the game mode
+    virtual void CreateSettingsUI(engine::SceneObject& parent) { CreateControlsUI(parent); }
     void OnDataLoadCompleted(bool) override { ValidateCameraPositions(); }
     void OnAwake() override;
 
@@ -109,7 +112,7 @@ public:
     static void Describe(engine::Type<DefaultModeCameras>&);
 };
 
-// The list of a level's game modes. Its rows choose one of them, and show those of that.
+// The list of a level's game modes. In the inspector, the player chooses one and sees its settings.
 class GameModesData final : public BaseInspectableData {
 public:
     std::vector<engine::Ref<GameModeData>> gamemodes;
@@ -147,7 +150,7 @@ private:
 // Marks a place where a truck starts.
 class SpawnData final : public BaseInspectableData {
 public:
-    engine::Ref<engine::Transform> legacySpawnTransform;  // its place in levels that were saved without it
+    engine::Ref<engine::Transform> legacySpawnTransform;  // sets the spawn point in levels that were saved without this data
 
     std::string DataGuid() const override { return "spawn_data"; }
     void OnDataLoadCompleted(bool wasDataLoaded) override;
@@ -155,7 +158,7 @@ public:
     static void Describe(engine::Type<SpawnData>&);
 
 private:
-    bool unused_ = false;  // so that a level has something of it to save
+    bool unused_ = false;  // only there so that every level saves something of this component
     bool dataLoadCompletedRan_ = false;
 };
 

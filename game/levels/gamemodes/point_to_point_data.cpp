@@ -64,7 +64,7 @@ void PointToPointData::ApplyPropertyChanges() {
 }
 
 Task<> PointToPointData::ValidateSaveBlockers() {
-    co_await NextFrame();  // by then everything has its place
+    co_await NextFrame();  // waits until everything is in its place
     if (!GameModeEnabled()) co_return;
     for (SaveBlocker* check : Checks()) check->Validate();
 }
@@ -167,7 +167,7 @@ static bool HasWay(const FloorIsLavaData& course) {
 }
 
 LanguageKey FloorIsLavaData::Lacks() const {
-    if (!AllowPointToPoint()) return {};  // its checks speak for themselves
+    if (!AllowPointToPoint()) return {};  // these checks show messages of their own
     if (HasWay(*this)) return PointToPointData::Lacks();
     return {"lava_lacks_way",
             "Nothing leads over the lava from its start to its finish. Build a way, or move them closer together."};

@@ -21,7 +21,7 @@ public:
 
     int TimeLimit() const;
     int TwoStarsTimeLimit() const { return twoStarsTimeLimit; }
-    bool AllowPointToPoint() const;  // all checks pass
+    bool AllowPointToPoint() const;  // true: the course has passed all checks
     void ClampTimeLimits();
     void EditPositions(int index);  // selects the start, the finish, a new checkpoint, a new restart area
 

@@ -50,7 +50,7 @@ private:
     void CreateGameModeControlsUI(engine::SceneObject& parent) override;
 };
 
-// As high, far or fast as can be, within a time.
+// A challenge to go as high, far or fast as possible within a time limit.
 class ChallengeData final : public GameModeData {
 public:
     ChallengeType challengeType = ChallengeType::PeakHeight;

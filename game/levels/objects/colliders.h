@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Lets things pass through a prop, which then only notices them.
+// Makes a prop's collider a trigger: things pass through, and the prop only notices them.
 class ColliderTriggerData final : public BaseInspectableData {
 public:
     bool isTrigger = false;
@@ -32,7 +32,7 @@ public:
 
     std::function<void(Collider&, Collider&)> onTriggerEnterEvent, onTriggerExitEvent;
     std::function<void(Collider&, const engine::Collision&)> onCollisionEnterEvent, onCollisionExitEvent;
-    std::optional<std::vector<engine::Ref<Collider>>> allowedCollisions;  // none: all are
+    std::optional<std::vector<engine::Ref<Collider>>> allowedCollisions;  // none: it can collide with everything
 
     void OnTriggerEnter(Collider& other) override;
     void OnTriggerExit(Collider& other) override;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the source file of every data component needs: its description, its rows, and the scene around it. Not for headers.
+// Includes for the source files of data components: descriptions, inspector rows, and the scene. Not for headers.
 
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"

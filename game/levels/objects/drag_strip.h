@@ -11,12 +11,12 @@ namespace engine {
 class Material;
 }
 
-// What an arena has for races.
+// The parts of a drag strip in an arena.
 namespace game {
 
 class TruckRoot;
 
-// One lane.
+// One lane of the strip.
 class DragLine final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> dragStart;
@@ -41,7 +41,7 @@ public:
 private:
     void Light(engine::Colour);
 
-    engine::Ref<engine::Material> material_;  // of all its lights
+    engine::Ref<engine::Material> material_;  // shared by all its lights
 };
 
 // Sees to it that a truck stops at the start, and neither overshoots nor drives off.
@@ -67,7 +67,7 @@ private:
     std::function<void(TruckRoot&, StagingError)> onStagingFailed_;
     engine::Ref<TruckRoot> truck_;
     bool waitingForStop_ = false;
-    double timeStopped_ = 0;  // when it was last seen moving
+    double timeStopped_ = 0;  // when the truck was last seen moving
 };
 
 }  // namespace game

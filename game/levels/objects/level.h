@@ -24,7 +24,7 @@ struct TruckAsset;
 // The root object of what one kind of event, such as a drag race, adds to an arena.
 class LevelRoot : public engine::Behaviour {
 public:
-    static inline constinit engine::Event<> onLevelLoaded;  // when one wakes up, except a Level
+    static inline constinit engine::Event<> onLevelLoaded;  // raised when any LevelRoot wakes up, except a Level
 
     void OnAwake() override { onLevelLoaded.Raise(); }
     static void Describe(engine::Type<LevelRoot>&);
@@ -42,21 +42,22 @@ public:
     Ref<engine::Transform> cameraTransform, freestyleStartPosition;
     Places startingCamerasStartPoint, startingCamerasEndPoint, levelCameras, spawnPoints;
     float startingCameraSpeed = 3;  // seconds for each look at the arena
-    Ref<engine::Transform> lineup;  // its children are where the event's other trucks stand
-    float powerMultiplier = 3.4f;   // of opponents
+    Ref<engine::Transform> lineup;  // its children mark the places of the event's other trucks
+    float powerMultiplier = 3.4f;   // factor for the power of opponents
     bool disableAudioSourceOnLoad = true;
 
     Ref<engine::MeshRenderer> raceTrack;
     int raceTrackMaterialIndex = 0;
-    Ref<engine::Material> dragTrackMaterial, freestyleTrackMaterial, sideBySideTrackMaterial;  // none: it keeps its own
+    // none: the track keeps its own material
+    Ref<engine::Material> dragTrackMaterial, freestyleTrackMaterial, sideBySideTrackMaterial;
 
-    static inline Ref<Level> current;  // the one initialised last
+    static inline Ref<Level> current;  // the level that was initialised last
     static Level* In(engine::Scene);   // nullptr: that scene has no active one
 
-    void MoveOutOfSight();  // and its whole scene, too: for an arena that is only shown while others play elsewhere
+    void MoveOutOfSight();  // moves the arena's whole scene away, for arenas that are only shown while others play elsewhere
 
     void Initialise(EventInfoType, bool ignoreShadow, bool overrideLines);
-    void ShowLineup(std::span<TruckAsset* const>);  // as many trucks as there are places
+    void ShowLineup(std::span<TruckAsset* const>);  // parks as many trucks as there are places
     void HideFromLineup(int truckOID);              // shows all other trucks
     engine::Bounds WorldBounds() const;             // of the race track; without one, 150 m around the middle
     bool SupportsFreestyle() const { return bool(freestyleStartPosition); }
@@ -68,7 +69,7 @@ public:
 
 private:
     void ShowTrackFor(EventInfoType);
-    bool IsInTheWay(const engine::Transform& place) const;  // for this event's race
+    bool IsInTheWay(const engine::Transform& place) const;  // whether a truck parked there would block this event's race
     void Park(TruckAsset&, engine::Transform& place);
 
     struct Parked {

@@ -12,7 +12,7 @@ public:
     engine::Ref<SplineRecorder> splineRecorder;
     int samples = 10;  // between two points
 
-    void TurnOnVisuals();  // and draws it anew
+    void TurnOnVisuals();  // draws the line again and shows it
     void TurnOffVisuals();
     void ChangeColour(engine::Colour);
 

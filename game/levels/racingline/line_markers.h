@@ -8,7 +8,7 @@
 
 namespace game {
 
-// What players see of the gates of a lane. The objects are made below this one, and anew only for another preset.
+// The visible gates of a lane. They are child objects, and are only made again when another preset is chosen.
 class RacingLineNodePrefabs final : public engine::Behaviour {
 public:
     using Preset = const GameObjectPropertyOption*;  // nullptr: there is nothing to see

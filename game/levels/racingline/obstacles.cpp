@@ -44,7 +44,8 @@ public:
 
     SceneObject* GoTo(Vec3 next) {
         const Vec3 way = RemoveY(next - at_);
-        const float rise = std::max(passed_.back() - passed_[passed_.size() - 2], 0.f);  // it goes on so
+        // Assumes that the ground goes on rising like this
+        const float rise = std::max(passed_.back() - passed_[passed_.size() - 2], 0.f);
         const float height = std::max(ground_ + rise, Flight()) + kClimbs;
         const Volume slice =
             Volume::Box({at_.x, height + kThickness, at_.z}, {kHalfWidth, kThickness, kThickness}, Quat::Look(way));

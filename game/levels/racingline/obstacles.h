@@ -11,9 +11,9 @@ class SceneObject;
 namespace game {
 class RacingLine;
 
-// What stands on a line between its start and its finish, so that no truck gets by: its maker has put it there since, or has
-// copied the line from another place. nullptr: nothing. Only what `counts` does. Loose things don't, nor what a truck climbs or
-// may fly over. If in doubt, the line is free.
+// An object on a line between its start and its finish that no truck can pass, because it was added later, or the line was
+// copied from another place. nullptr: there is none. Only objects for which `counts` is true matter. Loose objects don't,
+// nor do those that a truck can climb or may fly over. In doubt, the line counts as free.
 engine::SceneObject* FindObstacle(RacingLine&, const std::function<bool(const engine::SceneObject&)>& counts);
 
 // Whether walls stand so close round a place that no truck gets away from there. If in doubt, it does: where something near by

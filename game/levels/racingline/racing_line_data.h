@@ -8,9 +8,9 @@
 
 namespace game {
 
-// One lane of a drag race in a player's level, on the object where its truck starts. What is saved are the points of its line
-// and the places of its gates; the racing line, the markers and the handles follow from these. RuntimeEditor/Lanes/lane has
-// all of it.
+// One lane of a drag race in a player's level, on the object where its truck starts. Only the points of its line and the
+// places of its gates are saved; the racing line, markers and handles are made from them. RuntimeEditor/Lanes/lane contains
+// everything.
 class RacingLineData final : public BaseInspectableData {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -21,7 +21,8 @@ public:
     Ref<RacingLineData> pairedRacingLine;
     Ref<SplineRecorder> splineRecorder;
 
-    engine::Event<> onChangeNodeCount;  // it has another line now, or none: also by a load, an undo or a redo
+    // Raised when the lane gets another line or loses its line, also by a load, an undo or a redo
+    engine::Event<> onChangeNodeCount;
 
     bool DragLineCreated() const { return dragLineCreated_.Value(); }
     float TrackLength() const { return DragLineCreated() ? savedTrackLength_ : 0; }  // whole metres
@@ -33,8 +34,8 @@ public:
     void IncreaseSetDifficulty() { currentDifficulty_ = std::min(currentDifficulty_ + 1, MAX_DIFFICULTY); }
     void SetDefaultDifficulty() { currentDifficulty_ = MIN_DIFFICULTY; }
 
-    // Each of these is one undo step, and so is a recording that is stopped: see EditTrackModeRunner.
-    void CopyRacingLine(bool mirrored);  // that of the paired lane, with its gates. Nothing happens if that has none
+    // Each of these adds one undo step, and so does the end of a recording: see EditTrackModeRunner.
+    void CopyRacingLine(bool mirrored);  // copies line and gates of the paired lane. Does nothing if that lane has none
     void CleanupEmptyLine();             // takes the line away
 
     void OnPlayerButtonClick();  // selects the lane, which shows its rows and handles
@@ -77,18 +78,18 @@ private:
     Ref<RacingLineNodePrefabs> prefabs_;
     Ref<DraggableNodes> nodes_;
     Ref<GameObjectPropertyOptions> splitPresets_, startLinePresets_, finishLinePresets_;
-    float splitWidth_ = 20;  // of the gates that the referee sees
+    float splitWidth_ = 20;  // metres, for the gates that the referee watches
 
     // Saved, besides the points
     GatePlaces places_;
     float firstSplitWidth_ = SPLIT_DEFAULT_WIDTH, secondSplitWidth_ = SPLIT_DEFAULT_WIDTH;  // from the middle to each post
     std::string startLinePresetKey_, splitOnePresetKey_, splitTwoPresetKey_, finishLinePresetKey_;
     float savedTrackLength_ = 0;
-    Vec3 dragSpawnPosition_;  // where this object stood when the points lay as they are
+    Vec3 dragSpawnPosition_;  // position of this object that the saved points refer to
     engine::Quat dragSpawnRotation_;
 
     ObservableBool dragLineCreated_;
-    PropertyMaps previousState_;  // before the edit that runs
+    PropertyMaps previousState_;  // the state before the present edit
     TransformState builtAt_;      // of this object, when the gates were placed
     bool groundChanged_ = false;  // perhaps: something was edited
     float currentDifficulty_ = MIN_DIFFICULTY;

@@ -15,7 +15,7 @@ class SplineRecorderSession {
 public:
     SplineRecorderSession(float snapshotInterval, engine::Transform& target);
 
-    void UpdateRecording();  // at most one point comes or goes
+    void UpdateRecording();  // adds or removes one point at most
     void StopRecording();    // adds two ahead of the target
 
     const SplineCatmullRom& RecordedPoints() const { return recorded_; }
@@ -35,7 +35,7 @@ private:
 // Makes a line of a drive. The one that it has stays until a recording is stopped.
 class SplineRecorder final : public engine::Behaviour {
 public:
-    static constexpr int kLeastPoints = 5;  // for a start, two splits and a finish
+    static constexpr int kLeastPoints = 5;  // needed for a start, two splits and a finish
 
     float snapshotInterval = 10;  // metres
     SplineCatmullRom spline;
@@ -48,7 +48,8 @@ public:
 
     bool IsRecording() const { return recordingSession_.has_value(); }
     bool IsValid() const { return IsRecording() && RecordingSpline().Count() >= kLeastPoints; }
-    const SplineCatmullRom& RecordingSpline() const { return recordingSession_->RecordedPoints(); }  // while it records
+    // Only call it while recording
+    const SplineCatmullRom& RecordingSpline() const { return recordingSession_->RecordedPoints(); }
     const engine::Transform* Target() const { return IsRecording() ? recordingSession_->Target() : nullptr; }
     int GetTotalRecordingDistance() const;  // metres
 

@@ -9,7 +9,7 @@
 #include "engine/core/task.h"
 #include "game/run/run.h"
 
-// What all kinds of event in the career's arenas do alike, in the order in which they do it.
+// Steps that all events in the career's arenas share, in the order in which they happen.
 namespace game {
 
 class GameModeBase;
@@ -23,7 +23,7 @@ struct TruckAsset;
 const LevelAsset& CareerLevel(int oid);
 engine::Task<engine::Ref<Level>> OpenArena(std::string prefab, std::string modeType);
 
-// A new camera of that name glides from one pose to another.
+// Makes a camera with this name that glides from one pose to another.
 engine::Task<> Glide(std::string name, engine::Ref<Level>, RunPlace::Pose from, RunPlace::Pose to, float delay);
 RunPlace::Pose StartingCamera(const Level&, std::size_t);
 RunPlace::Pose Beside(const RunPlace::Pose& truck, engine::Vec3 aside);  // looks at it; right is its side in the light
@@ -34,17 +34,18 @@ engine::Task<> LookAtPlayer(engine::Ref<Level>);  // the first of them, then one
 // ---- The end
 
 int Prize(const LevelAsset&, int place);      // 1 is the first
-int PaidPrize(const LevelAsset&, int place);  // what the end screen makes of that
+int PaidPrize(const LevelAsset&, int place);  // the cash that the end screen shows for this place
 void ReportScore(const std::string& leaderboard, int64_t score);
 void CountUp(const std::string& preference);
-void CheckAchievementsOnFinish(float damage);  // of a winner
+void CheckAchievementsOnFinish(float damage);  // for the winner
 
-// The next level; in a championship, this one. Nothing: it was open before, or there is none.
+// The level that a win opens: the next one, or in a championship this one. Nothing: it is open already, or there is none.
 std::optional<int> UnlockPrizeLevel(const LevelAsset&, bool inChampionship);
 
 void LeaveResults(GameModeBase&, UIEndScreen&, std::optional<int> levelUnlocked);  // announces it, then BackToMenu
-void BackToMenu();                                                                 // by way of the garage
+void BackToMenu();                                                                 // shows the garage first
 
-void CloseArena(const std::string& modeType);  // with all that was made for it. The player's truck keeps its damage
+// Also destroys what was made for the event. The player's truck keeps its damage
+void CloseArena(const std::string& modeType);
 
 }  // namespace game

@@ -26,7 +26,7 @@ protected:
     GameModeArena(std::string typeName, int level);  // throws for a level that does not exist
 
     virtual RunRules Rules() const = 0;
-    virtual std::shared_ptr<GameModeBase> Restarted() const = 0;  // what the pause menu begins anew
+    virtual std::shared_ptr<GameModeBase> Restarted() const = 0;  // the mode that starts when the player chooses to restart
     virtual void OnLevel(Level&) {}
 
     const LevelAsset& levelAsset_;

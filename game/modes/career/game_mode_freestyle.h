@@ -17,7 +17,8 @@ class UIEndScreen;
 class GameModeFreestyle final : public GameModeArena {
 public:
     GameModeFreestyle(int level, bool allowUnlocking, bool firstEvent);
-    GameModeFreestyle(int level, ChampionshipResults, bool allowUnlocking);  // as an event of that run
+    // For an event of a championship that is under way
+    GameModeFreestyle(int level, ChampionshipResults, bool allowUnlocking);
 
     MechanicalFailureScope FailureScope() const override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
@@ -42,7 +43,7 @@ private:
     std::vector<TruckAsset*> competitors_;  // the player's truck is among them
     const bool allowUnlocking_, firstEvent_ = false;
     enum class Results { None, Shown, Left } results_ = Results::None;
-    bool resultsBefore_ = false;  // in the last frame
+    bool resultsBefore_ = false;  // whether results were shown in the last frame
     std::optional<int> levelUnlocked_;
 
     engine::Ref<UIEndScreen> endScreen_;

@@ -11,7 +11,7 @@ public:
     GameModePractice(int level, bool enableWheelDamage, bool cameraPan);  // the pan plays either way
 
     void OnReady(Run&) override;
-    void OnNewTruck(Run&) override;  // it starts anew, with the look round
+    void OnNewTruck(Run&) override;  // starts the practice again, with the camera's look round
     void OnOver(Run&, End) override { BackToMenu(); }
 
 private:

@@ -6,18 +6,19 @@ struct LevelAsset;
 struct TruckAsset;
 
 enum class TruckHorsepowerState {
-    NotEnoughMaxPower,  // not even with the best parts
+    NotEnoughMaxPower,  // even the best parts wouldn't be enough
     NotEnoughPower,     // better parts would do
     ReachReqPower,
 };
 
-// For a race side by side, which asks for the level's `requiredPower`.
+// For a side-by-side race, which requires the level's `requiredPower`.
 TruckHorsepowerState CheckPlayerTruckPower(const TruckAsset&, const LevelAsset&);
 
-// One event outside a championship, with the profile's truck. There are no races yet: these two say so.
+// Each starts one event outside a championship, with the truck of the player's profile.
 void StartSingleFreestyle(const LevelAsset&);
 void StartSinglePractice(const LevelAsset&, bool enableWheelDamage);
 void StartSingleDrag(const LevelAsset&, bool enabledVehicles);
-TruckHorsepowerState StartSingleSideBySide(const LevelAsset&, const TruckAsset&);  // too weak: the player hears what to do
+// If the truck is too weak, it tells the player what to do
+TruckHorsepowerState StartSingleSideBySide(const LevelAsset&, const TruckAsset&);
 
 }  // namespace game

@@ -95,7 +95,7 @@ void EditorToolbar::OnUpdate() {
     const bool flies = Cameras().IsDroneActive();
     bar_->Class("drone", flies);
     ShowKeyHints(*Root());
-    if (ScreenshotUI::IsOpen()) pointer_.reset();  // there, A takes the picture
+    if (ScreenshotUI::IsOpen()) pointer_.reset();  // while a screenshot is taken, A belongs to that screen
     else if (!pointer_) pointer_.emplace(Root()->Find("editor-cursor"), Root());
     if (pointer_) pointer_->MoveBy(flies ? Hands::Sticks::Cross : Hands::Sticks::Pad);
     bar_->Class("link-selected", IsLinkSelected());

@@ -24,7 +24,7 @@ private:
     void ShowTitle();
     void GoBack() const;
 
-    std::vector<doc::Ptr<doc::Button>> buttons_;  // as in the table of the source file
+    std::vector<doc::Ptr<doc::Button>> buttons_;  // in the order of the table in the source file
     doc::Ptr<doc::Label> title_;
     doc::Ptr<doc::Element> bar_;
     LanguageKey shownTitle_;

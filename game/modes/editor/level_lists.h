@@ -4,9 +4,9 @@
 namespace game::LevelLists {
 
 void ChooseWhatToEdit();   // a level or a league
-void ChooseLevelToEdit();  // one of the player's, or a new one
+void ChooseLevelToEdit();  // the player chooses one of their levels, or a new one
 void ChooseTemplate();
-void ChooseLevelToPlay();   // and then one of its game modes
+void ChooseLevelToPlay();   // the player chooses a level, then one of its game modes
 void ReopenPendingLevel();  // to choose another mode, if the last could not be played
 
 }  // namespace game::LevelLists

@@ -21,7 +21,8 @@ void StandaloneRuntimeSceneEditor::OnStart() {
 Task<> StandaloneRuntimeSceneEditor::Begin() {
     co_await Database::OpenAsync();
     co_await LevelEditorScene::Open();
-    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());  // it showed how the level came
+    // The camera that showed the level while it was loading
+    if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());
     co_await RuntimeSceneEditor::GetInstanceOrStartNew();
     co_await SceneEditorSaveDataHelper::Instance()->SetupLevel(nullptr, true);
 }

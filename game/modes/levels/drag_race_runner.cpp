@@ -138,7 +138,7 @@ Task<> DragRaceGameModeRunner::Play(bool showLevel) {
     co_await knockout_->Play(showLevel);
     HideDisplays();
     showResult_();
-    const bool isRanked = publishedLevel_ && !publishedLevel_->Id().empty();  // that screen has a button for it
+    const bool isRanked = publishedLevel_ && !publishedLevel_->Id().empty();  // that screen has a button for the replay
     if (!isRanked && ReplaySession::CanWatch()) ReplayViewer::Offer();        // the last race
 }
 

@@ -12,7 +12,7 @@ namespace game {
 // Without parameters the player has chosen a lane before, or it is drawn.
 class DragRaceGameModeRunner final : public GameModeRunnerBase, public Knockout::Host {
 public:
-    std::vector<PlayMode> GetPlayModes() const override;  // one for each lane
+    std::vector<PlayMode> GetPlayModes() const override;  // one mode for each lane
     const Heat* CurrentHeat() const { return knockout_ && knockout_->heat ? &*knockout_->heat : nullptr; }
 
     void OnUpdate() override;

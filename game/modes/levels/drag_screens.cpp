@@ -71,7 +71,8 @@ Task<bool> ShowHeatPanel(HeatResult result, bool mayRetry) {
         co_await NextFrame();
         if (UIPause::IsPaused()) continue;
         if (PlayerActions::select.IsDown()) panel->TryAgain();
-        else if (PlayerActions::cancel.IsDown()) Input::Consume(Key::Escape), panel->NoThanks();  // it would pause, too
+        // Consumed, since Escape would also pause
+        else if (PlayerActions::cancel.IsDown()) Input::Consume(Key::Escape), panel->NoThanks();
     }
     if (!panel->Continued()) co_await Clicked(panel->screenButton);
     co_return panel->Continued();

@@ -10,9 +10,9 @@ namespace game {
 
 inline constexpr const char* kDragScreens = "DragRaceGameModeRunner";  // the type of their objects
 
-engine::Task<bool> ShowHeatPanel(HeatResult, bool mayRetry);  // true: they want to drive it again
+engine::Task<bool> ShowHeatPanel(HeatResult, bool mayRetry);  // true: the player wants to repeat the race
 engine::Task<> ShowQualifyingPanel(QualifyingTable);
 engine::Task<> ShowBracketPanel(std::vector<std::vector<int>> rounds,
-                                int playerTruck);  // trucks, by rounds that they reached
+                                int playerTruck);  // `rounds`: for each round, the trucks that have reached it
 
 }  // namespace game

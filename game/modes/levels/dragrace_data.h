@@ -5,12 +5,12 @@
 
 namespace game {
 
-// A race on two lanes. Their lines are recorded by driving them, or made from one another.
+// A race on two lanes. Their lines are recorded by driving, or copied from each other.
 class DragraceData final : public GameModeData {
 public:
     std::vector<Ref<RacingLineData>> racingDatas;  // the two lanes
     bool collisionPenaltyToggle = false;
-    float collisionPenaltySeconds = 1;  // for each loose prop that is hit
+    float collisionPenaltySeconds = 1;  // added for each loose prop that the truck hits
 
     // Among the lanes that have a line: -1 draws one. nullptr: there is no such lane.
     RacingLineData* SetSpawnPoint(int index = -1) const;
@@ -37,12 +37,12 @@ private:
     void DisplayPopup(int target);
     void CreateGameModeControlsUI(engine::SceneObject& parent) override;
 
-    // They follow from the lanes, and say which rows are shown. "SetUp": that line is the one to make next.
+    // These follow from the lanes, and decide which rows are shown. "SetUp": this line is to be made next.
     ObservableBool firstTrackSetUp_{true}, secondTrackSetUp_, firstDragLineCreated_, secondDragLineCreated_;
     bool dragraceToggle_ = false;  // the level has both lanes
 
     bool firstLineCopied_ = false, secondLineCopied_ = false, flipFirstToggle_ = false,
-         flipSecondToggle_ = false;  // only kept
+         flipSecondToggle_ = false;  // only stored; no code uses them
 };
 
 }  // namespace game

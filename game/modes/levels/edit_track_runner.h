@@ -13,7 +13,7 @@ namespace game {
 // way keeps the line that the lane had.
 class EditTrackModeRunner final : public GameModeRunnerBase {
 public:
-    Ref<GameModeData> mode;  // that the lanes belong to
+    Ref<GameModeData> mode;  // the game mode that the lanes belong to
     Ref<engine::ui::doc::Document> display;
 
     void RecordTrack(RacingLineData& lane);

@@ -21,7 +21,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kStuckSeconds = 1.2;  // so that the player sees what happened
+static constexpr double kStuckSeconds = 1.2;  // gives the player time to see what has happened
 static constexpr Colour kEarned{1, 0.77f, 0.24f, 1};
 static constexpr const char* kGoalNames[] = {"finish", "time", "noHit"};  // in the order of Goals
 
@@ -41,7 +41,7 @@ RunRules FloorIsLavaGameModeRunner::Rules() const {
 
 void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     const FloorIsLavaData& course = *Get<FloorIsLavaData>();
-    course.lava->SetEnabled(false);  // it rises from the start on
+    course.lava->SetEnabled(false);  // the lava only rises after the start
     checkpoint_ = nullptr;
     clean_ = true;
     swallowed_ = false;
@@ -109,7 +109,7 @@ Task<> FloorIsLavaGameModeRunner::SendBack(RestartTriggerBehaviour what) {
     if (what != RestartTriggerBehaviour::Nothing) co_await GameSeconds(kStuckSeconds);
     frozen.clear();
     if (!run_->Running()) co_return;
-    if (LavaCovers(BackTo())) {  // nobody gets out of there any more
+    if (LavaCovers(BackTo())) {  // a truck could never get out of there
         swallowed_ = true;
         co_return run_->GiveUp();
     }

@@ -35,7 +35,7 @@ private:
     bool IsPlayer(const engine::Collider&) const;
     engine::Task<> SendBack(RestartTriggerBehaviour);
     const engine::Transform& BackTo() const;
-    bool LavaCovers(const engine::Transform& place) const;  // it rises on some courses
+    bool LavaCovers(const engine::Transform& place) const;  // on some courses the lava rises until it covers such places
 
     Ref<UIPointToPoint> display_;
     Ref<engine::Transform> checkpoint_;

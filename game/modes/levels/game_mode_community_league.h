@@ -9,7 +9,7 @@ namespace game {
 // main menu.
 class GameModeCommunityLeague final : public GameModeCommunityPlay {
 public:
-    // What a runner learns of it.
+    // Facts about the league that a runner needs.
     struct Facts final : GameModeRunnerBase::IGameModeRunnerParameters {
         std::shared_ptr<const LeagueRun> run;
     };

@@ -12,7 +12,7 @@ namespace game {
 // with that tag. A level that cannot be played is explained, and leads back to the main menu.
 class GameModeCommunityPlay : public GameModeBase {
 public:
-    // Without a revision, the one that was published last.
+    // Without a revision, it plays the one that was published last.
     GameModeCommunityPlay(LevelPtr publishedLevel, std::string gameModeTag,
                           GameModeRunnerBase::Parameters gameModeParams = nullptr,
                           std::shared_ptr<Revision> revision = nullptr);

@@ -115,7 +115,7 @@ bool GameModeRunnerBase::TakeEdits() {
     ModSystem* const mods = scripts ? ModSystem::InstanceOrNull() : nullptr;
     if (!mods || !mods->ApplySaves(scripts->Entries())) return false;
     if (IsMatchHost()) {
-        if (run_->Running()) ModSystem::RaiseModeEnd();  // to the script as it was
+        if (run_->Running()) ModSystem::RaiseModeEnd();  // the old script must still hear that the mode ends
         return Restart(), true;
     }
     StartMods();
@@ -164,8 +164,9 @@ void GameModeRunnerBase::SettleUnseen(Run& run) {
 void GameModeRunnerBase::OnOver(Run& run, End how) {
     SetOffFireworks("FreestyleEnd");
     Result result = Judge(run, how);
-    if (std::exchange(endedByPlayer_, false)) {  // what they have earned until then counts
-        if (IsLeague() && result.score.value_or(0) < 1) return Leave(CloseMode::EndRun);  // or it would be a run, too
+    if (std::exchange(endedByPlayer_, false)) {  // the score up to this moment counts
+        // A run without points isn't sent to the league
+        if (IsLeague() && result.score.value_or(0) < 1) return Leave(CloseMode::EndRun);
         result.title = {"run_ended", "RUN ENDED"};
         ReplaySession::FinishRun();
     }

@@ -31,15 +31,15 @@ public:
         GameModeRunnerBase::Parameters parameters = nullptr;
     };
 
-    static std::vector<GameModeRunnerBase*> All();  // in the order of their objects
+    static std::vector<GameModeRunnerBase*> All();  // sorted like their objects in the scene
 
     virtual GameModeData& Mode() const { return *Get<GameModeData>(); }
     std::string GamemodeTag() const { return Mode().GamemodeTag(); }
     LanguageKey ModeName() const { return Mode().DisplayName(); }
     virtual std::vector<PlayMode> GetPlayModes() const;
-    std::string RecordedMode() const { return Rules().replay; }  // as replays and boards name it
+    std::string RecordedMode() const { return Rules().replay; }  // the mode's name in replays and leaderboards
 
-    void Initialize(std::shared_ptr<PublishedLevel>, Parameters);  // without a level it is a test drive
+    void Initialize(std::shared_ptr<PublishedLevel>, Parameters);  // without a level, it begins a test drive
     void Restart();
     void Stop();  // clears away all that it made, and tells nobody
     Run::Phase CurrentPhase() const { return CurrentRun() ? CurrentRun()->CurrentPhase() : Run::Phase::Idle; }
@@ -47,7 +47,7 @@ public:
     engine::Event<CloseMode> onEndGamemode;  // the player leaves. Whoever started the run then stops it
     engine::Event<> onRestartGamemode;       // between two runs: the level is to be put back
 
-    void OnGo(Run&) override;  // who overrides it calls it too
+    void OnGo(Run&) override;  // overrides must call this one, too
     void OnOver(Run&, End) override;
     void OnMenu(Run&, PauseMenuAction) override;
     void OnUpdate() override;
@@ -60,26 +60,27 @@ protected:
         LanguageKey title, message;
         std::optional<int> score = {};  // points or ms; none: the player failed
         int bestCombo = 0;
-        double seconds = 0;  // that the player has driven
+        double seconds = 0;  // how long the player has driven
         std::vector<LevelObjective> objectives = {};
     };
 
     virtual RunRules Rules() const { return Rules::PlayersLevel(GamemodeTag()); }
     virtual const engine::Transform& StartPlace() const = 0;
     virtual std::vector<RunPlace::Opponent> OpponentPlaces() const { return {}; }
-    virtual bool IsMatchHost() const { return false; }  // it starts the level's scripts itself; else mods run beside it
-    virtual void OnInitialize() {}                      // not again at a restart. It throws if the level can't be played so
+    // true: it starts the level's scripts itself. False: mods run beside it
+    virtual bool IsMatchHost() const { return false; }
+    virtual void OnInitialize() {}  // not again at a restart. It throws if the level can't be played so
     virtual Result Judge(Run&, End) { return {}; }
     virtual bool HasScored() const { return true; }  // false: a league has nothing to count if the player ends the run now
     virtual void OnTearDown() {}                     // displays and trucks go by themselves
 
-    // For modes of several runs.
+    // Overridden by modes with several runs.
     virtual void Begin(bool showLevel);
     virtual const Run* CurrentRun() const { return run_ ? &*run_ : nullptr; }
     RunPlace PlaceToRun(bool showLevel) const;
-    // Keeps what the player has won. The function that it returns shows it; until then they may close the game.
+    // Saves what the player has won at once, so that they may close the game. The returned function shows it.
     [[nodiscard]] std::function<void()> Settle(const Result&);
-    // For the whole run. Photos hide only what was shown so.
+    // Shows a display for the whole run. Photos only hide displays that were shown by this function.
     template <class T> static T& ShowDisplay(Run& run, const char* name) {
         T& display = run.CreateDisplay<T>(name);
         display.SetVisibility(true);
@@ -95,7 +96,7 @@ protected:
 
 private:
     void StartMods();
-    bool TakeEdits();  // true: it restarts
+    bool TakeEdits();  // applies edits from the script editor; true: the runner restarts
     bool IsLeague() const;
     bool HasResult(const Run&) const;
     void SettleUnseen(Run&);

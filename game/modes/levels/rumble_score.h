@@ -30,7 +30,7 @@ public:
     static void SetVisible(bool);
 
     void Initialise(std::span<TruckRoot* const> trucks, RumbleZoneData*);  // the player's gets the first row
-    void UpdateScores(const std::map<const TruckRoot*, float>& scores);    // rows keep their order
+    void UpdateScores(const std::map<const TruckRoot*, float>& scores);    // doesn't change the order of the rows
     void UpdateZoneIndicator();
     void ShowFinalResults();
 

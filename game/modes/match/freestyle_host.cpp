@@ -143,7 +143,7 @@ void Runner::RemoveLeftovers(PlayerRef gone) const {
 }
 
 void Runner::BankSeats() {
-    if (Network()->Session().Tick() < netRunStartTick_) return;  // that is of an earlier run
+    if (Network()->Session().Tick() < netRunStartTick_) return;  // the scores still belong to the last run
     for (int i = 0; i < SeatCount(); i++) {
         FreestyleSeat seat = netSeats_[i];
         const std::optional<int> told = ToldScore(seat);

@@ -149,7 +149,7 @@ void Runner::PlaceOwnTruck(int seat) {
     const auto& places = LoadedLevel().spawnPoints;
     const Transform& place = *places[std::size_t(seat) % places.size()];
     if (NetworkTruck* const truck = own.Truck(); !truck) own.SpawnTruck(place);
-    else if (truck->carController->isInit)  // out of the way of who drives now
+    else if (truck->carController->isInit)  // moves the truck out of the way of the present driver
         truck->MoveViaController(place.Position() + Vec3::Up(), Heading(place), false, true);
     if (NetworkTruck* const truck = own.Truck()) truck->netInitialPositionSet = true;
 }
@@ -272,7 +272,7 @@ std::optional<int> Runner::ToldScore(const FreestyleSeat& seat) const {
 
 void Runner::HearScores() {
     const bool isRun = netState_ == FreestyleState::RUN || netState_ == FreestyleState::RUN_END;
-    if (!isRun || Network()->Session().Tick() < netRunStartTick_) return;  // that is of an earlier run
+    if (!isRun || Network()->Session().Tick() < netRunStartTick_) return;  // the scores still belong to the last run
     for (int i = 0; i < SeatCount(); i++)
         if (const auto told = ToldScore(SeatAt(i))) scores_[std::size_t(i)] = told;
 }

@@ -29,15 +29,17 @@ enum class FreestyleState {
 };
 enum class FreestyleRunMode : uint8_t { TurnByTurn, Tandem, TandemGhost };
 
-// One who was there when the match began. It keeps their score while they are away, and they get it back by their account.
+// A player who was there when the match began. The seat keeps their score while they are away. When they come back, their
+// account identifies them.
 struct FreestyleSeat {
     engine::PlayerRef player;
     engine::NetText<16> account;
     engine::NetText<32> name;
-    bool hasRun, isSecond;  // they lost the line in their turn, and have another
-    bool hasLeft;           // for good: no rank, no prize
+    // hasRun: their turn is over. isSecond: they lost the connection in their turn, and get a second one
+    bool hasRun, isSecond;
+    bool hasLeft;  // for good: no rank, no prize
     int score;
-    int awayTick;  // since when they are gone; 0: they are there
+    int awayTick;  // tick at which the player went away; 0: they are here
 };
 
 // Tricks for points: all at once, or one after the other while the rest watch. The host says whose turn it is and when it
@@ -49,7 +51,7 @@ public:
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerFreestyleRunner>&);
 
-    // Of its own run
+    // Events of the player's own run
     void OnCountdown(Run&) override;
     void OnGo(Run&) override;
     void OnOver(Run&, End) override;
@@ -68,10 +70,10 @@ private:
     void Decide() override;
     void SeedSeats();
     void GiveSeatsBack();
-    void GiveUpSeats(double after);  // of players who have been gone for so many seconds
+    void GiveUpSeats(double after);  // `after`: how many seconds a player must have been gone
     void RemoveLeftovers(PlayerRef) const;
     void BankSeats();
-    void Step(FreestyleState, double seconds);  // how long it may last
+    void Step(FreestyleState, double seconds);  // `seconds`: how long the state may last
     void NextTurn();
     void StartRun();
     void TakeLeftTrucksAside();
@@ -82,13 +84,15 @@ private:
     void EnterResults();
     void SkipResults(engine::Sender);
 
-    int SeatCount() const { return std::clamp(netSeatCount_.Get(), 0, kMostSeats); }  // whatever the host says
-    int SeatOf(PlayerRef) const;                                                      // -1: none
-    // With the score that this game has heard from the driver's own truck. Prizes follow from it, whatever the host says.
+    // Limited, since the host could send any number
+    int SeatCount() const { return std::clamp(netSeatCount_.Get(), 0, kMostSeats); }
+    int SeatOf(PlayerRef) const;  // -1: none
+    // A seat with the score that the driver's own truck has reported to this game. Prizes depend on it, whatever the host
+    // says.
     FreestyleSeat SeatAt(int) const;
-    std::optional<int> ToldScore(const FreestyleSeat&) const;  // as the driver's own truck tells it
+    std::optional<int> ToldScore(const FreestyleSeat&) const;  // the score that the driver's own truck reports
     void HearScores();
-    bool Drives(const FreestyleSeat&) const;  // in this turn
+    bool Drives(const FreestyleSeat&) const;  // whether it is this player's turn
     bool IsHere(PlayerRef) const;
     int RunSeconds() const;
 
@@ -96,7 +100,7 @@ private:
     void PlaceOwnTruck(int seat);
     void TellStart();
     void LimitOvertime();
-    void TellClock();  // how long they still drive, to those who watch
+    void TellClock();  // tells everybody who watches how much time the driver has left
     void HearOvertime(PlayerRef, bool begins);
     void HearPause(PlayerRef, bool paused);
     bool CanBeWatched(const FreestyleSeat&) const;
@@ -110,7 +114,7 @@ private:
     void ShowRanking();
     void ShowResults();
     std::vector<int> Ranked() const;  // seats, the best first. In the results only of those who stayed
-    int Competitors() const;          // who share the prizes
+    int Competitors() const;          // players among whom the prizes are shared
     static NetworkTruck* TruckOf(PlayerRef);
 
     // freestyle_shows.cpp. Each peer shows them by itself
@@ -127,7 +131,7 @@ private:
     engine::Net<FreestyleRunMode> netRunMode_{this};
     engine::NetArray<FreestyleSeat, kMostSeats> netSeats_{this};
     engine::Net<int> netSeatCount_{this};
-    engine::Net<PlayerRef> netActivePlayer_{this};  // nobody: all drive
+    engine::Net<PlayerRef> netActivePlayer_{this};  // the player whose turn it is; nobody: all drive at once
     engine::Net<int> netTurnAttempt_{this};         // counts turns
     engine::Net<int> netRunStartTick_{this};        // 0: not yet known
     engine::Net<int> netNextStepTick_{this};        // the host goes on then, whoever is still missing
@@ -138,12 +142,13 @@ private:
     std::optional<Run> run_;
     engine::Ref<MultiplayerMatchBoard> board_;
     engine::Ref<UILightSimple> lights_;
-    std::array<engine::NetworkId, kMostSeats> heard_;    // whose engines sound here
-    std::array<std::optional<int>, kMostSeats> scores_;  // as heard here. Nothing: they drove before this player came
+    std::array<engine::NetworkId, kMostSeats> heard_;  // trucks whose engines can be heard on this machine
+    // Scores that this game has heard itself. Nothing: the player drove before this one joined
+    std::array<std::optional<int>, kMostSeats> scores_;
     engine::Subscription othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
-    std::pair<int, int> shownTurn_{0, -1};  // and their seat then
+    std::pair<int, int> shownTurn_{0, -1};  // the turn that was shown last, and its seat
     int passing_ = 0, hidden_ = 0;          // trucks
     double nextRanking_ = 0;                // real time
     bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,

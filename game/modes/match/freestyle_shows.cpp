@@ -95,7 +95,7 @@ void Runner::ShowStats() const {
             const NetworkTruck* const truck = TruckOf(netSeats_[i].player);
             const float his = truck ? float(value(*truck)) : 0;
             if (his > best.value) best = {NetworkEntity::DisplayName(netSeats_[i].name.Text()), his};
-            else if (his == best.value) best.name.clear();  // nobody holds it alone
+            else if (his == best.value) best.name.clear();  // two players share the best value, so it shows no name
         }
         return best;
     };

@@ -17,15 +17,16 @@ class NetworkBehaviour;
 namespace game {
 struct ReliableDataSet;
 
-// A level that a player has built, on its way to everyone in a match. Whoever has it gives it to those who ask, so it is
+// Brings a level that a player has built to everyone in a match. Each player who has it gives it to those who ask, so it is
 // there as long as one of them is. The host announces its mark, which tells players that they got the right one.
 class LevelDelivery {
 public:
-    explicit LevelDelivery(const engine::NetworkBehaviour& owner);  // whose authority is the host
+    explicit LevelDelivery(const engine::NetworkBehaviour& owner);  // the peer with authority over `owner` is the host
 
     static bool IsPlayersLevel();  // of the session; else an arena of the career
 
-    // From this machine or the level store; else the one that was played here last. Empty: none.
+    // Gets the level from this machine or from the level store, or else the one that was last played here. Empty: it is
+    // nowhere.
     static engine::Task<engine::Bytes> Fetch(std::string levelId);
     static std::string MarkOf(engine::Span level);
 
@@ -34,12 +35,13 @@ public:
     bool IsWhole() const { return !level_.empty() && held_ == level_.size(); }
     const engine::Bytes& Level() const { return level_; }
 
-    // Its maker may leave the room after the match, and the others want to play it again.
+    // Keeps the level for a rematch, since its maker may leave the room after the match.
     void RememberAsPlayed() const;
 
-    // Who has it not: says whom to ask next, the host first. Nobody: it is on its way, or there is nobody to ask.
+    // For a player without the level: whom to ask for it next, first the host. Nobody: it is coming, or there is nobody to
+    // ask.
     engine::PlayerRef NextToAsk(const std::vector<engine::PlayerRef>& here, std::string mark);
-    void SendTo(engine::PlayerRef);  // what is asked for too often is not sent
+    void SendTo(engine::PlayerRef);  // does nothing if the player has asked too often
     void Update();                   // each frame: sends the next part
 
 private:
@@ -52,11 +54,11 @@ private:
 
     const engine::NetworkBehaviour& owner_;
     engine::Bytes level_;
-    std::size_t held_ = 0;  // from the start
+    std::size_t held_ = 0;  // how many bytes from the start have arrived
 
-    std::string mark_;  // of the one that it waits for
+    std::string mark_;  // of the level that this player is waiting for
     engine::PlayerRef from_;
-    std::size_t asked_ = 0;  // how often
+    std::size_t asked_ = 0;  // how many times it has asked
     double heard_ = 0;       // when the player was asked, or the last part came
     engine::Subscription received_;
 

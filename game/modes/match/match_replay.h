@@ -10,7 +10,8 @@ class NetworkTruck;
 // A match is recorded while it is played, and lies among the replays of a player who is signed in.
 namespace MatchReplay {
 
-void Begin(std::string gameMode, const Level* arena, std::span<NetworkTruck* const>);  // none: it is a players' level
+// arena: nullptr for a level that a player has built
+void Begin(std::string gameMode, const Level* arena, std::span<NetworkTruck* const>);
 
 }  // namespace MatchReplay
 }  // namespace game

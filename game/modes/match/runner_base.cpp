@@ -193,7 +193,7 @@ Task<> Base::OpenLevel() {
     ready_ = true;
     view_.emplace();
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Truck())
-        FusionUtility::instance->DespawnTruck(*own);  // that of the room
+        FusionUtility::instance->DespawnTruck(*own);  // removes the truck from the waiting room
     if (!NetworkPlayer::local) FusionUtility::instance->SpawnNetworkPlayer();
     MultiplayerSpinner::CloseSpinner();
     isArena ? InitializeMultiplayerGamemode(*level_) : InitializeOnPlayersLevel();
@@ -315,7 +315,7 @@ void Base::GoToLobby(bool failed, std::string message) {
     } catch (...) {
         Log::Exception(std::current_exception(), this);  // the match ends nonetheless
     }
-    StartRoutine(Cleanup());  // after it, since modes end all their routines there
+    StartRoutine(Cleanup());  // after OnOver, since modes stop all their routines there
     StartRoutine(ReturnToLobbyFromMatchTimer());
 }
 

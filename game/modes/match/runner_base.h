@@ -18,7 +18,8 @@ namespace game {
 
 class MatchSpectator;
 
-// What all matches do alike: from the room to the level, and back. One object serves one match. Its host decides, and if they
+// The steps that all matches share: from the room to the level, and back. One object serves one match. Its host decides, and
+// if they
 // leave, the next one goes on from the same state.
 //     State_PreInit -> all load the level -> InitializeMultiplayerGamemode -> ... -> State_GoToLobby -> the room again
 class MultiplayerGamemodeRunnerBase : public MatchRunner {
@@ -44,24 +45,27 @@ protected:
     virtual EventInfoType ArenaEvent() const { return EventInfoType::Freestyle; }
     virtual bool HasRoom() const { return true; }  // to go back to; else players leave the session
 
-    bool IsBegun() const { return netSelectedLevelSceneIndex_; }  // it has left its room
+    bool IsBegun() const { return netSelectedLevelSceneIndex_; }  // whether the match has left its waiting room
     bool IsReady() const { return ready_ && !returning_; }
     Level& LoadedLevel() const { return *level_; }  // an arena, or what was made into one
-    void PlayOnPlayersLevel(Level* furnished);      // as in an arena; nullptr: it can't be played there
-    bool LetHostDecide();                           // false: there is nothing to play, or no more
+    // Prepares the level so that it can be played like an arena; nullptr: that isn't possible
+    void PlayOnPlayersLevel(Level* furnished);
+    bool LetHostDecide();  // false: there is nothing to play, or no more
     // The match goes on while somebody looks at the menu: only their truck has no driver then. Until the level goes.
     void PlayOnInMenu(std::function<void(bool open)>);
     void StopWatching();
     void ChangeLevel(std::string id, std::string name);  // the host takes all to another one, where the mode begins anew
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
-    void State_LetWatchersIn(bool);  // on the host. Not into matches that are drawn by lot: who looks for one wants to drive
+    // Call it on the host. Random matches let no watchers in, since players who look for one want to drive
+    void State_LetWatchersIn(bool);
     void
-    State_RestoreLevel();  // on the host, before others drive: what was pushed, crushed and smashed is as it was at first
+    // Call it on the host before others drive: puts back everything that was pushed, crushed or smashed
+    State_RestoreLevel();
     // On the host, each frame: nobody who comes back has two trucks. Those of players who are gone stay if they are `kept`.
     void RemoveLeftTrucks(const std::function<bool(engine::PlayerRef)>& kept);
 
-    engine::Ref<MatchSpectator> spectator_;  // of one who doesn't drive now
+    engine::Ref<MatchSpectator> spectator_;  // only set while this player doesn't drive
 
 private:
     void PreInit();
@@ -96,8 +100,8 @@ private:
     engine::Routine opens_, fetches_;
     engine::Subscription pause_;
     engine::Ref<Level> level_;
-    engine::Scene scene_, props_;    // that it is in
-    std::optional<ClearView> view_;  // while the level stands
+    engine::Scene scene_, props_;    // in which the level is loaded
+    std::optional<ClearView> view_;  // only set while the level is loaded
     double nextSweep_ = 0;
     int restored_ = 0;
     bool opening_ = false, ready_ = false, returning_ = false;

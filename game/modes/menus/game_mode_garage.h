@@ -23,7 +23,7 @@ public:
     explicit GameModeGarage(const TruckAsset&);  // out of the livery designer, and back to it
     ~GameModeGarage() override;
 
-    static inline GameModeGarage* instance = nullptr;  // the one that is open
+    static inline GameModeGarage* instance = nullptr;  // the open garage; nullptr: none
 
     void SeatTruckOnMark(TruckRoot&);
     void SaveGarageTruck() const;

@@ -31,7 +31,8 @@ public:
 
     static inline GameModeMainMenu* instance = nullptr;  // the latest, while it exists
     static inline GameModeMainMenuState state = GameModeMainMenuState::Notes;
-    static inline TruckHorsepowerState hpState = TruckHorsepowerState::NotEnoughMaxPower;  // of the last look at the gate
+    // What the last check of the truck's power has found
+    static inline TruckHorsepowerState hpState = TruckHorsepowerState::NotEnoughMaxPower;
 
     engine::Event<const TruckAsset&> onTruckChanged;
 
@@ -66,7 +67,8 @@ private:
     static engine::Task<> CatchUpWithBackend(engine::Cancel left);
     void RefreshTruckList();
     void ListenToTruckPages();
-    std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later
+    // Wraps a callback, so that it does nothing once the menu is closed
+    std::function<void()> WhileOpen(void (GameModeMainMenu::*)());
 
     // main_menu_commands.cpp
     void FollowMessage(const std::string& action);

@@ -30,7 +30,7 @@ static constexpr const char *kPresentsSeen = "PRESENTS_SEEN", *kPresentsTold = "
 
 static int CountPresents() {
     constexpr int kStarts = 3;
-    static const int told = Preferences::Int(kPresentsTold);  // before this start
+    static const int told = Preferences::Int(kPresentsTold);  // how often it was shown before this start
     if (told >= kStarts) return 0;
     Preferences::Set(kPresentsTold, told + 1);
     return int(std::ranges::count_if(Database::UnlockedTrucks(),
@@ -103,7 +103,7 @@ void GameModeMainMenu::PurchaseTruck() {
 void GameModeMainMenu::OnTruckUnlocked() {
     if (firstPurchase_) return ConfirmFirstPurchaseChoice();
     const int bought = Database::profile->truck;
-    carousel_.StartAt(bought);  // it has moved up among the player's own
+    carousel_.StartAt(bought);  // the truck has a new place in the list, since it belongs to the player now
     GotoTruck(bought, true, true);
 }
 

@@ -189,7 +189,7 @@ static bool MayDrive(int truck) {
 }
 
 void GameModeMainMenu::OpenLevelEditor() {
-    if (MayDrive(GetSelectedTruckOID())) LevelLists::ChooseWhatToEdit();  // they test-drive that truck
+    if (MayDrive(GetSelectedTruckOID())) LevelLists::ChooseWhatToEdit();  // the editor's test drive uses the selected truck
 }
 
 void GameModeMainMenu::CommunityLevels() {

@@ -91,7 +91,7 @@ Showroom& Showroom::Open() {
 }
 
 void Showroom::Close() {
-    Trucks::Remove(playerTruck_.Get(), false);  // nothing has dented it here
+    Trucks::Remove(playerTruck_.Get(), false);  // false: the truck can't be damaged here
     Trucks::ClearAll();
     Cameras::ClearAll();
     ProjectedShadow::RemoveAll();

@@ -24,8 +24,9 @@ public:
 
     // It becomes the factory's player truck, and slides in from the side unless the menu is still opening.
     void ShowTruck(const TruckAsset&, bool fromRight);
-    void ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext);  // they come a little later
-    TruckRoot* Shown() const;                                                       // nullptr: none
+    // Loads them a little later than the shown truck
+    void ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext);
+    TruckRoot* Shown() const;  // nullptr: none
 
     void Orbit(bool);  // the player walks round the truck: by dragging, with keys or with a stick
     void SwitchLights(bool on);
@@ -48,7 +49,7 @@ private:
     std::array<Vec3, 2> secondaryTargets_;
     std::vector<engine::Ref<engine::SceneObject>> mainmenuLights_;
     engine::Ref<CameraBase> truckCamera_;
-    engine::Ref<CameraRotate> cameraRotate_;  // while the player orbits
+    engine::Ref<CameraRotate> cameraRotate_;  // only set while the player turns the camera
 
     engine::Ref<TruckRoot> playerTruck_;
     std::array<engine::Routine, 2> pendingSecondaryTrucks_;

@@ -10,22 +10,23 @@ namespace game {
 // The order in which the main menu pages through the trucks, and where it stands. The list is never empty.
 class TruckCarousel {
 public:
-    // For a first purchase it holds only what the starting cash buys.
+    // For the first purchase, the list only contains trucks that the starting cash can buy.
     explicit TruckCarousel(bool firstPurchase = false) : firstPurchase_(firstPurchase) {}
 
-    void StartAt(int oid);  // over the list as it is now. A truck that is not in it is replaced when it is asked for
+    void StartAt(int oid);  // reads the present list. A truck that isn't in it is only replaced when somebody asks for it
     void Select(int oid);   // the first of the list for a truck that is not in it
     int Selection() const { return selectedTruck_.Value(); }
 
-    const Database::TruckAssets& SortTruckList();  // the same for a whole frame
+    const Database::TruckAssets& SortTruckList();  // returns the same list for the whole frame
     int FindTruckIndex(int oid);                   // -1: it is not in the list
 
-    // Outside the list: the truck that drove last, or else one of the player's, or else the first.
+    // If the index is outside the list, it gives the truck that drove last, or else one of the player's, or else the first.
     TruckAsset& ResolveTruckAt(int index, bool snapSelection);
     TruckAsset& GetSelectedTruck() { return ResolveTruckAt(Selection(), true); }
-    TruckAsset& GetNextTruck() { return ResolveTruckAt(selectedTruck_.Next(), false); }  // these two step, and go round
+    // This and the next function change the selection, and go round at the ends
+    TruckAsset& GetNextTruck() { return ResolveTruckAt(selectedTruck_.Next(), false); }
     TruckAsset& GetPreviousTruck() { return ResolveTruckAt(selectedTruck_.Previous(), false); }
-    TruckAsset& Following(int places);  // without a step
+    TruckAsset& Following(int places);  // the truck so many places further on, without selecting it
 
 private:
     Database::TruckAssets SortTruckListUncached() const;

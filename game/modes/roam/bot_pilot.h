@@ -13,8 +13,8 @@ class BotPilot {
 public:
     struct Pedals {
         float throttle = 0, steering = 0;  // -1 is left
-        bool brake = false;                // at rest it reverses
-        bool rescue = false;               // it lies or hangs fast: put it upright, with this heading
+        bool brake = false;                // a truck at rest drives backwards
+        bool rescue = false;               // the truck lies on its side or is stuck: put it upright, with this heading
         engine::Quat heading = {};
     };
     Pedals Drive(const TruckRoot&, const BotTarget&, float seconds);

@@ -22,7 +22,7 @@ template <class Mode> struct Entry {
 
 std::span<const FreeroamEventType> Implemented();  // in the order of menus
 bool IsImplemented(FreeroamEventType);
-std::unique_ptr<EventModeBase> Create(FreeroamEventType);  // nullptr: there is none
+std::unique_ptr<EventModeBase> Create(FreeroamEventType);  // nullptr: the event doesn't exist
 
 std::string_view MemberName(FreeroamEventType);     // "BestScore2Min": in paths, keys and on the backend
 std::string_view InvariantName(FreeroamEventType);  // "Judge's Call": in levels. "Event" for what is unknown

@@ -40,7 +40,8 @@ void FreeroamEvents::OnSpawned() {
     constexpr double kUntilFirst = 40;
     netEventWinnerSlot_ = -1;
     netBotFill_ = kBots;
-    netAutoRotationEnabled_ = !BuildServerSession::TryGetWorldId(&Network()->Session());  // whoever builds has other plans
+    // No automatic events in worlds, since players there want to build
+    netAutoRotationEnabled_ = !BuildServerSession::TryGetWorldId(&Network()->Session());
     netPhaseEndTick_ = In(kUntilFirst);
 }
 

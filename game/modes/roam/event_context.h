@@ -21,7 +21,7 @@ struct EventTruck {
     engine::Vec3 velocity;  // m/s
     int moves = 0;          // counts placements: after one, a flight or a run that was measured is worth nothing
     NetworkTruck::TrickStats tricks = {};
-    const engine::SceneObject* object = nullptr;  // for rays that shall not see it
+    const engine::SceneObject* object = nullptr;  // rays that start at the truck must ignore this object
 
     engine::Vec3 Forward() const { return rotation * engine::Vec3::Forward(); }
     engine::Vec3 Up() const { return rotation * engine::Vec3::Up(); }
@@ -46,8 +46,9 @@ public:
     virtual int PhaseEndTick() const = 0;
     int SecondsToTicks(double seconds) const { return engine::RoundToInt(seconds / TickSeconds()); }
     float TicksToSeconds(double ticks) const { return float(ticks * TickSeconds()); }
-    int In(double seconds) const { return CurrentTick() + SecondsToTicks(seconds); }                     // a deadline
-    float Until(int tick) const { return std::max(0.f, TicksToSeconds(double(tick) - CurrentTick())); }  // 0: it has passed
+    int In(double seconds) const { return CurrentTick() + SecondsToTicks(seconds); }  // a deadline
+    // 0: that tick has passed
+    float Until(int tick) const { return std::max(0.f, TicksToSeconds(double(tick) - CurrentTick())); }
     float Since(int tick) const { return TicksToSeconds(double(CurrentTick()) - tick); }
     float PhaseElapsedSeconds() const { return Since(PhaseStartTick()); }
     float PhaseSecondsRemaining() const { return Until(PhaseEndTick()); }
@@ -60,7 +61,7 @@ public:
     virtual Vec3 StartAnchor() const = 0;  // where it was placed; the first point of a route
     virtual FreeroamFormation Formation() const = 0;
     virtual EventFormat Format() const = 0;
-    virtual int StrokePointCount() const = 0;  // of the route that the host has drawn
+    virtual int StrokePointCount() const = 0;  // how many points the route has that the host drew
     virtual Vec3 StrokePoint(int index) const = 0;
     virtual Vec3 PickRandomGroundPoint(float radius) const = 0;  // open ground around the anchor
 
@@ -71,7 +72,7 @@ public:
     virtual void SetModePoint(int index, Vec3) = 0;
 
     // ---- Who takes part
-    virtual std::optional<EventParticipant> TryGetParticipant(int slot) const = 0;  // none: the place is empty
+    virtual std::optional<EventParticipant> TryGetParticipant(int slot) const = 0;  // none: nobody has this place
     virtual void SetParticipant(int slot, const EventParticipant&) = 0;
     virtual int LocalSlot() const = 0;  // -1: the player does not take part
     virtual std::string GetParticipantName(const EventParticipant&) const = 0;

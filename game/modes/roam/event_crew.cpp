@@ -93,7 +93,7 @@ void FreeroamEvents::RememberNames() {
 static uint64_t StableIdOf(PlayerRef player) {
     const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
     if (!one) return 0;
-    const std::string account = one->Account();  // who has none is known by name
+    const std::string account = one->Account();  // players without an account are identified by their name
     return EventParticipant::StableIdFor(account.empty() ? "name " + one->KnownName().Text() : account);
 }
 
@@ -187,7 +187,7 @@ void FreeroamEvents::KeepAtStart(bool kept) {
 void FreeroamEvents::BeginBotFill() {
     botFillBegun_ = true;
     const int joined = JoinedCount();
-    int already = 0;  // of a host who has left amid this
+    int already = 0;  // bots that a former host has left behind
     for (const EventParticipant one : netParticipants_) already += one.IsBot();
     botPlaceIndex_ = joined;
     pendingBots_ = std::clamp(std::min(kParticipants - joined, netBotFill_ - already), 0, kMaxBots);
@@ -205,7 +205,7 @@ void FreeroamEvents::SpawnNextBot() {
     NetworkBot& bot = FusionUtility::instance->SpawnNetworkBot();
     int free = 0;
     while (free < kParticipants && !netParticipants_[free].IsEmpty()) free++;
-    if (free == kParticipants) return QueueDespawn(bot.Network());  // somebody has joined meanwhile
+    if (free == kParticipants) return QueueDespawn(bot.Network());  // somebody has joined in the meantime
     bot.username = kBotNames[(std::size_t(netPhaseStartTick_) + std::size_t(place)) % std::size(kBotNames)];
     const auto [start, heading] =
         mode_ ? StartPlaceOf(*mode_, *this, place, botPlaceCount_) : StartPlace{EventCenter(), Quat()};

@@ -21,10 +21,10 @@ struct BotTarget {
     float speed = 1;     // share of what the truck can do
     float fastest = 99;  // m/s
     float within = 7;    // metres: so near is near enough to stop
-    bool stops = false;  // and stays there; else it goes on circling
+    bool stops = false;  // true: it stops there; false: it circles
     bool rams = false;   // goes right through what stands there: a truck, a prop
 
-    BotTarget(engine::Vec3 point) : point(point) {}  // on purpose from a plain point
+    BotTarget(engine::Vec3 point) : point(point) {}  // not explicit, so that a plain point can be returned
     BotTarget Ramming() const {
         BotTarget copy = *this;
         return copy.rams = true, copy;
@@ -63,23 +63,25 @@ public:
     virtual ~EventModeBase() = default;
 
     // ---- What it is
-    virtual std::string ObjectiveText() const = 0;     // one line: what to do
-    virtual std::string WinConditionText() const = 0;  // one line: who wins
+    virtual std::string ObjectiveText() const = 0;     // one line that tells what to do
+    virtual std::string WinConditionText() const = 0;  // one line that tells who wins
     virtual float ActiveSeconds() const { return 120; }
-    virtual bool ContributesRecord() const { return false; }    // scores are kept as personal records
-    virtual bool NeedsRival() const { return false; }           // it makes no sense alone
-    virtual bool ManagesOwnRounds() const { return false; }     // within one run
-    virtual bool ConsumesRouteAsPath() const { return false; }  // it leads along what the host draws
+    virtual bool ContributesRecord() const { return false; }  // scores are kept as personal records
+    virtual bool NeedsRival() const { return false; }         // whether the event makes no sense for a single player
+    // Whether one run consists of several rounds, which the event counts itself
+    virtual bool ManagesOwnRounds() const { return false; }
+    virtual bool ConsumesRouteAsPath() const { return false; }  // whether the event follows the route that the host draws
     virtual std::unique_ptr<EventModeVisuals> MakeVisuals() const { return nullptr; }
 
     // ---- The game. On the host alone
-    virtual void Setup(Context&) {}          // those who joined are known. Before each round
+    virtual void Setup(Context&) {}          // called before each round, when it is known who has joined
     virtual void OnActiveStart(Context&) {}  // the countdown is over
     virtual void Tick(Context&) = 0;
-    virtual bool IsComplete(Context&) const { return false; }  // before its time is up
+    virtual bool IsComplete(Context&) const { return false; }  // whether the event ends before its time is up
     virtual void Cleanup(Context& ctx) { ctx.DespawnAllObjectives(); }
-    virtual void OnAuthorityGained(Context&) {}  // this peer goes on with an event that another began
-    virtual void OnParticipantAction(Context&, int slot, uint8_t action, int argument) {}  // from a stranger: check it
+    virtual void OnAuthorityGained(Context&) {}  // called when this peer takes over an event that another peer has run
+    // The data comes from another player's game: check it
+    virtual void OnParticipantAction(Context&, int slot, uint8_t action, int argument) {}
     virtual BotTarget GetBotTarget(Context& ctx, const Participant& bot) { return ctx.EventCenter(); }
 
     // ---- Where one starts. On every peer
@@ -89,7 +91,7 @@ public:
 
     // ---- What a player reads, ten times a second
     virtual std::string StatusText(const Context&, const Participant& self) const { return ""; }
-    virtual std::string WatcherText(const Context&) const { return ""; }  // to those who only look on
+    virtual std::string WatcherText(const Context&) const { return ""; }  // for players who only watch
     virtual std::string FormatRowValue(const Participant& p) const { return std::to_string(p.score); }
     virtual std::string ResultText(const Participant& self) const { return FormatRowValue(self); }
     virtual bool HasNavObjective() const { return true; }  // the compass leads to what matters
@@ -99,20 +101,21 @@ public:
         return p.Has(Flag::IsIt) ? EventRole::It : EventRole::Neutral;
     }
     virtual bool IsConcealed(const Context&, const Participant&) const { return false; }  // no compass or map shows them
-    virtual bool IsBlindfolded(const Context&, const Participant& self) const { return false; }  // they may look at no map
+    // Whether this player may see no map
+    virtual bool IsBlindfolded(const Context&, const Participant& self) const { return false; }
     virtual std::string BadgeOf(const Context&, const Participant&) const;  // a word over their truck, if they have a role
-    virtual void BindWidget(EventWidget&, Context&) {}                      // once: its buttons
+    virtual void BindWidget(EventWidget&, Context&) {}                      // called once, to connect the widget's buttons
     virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}  // nullptr: they only look on
 
     // ---- Helpers, also for visuals
     static Vec3 OnRing(Vec3 centre, float radius, int index, int count);  // a start there, on open ground
-    static Quat Towards(Vec3 from, Vec3 to);                              // level; as it is, if both are one
+    static Quat Towards(Vec3 from, Vec3 to);  // stays level. No rotation if both places are the same
     static float DistXZ(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
     static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
     static std::string Clock(float seconds);  // "45", "2:05"; rounded up
     static std::string Number(int);           // "12,450"
     static std::optional<Vec3> TruckPos(const Context&, const Participant&);
-    static int LeaderSlot(const Context&);  // these four: -1 when there is none
+    static int LeaderSlot(const Context&);  // this and the next three functions return -1 if there is none
     static int RandomActiveSlot(const Context&);
     static int FlagHolderSlot(const Context&, Flag);
     static int SlotOf(const Context&, const Participant&);
@@ -120,7 +123,8 @@ public:
     static int CountActive(const Context&, bool includeEliminated = false);  // players and bots
 
     static std::optional<Participant> Rival(const Context&,
-                                            const Participant* self);  // the best of all others, also who is out
+                                            // The best of all others, even if they are out already
+                                            const Participant* self);
 
     struct Near {
         Participant participant;

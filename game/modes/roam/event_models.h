@@ -33,14 +33,15 @@ public:
         float glow = 0.3f;  // share of its colour that is seen without light
     };
 
-    // Large things that trucks drive through open up where they would hide one from its camera.
+    // `opens`: large models that trucks drive through become transparent where they would hide a truck from its camera.
     explicit EventModels(bool opens = false) : opens_(opens) {}
     ~EventModels();
     EventModels(const EventModels&) = delete;
 
     engine::SceneObject& Build(const char* name, engine::Transform& parent, std::initializer_list<Piece>);
     engine::SceneObject& Add(engine::Transform& parent, const Piece&, bool solid = false);
-    engine::Material& Paint(engine::Colour, float glow = 0.3f);  // one for each colour: don't change it
+    // Returns the same material for the same colour, so don't change it
+    engine::Material& Paint(engine::Colour, float glow = 0.3f);
 
 private:
     const bool opens_;
@@ -52,7 +53,7 @@ class EventPropLooks {
 public:
     struct Look {
         engine::Ref<NetworkEventProp> prop;
-        engine::Ref<engine::SceneObject> object;  // none: the event builds none for it
+        engine::Ref<engine::SceneObject> object;  // none: the event has no model for this prop
         float shownFor = 0;                       // seconds since it was hidden last
     };
     using Build = std::function<engine::SceneObject*(NetworkEventProp&)>;

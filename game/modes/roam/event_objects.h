@@ -17,17 +17,17 @@ class NetworkEventZone final : public engine::NetworkBehaviour {
     template <class T> using Net = engine::Net<T>;
 
 public:
-    Net<engine::Vec3> center{this};  // of the platform's upper side
+    Net<engine::Vec3> center{this};  // the middle of the platform's upper side
     Net<float> radius{this};
-    Net<float> platformHeight{this};  // above 0.01: there is a platform
-    Net<bool> discPlatform{this};     // round; else square
+    Net<float> platformHeight{this};  // 0.01 or less: there is no platform
+    Net<bool> discPlatform{this};     // true: a round platform; false: a square one
     Net<uint32_t> colorPacked{this};
     Net<int> segment{this};  // an event's own number, told with each move
 
     void Configure(engine::Vec3 centre, float radius, float platformHeight, engine::Colour, bool disc);
     void Relocate(engine::Vec3 centre, int segment);
     void SetRadius(float);
-    bool Contains(engine::Vec3) const;  // at any height; the edge counts
+    bool Contains(engine::Vec3) const;  // ignores the height. The edge counts as inside
     static uint32_t PackColor(engine::Colour);
     engine::Colour ZoneColour() const;
 
@@ -47,28 +47,28 @@ private:
 
 enum class EventPropKind : uint8_t { Orb, Flag, Bomb, Crate, Hazard, Pillar };
 
-// Something that lies there, moves, or is carried by a truck.
+// An object of an event that lies on the ground, moves, or is carried by a truck.
 class NetworkEventProp final : public engine::NetworkBehaviour {
     template <class T> using Net = engine::Net<T>;
 
 public:
-    Net<engine::Vec3> position{this};  // while nobody carries it
+    Net<engine::Vec3> position{this};  // only valid while nobody carries it
     Net<float> yaw{this};
     Net<EventPropKind> kind{this};
-    Net<EventRole> role{this};  // its colour
-    Net<float> radius{this};    // how near one touches it, and its size
+    Net<EventRole> role{this};  // decides its colour
+    Net<float> radius{this};    // metres. Decides its size, and how close a truck must come to touch it
     Net<engine::NetworkId> carrier{this};
-    Net<bool> solid{this};   // trucks hit it
-    Net<bool> hidden{this};  // neither seen nor touched
-    Net<int> state{this};    // an event's own number
+    Net<bool> solid{this};   // whether trucks collide with it
+    Net<bool> hidden{this};  // whether it can neither be seen nor touched
+    Net<int> state{this};    // has a different meaning in each event
 
     void Configure(EventPropKind, EventRole, float radius, bool solid);
     void MoveTo(engine::Vec3, float yaw = 0);
     void AttachTo(const NetworkTruck*);  // nullptr changes nothing
-    void Drop();                         // where it is seen now
+    void Drop();                         // drops it where it is shown now
     void Drop(engine::Vec3);
     void SetHidden(bool);
-    bool Touches(engine::Vec3, float extra = 0) const;  // at any height
+    bool Touches(engine::Vec3, float extra = 0) const;  // ignores the height
 
     // An event with a look of its own hangs it here, and switches the plain shape off.
     bool plainShape = true;

@@ -9,8 +9,8 @@ namespace game {
 
 class FreeroamEvents;
 
-// What all events have in common in the world: an arrow over each truck that matters now, and light over the place where one can
-// join.
+// Markers that all events have in common: an arrow over each truck that matters now, and a light over the place where
+// players can join.
 class EventOverheadIndicators {
 public:
     explicit EventOverheadIndicators(FreeroamEvents&);
@@ -27,7 +27,7 @@ private:
     struct Marked {
         EventMarker* marker = nullptr;
         EventLabel* badge = nullptr;
-        bool isWanted = false;  // in this frame
+        bool isWanted = false;  // whether it is needed in this frame
     };
     std::map<std::pair<engine::PlayerRef, engine::NetworkId>, Marked> markers_;
     float untilTexts_ = 0;

@@ -184,7 +184,7 @@ void FreeroamEvents::OnTick() {
         case Phase::Countdown:
             if (!over) return DriveBots();
             SetPhase(Phase::Active, ComputeActiveSeconds());
-            if (mode_) mode_->OnActiveStart(*this);  // it may ask how much time there is
+            if (mode_) mode_->OnActiveStart(*this);  // after SetPhase, since it may ask for the remaining time
             return;
         case Phase::Active: return StepActive();
         case Phase::Results:
@@ -242,7 +242,7 @@ void FreeroamEvents::StepJoining() {
         const bool rounds = format.mode == EventFormat::Mode::Rounds && mode_ && !mode_->ManagesOwnRounds();
         netRoundIndex_ = 1, netRoundTarget_ = rounds ? std::max(format.value, 1) : 1;
         if (mode_) {
-            if (ObjectiveCount() > 0) mode_->Cleanup(*this);  // another host had got this far
+            if (ObjectiveCount() > 0) mode_->Cleanup(*this);  // removes objectives that a former host has already made
             mode_->Setup(*this);
         }
         BeginBotFill();

@@ -11,14 +11,15 @@ struct EventSigns {
         Text,  // makes way for marks, and for texts that were there before
     };
     struct Sign {
-        const void* owner;  // by whom it is known from frame to frame
+        const void* owner;  // identifies the sign from one frame to the next
         Kind kind;
         engine::Vec3 place;
         engine::Vec2 size;  // metres
-        float middle = 0;   // how far above the place: metres
+        float middle = 0;   // how far the sign's middle is above its place, metres
     };
 
-    // For each sign that is seen, once a frame: how many metres below its place it must be drawn.
+    // Call it once a frame for each visible sign. Returns how many metres below its place the sign must be drawn, so that it
+    // covers no other.
     static float Below(const Sign&, float seconds);
 };
 

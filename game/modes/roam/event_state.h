@@ -8,7 +8,7 @@
 #include "engine/net/session/ids.h"
 #include "game/levels/gamemodes/freeroam_event_type.h"
 
-// What an event of free roam consists of, as it travels between peers.
+// The state of a free-roam event, as it is sent between peers.
 namespace game {
 
 enum class FreeroamEventPhase { Idle, Announce, Joining, Countdown, Active, Results, Cooldown };
@@ -27,12 +27,12 @@ enum class FreeroamParticipantFlags : uint8_t {
 constexpr void AreFlags(FreeroamParticipantFlags) {}
 using engine::operator|, engine::operator&, engine::operator~;
 
-// One of the 16 places of an event. What is said to be an event's own means what that event wants.
+// One of the 16 places in an event. Fields that belong to "the event itself" have a different meaning in each event.
 struct EventParticipant {
     using Flag = FreeroamParticipantFlags;
 
     engine::PlayerRef player = {};  // nobody: a bot
-    engine::NetworkId entity = {};  // of a bot
+    engine::NetworkId entity = {};  // only set for a bot
     int score = 0;                  // what players see, and what is kept as a record
     int standing = 0;               // ranks: the highest wins
     int aux = 0;                    // an event's own, like the next four and markTick
@@ -43,7 +43,7 @@ struct EventParticipant {
     uint8_t team = 0;  // an event's own too, but stays from round to round
     uint8_t role = 0;
     int markTick = 0;
-    uint64_t stableId = 0;  // of a human's account, by which they get their place back
+    uint64_t stableId = 0;  // identifies a player's account, so that they get their place back
     int awayTick = 0;
 
     bool IsEmpty() const { return !player && !entity; }

@@ -5,8 +5,8 @@
 
 namespace game {
 
-// What players see of one kind of event, on every peer, from its announcement until its results are gone. It reads the same
-// context as the rules, and changes nothing there.
+// The visible side of one kind of event, on every peer, from its announcement until its results are gone. It reads the same
+// context as the rules, but changes nothing there.
 class EventModeVisuals {
 public:
     using Vec3 = engine::Vec3;
@@ -19,11 +19,11 @@ public:
 
     virtual void OnInit() {}  // make what is always there
     virtual void OnPhaseChanged(Phase) {}
-    virtual void Tick(float seconds) {}                            // each frame, after everything else moved
-    virtual void OnPhysics(float seconds) {}                       // each physics step, for pushes that last
+    virtual void Tick(float seconds) {}                            // called each frame, after everything else has moved
+    virtual void OnPhysics(float seconds) {}                       // called in each physics step, for forces that last
     virtual void OnModeFx(uint8_t code, Vec3 at, int a, int b) {}  // from BroadcastModeFx
 
-    // For the events' host object alone.
+    // Only called by the object that hosts the events.
     void Begin(Context&, std::string_view name);
     void Frame(float seconds);
 

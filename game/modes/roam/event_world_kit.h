@@ -18,7 +18,7 @@ namespace engine::ui::sprite {
 class Label;
 }
 
-// What events draw into the world. All of it belongs to one peer, and to the kit that made it.
+// Things that events draw into the world. They exist on one peer only, and belong to the kit that made them.
 namespace game {
 
 class IFreeroamEventContext;
@@ -35,14 +35,14 @@ public:
 
     virtual void SetRole(EventRole) = 0;
     Vec3 Position() const;
-    void SetPosition(Vec3);                                   // it follows nothing then
+    void SetPosition(Vec3);                                   // also ends Follow
     void Follow(const engine::Transform*, Vec3 offset = {});  // hidden while that is gone; nullptr: it stays where it is
     void SetVisible(bool);
     void Destroy() { over_ = true; }  // with the next frame. Don't touch it from then on
 
 protected:
     friend class EventWorldKit;
-    virtual bool Tick(float seconds);  // false: it is over
+    virtual bool Tick(float seconds);  // false: it has ended, and can be removed
 
     engine::Ref<engine::SceneObject> object_;
 
@@ -61,7 +61,7 @@ public:
     void SetRole(EventRole) override;
     void SetAlpha(float);  // 0.85
     void SetPulsing(bool on) { pulsing_ = on; }
-    void Fill();  // its ground glows, too: a place to be in. For small ones: it does not follow hills
+    void Fill();  // makes the ground inside glow, too. Only for small rings: the glow doesn't follow hills
 
 private:
     bool Tick(float seconds) override;
@@ -125,7 +125,7 @@ public:
     void SetText(std::string_view);
     void StayPut(float scale) { staysPut_ = scale; }  // wherever displays are, and of this scale
     void FitInto(float metres) { widest_ = metres; }  // a longer text is smaller, from the next one on
-    void StaySteady() { steady_ = true; }             // of much the same size on the screen, wherever it is
+    void StaySteady() { steady_ = true; }             // keeps about the same size on the screen at any distance
     void SetRole(EventRole) override;
 
 private:
@@ -134,7 +134,7 @@ private:
     engine::ui::sprite::Label& text_;
     EventRole role_ = EventRole(-1);  // none yet
     bool steady_ = false;
-    float staysPut_ = 0;  // its scale
+    float staysPut_ = 0;  // if above 0, the text keeps this scale whatever its distance
     float widest_ = engine::kInfinity;
 };
 
@@ -152,11 +152,11 @@ public:
     EventLine& Line(EventRole, float width);
     EventLabel& Label(Vec3, std::string_view text, EventRole, float size);
 
-    // These end by themselves.
+    // These disappear by themselves.
     void Pulse(Vec3, float radius, EventRole, float seconds);  // a circle that grows and fades
     struct PopLook {
         float size = 7, seconds = 1.3f, rise = 4;
-        std::size_t most = 100;  // at a time: the oldest makes way
+        std::size_t most = 100;  // limit at a time. The oldest disappears
     };
     void Pop(Vec3, std::string_view text, EventRole, PopLook = {7, 1.3f, 4, 100});  // rises and is gone: "+5"
     void Fireworks(Vec3) const;

@@ -2,10 +2,10 @@
 
 #include "engine/core/maths.h"
 
-// For winners. Each peer has its own, and only a few at a time.
+// Fireworks for winners. Each peer makes its own, and only a few at a time.
 namespace game::WinnerFireworks {
 
 bool Spawn(engine::Vec3);   // false: there are enough already
-void Volley(engine::Vec3);  // in a ring around somebody
+void Volley(engine::Vec3);  // several fireworks in a ring around this point
 
 }  // namespace game::WinnerFireworks

@@ -40,23 +40,23 @@ public:
     // ---- The host only, and only while there is no event
     void HostPlaceEvent(Type, Vec3);
     void HostPlaceDrawnEvent(Type, std::span<const Vec3> route);
-    void HostLaunchEvent(Type);  // where the host is
-    void HostSetBotFill(int);    // this and the next three at any time
+    void HostLaunchEvent(Type);  // starts the event where the host is
+    void HostSetBotFill(int);    // this and the next three may be called at any time
     void HostCycleFormation();
     void HostCycleDuration();
     void HostSetAutoRotation(bool);
-    void HostSetPhaseSeconds(double);  // what is left of this phase: for testers
+    void HostSetPhaseSeconds(double);  // sets the time that is left in this phase, for testers
     bool IsEventHost() const { return IsMine(); }
 
     // ---- Any player
-    void JoinActiveEvent();  // while it can be joined
+    void JoinActiveEvent();  // works as long as the event can be joined
     void LeaveActiveEvent();
     void FireWinnerFireworks();
 
     // ---- Any peer
     Type EventType() const { return netEventType_; }
     bool EventBeaconActive() const;
-    bool HasRivals() const;        // for the host, if they began an event now: other players, or bots
+    bool HasRivals() const;        // whether there are other players or bots, if the host started an event now
     EventModeBase* CurrentMode();  // nullptr: there was no event yet
     bool AutoRotationEnabled() const { return netAutoRotationEnabled_; }
     int BotFill() const { return netBotFill_; }
@@ -64,17 +64,17 @@ public:
     int RoundTarget() const { return netRoundTarget_; }
     int JoinedCount() const;             // players and bots, without those who are out
     int CountHumanParticipants() const;  // players, also those who are out. Whoever leaves the event counts nowhere
-    bool LocalIsParticipant() const;     // and is still in
+    bool LocalIsParticipant() const;     // false as soon as the player is out
     bool EventTeleportLocked() const;
-    std::vector<uint32_t> ConcealedTrucks() const;  // of others, by number: neither compass nor map may show them
+    std::vector<uint32_t> ConcealedTrucks() const;  // numbers of other players' trucks that neither compass nor map may show
     std::optional<EventParticipant> TryGetEventWinner() const { return TryGetParticipant(netEventWinnerSlot_); }
-    bool HasWon(const EventParticipant&) const;  // also who is level with the winner
+    bool HasWon(const EventParticipant&) const;  // also true for players who have as many points as the winner
     bool LocalIsWinner() const;
-    bool IsLevel(const EventParticipant&, const EventParticipant&) const;  // they share their place
+    bool IsLevel(const EventParticipant&, const EventParticipant&) const;  // whether the two share a place
     std::vector<EventParticipant> GetStandingsSnapshot() const;            // the best first
 
-    engine::Event<> onPhaseChanged;       // on each peer, after it has done its part
-    engine::Event<Vec3> onModeFx;         // where the event's rules say that something happened
+    engine::Event<> onPhaseChanged;       // raised on each peer after it has handled the change itself
+    engine::Event<Vec3> onModeFx;         // raised with the place where something has happened in the event
     std::function<void(bool)> holdLocal;  // nobody drives the player's truck: before the start
     bool hostIsChoosing = false;          // a place, an event or another level: none begins by itself meanwhile
 
@@ -198,7 +198,7 @@ private:
     engine::Remote<Notice, FreeroamEventType, std::string, int> rpcNotice_{this, engine::From::Authority, engine::To::All,
                                                                            &FreeroamEvents::SayNotice};
 
-    // Of this peer
+    // Only for this peer
     std::unique_ptr<EventModeBase> mode_;
     double roomForFx_ = 60, lastFx_ = 0;
     FreeroamEventType modeType_ = FreeroamEventType::None, visualsType_ = FreeroamEventType::None;
@@ -210,8 +210,8 @@ private:
     std::vector<engine::Ref<engine::NetworkObject>> leaving_;  // waiting for this peer's authority
     int leavingTicks_ = 0;
     std::array<BotPilot, kParticipants> pilots_;
-    std::array<engine::NetText<32>, kParticipants> names_;  // of people, by place
-    std::string invitation_;                                // in the chat, while it holds
+    std::array<engine::NetText<32>, kParticipants> names_;  // names of human participants, by place
+    std::string invitation_;                                // the event's invitation in the chat, as long as it is valid
     double lastFireworks_ = -engine::kInfinity, refusedAt_ = -engine::kInfinity;
 };
 

@@ -14,7 +14,7 @@
 
 namespace game {
 
-// While it lives, that camera shows the sky, and nothing of the world.
+// While this object exists, the camera shows the sky, but nothing of the world.
 class HiddenWorld {
 public:
     explicit HiddenWorld(engine::Camera& from) : from_(&from), seen_(from.Mask()) { from.SetMask(0); }
@@ -40,7 +40,7 @@ public:
     void Spawn(const RunPlace::Pose&);  // the player's truck, for good
     void HoldForBuilding(bool);         // the player has the editor open: none of its keys drives their truck
 
-    // Of its own run
+    // Events of the player's own run
     void OnGo(Run&) override;
     void OnOver(Run&, End) override {}
     void OnMenu(Run&, PauseMenuAction) override;
@@ -66,7 +66,8 @@ private:
     void RemoveLeft();
     void ShowDisplays();
     void FlyDrone(bool);
-    void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
+    // Moves the player's truck. If they have none yet, it will appear there
+    void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});
 
     // event_map.cpp
     void MakeMap();
@@ -74,7 +75,8 @@ private:
     engine::Bounds LevelBox() const;
     void RefreshMap();
     void GoBeside(uint32_t truck,
-                  std::optional<engine::Vec3> side = {});  // from where it faces the truck; otherwise behind it
+                  // The direction from which it faces the truck; without one, it comes from behind
+                  std::optional<engine::Vec3> side = {});
     void TakeAllTo(const std::string& levelId, const std::string& levelName);
 
     // event_hud.cpp
@@ -86,7 +88,7 @@ private:
     void LookUpGoal(CompassView&);
     void WatchWinner();
 
-    engine::Ref<Level> arena_;  // none: a level that a player has built
+    engine::Ref<Level> arena_;  // none: the event is in a level that a player has built
     engine::Ref<FreeroamEvents> events_;
     engine::Ref<FreeroamHudController> hud_;
     engine::Ref<FreeroamMap> map_;

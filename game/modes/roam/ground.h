@@ -14,8 +14,9 @@ namespace game::Ground {
 struct Spot {
     engine::Vec3 point, normal;
 };
-std::optional<Spot> Below(engine::Vec3, float above = 50, float reach = 120);  // looks down from so many metres above it
-bool HasRoomAbove(engine::Vec3 ground);                                        // for a truck
+// Searches downwards, from this many metres above the point
+std::optional<Spot> Below(engine::Vec3, float above = 50, float reach = 120);
+bool HasRoomAbove(engine::Vec3 ground);  // whether a truck fits above this place
 
 // A place for a truck at `wanted`, or as far on the way there from `otherwise` as one fits: 1.5 m above the ground. Barriers
 // between the two hold it back.

@@ -9,8 +9,8 @@ struct StartPlace {
     engine::Quat rotation;
 };
 
-// Where one truck of an event begins: on the place that its rules want, or beside it where another stands already. Every peer
-// finds the same.
+// Where a truck starts in an event: at the place that the rules give, or beside it if another truck is there already. Every
+// peer gets the same result.
 StartPlace StartPlaceOf(const EventModeBase&, const IFreeroamEventContext&, int joinIndex, int joinCount);
 
 }  // namespace game

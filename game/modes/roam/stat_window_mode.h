@@ -12,10 +12,11 @@ class StatWindowMode : public EventModeBase {
 public:
     virtual int ReadStat(const EventTruck&) const = 0;
     virtual std::string FormatValue(int value) const { return std::to_string(value); }
-    virtual int BotSimTarget() const;                                 // what a bot will have at the end
+    virtual int BotSimTarget() const;                                 // the result that a bot will reach by the end
     virtual bool IsRunningMax() const { return false; }               // the highest value counts; false: values add up
     virtual bool IsSettled(const EventTruck&) const { return true; }  // false: the truck may still lose what it shows
-    virtual void ResetLocalRunningMax(TrickMachine&) const {}         // of the player's truck, at the start
+    // Resets the maximum that the player's truck has reached, at the start
+    virtual void ResetLocalRunningMax(TrickMachine&) const {}
 
     bool ContributesRecord() const override { return true; }
     bool HasNavObjective() const override { return false; }

@@ -9,7 +9,7 @@ namespace game {
 
 class CameraRotate;
 
-// Circles the truck of an event's winner, for those who lost. The registry knows it by this name.
+// Name of a camera that circles the truck of an event's winner, for the players who lost.
 inline constexpr const char* kWinnerCamera = "Winner";
 CameraRotate& CreateWinnerCamera(engine::Object& owner, engine::Transform& truck);
 

@@ -53,7 +53,7 @@ private:
     bool streaming_ = false;
     double nextGhost_ = 0;
     BackKey back_;
-    std::string camera_;  // through which the player saw before
+    std::string camera_;  // name of the camera that was active before
 };
 
 }  // namespace game

@@ -10,7 +10,7 @@
 
 namespace game {
 
-// What the players of a session write to each other, from the room through the match. It keeps the last lines.
+// The text chat of a session, from the room through the match. It keeps the last lines.
 class MultiplayerTextChat final : public engine::NetworkBehaviour {
 public:
     static constexpr int MaxChatRows = 50, kLongest = 160;  // the second: characters
@@ -25,8 +25,8 @@ public:
     static inline constinit engine::Event<> onLine;
 
     void SendChat(std::string_view text);            // to all, with harmless words for offensive ones
-    void DisplaySystemMessage(std::string message);  // on this peer
-    void WithdrawSystemMessage(std::string_view);    // the last such one: it holds no longer
+    void DisplaySystemMessage(std::string message);  // shown on this peer only
+    void WithdrawSystemMessage(std::string_view);    // removes the last message with this text, since it isn't true any more
 
     void OnSpawned() override;
     void OnDespawned(bool) override;
@@ -41,7 +41,7 @@ private:
     engine::Remote<std::string> rpcSendMessageToClients_{this, engine::From::Anyone, engine::To::All,
                                                          &MultiplayerTextChat::Take};
     std::deque<Line> lines_;
-    std::map<engine::PlayerRef, double> quietUntil_;  // of those who write much
+    std::map<engine::PlayerRef, double> quietUntil_;  // players who write too much are muted until then
     std::map<engine::PlayerRef, std::string> names_;  // a player's own object is gone before we hear that they have left
     engine::Subscription roomSays_, playerLeft_;
 };

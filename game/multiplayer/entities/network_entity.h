@@ -15,7 +15,7 @@ class NetworkBot;
 class NetworkPlayer;
 class NetworkTruck;
 
-// Somebody who takes part in a session, human or not, and has at most one truck.
+// A participant in a session, human or not, with one truck at most.
 class NetworkEntity : public engine::NetworkBehaviour {
 public:
     using NetworkId = engine::NetworkId;
@@ -23,17 +23,18 @@ public:
     using Quat = engine::Quat;
 
     // ---- All of them ----
-    static inline std::vector<engine::Ref<NetworkEntity>> entities;  // by id, so in one order on all peers
+    static inline std::vector<engine::Ref<NetworkEntity>> entities;  // sorted by id, so the order is the same on all peers
     static inline constinit engine::Event<NetworkId> onInitialized, onDeinitialized;
 
     static engine::List<NetworkPlayer*> Players();
     static engine::List<NetworkBot*> Bots();
     static engine::List<NetworkTruck*> GetTrucks();
     static NetworkEntity* GetEntity(NetworkId);  // nullptr: there is none
-    // What this player reads. Others choose their names, so with online chat off the game calls them something of its own.
+    // The name that this player sees. With online chat off, the game makes up a name, since players choose theirs
+    // themselves.
     static std::string DisplayNameOr(const NetworkEntity*, std::string_view fallback);
-    static std::string DisplayName(std::string_view known);  // the same for a name that the host has written down
-    static std::string KnownNameOr(const NetworkEntity*, std::string_view fallback);  // what the host writes down
+    static std::string DisplayName(std::string_view known);  // like DisplayNameOr, for a name that the host has stored
+    static std::string KnownNameOr(const NetworkEntity*, std::string_view fallback);  // the name that the host stores
     static void ResetState() { entities.clear(); }
 
     // ---- This one ----
@@ -47,10 +48,11 @@ public:
     engine::PlayerRef InputAuth() const { return Network()->InputAuthority(); }
     engine::PlayerRef StateAuth() const { return Network()->StateAuthority(); }
 
-    // On its own peer. What cannot be done is logged. Without an asset: the one that was set, else the selected one.
-    void SetTruckAsset(const TruckAsset&);  // it is the profile's selected truck then, too
+    // For the player's own entity only. Failures are logged. Without an asset, it takes the one that was set, else the selected
+    // truck.
+    void SetTruckAsset(const TruckAsset&);  // also selects it in the player's profile
     void SpawnTruck(Vec3 position, Quat rotation, const TruckAsset* = nullptr);
-    void SpawnTruck(const engine::Transform& spawnPoint);  // with its tyres at the point's height
+    void SpawnTruck(const engine::Transform& spawnPoint);  // puts the truck's tyres at the height of the spawn point
     void SpawnTruck(const engine::Transform& spawnPoint, int truckOID);
     void ReplaceTruck(Vec3 position, Quat rotation);
 

@@ -15,7 +15,7 @@ public:
 
     static NetworkPlayer* GetPlayer(NetworkId);  // nullptr: there is none
     static NetworkPlayer* GetPlayer(engine::PlayerRef);
-    // Who else is here. Players() has those who have left, too, since a match keeps their objects.
+    // The other players who are here now. Players() also contains those who have left, since a match keeps their objects.
     static engine::List<engine::PlayerRef> Others();
     static void ResetState();
 
@@ -25,7 +25,7 @@ public:
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
     engine::NetText<32> KnownName() const override;
-    std::string Account() const;   // as the relay says, if it asks for tickets, else as the player says
+    std::string Account() const;   // confirmed by the relay if it asks for tickets; otherwise as the player's game says
     bool IsAdministrator() const;  // likewise
     bool IsSuperseded() const;     // the player has come back, and has another object now
     // Whether this player had that number before. A number that becomes free goes to the next player who comes.

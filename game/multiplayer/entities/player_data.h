@@ -6,12 +6,12 @@
 
 namespace game {
 
-// What a mode knows of one player. Only their own peer spawns and writes it.
+// Data of a game mode about one player. Only that player's own peer spawns and writes it.
 class NetworkGamemodePlayerData : public engine::NetworkBehaviour {
 public:
     static inline engine::Ref<NetworkGamemodePlayerData> local;
     static NetworkGamemodePlayerData* Of(engine::PlayerRef);  // nullptr: they have none
-    static void Despawn();                                    // the local one, if there is one
+    static void Despawn();                                    // removes the local player's object, if it exists
 
     void OnSpawned() override;
     void OnDespawned(bool) override;
@@ -29,7 +29,7 @@ public:
 
     bool IsOvertime() const { return isOvertime_; }
     bool RunFinished() const { return runFinished_; }
-    bool IsPaused() const { return isPaused_; }     // they are looking at the menu, and their truck has no driver
+    bool IsPaused() const { return isPaused_; }     // the player is looking at the menu, so nobody drives the truck
     int RunEndTick() const { return runEndTick_; }  // when their time will be up; 0: not yet known
     void SetOvertime(bool);
     void SetRunFinished(bool);

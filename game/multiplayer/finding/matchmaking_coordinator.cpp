@@ -20,7 +20,7 @@ namespace game {
 namespace {
 
 constexpr double TierIntervalSeconds = 15, RegionListWaitSeconds = 5, PollIntervalSeconds = 1, ListIntervalSeconds = 2;
-constexpr double ReachMargin = 0.85;  // of another host's ping limit
+constexpr double ReachMargin = 0.85;  // share of another host's ping limit that may be used up
 constexpr std::size_t MaxListedRegions = 4, MaxListedBusyRegions = 3;
 
 const SessionInfo* OwnSession() { return FusionUtility::Runner() ? FusionUtility::Runner()->Info() : nullptr; }

@@ -11,8 +11,8 @@
 
 namespace game {
 
-// For a host who is alone in a random match: it looks for others who wait, a region further every 15 s, and moves the host
-// to them.
+// For a host who is alone in a random match: searches for other waiting players, in one more region every 15 s, and moves
+// the host to their session.
 class MatchmakingCoordinator final : public engine::Behaviour, public engine::SessionEvents {
 public:
     using Listing = SessionDirectory::Listing;
@@ -22,8 +22,8 @@ public:
     static bool IsSearching() { return bool(instance_); }
     static std::string DescribeSearch();  // three lines; empty until it has begun
 
-    // All who wait come to the same verdict without a word between them: the larger session stays, of equals the first by
-    // name. One that stays, and that nobody can reach, moves all the same. nullptr: stay.
+    // Sessions that wait for players merge, and each works out by itself who moves: the smaller one, or of equal ones the
+    // later by name. If nobody can reach a session, it moves anyway. nullptr: stay.
     static const Listing* ChooseMove(const engine::SessionInfo& own, std::string_view gamemodeKey, std::span<const Listing>,
                                      std::span<const std::string> searchedRegions);
     static bool CanReachUs(const Listing&, std::string_view ownRegion);
@@ -51,7 +51,8 @@ private:
     double nextWidenAt_ = 0, nextListAt_ = 0;  // real time
     engine::Task<> listing_;
     std::optional<SessionDirectory::Snapshot> snapshot_;
-    std::vector<Listing> nearby_;  // on the same relay, also of players without an account, whom the directory doesn't know
+    // Sessions on the same relay. Includes those of players without an account, which the directory doesn't know
+    std::vector<Listing> nearby_;
 };
 
 }  // namespace game

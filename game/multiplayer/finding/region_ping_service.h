@@ -15,7 +15,7 @@ inline constinit engine::Event<> OnPingsUpdated;
 
 void EnsureStarted();  // measures them, unless that was done in the last two minutes
 bool IsReady();
-std::vector<std::string> RegionKeys();  // of those that answered, the fastest first
+std::vector<std::string> RegionKeys();  // regions that have answered, the fastest first
 std::optional<int> TryGetPing(std::string_view key);
 bool IsWithinLimit(std::string_view key, int maximum);
 
@@ -24,7 +24,7 @@ void SetPreferredRegion(std::string_view key);
 int MaxPingMs();
 void SetMaxPingMs(int);
 
-std::string BestRegionKey();  // also from an earlier run
+std::string BestRegionKey();  // may be known from an earlier run
 std::string HomeRegionKey();
 std::vector<std::string> SearchRegions();  // home, then the others within the limit
 

@@ -16,7 +16,7 @@ struct Listing {
     std::string region = {};
     int players = 0, maxPlayers = 0;
     std::string lobbyName = {}, gameMode = {}, levelName = {}, levelId = {}, runMode = {};
-    int maxPing = 0;  // that its host accepts; 0: any
+    int maxPing = 0;  // the highest ping that the host accepts; 0: any
     int ageMs = 0;
 };
 

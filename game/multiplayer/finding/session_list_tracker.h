@@ -17,14 +17,15 @@ struct PlayerCounts {
 
 engine::SessionProperty PropertyOf(const engine::SessionInfo&, std::string_view key);  // an empty text if it has none
 
-// Counts the players of one region, on a line of its own to that relay. The launcher stops it before it enters a session.
+// Counts the players in one region, over a separate connection to its relay. The launcher stops it before it enters a
+// session.
 class SessionListTracker final : public engine::Behaviour, public engine::SessionEvents {
 public:
     static inline std::optional<PlayerCounts> counts;  // nothing before the first list
     static inline constinit engine::Event<const PlayerCounts&> onPlayerCountsUpdated;
     static inline engine::List<engine::SessionInfo> sessions;  // of the last list
 
-    static void EnsureTracking(std::string region = {});  // empty: the one that is tracked, else the first
+    static void EnsureTracking(std::string region = {});  // empty: the present region, else the first of the list
     static void StopTracking();
     static PlayerCounts CountPlayers(const engine::List<engine::SessionInfo>&);
 

@@ -18,14 +18,14 @@ class MultiplayerModeration final : public engine::NetworkBehaviour {
 public:
     using PlayerRef = engine::PlayerRef;
 
-    static constexpr int DefaultCooldownSeconds = 120;  // for which one who was sent away may not come back
+    static constexpr int DefaultCooldownSeconds = 120;  // how long a player who was sent away can't come back
     static constexpr int MinPlayersToKick = 3;
     static inline engine::Ref<MultiplayerModeration> instance;  // nullptr: in no session
 
     static int VotesNeeded(int players) { return (2 * players + 2) / 3; }
 
     // ---- Any peer ----
-    int ActivePlayerCount() const;  // whoever plays from several games counts once, and has one vote
+    int ActivePlayerCount() const;  // a player who is here with several games counts once, and has one vote
     bool CanVoteKick() const { return ActivePlayerCount() >= MinPlayersToKick; }
     bool CanVoteKick(PlayerRef target) const;  // nobody can vote out the leader, the founder or an administrator
     static bool LocalCanBan();                 // for administrators, and for the owner of this world
@@ -73,7 +73,7 @@ private:
     bool hasWorldsOwner_ = false;                         // in a world: the backend has told whose it is
 };
 
-// Whose session it is: of the account that created it, but a world's is its owner's, whoever came first.
+// The account that owns the session: that of its creator, or for a world the world's owner, whoever came first.
 namespace MultiplayerServerOwner {
 std::string ResolveOwnerObjectId();  // empty: of nobody who is signed in, or the backend hasn't told yet
 bool IsLocal();

@@ -16,16 +16,16 @@ class DamageTarget;
 class FoldWatch;
 struct ReliableDataSet;
 
-// What trucks dent in a level is dented the same for everybody. Each peer lets only its own trucks dent things, and tells the
-// others of every blow, or of the shape of what folds as a whole.
-// On the object that runs a match: its host tells who comes later what has happened before.
+// Makes objects in a level look equally dented for all players. Each peer only dents objects with its own trucks, and
+// reports every hit to the others, or the whole shape of objects that fold.
+// On the object that runs a match: its host tells players who join later about earlier damage.
 class NetworkDamageSync final : public engine::NetworkBehaviour {
 public:
-    static constexpr std::size_t MaxHits = 100;  // of one mesh, that a latecomer gets
+    static constexpr std::size_t MaxHits = 100;  // how many hits of one mesh are sent to players who join later
 
     void Begin();  // on every peer, once the level stands and before anything in it has moved
     void End();
-    void Restore(int tick);  // on every peer: all is whole again, whatever was told of it before that tick
+    void Restore(int tick);  // on every peer: repairs everything, and ignores reports from before that tick
 
     void OnUpdate() override;
     void OnDespawned(bool) override { End(); }
@@ -37,14 +37,15 @@ private:
 
     struct Dented {
         engine::Ref<DamageTarget> mesh;
-        Vec3 start;  // by which all know it, with its number among its siblings
+        // The mesh's first position. Together with its index among its siblings, it identifies the mesh on all peers
+        Vec3 start;
         engine::Subscription hits;
     };
 
     struct Told {
         engine::Ref<DamageTarget> mesh;
         TruckHit hit;
-        engine::PlayerRef by;  // nobody: it happened before this game came
+        engine::PlayerRef by;  // nobody: the damage is older than this player's stay
         bool isFirst = false;  // the first blow that ever hit the mesh
     };
 
@@ -68,9 +69,9 @@ private:
     engine::Subscription earlier_;
     AnswerLimit answers_;
     bool hasBegun_ = false;
-    bool isUntold_ = false;  // of what happened before it came
+    bool isUntold_ = false;  // whether this peer still lacks the damage from before it joined
     double nextQuestion_ = 0;
-    bool repeating_ = false;  // a blow that somebody else has told of
+    bool repeating_ = false;  // true while it applies a hit that another peer has reported
 };
 
 }  // namespace game

@@ -167,7 +167,8 @@ void PushedProps::End() {
 
 // Where there is no place for another one, that which was touched first gives way: it has come to rest.
 void PushedProps::OnTick() {
-    if (!IsMine() || Network()->InputAuthority() != Network()->Session().Local()) return;  // one may have a leaver's, too
+    // One peer can also have the object of a player who has left
+    if (!IsMine() || Network()->InputAuthority() != Network()->Session().Local()) return;
     for (const auto& thing : LooseThing::all) {
         if (thing && thing->IsLost(Network()->Session())) thing->Follow(thing->start, thing->startTurn);
         if (!thing || !thing->IsFree() || thing->by != Network()->Session().Local()) continue;

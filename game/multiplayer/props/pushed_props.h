@@ -17,13 +17,13 @@ class LooseThing;
 
 struct PushedProp {
     engine::Vec3 start;  // identifies the thing on all machines
-    int touched = 0;     // the tick; 0: no thing
+    int touched = 0;     // tick of the last touch; 0: this entry is unused
     engine::Vec3 position;
     engine::Quat rotation;
 };
 
-// What trucks push about in a level lies the same for everybody: whoever has touched a thing last tells where it goes, and
-// elsewhere it is drawn there. On each player's object; the host's speaks for bots, too.
+// Keeps objects that trucks push at the same place for everybody: the player who has touched one last reports its position,
+// and the others show it there. On each player's object. The host's also reports for bots.
 class PushedProps final : public engine::NetworkBehaviour {
 public:
     static constexpr int kMost = 48;  // things that one player tells about at a time; the others stay where they are
@@ -31,11 +31,11 @@ public:
     static void Begin();  // on every peer, once the level stands and before anything in it has moved, or on coming back
     static void End();
     static void Restore(
-        int tick);  // on every peer: all stands where it did at first, whatever was told of it before that tick
+        int tick);  // on every peer: puts everything back to its first place, and ignores reports from before that tick
 
     // The player who moved this: the truck's driver, or whoever touched the thing last. Nobody: it fell by itself.
     static engine::PlayerRef MovedBy(const engine::Body&);
-    static engine::Vec3 StartOf(const engine::Transform& part);  // where this stood when the level was new
+    static engine::Vec3 StartOf(const engine::Transform& part);  // where this part was when the level was loaded
 
     void OnTick() override;
     void OnNetworkFrame() override;

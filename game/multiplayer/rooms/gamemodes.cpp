@@ -7,7 +7,7 @@
 namespace game {
 
 int MultiplayerGamemodeData::MaxPlayersFor(int levelPlayers) const {
-    constexpr int LegacyLevelPlayers = 4;  // each level has room for so many
+    constexpr int LegacyLevelPlayers = 4;  // every level has room for this many players
     return levelCapsPlayers ? std::min(maxPlayers, std::max(levelPlayers, LegacyLevelPlayers)) : maxPlayers;
 }
 

@@ -3,15 +3,15 @@
 #include <span>
 #include <string_view>
 
-// What can be played together, side by side.
+// Game modes that can be played together.
 namespace game {
 
 struct MultiplayerGamemodeData {
     std::string_view key, name;  // "freestyle"; for players
-    const char* runner;          // its template
+    const char* runner;          // address of the runner's template
     int maxPlayers;
-    std::string_view onLevels = {};  // players' levels carry it by this tag
-    bool inArenas = true;            // of the career, too
+    std::string_view onLevels = {};  // the tag by which players' levels refer to the mode
+    bool inArenas = true;            // whether it can be played in the career's arenas, too
     bool levelCapsPlayers = false;   // players' levels say how many can start there
     const char* featureKey = "";     // by which the backend can switch it off; empty: never
 
@@ -23,10 +23,10 @@ namespace FusionGamemodes {
 inline constexpr MultiplayerGamemodeData kFreeroam{"freeroam", "FREE ROAM", "Multiplayer/FreeroamRunner",
                                                    16};  // has no room
 std::span<const MultiplayerGamemodeData> All();
-const MultiplayerGamemodeData& Get(std::string_view key);  // the first, for one that is unknown
+const MultiplayerGamemodeData& Get(std::string_view key);  // for an unknown key, the first mode
 }  // namespace FusionGamemodes
 
-// "TURN": one after the other; "TANDEM": all at once; "TANDEM_GHOST": the same, and trucks pass through each other.
+// "TURN": one after the other; "TANDEM": all at once; "TANDEM_GHOST": all at once, and trucks pass through each other.
 struct RunModeChoice {
     const char *key, *label;
 };

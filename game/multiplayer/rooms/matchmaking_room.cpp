@@ -54,7 +54,7 @@ int Room::AutoStartSecondsRemaining() const {
 void Room::HostUpdate() {
     NetworkSession& session = Network()->Session();
     if (std::exchange(isDrawn_, false))
-        session.SetProperties({{"LevelName", "1"}});  // what all who look for a match ask for
+        session.SetProperties({{"LevelName", "1"}});  // the level that all random matches ask for
     const int players = PlayerCount();
     const List<PlayerRef> here = session.Players();
     // A vote goes with its player: the next one may have their number.

@@ -24,15 +24,15 @@ public:
     std::vector<engine::Ref<engine::Transform>> waitroom;  // the places, set by the scene
 
     CountdownPhase CountdownState() const;
-    int SecondsToStart() const;         // while it is Ongoing: 3, 2, 1
-    std::string CanStartMatch() const;  // why not; empty: it can
+    int SecondsToStart() const;         // counts 3, 2, 1 while the state is Ongoing
+    std::string CanStartMatch() const;  // the reason why it can't; empty: it can
     void StartMatch();                  // the host only
     int PlayerCount() const;
-    bool IsAfterMatch() const { return isAfterMatch_; }  // all come back to it
+    bool IsAfterMatch() const { return isAfterMatch_; }  // true: the players have come back here from a match
     int MostPlayers() const;
     const engine::Transform* PlaceOf(engine::PlayerRef) const;  // in the waitroom. nullptr: they have none yet
     static std::string SessionText(std::string_view property);  // "LevelName"; empty: it has none
-    static std::string JoinCode();                              // to show
+    static std::string JoinCode();                              // the session's code, for display
 
     void OnAwake() override { current = this; }
     void OnSpawned() override;
@@ -51,15 +51,15 @@ private:
     void WatchCountdown();
     void SpawnRunner();
     void LeaveIfGamemodeLocked();
-    void Say(std::string message);  // all read it in their own language
+    void Say(std::string message);  // in English; each player reads it in their own language
     void Announce(const NetworkTruck&);
 
     engine::NetArray<engine::PlayerRef, MaxWaitroomSlots> netSlots_{this};
     engine::Net<int> netStartTick_{this};     // when the match begins; 0: no countdown
-    engine::Net<int> netStartPlayers_{this};  // how many there were when it began
+    engine::Net<int> netStartPlayers_{this};  // how many players there were when the countdown began
     engine::Remote<std::string> rpcSay_{this, engine::From::Authority, engine::To::All, &MultiplayerRoomManager::Say};
     bool handedOver_ = false, isAfterMatch_ = false;
-    const engine::Transform* takenPlace_ = nullptr;  // by the own truck
+    const engine::Transform* takenPlace_ = nullptr;  // the place that the player's own truck stands on
     engine::Subscription truckBuilt_, signedIn_, switchedOff_;
     std::vector<engine::PlayerRef> known_;  // who was here before, or has been announced
 };

@@ -11,7 +11,7 @@ namespace game {
 namespace MultiplayerScene {
 
 inline constexpr int LevelEditor = 42, MainMenu = 44, Lobby = 45, Matchmaking = 46;
-constexpr int Level(int number) { return number; }  // of the career's arenas
+constexpr int Level(int number) { return number; }  // scene of an arena of the career
 std::string NameOf(int scene);                      // empty: players of a session never open it
 
 }  // namespace MultiplayerScene
@@ -23,7 +23,7 @@ public:
     static constexpr int MAXSCENES = 4;
     static inline engine::Ref<CustomNetworkSceneManager> current;
 
-    engine::NetList<int, MAXSCENES> currentScenes{this};  // in the order they were added
+    engine::NetList<int, MAXSCENES> currentScenes{this};  // in the order in which they were added
 
     // The host only. False, and a line in the log: there is no such scene, or there are too many.
     bool AddScene(int scene);

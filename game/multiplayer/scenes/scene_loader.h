@@ -16,8 +16,8 @@ public:
     static inline constinit engine::Event<int> onSceneLoadAction;  // the number of a scene that stands now
 
     bool Has(int scene) const;
-    void OpenAnew(int scene);                     // what is in it must go, though the list goes on naming it
-    engine::Task<> DrainPendingSceneLoadAsync();  // a load that has begun comes to its end
+    void OpenAnew(int scene);  // loads the scene again, since its content must go although the list still contains it
+    engine::Task<> DrainPendingSceneLoadAsync();  // waits until a load that has begun is complete
 
     void Begin(engine::NetworkSession&) override;
     void End(engine::NetworkSession&) override;
@@ -42,8 +42,8 @@ private:
     engine::Ref<engine::NetworkSession> runner_;
     std::vector<Open> open_;
     bool switching_ = false;
-    std::optional<int> loading_;  // nothing too when that one has become old meanwhile
-    double nextTry_ = 0;          // after a load that failed
+    std::optional<int> loading_;  // also empty if the load has become pointless in the meantime
+    double nextTry_ = 0;          // when it tries again after a failed load
 };
 
 }  // namespace game

@@ -10,12 +10,12 @@ namespace game {
 
 class NetworkTruck;
 
-// Who leads a session, and with it all that runs it, is for the relay to say: whoever falls silent for three seconds is
-// replaced (engine/net/session). This is about all other objects. It takes a nullptr, and then says no.
+// Authority over networked objects. The relay decides who leads a session, and replaces a leader who is silent for three
+// seconds (engine/net/session); this is about all other objects. With nullptr, these return false.
 namespace NetworkAuthorityService {
 bool HasStateAuthority(const engine::NetworkObject*);
 bool IsDrivenBy(const NetworkTruck*, engine::PlayerRef);
-bool RequestStateAuthorityIfNeeded(engine::NetworkObject*);  // true: it is here already
+bool RequestStateAuthorityIfNeeded(engine::NetworkObject*);  // true: this peer has the authority already
 }  // namespace NetworkAuthorityService
 
 }  // namespace game

@@ -34,7 +34,7 @@ void FusionLauncher::OnDestroy() { ShutdownForModeExit(); }
 void FusionLauncher::SetupNetworkRunner() {
     Snagwire::MemoryMark("mp: runner setup");
     SetConnectionStatus(FusionConnectionStatus::Connecting);
-    intentionalLeave_ = false;  // that was about the session before
+    intentionalLeave_ = false;  // it referred to the last session
     networkRunner = &SceneObject::Create("FusionNetworkRunner", GetTransform().Parent()).Add<NetworkSession>();
     networkRunner->AddTarget(*this);
 }

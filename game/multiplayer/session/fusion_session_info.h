@@ -19,7 +19,7 @@ class FusionSessionInfo final : public engine::NetworkBehaviour {
 public:
     static FusionSessionInfo* Current();  // nullptr: in no session, or it has not arrived yet
 
-    // What cannot be read is logged, with the name of whoever asked.
+    // If a property can't be read, that is logged with the caller's name.
     using Runner = const engine::NetworkSession*;
     static const engine::SessionProperty* TryGetSessionProperty(Runner, std::string_view key,
                                                                 std::string_view source = "TryGetSessionProperty");
@@ -47,7 +47,7 @@ public:
     void PrepareMatchStart();                           // every peer calls these two
     void ResetRoomState();
 
-    std::optional<engine::Parse::Map> TryBuildHeartbeat() const;  // nothing: such a session is not listed
+    std::optional<engine::Parse::Map> TryBuildHeartbeat() const;  // nothing: the session shouldn't be listed
 
     void OnSpawned() override;
     void OnDespawned(bool) override;

@@ -16,7 +16,7 @@ class NetworkBot;
 class NetworkEntity;
 class NetworkPlayer;
 
-// The hub of online play: one object, which stays until the game ends. The other parts find one another through it.
+// The centre of online play: one object that exists until the game ends. The other parts find each other through it.
 class FusionUtility final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -36,9 +36,10 @@ public:
     NetworkPlayer& SpawnNetworkPlayer() const;
     NetworkBot& SpawnNetworkBot() const;
     void DespawnTruck(NetworkEntity&) const;
-    static void InitializeSelectiveTruckEngines(std::span<const engine::NetworkId> entities);  // others fall silent
+    // Only these trucks have an engine that can be heard
+    static void InitializeSelectiveTruckEngines(std::span<const engine::NetworkId> entities);
 
-    // False: it could not be sent. True doesn't mean that it arrives.
+    // False: it couldn't be sent. True doesn't mean that it has arrived.
     static bool BroadcastReliablePayload(const engine::NetworkBehaviour& sender, int revision, engine::Span,
                                          ReliableDataType);
     static bool SendReliablePayloadTo(const engine::NetworkBehaviour& sender, engine::PlayerRef to, int revision,

@@ -5,9 +5,11 @@
 
 namespace game::JoinCodes {
 
-// By which friends find what this game hosts. With online chat off, strangers never see it: public sessions have none.
+// The code with which friends find the session that this game hosts. With online chat off, strangers never see it: public
+// sessions have none.
 std::string CodeIn(std::string_view visibility);
 
-inline std::string used;  // by which this game has found its session, or friends find it. Empty: neither
+// The code with which this game joined its session, or by which friends can find it. Empty: there is none
+inline std::string used;
 
 }  // namespace game::JoinCodes

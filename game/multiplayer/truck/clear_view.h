@@ -23,7 +23,7 @@ private:
     void Hide(engine::Camera&);
     void Show();
 
-    std::vector<engine::Ref<engine::Renderer>> hidden_;  // while one picture is drawn
+    std::vector<engine::Ref<engine::Renderer>> hidden_;  // hidden while one picture is drawn
     engine::Subscription before_, after_;
 };
 

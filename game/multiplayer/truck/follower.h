@@ -23,10 +23,10 @@ public:
         float tick = 0;            // seconds by which a state waits on its way, half at its sender and half at the relay
     };
 
-    // Both change `own`, once for each physics step.
+    // These change `own`. Call one of them in each physics step.
     void FollowVelocity(Motion& own, const Motion& told, const Step&) const;
     void FollowPose(Motion& own, const Motion& told, const Step&);
-    void ResetSnapshotBuffer() { currSample_.reset(), overSnapSince_.reset(); }  // after a jump
+    void ResetSnapshotBuffer() { currSample_.reset(), overSnapSince_.reset(); }  // call it after a jump
 
     // After a crash the authority has not heard of it yet: for a while, what happens here counts more. That wears off from
     // the first touch on, however often the trucks touch again.

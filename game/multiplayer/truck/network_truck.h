@@ -47,10 +47,10 @@ public:
         onTruckDespawningAction;                                                                        // spawned and built
     static inline constinit engine::Event<PlayerRef> onTruckInitializedAction, onTruckDespawnedAction;  // tell the owner
     static inline constinit engine::Event<> onStateAuthorityChangedAction;
-    static void ResetState();  // when a session ends. Nobody listens to these events after that
+    static void ResetState();  // called when a session ends. Removes all listeners of these events
 
     // ---- State that the authority writes ----
-    Net<PlayerRef> ownerPlayerRef{this};  // nobody: it belongs to a bot
+    Net<PlayerRef> ownerPlayerRef{this};  // nobody: the truck belongs to a bot
     Net<NetworkId> ownerEntityId{this};
     Net<PlayerRef> driverPlayerRef{this};
     Net<NetworkId> driverEntityId{this};
@@ -105,7 +105,7 @@ public:
     bool canRepair = false;
     void SetUpRepair();  // sets canRepair
     Remote<> rpcRepairTruck{this, From::Authority, To::All, &Self::RepairAll};
-    void Repair(bool failuresOnly);  // on this peer alone
+    void Repair(bool failuresOnly);  // repairs it on this peer only
     std::vector<TruckHit> CurrentDamageHits() const;
 
     // ---- Tricks ----
@@ -116,7 +116,7 @@ public:
         int bestComboScore = 0;
         uint8_t currentMultiplier = 0;
     };
-    engine::Event<PlayerRef> onScoreUpdatedAction;  // tells who drives it
+    engine::Event<PlayerRef> onScoreUpdatedAction;  // raised with the player who drives the truck
     int TotalScore() const { return changedTotalScore; }
     void ToggleSetTrickStats(bool on);  // while it is on, the driver's peer sends the score twice a second
     void SetNetworkedTrickStats();
@@ -211,7 +211,7 @@ private:
 
     Ref<engine::Body> rigidBody_;
     bool spawned_ = false, carControllerInit_ = false;
-    std::optional<engine::Subscription> fireAction_;  // while the player drives this truck
+    std::optional<engine::Subscription> fireAction_;  // only set while the player drives this truck
 
     const TruckAsset* spawnTruckAsset_ = nullptr;  // only on the peer that has spawned the truck
     TruckAsset builtFrom_;                         // the controller keeps a pointer to it

@@ -411,7 +411,7 @@ Task<> BuildDirector::Judge(PlayerRef from, Changes submitted) {
     if (stage_ != Stage::Ready || !netHostCommits) co_return;
     const auto player = co_await BuildRosterReporter::instance->VerifyAsync(from);
     if (!self || !Network() || !IsMine() || !player) co_return;
-    if (player->userId != submitted.account) co_return;  // somebody else has this player number by now
+    if (player->userId != submitted.account) co_return;  // the player number belongs to somebody else by now
     WorldTrees& changes = submitted.trees;
     const bool moderates = player->role == "owner" || player->role == "admin";
     // What was built before a halt counts. Later changes wait: without an answer, their builder sends them again.

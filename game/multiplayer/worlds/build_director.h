@@ -22,7 +22,8 @@ namespace game {
 
 class BuildOrders;
 
-// What several players build at once in a world. All send their changes to the host, which numbers them and tells everyone,
+// Lets several players build in a world at the same time. All send their changes to the host, which numbers them and tells
+// everyone,
 // so that the last change to an object counts everywhere. It sits on the runner of free roam, and does nothing outside
 // worlds.
 //
@@ -32,7 +33,7 @@ class BuildDirector final : public engine::NetworkBehaviour {
 public:
     using PlayerRef = engine::PlayerRef;
 
-    enum class Stage { Waiting, Loading, Ready, Failed };  // of what was built in earlier sessions
+    enum class Stage { Waiting, Loading, Ready, Failed };  // state of what was built in earlier sessions
 
     static inline engine::Ref<BuildDirector> instance;     // nullptr outside of worlds
     static inline std::function<void()> pushPendingEdits;  // what the player is changing at the moment
@@ -45,10 +46,10 @@ public:
     const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
     bool HostMayBuild() const;                       // everywhere, by the backend's word. Else nobody's changes are kept
-    bool OwnsPlot(const std::string& userId) const;  // a sound one
+    bool OwnsPlot(const std::string& userId) const;  // whether the player owns a plot that isn't damaged
     const PlotArea* PlotOf(const std::string& userId) const;         // the player's first; nullptr: none
-    bool MayBuildAt(const std::string& userId, engine::Vec3) const;  // as one who may not do so everywhere
-    bool OwnsDamagedPlot(const std::string& userId) const;           // in which the player cannot build
+    bool MayBuildAt(const std::string& userId, engine::Vec3) const;  // for players who may only build in some places
+    bool OwnsDamagedPlot(const std::string& userId) const;           // players can't build in a damaged plot
     bool FrameIsDamaged() const { return store_->record.damaged.contains(std::string(WorldRecord::kFrame)); }
     int DamagedFrameRevision() const { return store_->damagedFrameRevision; }
     bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }
@@ -57,10 +58,10 @@ public:
         return {"menu_multiplayer_freeroam_build_outside_plot", "You can build on your own plot only."};
     }
 
-    engine::Task<> Reconstruct();  // once the world's level stands
+    engine::Task<> Reconstruct();  // call it when the world's level has loaded
     void PushChanges(WorldTrees);  // what the player has built here, as the scene has just given it
 
-    // What the player is moving right now, for the others to see.
+    // Shows the others what the player is moving right now.
     void SendGhost(const std::string& prop, engine::Vec3 position, engine::Quat rotation, engine::Vec3 scale) {
         rpcBuildGhost_(prop, position, rotation, scale);
     }
@@ -70,7 +71,7 @@ public:
     void TellWorldIsOver() { rpcWorldIsOver_(); }
     bool LeaveIfOver(const BuildWorldWord&);
 
-    static engine::Task<> FlushIfHost();  // before this player leaves: sends what they have built, and saves
+    static engine::Task<> FlushIfHost();  // call it before this player leaves: sends what they have built, and saves
 
     void OnSpawned() override;
     void OnUpdate() override;
@@ -107,7 +108,7 @@ private:
     WorldTrees TakeOutWithoutRoom(WorldTrees&);
     void TellPlotIsFull(const WorldTree& own) const;
     void TakeUpUnheard();
-    bool Send(PlayerRef to, WorldTrees, Kind) const;  // to nobody means to all others
+    bool Send(PlayerRef to, WorldTrees, Kind) const;  // to nobody: to everybody else
     void ShowLater(const WorldTrees&);
     engine::Task<> ShowAll();
     engine::Task<> HandOver();
@@ -140,11 +141,11 @@ private:
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
     std::map<PlayerRef, std::deque<Changes>> submitted_;  // by the player whose changes are being judged
-    std::map<TreeId, WorldTree> unconfirmed_;             // what the host has not told to all yet
+    std::map<TreeId, WorldTree> unconfirmed_;             // changes that the host hasn't confirmed to everybody yet
     std::map<TreeId, WorldTrees> sentBefore_;             // earlier states of the unconfirmed trees
     std::map<TreeId, std::size_t> tooLarge_;              // their bytes, of which the player has been told
     std::set<TreeId> withoutRoom_;                        // on the player's plot, and they have been told
-    std::set<TreeId> touched_;                            // in this session: newcomers may lack it
+    std::set<TreeId> touched_;  // trees that were changed in this session. Players who join later may lack them
     std::set<TreeId> toShow_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
     PlayerRef checkedHost_, builder_;  // builder_ is the last other player who has hosted and may build

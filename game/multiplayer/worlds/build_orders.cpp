@@ -105,7 +105,8 @@ Task<> BuildOrders::HearOfHalt(PlayerRef from, std::string userId, int untilTick
     if (!isOwn && !co_await BuildRosterReporter::instance->MayBuildEverywhere(from)) co_return;
     if (!self || !Network() || userId.empty()) co_return;
     Halt& halt = halts_[userId];
-    if (halt.untilTick <= Network()->Session().Tick()) halt.since = Time::Unscaled();  // else it only lasts longer, or ends
+    // If the player is halted already, only the end changes
+    if (halt.untilTick <= Network()->Session().Tick()) halt.since = Time::Unscaled();
     halt.untilTick = untilTick;
 }
 

@@ -10,9 +10,9 @@
 
 namespace game {
 
-// What the owner and the administrators of a world have ordered: that nobody builds, that nobody builds during events, or that
-// everybody or one player pauses for a while. Their requests go to the host, who asks the backend who they are, and then tells all.
-// It sits beside the BuildDirector, and does nothing outside worlds.
+// Orders from the owner and the administrators of a world: nobody builds, nobody builds during events, or everybody or one
+// player pauses for a while. Requests go to the host, which asks the backend who they come from, and then tells everybody.
+// It is on the same object as the BuildDirector, and does nothing outside worlds.
 class BuildOrders final : public engine::NetworkBehaviour {
 public:
     using PlayerRef = engine::PlayerRef;
@@ -24,7 +24,7 @@ public:
 
     void Begin(bool disabled, bool noneDuringEvents);  // with the orders that the backend has stored
     bool IsBuildHalted(const std::string& userId) const;
-    // So long that nothing which they built before can still be on its way.
+    // True once nothing that they built before being stopped can still arrive.
     bool IsLongHalted(const std::string& userId) const;
 
     // For owners and administrators: the host ignores everybody else. 0 minutes end a halt.
@@ -43,7 +43,7 @@ private:
     using To = engine::To;
     using Self = BuildOrders;
 
-    bool HaltsAll() const;  // but the owner
+    bool HaltsAll() const;  // stops everybody except the owner
     bool IsHalted(const std::string& userId, double since) const;
     void Tell();
     int TickIn(int minutes) const;
@@ -74,7 +74,7 @@ private:
         int untilTick = 0;
         double since = 0;
     };
-    std::map<std::string, Halt> halts_;  // of single players, by their accounts
+    std::map<std::string, Halt> halts_;  // for single players, by account
     double allBuiltAt_ = 0;              // when there was last no halt for everybody
     bool led_ = false;                   // this player was the host in the last frame
 };

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// What other players are moving or placing right now, before it arrives as a change: a shape to see through, one for each.
+// Transparent shapes, one for each player, that show what others are moving or placing before the change itself arrives.
 class BuildGhostRegistry {
 public:
     ~BuildGhostRegistry() { ClearAll(); }
@@ -17,7 +17,7 @@ public:
     void Show(engine::PlayerRef, const std::string& prop, engine::Vec3 position, engine::Quat rotation, engine::Vec3 scale);
     void Clear(engine::PlayerRef);
     void ClearAll();
-    void Tick();  // those that have fallen silent go
+    void Tick();  // removes ghosts of players who have fallen silent
 
 private:
     struct Ghost {

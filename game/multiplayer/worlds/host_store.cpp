@@ -145,7 +145,7 @@ Task<bool> BuildHostStore::SaveScope(std::string scope) {
     if (scope == kFrame) {
         const auto saved = co_await BuildWorldClient::SaveStateAsync(worldId, std::move(data), revisions_[scope] + 1);
         if (!saved.Success()) {
-            loaded_ = false;  // somebody else may have saved
+            loaded_ = false;  // another host may have saved in the meantime
             co_return false;
         }
         revisions_[scope] = saved.Value();
@@ -155,7 +155,7 @@ Task<bool> BuildHostStore::SaveScope(std::string scope) {
 }
 
 Task<bool> BuildHostStore::SavePlot(std::string plotId, Bytes data, int count) {
-    PlotArea area;  // as it stays for one that is about to go
+    PlotArea area;  // used for a plot that is about to be deleted
     area.id = plotId, area.maxObjects = std::max(count, 1);
     for (const PlotArea& plot : record.Plots())
         if (plot.id == plotId) area = plot;

@@ -27,11 +27,11 @@ public:
     int damagedFrameRevision = 0;
     bool isOutdated = false;  // the world was put back to an older state: nothing from here is saved any more
     WorldRecord record;
-    std::function<void(const WorldTrees&)> onLearned;  // others have saved these meanwhile
+    std::function<void(const WorldTrees&)> onLearned;  // called with what other players have saved since
 
     engine::Task<Outcome> Load();  // all or nothing, but for files that are damaged
-    engine::Task<bool> Save();     // false: something is left
-    void Changed();                // after each change of the record
+    engine::Task<bool> Save();     // false: some changes haven't been saved
+    void Changed();                // call it after each change of the record
     void Tick();                   // on the host: saves when nobody has built for a moment, and tries again
     engine::Task<> Flush();        // before the host leaves: until all is saved, or two minutes have passed
 
@@ -41,7 +41,7 @@ private:
     engine::Task<bool> DefinePlot(PlotArea);
 
     std::map<std::string, int> revisions_;            // of each scope, as stored
-    std::map<std::string, std::string> definitions_;  // of each plot, as the backend knows it
+    std::map<std::string, std::string> definitions_;  // for each plot, the definition that the backend has
     bool loaded_ = false, saving_ = false, unsaved_ = false;
     double changedAt_ = 0, retryAt_ = 0;
     int failures_ = 0;

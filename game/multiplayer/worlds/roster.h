@@ -27,11 +27,12 @@ public:
     static std::string LocalUserId();
     static void LeaveIfActive(const engine::NetworkSession*);  // the player chose to go: does nothing unless that is a world
 
-    std::optional<BuildRosterEntry> TryGetVerified(engine::PlayerRef) const;  // by what is known now
+    // Uses only what is known at the moment, without asking the backend
+    std::optional<BuildRosterEntry> TryGetVerified(engine::PlayerRef) const;
     engine::Task<std::optional<BuildRosterEntry>> VerifyAsync(engine::PlayerRef);
     engine::Task<bool> MayBuildEverywhere(
         engine::PlayerRef);               // all but visitors. While the backend is away, its last word holds
-    engine::Task<> RefreshRosterAsync();  // all who ask at one time share one call
+    engine::Task<> RefreshRosterAsync();  // several callers at the same time share one request
     // Tells the backend that this player is here, and hears what has become of the world.
     void AnnounceSoon();
 

@@ -17,7 +17,7 @@ class NetworkSession;
 namespace game {
 
 namespace BuildServerSession {
-std::optional<std::string> TryGetWorldId(const engine::NetworkSession*);  // nothing: that is no world's session
+std::optional<std::string> TryGetWorldId(const engine::NetworkSession*);  // nothing: the session doesn't belong to a world
 std::optional<std::string> WorldIdOf(std::string_view sessionName);
 std::string KeyFor(const SessionClaim&, std::string_view worldId);
 }  // namespace BuildServerSession
@@ -27,7 +27,7 @@ namespace BuildSessionCoordinator {
 bool IsEntering();  // a second entry does nothing meanwhile
 
 engine::Task<> JoinWorldAsync(std::string objectId, std::string password = {});
-engine::Task<> EnterWorldAsync(BuildWorldJoinInfo);  // for one's own new world
+engine::Task<> EnterWorldAsync(BuildWorldJoinInfo);  // for a world that the player has just made
 
 bool IsNewerThanOurs(std::string_view networkVersion);
 LanguageKey VersionRefusal(std::string_view networkVersion);

@@ -15,7 +15,7 @@ namespace game {
 enum class UserValidationOptions {
     None = 0,
     ErrorPopup = 1,
-    DisplaySpinner = 2,  // if it takes long
+    DisplaySpinner = 2,  // only shown if the call takes long
     PromptLogin = 4,     // if the session is not valid
 };
 constexpr void AreFlags(UserValidationOptions) {}
@@ -24,9 +24,9 @@ using engine::operator|;
 // Who is signed in. For the rest of the account see registration.h and impersonation.h.
 namespace ParseAccountAPI {
 
-inline constinit engine::Event<> OnLogin;  // also when it is another session now, or another name
+inline constinit engine::Event<> OnLogin;  // also raised when the session or the user's name changes
 inline constinit engine::Event<> OnLogout;
-inline std::function<engine::Task<>()> beforeLogout;  // what must still reach the account. It waits for that
+inline std::function<engine::Task<>()> beforeLogout;  // saves what must still reach the account. Signing out waits for it
 
 // Opens the career of whoever plays from now on, before anybody hears that they have signed in or out. False: it can't, and has
 // told the player why. Then nobody signs in or out.
@@ -34,7 +34,7 @@ inline std::function<engine::Task<bool>(std::string player)> changeCareer;
 
 std::shared_ptr<ParseUser> User();  // null: nobody. One from an earlier launch is there once the connection has started
 std::string Username();             // "None" for nobody
-std::string UserEmail();            // the same
+std::string UserEmail();            // "None" for nobody
 std::string EmailToLogInAgain();    // also of a user whose session the server has refused since the start. Empty: of nobody
 bool UserHasAdminPrivileges();
 bool HasAlphaAccess();
@@ -42,7 +42,8 @@ bool MatchUserID(std::string_view id);
 
 // The server has confirmed this session since the game was started.
 bool IsUserSessionValidated();
-// The same, but asks the server, and then the player, where that is needed. Call it before all that needs an account.
+// Like IsUserSessionValidated, but if necessary it asks the server, and then the player. Call it before everything that
+// needs an account.
 engine::Task<bool> ValidateUserSessionAsync(UserValidationOptions = UserValidationOptions::None);
 
 engine::Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string password, bool displayErrorToUser,
@@ -54,7 +55,8 @@ engine::Task<bool> RefreshUser();   // fetches the record again; false: nobody, 
 
 // `onClose` is called in any case: at once if there is no menu.
 void OpenLoginMenu(std::string email = {}, std::function<void()> onClose = {}, bool showRegister = false);
-void OpenAccountDeletion(std::function<void()> onClose = {});  // the same menu on another page, for who is signed in
+// Opens the login menu on its page for deleting the account. Only for signed-in players
+void OpenAccountDeletion(std::function<void()> onClose = {});
 
 }  // namespace ParseAccountAPI
 }  // namespace game

@@ -21,7 +21,8 @@ public:
 
 engine::Task<> SendWaitingSaves();  // what was saved here while the server was off goes to the account
 bool AreAccountSavesListed();       // false: the server didn't answer when GetCloudSaves was called last
-// Without pictures. Throws when the server doesn't answer. `open`: of which they say whether they have gone on from it.
+// The account's saved games, without pictures. Throws if the server doesn't answer. Each also says whether it has gone on
+// from the career `open`.
 engine::Task<std::vector<CloudSaveMetadata>> ListAccountSaves(SavedCareer open = {});
 std::string StateInAccount();  // the last of the career of whoever plays that is known to be there. Empty: there is none
 

@@ -11,7 +11,8 @@ struct CloudFuncOptions {
     bool shouldDisableRetry = false;        // an expired session fails it, instead of asking the player to log in
     bool shouldExpectScriptErrors = false;  // a refusal by the function is no fault of the game
     bool shouldRetryTransient = false;      // three tries, each within the time limit
-    bool shouldSendOnce = false;            // it creates something: silence must not make it happen twice
+    // The call creates something, so it isn't repeated when there is no answer: it might happen twice
+    bool shouldSendOnce = false;
 
     constexpr CloudFuncOptions operator|(const CloudFuncOptions& b) const {
         return {ErrorDisplayOptions(int(errorOptions) | int(b.errorOptions)),

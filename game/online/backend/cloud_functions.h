@@ -47,7 +47,7 @@ template <class T = void> engine::Task<Response<T>> CallCloudFunc(std::string na
     }
 }
 
-// A call that is given up for good after so many real seconds.
+// A call that fails for good after this many real seconds.
 template <class T = void> engine::Task<Response<T>> CallWithin(double seconds, std::string name,
                                                                engine::Parse::Map parameters = {}, engine::Cancel token = {},
                                                                CloudFuncOptions options = {}) {

@@ -24,7 +24,7 @@ namespace {
 
 struct Verdict {
     bool expected;  // a warning in the log, not an error
-    bool plain;     // its dialog leaves no report
+    bool plain;     // no report is offered with the dialog
 };
 
 Verdict Classify(int code, bool expectScriptErrors) {
@@ -119,7 +119,8 @@ Response<> ProcessCloudOperationFailure(std::string_view name, const std::except
 Promise<bool> PromptLoginForInvalidSession() {
     if (_pendingLoginPrompt && !_pendingLoginPrompt->Done()) return *_pendingLoginPrompt;
     const Promise<bool> prompt = _pendingLoginPrompt.emplace();
-    if (!ParseAccountAPI::User() && Ownership::Player() == Ownership::kMachine) {  // there was no session that could expire
+    // Without a session, none can have expired
+    if (!ParseAccountAPI::User() && Ownership::Player() == Ownership::kMachine) {
         OpenLoginMenuAfterSceneLoad({}, prompt).Forget();
         return prompt;
     }

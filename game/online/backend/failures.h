@@ -36,7 +36,7 @@ template <class T> engine::Task<T> HandleCancellation(engine::Task<T> task) {
     }
 }
 
-// Logs it, shows it if the options want that, and gives it back as a failure.
+// Logs the failure, shows it if the options say so, and returns it.
 Response<> ProcessCloudOperationFailure(std::string_view name, const std::exception_ptr&, CloudFuncOptions,
                                         bool callerCancelled);
 

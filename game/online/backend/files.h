@@ -16,7 +16,7 @@ class Texture;
 namespace game {
 
 struct FileEntry {
-    std::string filename;  // from an archive it may be any text: never use it as a path
+    std::string filename;  // may contain any text if it comes from an archive, so never use it as a path
     engine::Bytes stream;
 };
 
@@ -39,7 +39,7 @@ namespace ParseUtil {
 // failure is neither shown nor explained.
 engine::Task<Response<IFileReader>> ReadFile(engine::Parse::File, bool suppressException, engine::Cancel = {},
                                              CloudFuncOptions = {});
-// Whoever asked destroys it.
+// The caller destroys the texture.
 engine::Task<Response<engine::Ref<engine::Texture>>> ReadTexture2D(engine::Parse::File, engine::Cancel = {},
                                                                    CloudFuncOptions = {});
 

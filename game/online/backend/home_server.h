@@ -11,7 +11,7 @@ namespace game::HomeServer {
 // most. A silent one is asked again and again meanwhile, and the connection starts when it answers.
 engine::Task<> Find();
 
-// What friends write after "--with". Empty: the game has no such server, or only this machine reaches it.
+// The address that friends type after "--with". Empty: the game has no such server, or only this machine can reach it.
 std::string Address();
 
 }  // namespace game::HomeServer

@@ -10,14 +10,14 @@
 // made without an account belongs to the machine. An account plays until its player signs out, whether or not a server answers.
 namespace game::Ownership {
 
-inline constexpr const char* kMachine = "guest";  // as it is stored
+inline constexpr const char* kMachine = "guest";  // the owner's name in files, for players without an account
 
 // Owns what is made now: the id of an account, or kMachine. Nothing else tells who plays: a session may belong to somebody who is
 // just signing in, or out. An administrator who acts as a player is that player meanwhile.
 std::string Player();
-bool IsSignedIn();      // at this server, so that what is theirs may go to their account
-bool HasLostSession();  // their account is at this server, but they must log in again before anything reaches it
-bool IsTheirs(std::string_view owner);  // whoever plays now may change and delete it. Others take a copy first
+bool IsSignedIn();      // at this server, so their data may be sent to their account
+bool HasLostSession();  // the player's account is at this server, but nothing can be sent to it until they log in again
+bool IsTheirs(std::string_view owner);  // whether the present player may change and delete it. Others take a copy first
 std::string NameOf(
     std::string_view
         owner);  // to show whose it is: "Anna", "This machine"; where two servers know an Anna, "Anna at SERVER"
@@ -25,15 +25,16 @@ std::string NameOf(
 bool HaveOneName(const std::string& player, const std::string& other);
 std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine
 
-// Who plays from now on, also after the next start. Careers sets it at the moment when their career opens, and only then is anybody
-// signed in or out for good: a session that is left of somebody else ends when the connection starts.
+// Sets who is playing, now and after the next start. Careers calls it at the moment when that player's career opens. Only
+// this makes signing in or out final: if a session of somebody else is left, it ends when the connection starts.
 void SetPlayer(std::string_view player);
-// Who goes on when the present player signs out: whoever played before and hasn't signed out, or kMachine.
+// Who plays when the present player signs out: the previous player who hasn't signed out, or kMachine.
 std::string Next();
 void NoteSignOut(std::string_view player);
 bool HasLeft(
     std::string_view player);  // they have signed out, or were asked whose the career is and closed the game instead
 
-bool IsFromOlderGame();  // whoever plays now was signed in to a version that noted no owners. All here is theirs
+// true: the player was signed in to a version that didn't store owners, so everything here belongs to them
+bool IsFromOlderGame();
 
 }  // namespace game::Ownership

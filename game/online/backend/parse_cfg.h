@@ -11,10 +11,10 @@
 
 namespace game {
 
-// One backend. Its id and key never go into the log.
+// The settings of one backend. Never log its id and key.
 struct ParseConfigurationParams {
     std::string displayName, id, key, url;
-    std::string floorIsLavaGroupId;  // the league of that mode
+    std::string floorIsLavaGroupId;  // id of the league for the mode Floor Is Lava
     std::string leagueStandingsUrl;
 
     static void Describe(engine::Type<ParseConfigurationParams>&);
@@ -46,7 +46,7 @@ public:
     static ParseConfigurationParams GetConfigurationParams();
     static bool IsUsingProductionConfiguration();
 
-    // They count for the connection only until it has started. Nothing clears one.
+    // These only have an effect until the connection has started. They can't be cleared.
     static void SetRuntimeOverrideID(std::optional<std::string>);
     static void SetRuntimeOverrideKey(std::optional<std::string>);
     static void SetRuntimeOverrideUrl(std::optional<std::string>);
@@ -59,7 +59,7 @@ public:
         static AssetKey LoginMenuAsset();
     };
 
-    // For tools.
+    // Called by tools.
     static ParseConfigurationParams GetUnitTestConfigurationParams();
     static std::string UnitTestUsername();
     static std::string UnitTestPassword();

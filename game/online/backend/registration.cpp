@@ -81,7 +81,7 @@ Task<Response<std::string>> ChangeUsernameAsync(std::string username, bool displ
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);
     }
-    OnLogin.Raise();  // all that shows the name follows this
+    OnLogin.Raise();  // everything that shows the name listens to this event
     co_return Username();
 }
 

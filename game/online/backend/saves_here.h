@@ -14,13 +14,14 @@ namespace game::SavesHere {
 inline std::function<engine::Task<SavedCareer>(engine::Bytes archive)> careerIn;  // empty: it can't be read
 
 inline constexpr const char* kReplaced =
-    "AUTO_SAVE_REPLACED";  // begins the names of those that another one would have replaced
+    "AUTO_SAVE_REPLACED";  // the names of saved games begin so if another one would have replaced them
 
 std::string NameFor(const std::string& filename, const std::string& owner);
 
-// What has this name moves to one of its own first, unless the new one has gone on from it.
+// A saved game that has this name already gets another one first, unless the new one has gone on from it.
 engine::Task<bool> Save(std::string name, engine::Bytes archive, engine::Bytes picture);
-// Under a name of its own, unless there is one like it already. False: the disk is full.
+// Keeps a career that is being replaced, under a name of its own, unless there is an equal copy already. False: the disk is
+// full.
 engine::Task<bool> KeepReplaced(std::string owner, engine::Bytes archive, engine::Bytes picture = {});
 
 }  // namespace game::SavesHere

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// What a list says where its entries didn't come: the server's own reason if it has refused them.
+// The text for a list that couldn't be loaded: the server's reason if it has refused, or else a general one.
 LanguageKey WhyNotListed(const Response<>& failed);
 
 }  // namespace game

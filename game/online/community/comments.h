@@ -26,7 +26,7 @@ public:
 };
 
 struct ICommentQueryResult {
-    Comments data;     // of one page
+    Comments data;     // the comments on one page
     int allCount = 0;  // of all pages
 };
 

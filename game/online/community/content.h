@@ -11,7 +11,8 @@
 #include "game/framework/core/response.h"
 #include "game/online/backend/request/conversion.h"
 
-// What browsers and displays know of a level, a pack of props, a livery. Content is held by std::shared_ptr. Bindings find
+// Interfaces with which browsers and displays show a level, a pack of props or a livery. Content is held by std::shared_ptr.
+// Bindings find
 // an interface through the registry, so a class names in its Describe each one that it adds:
 //     t.Name("PublishedLevel").Base<CommunityLevelBase>().Base<IPreviewImageSource>();
 namespace game {
@@ -48,7 +49,7 @@ enum class PublishedContentStateFlags { None = 0, Published = 1, CanBeDeleted = 
 constexpr void AreFlags(PublishedContentStateFlags) {}
 using engine::operator|;
 
-// For classes that are an ICommunityContent as well.
+// For classes that also implement ICommunityContent.
 class IOwnerManageableContent {
 public:
     virtual ~IOwnerManageableContent() = default;
@@ -62,7 +63,7 @@ public:
 class ILockedForClient {
 public:
     virtual ~ILockedForClient() = default;
-    virtual bool IsLocked() const = 0;  // for this player
+    virtual bool IsLocked() const = 0;  // whether this player can't use it yet
 
     static void Describe(engine::Type<ILockedForClient>&);
 };

@@ -31,7 +31,7 @@ Parse::Data CommunityContentBase::FindMetadata(std::string_view key) const {
 Task<Response<>> CommunityContentBase::Delete(CloudFuncOptions options, Cancel token) {
     if (!IsOwnedByUser()) co_return InvalidOperation("User has insufficient permissions.");
     std::string function = Func_Delete();
-    Parse::Map parameters{{"level", Id()}};  // whatever kind it is
+    Parse::Map parameters{{"level", Id()}};  // the parameter has this name for all kinds of content
     PrepareFunctionCall(function, parameters);
     const Response<> answer = co_await ParseUtil::CallCloudFunc(function, std::move(parameters), token, options);
     if (answer.Success()) deleted_ = true;

@@ -16,7 +16,7 @@ public:
     std::string OwnerUserID() const override;
     std::string OwnerUsername() const override;
 
-    bool IsOwnedByUser() const;  // by who is signed in
+    bool IsOwnedByUser() const;  // whether it belongs to the signed-in user
     bool HasBeenDeletedByUser() const { return deleted_; }
     engine::Task<Response<>> Delete(CloudFuncOptions = {}, engine::Cancel = {});
 
@@ -37,7 +37,7 @@ private:
     bool deleted_ = false;
 };
 
-// The fields that levels and their like have in common.
+// The fields that levels and similar content share.
 class CommunityLevelBase : public CommunityContentBase {
 public:
     const std::string& Name() const { return (*this)["Name"].Text(); }

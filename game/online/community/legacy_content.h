@@ -7,7 +7,8 @@
 
 namespace game {
 
-// What is built into the game, so that it can stand in one list with what players made. Modules give it more to show:
+// Content that is built into the game, so that lists can show it together with players' content. Modules give it more to
+// show:
 //     level->BindModule<ILockedForClient>(std::make_shared<LockedForClientImpl>(true));
 class LegacyGameContent final : public std::enable_shared_from_this<LegacyGameContent>,
                                 public ICommunityContent,
@@ -37,7 +38,7 @@ public:
     std::string OwnerUsername() const override { return ownerUsername; }
 
     PublishedContentStateFlags PublishState() const override { return PublishedContentStateFlags::None; }
-    engine::Task<Response<>> Delete(engine::Cancel) override;  // both fail
+    engine::Task<Response<>> Delete(engine::Cancel) override;  // this and the next function always fail
     engine::Task<Response<>> SetHidden(bool, engine::Cancel) override;
 
     static void Describe(engine::Type<LegacyGameContent>&);
@@ -63,7 +64,7 @@ class PreviewImageSourceImpl final : public std::enable_shared_from_this<Preview
 public:
     explicit PreviewImageSourceImpl(engine::Texture* texture = nullptr) : texture(texture) {}
 
-    engine::Ref<engine::Texture> texture;  // somebody else's
+    engine::Ref<engine::Texture> texture;  // owned by somebody else, who also destroys it
     engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;
 
     static void Describe(engine::Type<PreviewImageSourceImpl>&);

@@ -51,7 +51,7 @@ public:
     virtual std::string ToString() const { return TypeName(); }  // for reports
 };
 
-// What all local queries share.
+// Base classes of all local queries.
 namespace LocalPaging {
 
 struct TokenData {
@@ -66,7 +66,7 @@ Response<> PastEndFailure(ErrorDisplayOptions, std::string_view query, int size,
 
 }  // namespace LocalPaging
 
-// Pages a list that is on this machine.
+// Divides a list on this machine into pages.
 template <class T> class LocalPagedQuery : public IPagedQuery<T> {
 public:
     using TokenData = LocalPaging::TokenData;

@@ -17,7 +17,7 @@ public:
 
     explicit TaskPool(int taskMaxCount) : taskMaxCount_(taskMaxCount) {}
 
-    engine::Event<> completed;  // nothing runs or waits any more
+    engine::Event<> completed;  // raised when nothing is running or waiting any more
 
     // The job is called when its turn has come. The promise ends as it does, also with its failure.
     engine::Promise<> Enqueue(Job, bool prioritize = false);

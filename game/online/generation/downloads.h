@@ -9,7 +9,8 @@
 namespace game::Downloads {
 
 engine::Task<Response<engine::Bytes>> Get(std::string url, engine::Cancel);
-engine::Task<> Keep(CacheEntry, engine::Bytes);  // a failure is only logged: the picture is there all the same
+// Stores a copy on disk. Failures are only logged, since the game already has the picture
+engine::Task<> Keep(CacheEntry, engine::Bytes);
 
 // Has the backend make the file of an event where there is none: "ktx2" or "thumb". Empty: it cannot.
 engine::Task<std::string> Ensure(std::string function, std::string eventId, std::string format, engine::Cancel,

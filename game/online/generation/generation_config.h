@@ -43,10 +43,11 @@ using Placements = std::vector<std::pair<std::string, std::string>>;  // key and
 engine::Task<> PrefetchGenerationConfig(bool force = false);
 std::optional<Placements> GetCachedPlacements(std::string_view fbxHash, std::string_view truckModelName);
 
-// For "flag", "logo", "poster" or "tyres".
+// `targetKey`: "flag", "logo", "poster" or "tyres".
 engine::Task<Response<PillGroups>> GetPills(std::string targetKey, engine::Cancel = {});
 std::optional<PillGroups> TryGetPrefetchedPills(std::string_view targetKey);
-std::optional<PillGroups> LoadCachedPills(std::string_view targetKey);  // as they were when they were last asked for
+// The options as the server last sent them, from the cache
+std::optional<PillGroups> LoadCachedPills(std::string_view targetKey);
 
 PillGroups ParsePillGroups(const engine::Parse::Data&);
 

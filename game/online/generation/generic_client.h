@@ -21,8 +21,8 @@ struct GenericOrder {
     std::string targetKey = {}, promptTemplate = {};  // both are needed
     std::string userPrompt = {}, maskKey = {};
     engine::Size outputSize = {1024, 1024};
-    std::string previousEventId = {};                  // what an edit starts from
-    std::vector<engine::Parse::Map> editStrokes = {};  // where it may change that; none: everywhere
+    std::string previousEventId = {};                  // the result that an edit changes
+    std::vector<engine::Parse::Map> editStrokes = {};  // marks that limit an edit; none: it may change everything
 };
 
 namespace AIGenericClient {
@@ -31,10 +31,10 @@ using engine::Cancel;
 using engine::Task;
 using engine::Parse::Map;
 
-// For the next orders, until somebody sets them anew.
+// Used for all orders until they are changed.
 inline Map SelectedPills;    // chosen options
 inline Map Context;          // "truckName", "logoText", "referenceImageUrl"
-inline std::string BaseKey;  // of a picture that a new one starts from
+inline std::string BaseKey;  // key of the picture that a new one is based on
 
 inline std::optional<engine::Vec3> SelectedRotation;  // of the chosen options together; kept for the screens
 
@@ -43,9 +43,9 @@ inline constinit engine::Event<int> OnEstimateReceived;  // seconds
 // The id of the new event.
 Task<Response<std::string>> Generate(GenericOrder, Cancel = {});
 Task<Response<std::string>> Edit(GenericOrder, Cancel = {});        // fails without a previous event
-Task<Response<std::string>> EditOrSeed(GenericOrder, Cancel = {});  // without one it starts from BaseKey
+Task<Response<std::string>> EditOrSeed(GenericOrder, Cancel = {});  // without a previous event, it starts from BaseKey
 
-// Once for each event that was ordered since the game started. Then its picture lies in the file cache.
+// Works once for each event that was ordered since the game started. After that, the picture is in the file cache.
 Task<Response<std::shared_ptr<AIGenericEvent>>> WaitForResult(std::string eventId, Cancel = {});
 
 std::string NormalizeMaskKey(std::string_view);  // " Left Door!" is left_door

@@ -15,19 +15,19 @@ namespace game {
 
 struct LiveryOrder {
     std::string userPrompt = {}, promptType = "design", truckName = {};
-    std::string truckModelName = {}, zoZizizaId = {};  // of the body, from its ZOZizizaData
+    std::string truckModelName = {}, zoZizizaId = {};  // both describe the truck's body, and come from its ZOZizizaData
     std::string maskId = {}, placementKey = {};
     std::vector<std::string> disabledToggles = {};
     int truckOID = 0;
     std::optional<float> temperatureOverride = {};
     engine::Bytes referenceImage = {};    // a JPEG
-    bool referenceIsUvComposite = false;  // it is laid out like the truck's texture
+    bool referenceIsUvComposite = false;  // whether the reference is laid out like the truck's texture
 };
 
 struct LiveryEdit {
-    std::string liveryFileUrl = {};  // of the picture that is to change
+    std::string liveryFileUrl = {};  // the picture that is to be changed
     std::string zoZizizaId = {}, sourceEventId = {};
-    std::vector<engine::Parse::Map> actions = {};  // one at least
+    std::vector<engine::Parse::Map> actions = {};  // at least one action
     std::string truckName = {}, maskId = {};
     std::vector<std::string> disabledToggles = {};
     std::optional<float> temperatureOverride = {};
@@ -43,8 +43,8 @@ using engine::Cancel;
 using engine::Task;
 using LiveryResponse = Response<std::shared_ptr<ZOZizizaEvent>>;
 
-inline std::optional<int> LastEstimatedSeconds;          // that the last picture was said to take
-inline constinit engine::Event<int> OnEstimateReceived;  // before the wait begins
+inline std::optional<int> LastEstimatedSeconds;          // how long the last picture was expected to take
+inline constinit engine::Event<int> OnEstimateReceived;  // raised before the wait begins
 
 // The task ends when the picture lies in the file cache. It never throws. A failure's text may begin with a code:
 // "[TIMEOUT] ", "[OFFLINE] ", "[GENERATION_FAILED] " or one of the backend's own. The cancellation ends only the wait.

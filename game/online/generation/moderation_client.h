@@ -11,13 +11,13 @@ namespace game::ZOZizizaModerationClient {
 using engine::Cancel;
 using engine::Task;
 
-// Shows what the player has not been told yet, one after another.
+// Shows messages that the player hasn't seen yet, one after another.
 Task<> CheckAndShowAsync(int dialogSortingOrder = 0);
 
 struct LiveryRow {
     std::string EventId, UserId, Username, TruckName, TruckModelName, ThumbUrl;
-    std::string ModerationStatus;   // of a search
-    int PlayCount = 0;              // of liveries in use, as the next two
+    std::string ModerationStatus;   // a state to search for
+    int PlayCount = 0;              // this and the next two are only set for liveries in use
     std::string UserLiveryTruckId;  // the backend's copy of the truck
     bool HasReward = false;         // which knows how the truck was customised
 };

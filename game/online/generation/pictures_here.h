@@ -10,8 +10,8 @@
 // nobody else who had a picture made. So this is how players who share a machine find each other's.
 namespace game::PicturesHere {
 
-void Note(const AIGenericEvent&);                                            // nothing happens for those of others
+void Note(const AIGenericEvent&);                                            // ignores other players' pictures
 std::vector<std::string> Of(std::string_view owner, std::string_view kind);  // ids, the newest first
-std::vector<std::string> Makers(std::string_view kind);                      // all others who have some
+std::vector<std::string> Makers(std::string_view kind);                      // all other accounts with pictures of this kind
 
 }  // namespace game::PicturesHere

@@ -5,7 +5,8 @@
 
 #include "engine/net/parse/record.h"
 
-// What the backend keeps of each picture that it has made. Texts are empty and files have no name where a record lacks them.
+// The backend's records of the pictures that it has made. If a record lacks a text or a file, the text is empty, or the file
+// has no name.
 namespace game {
 
 class GenerationRecord : public engine::Parse::Record {
@@ -15,7 +16,8 @@ public:
 
     std::string userPrompt() const { return TextOf("userPrompt"); }
     std::string truckName() const { return TextOf("truckName"); }
-    std::vector<std::string> unknownWords() const { return TextsOf("unknownWords"); }  // of the prompt, to the painter
+    // Words of the prompt that the painter didn't know
+    std::vector<std::string> unknownWords() const { return TextsOf("unknownWords"); }
 
 protected:
     std::string TextOf(std::string_view field) const;
@@ -26,7 +28,7 @@ protected:
 // The paint of a whole truck.
 class ZOZizizaEvent final : public GenerationRecord {
 public:
-    std::string TransientKtx2Url;  // where its picture came from in this run of the game; no record keeps it
+    std::string TransientKtx2Url;  // the address that the picture was loaded from in this run of the game. Never stored
 
     std::string status() const { return TextOf("status"); }
     std::string promptType() const { return TextOf("promptType"); }
@@ -35,9 +37,9 @@ public:
     File resultFilePng() const { return FileOf("resultFilePng"); }
     File resultFileKtx2() const { return FileOf("resultFileKtx2"); }
     File resultFileThumb() const { return FileOf("resultFileThumb"); }
-    File iconFile() const { return FileOf("iconFile"); }  // of the truck that wears it
+    File iconFile() const { return FileOf("iconFile"); }  // a picture of the truck with this livery
     File iconFileHd() const { return FileOf("iconFileHd"); }
-    std::string truckSnapshotHash() const { return TextOf("truckSnapshotHash"); }  // of that truck
+    std::string truckSnapshotHash() const { return TextOf("truckSnapshotHash"); }  // the state of the truck on that picture
     std::string parentEvent() const { return TextOf("parentEvent"); }
     std::string editPrompt() const { return TextOf("editPrompt"); }
     std::vector<std::string> disabledToggles() const {
@@ -53,7 +55,8 @@ public:
     File resultImage() const { return FileOf("resultImage"); }
     File resultImageKtx2() const { return FileOf("resultImageKtx2"); }
     File resultImageThumb() const { return FileOf("resultImageThumb"); }
-    const Map& transparentDebug() const { return (*this)["transparentDebug"].Map(); }  // of flags: where each side lies
+    // For flags: where each side is in the picture
+    const Map& transparentDebug() const { return (*this)["transparentDebug"].Map(); }
     const Map& selectedPills() const { return (*this)["selectedPills"].Map(); }
 };
 

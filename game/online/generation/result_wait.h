@@ -11,7 +11,7 @@ namespace game {
 struct MadePicture {
     enum class End { Made, Refused, Offline, OutOfTime, Cancelled } end = End::Made;
     engine::Bytes ktx2 = {};
-    std::string reason = {};  // of a refusal; may be empty
+    std::string reason = {};  // the reason of a refusal; may be empty
     int attempts = 0;
 
     static constexpr const char* kOffline = "The painter is offline. Please try again in a few minutes.";

@@ -28,9 +28,10 @@ Task<Response<Event>> CreateTexture(TextureOrder);  // takes as long as the pict
 Task<Response<Event>> GetEvent(std::string eventObjectId);
 Task<Response<engine::List<Event>>> GetHistoryByTag(std::string tag, int limit = 50);  // the newest first
 
-// For a surface on that plot of a world: none can use up the room that all others need. "": on none.
+// Loads a texture for a surface on this plot of a world, so that no plot uses up the space of the others. "": the surface is
+// on no plot.
 Task<TextureResponse> LoadTexture(std::string eventObjectId, std::string plot = "");
 Task<TextureResponse> LoadTexture(Event, std::string plot = "");
-bool HasRoomFor(const std::string& plot);  // one more
+bool HasRoomFor(const std::string& plot);  // whether the plot can have another generated texture
 
 }  // namespace game::AITextureClient

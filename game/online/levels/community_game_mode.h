@@ -52,7 +52,8 @@ public:
     static engine::Task<Response<Page>> SearchAsync(std::string kind, std::string search, Sort, std::string filterOwnerId,
                                                     std::string pageToken, int count, engine::Cancel = {});
     static engine::Task<Response<std::shared_ptr<CommunityGameMode>>> FetchAsync(std::string objectId, engine::Cancel = {});
-    static engine::Task<Response<std::pair<std::string, int>>> SaveAsync(Upload, engine::Cancel = {});  // its id and version
+    // Returns id and version
+    static engine::Task<Response<std::pair<std::string, int>>> SaveAsync(Upload, engine::Cancel = {});
     static engine::Task<Response<engine::Parse::Map>> SetPublicAsync(std::string objectId, bool isPublic,
                                                                      engine::Cancel = {});
     static engine::Task<Response<std::map<std::string, int>>> LatestVersionsAsync(std::vector<std::string> objectIds,

@@ -17,7 +17,7 @@ class CommunityLevelProp final : public engine::Parse::Record,
 public:
     using Held = std::shared_ptr<CommunityLevelProp>;
 
-    // For Save.
+    // Only used by Save.
     engine::Bytes dataBytes;
     std::optional<engine::Image> screenshotLocal;
 
@@ -32,7 +32,7 @@ public:
     void SetCameraTransform(engine::Vec3 cameraPosition, engine::Quat cameraRotation, float fov, engine::Vec3 groupCenter);
     void SetScreenshot(const engine::Texture&);
 
-    // Gives the server's new record; this one stays as it is. Throws ArgumentError without dataBytes.
+    // Gives the server's record and doesn't change this object. Throws ArgumentError without dataBytes.
     engine::Task<Response<Held>> Save(CloudFuncOptions = {}, engine::Cancel = {}) const;
     engine::Task<Response<>> Rename(std::string newName, engine::Cancel = {});
 

@@ -8,7 +8,8 @@ namespace game::ParseFileImageSourceUtil {
 
 // The address of a picture that comes with the game: this, and its name in the content.
 inline constexpr std::string_view kShipped = "content:";
-// That of a level on this machine: this, and the file's name in the folder that the player's levels lie in.
+// The beginning of the address of a picture that belongs to a level on this machine. The file's name in the folder of the
+// player's levels follows.
 inline constexpr std::string_view kOfLocalLevel = "level:";
 engine::Path LocalLevelFolder();
 

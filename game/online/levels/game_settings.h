@@ -6,7 +6,7 @@
 
 namespace game {
 
-// A setting that whoever runs the backend keeps there.
+// A setting that the operator of the backend can change.
 class GameSettings final : public engine::Parse::Record {
 public:
     using All = std::map<std::string, engine::Parse::Data>;  // keys in small letters

@@ -70,7 +70,7 @@ struct AdminLevelQuery final : LevelQuery {
         : LevelQuery({.sort = SortOption::CreationTime, .published = PublishedFilter::NONE, .internalFilters = {}}) {}
 };
 
-// The player's own.
+// Lists the player's own levels.
 
 struct AllLevelQuery final : LevelQuery {
     AllLevelQuery() : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .published = PublishedFilter::NONE}) {}

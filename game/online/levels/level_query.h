@@ -27,9 +27,9 @@ public:
     enum GameMode { NONE = 0, FREEROAM = 1, FREESTYLE = 2, DRAGRACE = 4, FLOORISLAVA = 8, SCRIPTED = 16, ALL = 31 };
     enum ScriptFilter { Any = 0, CustomMode = 1, Mods = 2 };
 
-    static engine::List<int> GameModesOf(const PublishedLevel&);  // each a GameMode; newer modes have none
+    static engine::List<int> GameModesOf(const PublishedLevel&);  // values of GameMode. Newer modes have none
 
-    // What the player chooses.
+    // The player's choices.
     std::string searchFilter, communityScriptId;
     TimePeriod period = TimePeriod::AllTime;
     int gameModeFilter = ALL;  // flags of GameMode
@@ -45,10 +45,10 @@ public:
 protected:
     enum class Source { Levels, Favorites, Rising, TopCreators, Random };
 
-    // What makes a list the one it is.
+    // Two queries with the same definition give the same list.
     struct Definition {
         SortOption sort = SortOption::AverageRating;
-        bool own = false;  // only those of who is signed in
+        bool own = false;  // only levels of the player who is signed in
         PublishedFilter published = PublishedFilter::PUBLISHED;
         HiddenFilter hidden = HiddenFilter::NONE;
         TemplateSetting templates = TemplateSetting::NONE;

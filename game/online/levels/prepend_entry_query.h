@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Another list with one fixed entry before it, such as the cell for a new level. Its first page may be one too long.
+// Another list with one fixed entry before it, such as the cell for a new level. Its first page can have one entry too many.
 class PrependEntryQuery final : public IPagedQuery<Content> {
 public:
     PrependEntryQuery(std::shared_ptr<IPagedQuery<Content>> inner, Content entry)

@@ -24,22 +24,25 @@ public:
 
     bool useForTemplateOrPlay = false;         // even its owner gets the published revision
     bool wantsToUseUnpublishedData = false;    // for previews and lists of revisions
-    std::shared_ptr<Revision> activeRevision;  // whose data was last fetched or saved
+    std::shared_ptr<Revision> activeRevision;  // the revision whose data was last fetched or saved
 
-    // For the next save.
+    // Only used by the next save.
     std::optional<engine::Image> thumbnailLocal, screenshotLocal;
     std::string revisionText;
     std::vector<engine::Parse::Data> scriptFiles;  // of the community's modes and mods that it uses
     bool publishPending = false;                   // the last save waits for a review
-    std::string ownId;  // of a new one, from its first save on: the server knows it by that though its answer was lost
+    // The id that a new level gives itself at its first save. If the answer to its upload is lost, the server recognises it
+    // by this
+    std::string ownId;
 
     static engine::Task<Response<std::shared_ptr<PublishedLevel>>> GetById(std::string id, engine::Cancel = {});
-    static engine::Task<std::shared_ptr<PublishedLevel>> GetByName(std::string name);  // null: none, or it failed
+    // null: there is none, or the call failed
+    static engine::Task<std::shared_ptr<PublishedLevel>> GetByName(std::string name);
     static std::shared_ptr<PublishedLevel> CreateFromTemplate(const std::shared_ptr<PublishedLevel>&);
 
     std::shared_ptr<PublishedLevel> Clone() const;  // for the editor to work on; without its flags and scripts
 
-    engine::Task<Response<>> FetchOwnerAsync();  // if only the owner's id is known
+    engine::Task<Response<>> FetchOwnerAsync();  // loads the owner if only their id is known
 
     bool IsPublished() const { return (*this)["IsPublished"].Bool(); }
     bool IsHidden() const { return (*this)["IsHidden"].Bool(); }
@@ -48,14 +51,14 @@ public:
     const engine::Parse::Map& GameModeData() const { return (*this)["GameModeData"].Map(); }  // players, by a mode's tag
     std::vector<std::string> ScriptedModeNames() const { return Names("ScriptedModeNames"); }
     std::vector<std::string> ModNames() const { return Names("ModNames"); }
-    std::vector<ScriptCredit> ScriptCredits() const;                          // of those that are the community's
-    int TemplateSetting() const { return (*this)["TemplateSetting"].Int(); }  // of LevelQuery
+    std::vector<ScriptCredit> ScriptCredits() const;  // the authors of the scripts that come from the community
+    int TemplateSetting() const { return (*this)["TemplateSetting"].Int(); }  // a value from LevelQuery
     bool NeedsNewerEditor() const { return (*this)["MaxLevelEditor"].Int() > kLevelEditorVersion; }
 
     bool SeasonalLeaderboard() const { return (*this)["SeasonalLeaderboard"].Bool(); }
     RolloverCadence LeaderboardRollover() const;
     std::optional<engine::DateTime> LeaderboardSeasonAnchorUtc() const;
-    void ApplySavedSeason(const RolloverSettings&);  // that the server has now
+    void ApplySavedSeason(const RolloverSettings&);  // takes over the settings that the server has now
 
     // Saving: pictures, then the parameters, to which a caller may add, then Save. A new level gets its id.
     void SetThumbnail(const engine::Texture&);
@@ -73,9 +76,10 @@ public:
     engine::Task<Response<std::shared_ptr<Revision>>> GetLatestRevision();
     engine::Task<Response<std::shared_ptr<Revision>>> GetLatestPublishedRevision();
 
-    // Of the active revision; else of the latest for an owner who edits, and of the latest published for all others.
+    // Loads the active revision. If there is none, it loads the latest one for an owner who edits the level, and the latest
+    // published one for everybody else.
     engine::Task<Response<LevelData>> FetchLevelDataFromServerOrCache(bool publishedOnly);
-    engine::Task<Response<LevelData>> FetchLevelDataFromRevision(std::string revisionId);  // one of the history
+    engine::Task<Response<LevelData>> FetchLevelDataFromRevision(std::string revisionId);  // loads an older revision
     engine::Task<Response<LevelData>> FetchLevelDataFromRevision(std::shared_ptr<Revision>);
 
     // The record takes what the server answers, not what was asked for.
@@ -94,7 +98,7 @@ public:
 
     // A published picture that is missing is replaced by the unpublished one.
     std::shared_ptr<IPreviewImageSource> GetImageSource(bool thumbnail, bool useUnpublishedImage);
-    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;  // the wide one
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;  // gives the wide picture
 
     static void Describe(engine::Type<PublishedLevel>&);
 

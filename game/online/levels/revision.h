@@ -10,7 +10,7 @@ inline constexpr int kLevelEditorVersion = 7;  // the newest format of level dat
 enum class LevelDataFormat { Json, Binary };
 
 struct LevelData {
-    IFileReader reader = IFileReader();  // its first entry is the level
+    IFileReader reader = IFileReader();  // the first entry is the level
     LevelDataFormat format = LevelDataFormat::Json;
 };
 
@@ -32,7 +32,7 @@ public:
     static engine::Task<Response<List>> GetAllByLevel(std::string levelId, bool publishedOnly, int count,
                                                       CloudFuncOptions = {}, engine::Cancel = {});
     static engine::Task<Response<List>> GetById(std::string levelId, std::string revisionId,
-                                                engine::Cancel);  // none, or one
+                                                engine::Cancel);  // the list has one revision, or none
     static engine::Task<Response<std::shared_ptr<Revision>>> GetLastPublishedByLevel(std::string levelId,
                                                                                      CloudFuncOptions = {});
 };

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// The stars and words that one player gave one level. They are its comments.
+// The stars and the comment that one player has given one level.
 class UserLevelRating final : public engine::Parse::Record, public IReview {
 public:
     using Held = std::shared_ptr<UserLevelRating>;

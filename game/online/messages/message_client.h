@@ -31,7 +31,7 @@ struct MessageCounts {
 std::string UnreadText(const MessageCounts&);  // for a badge: "7", "99+"; empty: all is read
 
 struct CheckMessagesResult {
-    std::vector<MessageData> messages;  // those that the player has not read
+    std::vector<MessageData> messages;  // only unread messages
     MessageCounts counts;
 };
 
@@ -40,9 +40,11 @@ namespace MessageClient {
 
 engine::Task<Response<CheckMessagesResult>> CheckMessages();
 engine::Task<Response<std::vector<MessageData>>> GetMessages(std::string type = {}, int limit = 50,
-                                                             std::optional<int64_t> before = {});  // no type: personal ones
+                                                             // Without a type, it returns personal messages
+                                                             std::optional<int64_t> before = {});
 engine::Task<Response<>> MarkRead(std::vector<std::string> ids,
-                                  std::optional<int64_t> globalBefore = {});  // up to and with it
+                                  // The newest global message that counts as read
+                                  std::optional<int64_t> globalBefore = {});
 
 }  // namespace MessageClient
 }  // namespace game

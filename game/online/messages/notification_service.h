@@ -18,11 +18,11 @@ public:
     static NotificationService& Instance();
 
     engine::Event<MessageCounts> OnCountsChanged;
-    engine::Event<std::vector<MessageData>> OnNewMessages;  // each message once
+    engine::Event<std::vector<MessageData>> OnNewMessages;  // contains each message only once
 
     const MessageCounts& Counts() const { return counts_; }
     bool IsGlobalUnread(const std::string& id) const { return unreadGlobalIds_.contains(id); }
-    void Refresh();  // now
+    void Refresh();  // asks the server now
 
     void OnUpdate() override;
     static void Describe(engine::Type<NotificationService>&);

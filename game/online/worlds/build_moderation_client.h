@@ -25,7 +25,7 @@ using engine::Task;
 Task<Response<>> BanAsync(std::string worldId, std::string userId, std::string reason, int minutes);  // 0: for good
 Task<Response<>> ReportAsync(std::string worldId, std::string userId, std::string reason);
 Task<Response<>> ResolveReportAsync(std::string reportId);
-Task<Response<std::vector<BuildReportInfo>>> ListReportsAsync(std::string worldId);  // that are open
+Task<Response<std::vector<BuildReportInfo>>> ListReportsAsync(std::string worldId);  // only reports that are still open
 Task<Response<std::vector<BuildActivityRow>>> ListActivityAsync(std::string worldId, int hours);
 
 }  // namespace BuildModerationClient

@@ -10,7 +10,7 @@
 #include "engine/core/task.h"
 #include "game/framework/core/response.h"
 
-// Who is in a world, and what they may do there, as the backend knows it.
+// The players in a world and their rights, as the backend knows them.
 namespace game {
 
 struct BuildRosterEntry {
@@ -18,7 +18,7 @@ struct BuildRosterEntry {
     std::string userId, username, role;
 };
 
-// What the backend answers to a sign of life.
+// The backend's answer when a game reports that its player is still there.
 struct BuildWorldWord {
     std::string role = {};  // of the player. Empty: there was no answer
     bool closed = false;

@@ -17,8 +17,8 @@ struct BuildWorldInfo {
     std::string objectId, name, baseLevelId, baseLevelName, ownerName, ownerObjectId, screenshotUrl;
     std::string lockedNetworkVersion;  // only games of this version get in; empty: all
     int maxPlayers = 0, players = 0, revision = 0;
-    bool hasPassword = false;            // for this player
-    bool listed = true, closed = false;  // their own worlds are listed whatever they have done with them
+    bool hasPassword = false;            // whether this player needs a password
+    bool listed = true, closed = false;  // players always see their own worlds, also unlisted and closed ones
 };
 
 struct BuildWorldListPage {
@@ -26,11 +26,11 @@ struct BuildWorldListPage {
     std::string nextPage;  // empty: that was all
 };
 
-// What one gets who comes in.
+// The server's answer to a player who joins a world.
 struct BuildWorldJoinInfo : BuildWorldInfo {
-    bool banned = false, versionMismatch = false;  // then the rest is empty
+    bool banned = false, versionMismatch = false;  // if either is true, everything else is empty
     std::string requiredNetworkVersion;
-    bool reopened = false;                   // of a new one: the player had it already
+    bool reopened = false;                   // true: the player had such a world already, and gets that one
     std::vector<std::string> recycledNames;  // the player's older worlds that others no longer see listed
 };
 
@@ -65,7 +65,7 @@ Task<Response<BuildWorldListPage>> ListAsync(std::string page = {}, int count = 
 Task<Response<BuildWorldJoinInfo>> CreateAsync(std::string name, std::string baseLevelId, std::string password = {},
                                                int maxPlayers = 16, std::string region = {}, Cancel = {});
 Task<Response<BuildWorldJoinInfo>> JoinAsync(std::string objectId, std::string password = {}, Cancel = {});
-std::string PasswordFor(std::string_view worldId);  // with which it was joined last
+std::string PasswordFor(std::string_view worldId);  // the password that the player last joined this world with
 
 // `shutOutOf`: the session that one was led to last, and didn't get into.
 Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, std::string shutOutOf, Cancel = {});
@@ -79,7 +79,7 @@ Task<Response<int>> SaveStateAsync(std::string objectId, engine::Bytes, int revi
 
 Task<Response<>> CloseAsync(std::string objectId, Cancel = {});
 Task<Response<WorldSettings>> SetListedAsync(std::string objectId, std::optional<bool> listed,
-                                             Cancel = {});  // none: only asks
+                                             Cancel = {});  // without a value, it only asks for the present one
 Task<Response<WorldSettings>> UpdateSettingsAsync(std::string objectId, std::optional<std::string> name,
                                                   std::optional<std::string> password, std::optional<int> maxPlayers,
                                                   Cancel = {});

@@ -5,7 +5,8 @@
 
 #include "game/framework/core/response.h"
 
-// Who is best at the events of free roam: a player's best score in each that keeps records, and who has won most lately.
+// Leaderboards for free-roam events: each player's best score in events that keep records, and the players with the most
+// wins lately.
 namespace game {
 
 struct EventRecordRow {

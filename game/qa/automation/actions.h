@@ -8,8 +8,8 @@
 
 namespace game {
 
-// What a program asks for instead of a player's hands: {"action":"click","text":"PLAY"}. Gives the steps of a tour that do it,
-// as soon as that is on the screen which it is done to.
+// Turns a program's request for an action, such as {"action":"click","text":"PLAY"}, into steps of a tour. Waits until its
+// target is on the screen.
 engine::Task<std::vector<std::string>> StepsOfAction(RemoteRequest);
 
 }  // namespace game

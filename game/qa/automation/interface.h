@@ -18,11 +18,11 @@ namespace game {
 Json::List InterfaceOnScreen();
 std::string DescribeInterface();  // a line for each: [Toggle:On] "Shadows" /options/shadows
 
-// Those that a player can see now, by what their panels call themselves.
+// The names of all panels that the player can see now.
 std::set<std::string> ScreensShown();
-std::string PanelAt(engine::Vec2 place);  // what lies there belongs to; empty: nothing that has a name
+std::string PanelAt(engine::Vec2 place);  // name of the panel that the element at this place belongs to; empty: it has none
 
-// The same of a control on a canvas, beside what else is told of an object.
+// Like the above, for a control on a canvas. Adds to the other facts about the object.
 void AddElementInfo(Json::Map& node, engine::SceneObject&);
 
 }  // namespace game

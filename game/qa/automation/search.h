@@ -23,15 +23,16 @@ public:
     std::string Words() const;
     std::string ToString() const;  // Text("PLAY").Near("Volume", Right)
 
-    int index = 0;  // which of those that fit, the nearest to the eye first
+    int index = 0;  // chooses one if several match. The one nearest to the camera is 0
     bool includeInactive = false, includeOffScreen = false;
 
-    std::vector<Sight> FindAll() const;  // as things are now
+    std::vector<Sight> FindAll() const;  // everything that matches now
 
-    // For who has found nothing: what is there, and which things fit in part.
+    // For an error message when nothing was found: what is on the screen, and what fits partly.
     std::string Explain(double seconds) const;
 
-    static std::vector<std::string> WordsFor(const Sight&, std::size_t most = 1);  // that fit only this, the shortest first
+    // Descriptions that only fit this one, the shortest first
+    static std::vector<std::string> WordsFor(const Sight&, std::size_t most = 1);
 
 private:
     friend struct Matcher;

@@ -31,19 +31,19 @@ public:
 
     const std::string& Name() const;
     std::string Path() const;                   // "/menu/levels/PlayButton"
-    std::vector<std::string> Texts() const;     // its own; of a button without one, those that lie on it
+    std::vector<std::string> Texts() const;     // the element's own text; if a button has none, the texts that lie on it
     std::vector<std::string> Pictures() const;  // the names of what it shows
-    std::vector<std::string> Types() const;  // of an element its kind and all that this is based on, of an object its parts
+    std::vector<std::string> Types() const;  // for an element, its class and all base classes; for an object, its components
     std::vector<std::string> Classes() const;  // of an element
     bool Has(std::string_view tag) const;      // of an element: a class of exactly that name
 
     engine::Rect Place() const;  // pixels from the lower left, without what is scrolled away; without width it can't be seen
     engine::Vec2 Middle() const { return Place().Centre(); }
     bool IsOnScreen() const;
-    bool IsWhole() const;              // nothing of it is scrolled away
+    bool IsWhole() const;              // whether no part of it is scrolled out of view
     bool IsControl() const;            // something to press, slide or write in, and free to be
     bool IsCovered() const;            // a press on its middle would come to something else
-    bool IsUnder(const Sight&) const;  // or the same
+    bool IsUnder(const Sight&) const;  // or is the same element
 
     // The lowest is the nearest to who looks: what lies on the screen, and of that the highest surface. There a button comes
     // before a text that says the same, such as a key's hint.
@@ -54,7 +54,7 @@ public:
 
 private:
     std::shared_ptr<engine::ui::doc::Element> element_;
-    int order_ = 0;  // of drawing, among the elements
+    int order_ = 0;  // place in the order in which elements are drawn
     engine::Ref<engine::SceneObject> object_;
 };
 

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// Says that somebody far away looks into this game. A tap ends that.
+// Tells the player that a tester is looking into this game from elsewhere. A tap ends that.
 class SnagwireDebugChip final : public UXMLController {
 public:
     static void Show(std::function<void()> disconnect);

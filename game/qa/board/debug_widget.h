@@ -9,8 +9,8 @@ namespace game {
 // The pill that testers can drag about: it reports a bug, and leads to everything else that is theirs.
 class SnagwireDebugWidget final : public UXMLController {
 public:
-    static void Show();  // for testers alone; nothing otherwise
-    static void Hide();  // until the next start
+    static void Show();  // only works for testers
+    static void Hide();  // hides it until the game is started again
 
     static void Describe(engine::Type<SnagwireDebugWidget>&);
 

@@ -13,7 +13,7 @@ class DebugTool;
 class SnagwireToolsBoard final : public UXMLDialog {
 public:
     static void Open() { Spawn<SnagwireToolsBoard>(); }
-    static void ListAnew();  // there are other tools now; does nothing while no board is open
+    static void ListAnew();  // call it when the tools have changed; does nothing if no board is open
     void OnUpdate() override;
     static void Describe(engine::Type<SnagwireToolsBoard>&);
 

@@ -8,6 +8,6 @@
 // A list gives a button for each value; a "toggle", "slider", "number" or "string" a control of its own, whose value the script gets.
 namespace game::ServerTools {
 
-void Set(const Json& tools);  // in place of those before. What was chosen in them stays
+void Set(const Json& tools);  // replaces all earlier tools. Choices in them are kept
 
 }  // namespace game::ServerTools

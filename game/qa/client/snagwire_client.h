@@ -27,7 +27,7 @@ private:
     SnagwireCrashHandler exceptions_;
     SnagwireLogWatch log_;
     SnagwireAutoTags tags_;
-    std::optional<SnagwireCanvasWatch> screens_;  // for testers alone
+    std::optional<SnagwireCanvasWatch> screens_;  // only set for testers
     engine::Task<> queue_, chat_, config_;
     engine::Task<> filming_;  // for testers alone
     engine::Subscription tick_, lowMemory_;

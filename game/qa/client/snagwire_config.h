@@ -21,7 +21,8 @@ public:
     std::string serverUrl, apiKey;
     std::vector<SnagwireAttachmentRule> attachmentRules;
 
-    // Of the films that go with reports. With these two numbers, they are as long and smooth as the machine can bear.
+    // Length and frame rate of films in reports. With these two numbers, the game chooses what the machine can do without
+    // slowing down.
     static constexpr int kBearableSeconds = 90, kBearableFps = 10;
     int videoBufferSeconds = kBearableSeconds, bugReportVideoFps = kBearableFps;
     bool audioCaptureEnabled = true;
@@ -29,7 +30,7 @@ public:
     static const SnagwireConfig* Load();  // nullptr: there is none
 
     bool Works() const { return startMode != StartMode::Disabled && !serverUrl.empty() && !apiKey.empty(); }
-    std::string HttpBaseUrl() const;  // without a slash at its end
+    std::string HttpBaseUrl() const;  // the server's address without a slash at the end
 
     static void Describe(engine::Type<SnagwireConfig>&);
 };

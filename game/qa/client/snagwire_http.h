@@ -8,7 +8,7 @@
 // The line to the testers' service. Main thread.
 namespace game::SnagwireHttp {
 
-inline constexpr const char* kVersion = "0.8.271";  // of how the game speaks with the service
+inline constexpr const char* kVersion = "0.8.271";  // version of the protocol between the game and the service
 
 struct Result {
     int code = 0;  // 0: no answer
@@ -27,8 +27,8 @@ engine::Task<Result> Get(std::string path, double limit = kPatience);
 // Opens a file of the service in the player's browser, which gets a link of its own for it. Returns at once.
 void OpenServerFile(std::string url);
 
-// This machine, towards the service. It says nothing about the machine, nor does it open its files.
+// Identifies this machine to the service. It tells nothing about the machine, and gives no access to its files.
 const std::string& DeviceId();
-std::string DeviceName();  // as its owner named it
+std::string DeviceName();  // the name that the machine's owner gave it
 
 }  // namespace game::SnagwireHttp

@@ -9,6 +9,6 @@ class TruckRoot;
 // The truck that a tour's steps are about. An error if the player has none.
 TruckRoot& PlayerTruck();
 
-float NumberIn(const std::string& word);  // an error if it is none
+float NumberIn(const std::string& word);  // throws if the word is no number
 
 }  // namespace game

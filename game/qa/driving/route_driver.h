@@ -13,7 +13,7 @@ namespace game {
 
 class TruckRoot;
 
-// Where a route bends, and how it is driven up to there.
+// A bend of the route, and how the truck is driven up to it.
 struct RoutePoint {
     engine::Vec2 at;  // x and z
     float speed = 0;  // km/h at this point; 0: as fast as it goes

@@ -10,15 +10,15 @@
 
 namespace game {
 
-// What somebody practises: they begin standing, drive up to a ramp, and from the take-off on press keys by heart.
+// A stunt with fixed input: the truck starts from rest, drives up to a ramp, and after the take-off these keys are pressed.
 struct Stunt {
     struct Keys {
-        std::string keys;   // of WASD, held together
-        float seconds = 0;  // 0: until it is over
+        std::string keys;   // keys of W, A, S and D that are held together
+        float seconds = 0;  // 0: until the stunt is over
     };
     engine::Vec2 at;    // the middle of a ramp, or any place
-    float turn = 0;     // degrees: the way over it
-    float run = 30;     // metres ahead of it
+    float turn = 0;     // direction in which the ramp is driven over, in degrees
+    float run = 30;     // how far before the ramp the truck starts, metres
     float speed = 60;   // km/h at the ramp; below 0 in reverse
     float aside = 0;    // metres to the right of the ramp's middle
     bool flat = false;  // the keys begin as soon as it has its speed
@@ -33,7 +33,7 @@ struct Stunt {
 };
 
 struct StuntOutcome {
-    std::set<std::string> tricks;  // that scored
+    std::set<std::string> tricks;  // names of the tricks that scored
     bool stands = false;
 };
 

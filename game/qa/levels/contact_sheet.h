@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Many pictures of one size on one page, in the order of reading.
+// Puts many pictures of the same size on one page, in reading order.
 class ContactSheet {
 public:
     ContactSheet(int pictures, float aspect);

@@ -8,8 +8,8 @@ namespace game {
 
 class NetworkPlayer;
 
-// For tours and tests: a session without lobby or rules, in whatever arena is open. It is joined, or else hosted, and
-// the player is spawned in it. Throws when that fails.
+// For tours and tests: joins a session without lobby or rules in the open arena, or else hosts one, and spawns the player in
+// it. Throws if that fails.
 engine::Task<NetworkPlayer*> EnterOpenSession(std::string name);
 
 }  // namespace game

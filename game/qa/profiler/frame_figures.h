@@ -8,7 +8,7 @@
 
 namespace game {
 
-// What the last frame took on the main thread: its physics, the updates of its components, and memory by `new`.
+// The cost of the last frame on the main thread: physics, component updates, and memory allocated by `new`.
 class FrameFigures {
 public:
     struct Frame {
@@ -24,7 +24,7 @@ private:
     void Watch(engine::Stage, double Frame::* milliseconds);
 
     Frame last_, current_;
-    double begun_ = 0;  // the stage that runs
+    double begun_ = 0;  // when the present stage began
     int64_t allocated_ = 0;
     std::vector<engine::Subscription> around_;
 };

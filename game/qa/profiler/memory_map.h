@@ -19,7 +19,8 @@ int64_t BytesOf(const engine::MeshData&);
 
 int ResidentMegabytes();  // of the machine's memory that the program uses
 
-// For a report that memory ran out: the map from before. Parked at each change of the scene; empty when that is too long ago.
+// For reports that memory ran out: the memory map from before. It is stored at each change of the scene; empty if that was
+// too long ago.
 void ParkPressureSnapshot();
 Json::Map GetParkedPressureSnapshot();  // any thread
 

@@ -2,7 +2,8 @@
 
 #include <string>
 
-// What the events of behaviours cost, class by class, and each ProfilerScope: where the time of the main thread goes. It costs
+// Measures where the time of the main thread goes: the events of behaviours, class by class, and each ProfilerScope. It
+// costs
 // nothing while it is off.
 // Frames of more than 100 ms become a step in reports, with the dearest methods; the last of them, and of those that took 2 MB
 // of memory, are kept as hitches. Testers' games have it on from the start, unless their service says
@@ -12,7 +13,7 @@
 //     SnagwireMethodProfiler::SnapshotJson(true);
 namespace game::SnagwireMethodProfiler {
 
-void SetCollecting(bool);  // from the next frame on
+void SetCollecting(bool);  // takes effect with the next frame
 bool Collecting();
 
 // The dearest first, 300 at most: {"collecting":true,"sites":212,"frames":600,"windowMs":10000,"methods":[{"name":"OnUpdate",

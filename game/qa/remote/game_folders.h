@@ -17,11 +17,11 @@ engine::Path WritablePath(const RemoteRequest&);
 engine::Bytes Base64Body(const RemoteRequest&);                        // throws ArgumentError
 std::vector<std::string> PrefixesIn(std::string_view commaSeparated);  // without blanks
 bool BeginsWithAny(const engine::Path& folder,
-                   const std::vector<std::string>& prefixes);  // its own name, in any letter case
+                   const std::vector<std::string>& prefixes);  // compares the folder's own name, and ignores case
 
-constexpr engine::ZipLimits kFolderLimits{.files = 50'000};  // into an archive and out of it
+constexpr engine::ZipLimits kFolderLimits{.files = 50'000};  // limits for packing and unpacking
 
-// A folder on its way into an archive, also seen from other threads.
+// The state of a folder that is being packed into an archive. Other threads may read it.
 struct Packing {
     engine::Path folder;
     engine::ZipLimits limits = kFolderLimits;

@@ -26,8 +26,9 @@ public:
     explicit IdeTunnel(Config);
     ~IdeTunnel();
 
-    // Of this game. A tester's has a line from its start on; a player's gets one when they let somebody in. Main thread.
-    static void Open();                                   // unless there is one
+    // The game's connection to the testers' service. A tester's game has one from its start on; a player's gets one when
+    // they let somebody in. Main thread.
+    static void Open();                                   // does nothing if it is open already
     static void LetIn();                                  // the player has agreed to be looked in on, until they end it
     static void Close();                                  // ends all that testers see and do here, until the next start
     static bool IsConnected();                            // the service has taken this game
@@ -36,7 +37,7 @@ public:
         bool);  // true: whoever sits at this game has decided, and is not asked; false: they are. Gives what was before
 
 private:
-    struct Line {  // one connection
+    struct Line {  // one connection to the service
         engine::WebSocket socket;
         std::mutex sending;
         std::atomic<double> heard = 0;  // when the service last said something, in seconds
@@ -54,7 +55,7 @@ private:
     Config config_;
     bool rejected_ = false;
     std::atomic<bool> registered_ = false;
-    int failures_ = 0;  // since the service last took the game
+    int failures_ = 0;  // how many times it has failed since the service last accepted the game
     double lostAt_ = 0;
     int lastCode_ = 0;
     std::string lastError_;

@@ -10,6 +10,6 @@ namespace game {
 // `iceServers` lead from network to network: a list as browsers take it.
 std::string LivePage(const std::string& base, const std::string& authorization, const Json& iceServers = {});
 
-void EndLivePictures();  // for all who watch
+void EndLivePictures();  // stops them for everybody who watches
 
 }  // namespace game

@@ -26,13 +26,13 @@ public:
 
 private:
     explicit LocalIdeServer(const std::string& network);
-    void Take(const std::shared_ptr<engine::HttpCall>&);  // on a thread of the listener
+    void Take(const std::shared_ptr<engine::HttpCall>&);  // called on a thread of the listener
 
     bool Admit(std::string_view target);
 
     const std::string token_;
     std::mutex mutex_;
-    std::string ticket_;  // for one visit
+    std::string ticket_;  // valid for a single visit
     std::unique_ptr<engine::HttpListener> listener_;
     std::unique_ptr<engine::Beacon> beacon_;
 };

@@ -5,7 +5,7 @@
 
 #include "engine/render/material.h"
 
-// What the answers about materials share.
+// Helpers for answers about materials.
 namespace game {
 
 std::span<const engine::PropertyInfo> PropertiesOf(const engine::Material&);             // throws when its shader is gone

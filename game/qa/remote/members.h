@@ -5,10 +5,10 @@
 #include "engine/types/member.h"
 #include "game/framework/io/json.h"
 
-// What the answers about types and components share.
+// Helpers for answers about types and components.
 namespace game {
 
-// Its own members first, then those of its bases.
+// Calls `call` for the type's own members first, then for those of its bases.
 template <class F> void EachMember(const engine::TypeRecord& type, const F& call) {
     for (const engine::TypeRecord* at = &type; at; at = at->Base())
         for (const engine::Member& member : at->Members()) call(member);

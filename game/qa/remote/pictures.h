@@ -12,11 +12,11 @@ class Camera;
 // Pictures for testers, read from the graphics card while frames go on. Each throws when it cannot be had.
 namespace game {
 
-// What a camera sees now, also while it is disabled: as wide as the screen, or of another shape.
+// Takes a picture with the camera, even if it is disabled: in the screen's proportions, or in another size.
 engine::Task<engine::Image> PictureOf(engine::Camera&, int height);
 engine::Task<engine::Image> PictureOf(engine::Camera&, engine::TargetLook);
 
-engine::Task<engine::Image> PixelsOf(const engine::Texture&, int most);  // so many pixels along its longer side, or fewer
+engine::Task<engine::Image> PixelsOf(const engine::Texture&, int most);  // `most`: limit for the longer side, in pixels
 int64_t BytesOf(const engine::Texture&);                                 // on the graphics card
 const char* FormatName(engine::Format);
 engine::Task<RemoteReply> AsJpeg(engine::Image, int quality);

@@ -26,7 +26,7 @@ struct RemoteRequest {
         return int(std::clamp(Number(key, otherwise), double(INT32_MIN), double(INT32_MAX)));
     }
     bool Flag(std::string_view key, bool otherwise = false) const;
-    Json Member(std::string_view key) const;  // of the body with all that is in it; of the address as a text
+    Json Member(std::string_view key) const;  // from the body, the member with everything in it; from the address, a text
 
 private:
     std::vector<std::pair<std::string, std::string>> query_;

@@ -12,8 +12,8 @@ namespace game::SceneCamera {
 
 engine::Camera* Active();   // the tester's own; nullptr: it was not started
 engine::Camera& Running();  // throws then
-float Aspect();             // of its pictures: width by height
+float Aspect();             // width of its pictures divided by their height
 std::string_view RenderMode();
-Json::List RenderModes();  // those that there are
+Json::List RenderModes();  // the modes that can be chosen
 
 }  // namespace game::SceneCamera

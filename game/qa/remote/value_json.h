@@ -17,8 +17,8 @@ enum class Vectors { AsObjects, AsTexts };
 // Objects by name and class; what is no finite number is null.
 Json JsonOf(const engine::Value&, Vectors = Vectors::AsObjects);
 
-// What the text means for a member of this type. Parts that are not named stay as they are in `before`; objects are named by
-// their id. Throws ArgumentError for what does not fit.
+// Converts the text to a value of this type. Parts that the text doesn't name keep their value from `before`. Objects are
+// named by their id. Throws ArgumentError if the text doesn't fit.
 engine::Value ValueOf(const Json&, const engine::TypeRecord&, const engine::Value& before = {});
 
 bool ContainsText(std::string_view text, std::string_view part);  // in any letter case
@@ -29,7 +29,7 @@ Json StaticValue(std::string_view path);  // "Time.scale", "Database.profile.lev
 
 std::string PathOf(const engine::Transform&);  // "Truck/Body/Door"
 
-engine::Object* FindObject(int id);  // throws when it is gone
+engine::Object* FindObject(int id);  // throws if the object doesn't exist any more
 template <class T> T& ObjectAs(int id) {
     if (auto* const found = dynamic_cast<T*>(FindObject(id))) return *found;
     throw engine::ArgumentError("That id belongs to something else");

@@ -18,7 +18,7 @@ public:
 private:
     void FlushAll();
 
-    std::map<std::string, double> since_;  // what can be seen now, and from when on
+    std::map<std::string, double> since_;  // screens that are visible now, and since when
     double next_ = 0;
     engine::Subscription scene_, focus_;
 };

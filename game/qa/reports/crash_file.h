@@ -25,7 +25,7 @@ public:
 
 private:
     const engine::Path folder_;
-    std::optional<SnagwireCrashRetain> picture_;  // for testers alone
+    std::optional<SnagwireCrashRetain> picture_;  // only set for testers
     engine::Subscription scene_;
     engine::Task<> keepingScenes_;
     engine::Task<> sendingLast_;
@@ -33,6 +33,6 @@ private:
     double next_ = 0;
 };
 
-std::string ReadableStack(std::string_view lines, bool sameProgram);  // of what backtrace_symbols_fd wrote
+std::string ReadableStack(std::string_view lines, bool sameProgram);  // makes the output of backtrace_symbols_fd readable
 
 }  // namespace game

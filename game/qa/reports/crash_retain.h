@@ -14,7 +14,8 @@ class SnagwireCrashRetain {
 public:
     explicit SnagwireCrashRetain(engine::Path file);
 
-    static std::optional<engine::Image> Read(const engine::Path& file);  // nothing: there was none, or half of one
+    // nothing: there is no picture, or only a part of one
+    static std::optional<engine::Image> Read(const engine::Path& file);
 
 private:
     engine::Task<> looking_;

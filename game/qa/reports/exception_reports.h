@@ -14,7 +14,7 @@ class SnagwireCrashHandler {
 public:
     SnagwireCrashHandler();
 
-    void Tick();  // each frame: what came too fast goes one after the other
+    void Tick();  // call it each frame: sends reports one after the other if they came too fast
 
 private:
     struct DeferredReport {
@@ -24,13 +24,13 @@ private:
 
     void OnLogMessage(const engine::LogEntry&);
 
-    std::mutex mutex_;  // of all below, but the last
+    std::mutex mutex_;  // protects everything below except the last member
     ReportGate gate_;
     std::deque<DeferredReport> deferred_;
     int overflow_ = 0;
     engine::Subscription listening_;
 };
 
-Json::Map DataOf(const std::exception_ptr&);  // what an Error carries, and those inside it
+Json::Map DataOf(const std::exception_ptr&);  // the data of an Error and of those inside it
 
 }  // namespace game

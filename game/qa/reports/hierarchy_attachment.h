@@ -2,7 +2,7 @@
 
 #include "game/qa/reports/pending_file.h"
 
-// What stood in the scenes when a report was made. Main thread.
+// Lists the objects of all scenes, for reports. Main thread.
 namespace game::HierarchyAttachment {
 
 constexpr int kAllLevels = 1 << 30;

@@ -9,11 +9,11 @@ namespace engine {
 class Object;
 }
 
-// What an exception was about, for people who were not there.
+// Describes the object that an exception is about, for people who weren't there.
 namespace game::ObjectEvidence {
 
-Json::Map Tags(const engine::Object&);               // its name, its class and where it stands
-ManagedPendingFile Describe(const engine::Object&);  // what its members hold at this moment, and what is around it
+Json::Map Tags(const engine::Object&);               // the object's name, class and position
+ManagedPendingFile Describe(const engine::Object&);  // the present values of its members, and what is near it
 
 // From four sides; nothing of what has no shape. Takes as long as four frames, and must not run within one that is drawn.
 std::vector<ManagedPendingFile> Photograph(const engine::Object&);

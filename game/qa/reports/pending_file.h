@@ -11,7 +11,7 @@
 
 namespace game {
 
-// A file of a report that is on its way.
+// A file that will be sent with a report.
 struct ManagedPendingFile {
     std::string field, filename, contentType;
     std::string evidence = {};  // goes only if the service asks for this; empty: always
@@ -19,7 +19,7 @@ struct ManagedPendingFile {
     std::function<engine::Task<engine::Bytes>()> make = {};  // instead, for what is asked for at once or never
 };
 
-// What was left out, and why.
+// A file that was left out of a report, and why.
 struct AttachmentStatus {
     std::string name, reason;
 };

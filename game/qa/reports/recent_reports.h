@@ -9,7 +9,7 @@
 
 namespace game {
 
-// What a tester reported in the last half minute. Whoever reports again so soon mostly means the same thing. Main thread.
+// Reports of the last half minute. If a tester reports again so soon, it is mostly about the same thing. Main thread.
 class SnagwireRecentReports {
 public:
     struct Entry {

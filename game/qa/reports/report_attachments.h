@@ -16,11 +16,11 @@ struct StagedAttachments {
     std::vector<AttachmentStatus> statuses;
 };
 
-// Those that one report names itself: files, folders (as archives) and patterns, 50 MB in all.
+// The attachments that a single report names: files, folders (as archives) and patterns, 50 MB in all.
 StagedAttachments StageAttachments(std::vector<SnagwireAttachment>);
 
-// Those of the rules that hold for every report: of each the newest 8 that are not too large. `asked`: they go only if the
-// service wants them.
+// The attachments that rules name for every report: the newest 8 files for each rule, unless they are too large. `asked`:
+// files that are only sent if the service wants them.
 std::vector<ManagedPendingFile> CollectGameAttachments(std::span<const SnagwireAttachmentRule>, bool asked);
 
 // "*" and "?" stay in one folder, "**" does not; "[a-z]" and "[!a-z]" are single letters.

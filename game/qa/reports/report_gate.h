@@ -14,7 +14,7 @@ public:
 
     struct Passed {
         Verdict verdict;
-        int repeats = 0;  // that were dropped since it came through last
+        int repeats = 0;  // how many equal reports were dropped since the last one that was let through
     };
 
     Passed Judge(std::string_view title, double now);  // seconds

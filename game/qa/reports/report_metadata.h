@@ -14,8 +14,8 @@ bool IsErrorType(std::string_view type);
 // "bug", "error" and their like: all goes at once.
 bool GoesAtOnce(std::string_view type);
 
-// What the service is told of a report, in one object. `notes` are SnagwireRuntime's: those of a former run, when that one
-// crashed. Main thread.
+// Everything that the service is told about a report, as one object. `notes` come from SnagwireRuntime: from the previous
+// run, if that one crashed. Main thread.
 Json::Map BuildMetadata(const SnagwireReport&, const Json::Map& notes, std::span<const ManagedPendingFile>,
                         std::span<const AttachmentStatus>);
 

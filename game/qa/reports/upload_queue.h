@@ -11,7 +11,7 @@
 // typed is tried for all of the two days. Main thread.
 namespace game::SnagwireManagedUploadQueue {
 
-engine::Task<> Run();  // for as long as somebody holds the task: tries all that wait, every minute
+engine::Task<> Run();  // runs until the task is dropped: each minute, it tries to send everything that waits
 // At once. It waits here too, as the game may end meanwhile; `kept` is called when it does.
 engine::Task<> Send(std::string metadata, ReportFiles, std::function<void()> kept = {});
 engine::Task<engine::Path> Enqueue(std::string metadata, ReportFiles);

@@ -13,11 +13,12 @@ class SnagwireConfig;
 // time that frames take: where it would take more, there are fewer pictures a second. Main thread.
 namespace SnagwireVideoRing {
 
-// For as long as somebody holds the task. The film lies in this file, if it has a name. Nothing is filmed while memory is critical.
+// Films until the task is dropped. The film is stored in this file, if a name is given. Filming stops while memory is
+// critical.
 engine::Task<> Run(engine::Path file = {});
 
 Json::Map Meta();                    // what the service is told of the film; empty: there is none
-engine::Task<engine::Bytes> Dump();  // as MP4, up to now; empty: there is none
+engine::Task<engine::Bytes> Dump();  // the film up to now as MP4; empty: there is none
 
 // While one lives the film stands still: for screens on which testers write what they saw before.
 struct Pause {

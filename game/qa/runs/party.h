@@ -9,8 +9,8 @@
 
 namespace game {
 
-// What one game of a test tells the others, and hears from them. The games don't know each other: whoever started the test reads
-// from the status of each what it offers and waits for, and answers (see server/qa/party).
+// Lets the games of one test exchange messages. The games don't know each other: the program that started the test reads
+// from each game's status what it offers and waits for, and answers (see server/qa/party).
 class Party {
 public:
     void Share(std::string key, std::string value) { shares_[std::move(key)] = std::move(value); }

@@ -9,16 +9,16 @@
 
 namespace game {
 
-// What a run waits for, and how things are, for whoever shall say how it goes on.
+// The step that a run can't get past, with the state of the game, for the person who must decide how it goes on.
 struct Stuck {
     std::string_view kind;  // element, goal, exception or pause
     std::string_view target, reason, step;
     int line;
-    std::string_view text, log;  // of the line; of the run
+    std::string_view text, log;  // the text of the line; the log of the run
 };
 Json::Map DescribeStuck(const Stuck&);
 
-// What a line of a tour looks for, described as search.h has it or by its name.
+// The target of a tour's line, given as a description (see search.h) or by its name.
 std::optional<Search> SearchIn(const std::string& line);
 
 }  // namespace game

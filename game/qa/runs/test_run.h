@@ -24,20 +24,21 @@ void CancelRunFromAfar();      // the player has sent away whoever was looking i
 class TestRun : public std::enable_shared_from_this<TestRun> {
 public:
     struct Settings {
-        double seconds = 600;  // without the time that it waits for an answer
+        double seconds = 600;  // doesn't include the time that the run waits for an answer
         std::string pauseAt;   // the name of a step
         int fromLine = 0;      // what stands above is passed over, but for names of steps and what is shared
-        int toLine = 0;        // pauses there. 0: nowhere
+        int toLine = 0;        // the run pauses at this line. 0: it doesn't
         bool picturesEach = false, showsInput = true, fromAfar = false;
     };
     static std::shared_ptr<TestRun> Start(std::string tour, Settings);
-    static std::shared_ptr<TestRun> Active();                   // null: none is on
-    static std::shared_ptr<TestRun> Find(std::string_view id);  // also one that is over. Without an id: the newest
+    static std::shared_ptr<TestRun> Active();  // null: none is on
+    // Also finds runs that have ended. Without an id, it returns the newest
+    static std::shared_ptr<TestRun> Find(std::string_view id);
 
     ~TestRun();
 
     Json::Map Status() const;
-    std::string Report() const;  // for people
+    std::string Report() const;  // a report for people to read
 
     const std::string& Id() const { return id_; }
     double Elapsed() const;                              // seconds
@@ -53,7 +54,8 @@ public:
     // ---- For lines of the tour itself
 
     void BeginStep(std::string name);
-    engine::Task<bool> Park(std::string kind, std::string target, std::string reason);  // false: it is given up
+    // Waits for somebody's help. False: the run was given up
+    engine::Task<bool> Park(std::string kind, std::string target, std::string reason);
 
     struct Goal {
         std::string id, step;
@@ -111,11 +113,11 @@ private:
     double ended_ = -1, left_;  // seconds
     std::size_t next_ = 0;
     int line_ = 0, runTo_ = 0, actions_ = 0, heals_ = 0;
-    bool pausesNext_ = false;  // before the next line
-    bool isGivenUp_ = false;   // what it asked for won't come: the failure that follows is the end
+    bool pausesNext_ = false;  // true: it pauses before the next line
+    bool isGivenUp_ = false;   // true: nobody will help, so the failure that follows ends the run
     std::vector<Played> played_;
     std::vector<Step> steps_;
-    std::list<Goal> goals_;  // whoever waits for one keeps a reference
+    std::list<Goal> goals_;  // a list, since whoever waits for a goal keeps a reference to it
     std::vector<std::string> recorded_;
 
     std::optional<Json::Map> stuck_;

@@ -6,7 +6,7 @@ namespace game {
 // watches a test: remote actions and runs switch it on while they last, tours say `show input`.
 struct InputVisualizer {
     static bool Enabled();
-    static void SetEnabled(bool);  // off, it forgets all marks
+    static void SetEnabled(bool);  // false also removes all marks that are shown
 
     // On for as long as somebody holds one. The game then also listens while the player looks at another window.
     class Meanwhile {

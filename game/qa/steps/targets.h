@@ -4,6 +4,6 @@
 
 namespace game {
 
-std::string WhatIsThere();  // all that could be pressed now, for whoever looked for something else
+std::string WhatIsThere();  // lists everything that could be pressed now, for the message that something wasn't found
 
 }  // namespace game

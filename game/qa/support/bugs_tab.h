@@ -8,7 +8,7 @@
 
 namespace game {
 
-// What became of the bugs that the player has reported, and a page to report one.
+// Shows the state of the bugs that the player has reported, and has a page to report one.
 class SupportBugsTab final : public SupportTab {
 public:
     // `report` takes what the player wrote, and closes the screens: the picture should show the game, not them.
@@ -21,7 +21,7 @@ public:
 
     void Write();  // goes to the page for a new report
     void ShowBug(const std::string& id, const std::string& title);
-    // Those with an answer that the player has not read. `changed` is called whenever they may have changed.
+    // Bugs with an answer that the player hasn't read. `changed` is called whenever this list may have changed.
     std::vector<Json::Map> News() const;
     std::function<void()> changed;
     static std::shared_ptr<SupportTalk> TalkAbout(const std::string& id);
@@ -36,7 +36,7 @@ private:
     doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
     SupportTalkView view_;
     std::shared_ptr<SupportTalk> talk_;  // about the bug that is shown
-    int shown_ = 0;                      // its version
+    int shown_ = 0;                      // the version of `talk_` that is shown
     std::vector<Json::Map> bugs_;
     engine::Task<> loading_;
     std::string page_;

@@ -8,7 +8,7 @@ namespace game {
 // otherwise. Main thread.
 namespace SnagwirePoller {
 
-engine::Task<> Run();  // for as long as somebody holds it
+engine::Task<> Run();  // runs until the task is dropped
 
 void NotifyBannerOpened();
 void NotifyBannerDismissed();  // says nothing more of what was written until then

@@ -29,8 +29,8 @@ private:
     ShowBug showBug_;
     std::shared_ptr<SupportTalk> talk_;
     SupportTalkView view_;
-    int seen_ = 0;           // its version
-    std::string shownBugs_;  // as the service told them
+    int seen_ = 0;           // the version of the talk that the player has seen
+    std::string shownBugs_;  // the bugs on the page, as the service sent them
     double nextLook_ = 0;
     engine::Task<> asking_;
 };

@@ -24,7 +24,7 @@ struct AskedFiles {
     int count = 0;
     int64_t bytes = 0;
 };
-AskedFiles LookAtFiles(const std::string& path);  // what would leave this machine, for who decides
+AskedFiles LookAtFiles(const std::string& path);  // lists the files that would be sent, for the person who must decide
 
 engine::Task<DataOutcome> FulfillFileRequest(std::string path);  // a folder goes as an archive. Never throws
 engine::Task<bool> FulfillRequest(DataRequest);                  // tells the service what came of it. False: it did not hear

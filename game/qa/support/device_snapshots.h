@@ -6,7 +6,7 @@
 #include "engine/core/path.h"
 #include "game/framework/io/json.h"
 
-// What support may want to know of a player's machine. Main thread.
+// Facts about a player's machine that support may need. Main thread.
 namespace game {
 
 Json::Map BuildChatContextJson();  // sent with the player's text: their place in the game, and the files it would send

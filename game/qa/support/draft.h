@@ -12,19 +12,19 @@
 
 namespace game {
 
-// What a player has written and not sent, with its pictures. It outlives the screens, and the game's end: nothing that somebody
-// typed gets lost before the service has taken it.
+// A message that the player has written but not sent, with its pictures. It is stored on disk, so nothing gets lost before
+// the service has accepted it, even if the screen is closed or the game ends.
 class SupportDraft : public std::enable_shared_from_this<SupportDraft> {
 public:
-    static std::shared_ptr<SupportDraft> At(const std::string& key);  // always the same one
-    static void EndAll();                                             // with the game
+    static std::shared_ptr<SupportDraft> At(const std::string& key);  // returns the same draft for the same key
+    static void EndAll();                                             // called when the game ends
     explicit SupportDraft(std::string_view key);                      // reads what was left under this name
-    std::string uploads = "/api/feedback/attachments";                // where its pictures go
+    std::string uploads = "/api/feedback/attachments";                // the address that pictures are sent to
     SupportDraft(const SupportDraft&) = delete;
 
     const std::string& Text() const { return now_.text; }
     void SetText(std::string);
-    void Append(const std::string&);  // as a paragraph of its own
+    void Append(const std::string&);  // adds the text as a new paragraph
     bool Empty() const;
     void Clear();
 
@@ -34,7 +34,7 @@ public:
 
     void AddPicture();  // the player chooses one, or a film, and it is uploaded
     bool Uploading() const { return !adding_.Done(); }
-    Json::List Media() const;  // as the service takes them
+    Json::List Media() const;  // in the form that the service expects
 
     // Small pictures with a cross to take each away. Filled anew by Update, when something has changed.
     void ShowPictures(doc::Element& strip);

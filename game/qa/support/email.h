@@ -9,7 +9,7 @@ namespace game {
 
 constexpr const char* kSupportEmail = "qz_feedback_email";  // in the preferences
 
-bool MayBeAddress(const std::string& typed);  // as the service takes them. It may also be left empty
+bool MayBeAddress(const std::string& typed);  // whether the service would accept the address. It can also be left empty
 engine::Task<> OfferEmail();                  // asks the player for it, once and never again
 
 }  // namespace game

@@ -30,7 +30,7 @@ private:
     engine::Task<> Report(std::string text);
 
     Page first_ = Chat;
-    std::pair<std::string, std::string> bug_;  // that it opens with: its id and title
+    std::pair<std::string, std::string> bug_;  // id and title of the bug that it opens with
     std::size_t chosen_ = 0;
     std::array<std::shared_ptr<SupportTab>, 3> tabs_;
     const SnagwireVideoRing::Pause filmStands_;

@@ -20,13 +20,13 @@ public:
     enum class InlineKind { Text, Code, Bold, Italic, Link, Br };
     struct InlineToken {
         InlineKind kind;
-        std::string value = {}, href = {};  // only links lead somewhere
+        std::string value = {}, href = {};  // href is only set for links
     };
     static std::vector<InlineToken> TokenizeInline(std::string_view source);
 
     struct Block {
         std::string text, href = {};
-        bool item = false;  // of a list
+        bool item = false;  // whether it is an item of a list
     };
     static std::vector<Block> Blocks(std::string_view source);
 };

@@ -25,10 +25,11 @@ struct SupportMedia {
 
 void ShowSupportPicture(doc::Image&, const std::string& url);
 
-// One below the other. A tap shows a picture as large as there is room, and a film in the browser.
+// Adds the pictures one below the other. A tap shows a picture as large as possible, and a film in the browser.
 void AddSupportPictures(doc::Element& parent, const std::vector<SupportMedia>&);
 
-// One that is here already needs no fetching, as long as the result or an element holds it.
+// Stores a picture that is on this machine already, so that it needn't be downloaded. It is kept as long as the result or an
+// element holds it.
 std::shared_ptr<void> KeepSupportPicture(const std::string& url, const engine::Image&);
 
 }  // namespace game

@@ -11,7 +11,7 @@ namespace game {
 class SnagwireReportChooser final : public UXMLDialog {
 public:
     using Recent = std::vector<SnagwireRecentReports::Entry>;
-    static void Show(SnagwireReport pending, Recent);  // without any recent one it is sent at once
+    static void Show(SnagwireReport pending, Recent);  // if there are no recent reports, this one is sent at once
 
     static std::string FirstLine(std::string_view description);  // for a title
     static void Describe(engine::Type<SnagwireReportChooser>&);
@@ -25,7 +25,7 @@ private:
     void OnComment(const SnagwireRecentReports::Entry&);
     void OnFileNew();
 
-    std::optional<SnagwireReport> pending_;  // empty: it found its way
+    std::optional<SnagwireReport> pending_;  // empty: the report was sent
     Recent recent_;
     std::vector<engine::Ref<engine::Texture>> thumbs_;
     const SnagwireVideoRing::Pause filmStands_;

@@ -13,7 +13,7 @@ namespace engine {
 class Texture;
 }
 
-// Forms for testers, over the whole screen. Whoever attaches one removes it when it has called back.
+// Full-screen forms for testers. Whoever attaches one must remove it when it has called back.
 namespace game {
 
 struct BugReportData {

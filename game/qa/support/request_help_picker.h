@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Asks what kind of help the player wants, and takes them there.
+// Asks the player what kind of help they want, and opens it.
 class SnagwireRequestHelpPicker final : public UXMLDialog {
 public:
     static void Open() { Spawn<SnagwireRequestHelpPicker>(); }

@@ -8,16 +8,16 @@ namespace game {
 
 namespace doc = engine::ui::doc;
 
-// One of the tabs of the inbox. It lives as long as the inbox does.
+// A tab of the inbox. It exists as long as the inbox.
 class SupportTab : public std::enable_shared_from_this<SupportTab> {
 public:
     virtual ~SupportTab() = default;
 
-    virtual void Refresh() = 0;                // asks the service for all that it shows
-    virtual void Enter() { Refresh(); }        // when the player comes to it
-    virtual void LookForNews() { Refresh(); }  // while another tab is shown
-    virtual bool HasNews() const = 0;          // since the player last looked
-    virtual void Update() = 0;                 // each frame while the player sees it
+    virtual void Refresh() = 0;                // asks the service for everything that the tab shows
+    virtual void Enter() { Refresh(); }        // called when the player opens the tab
+    virtual void LookForNews() { Refresh(); }  // called while another tab is open
+    virtual bool HasNews() const = 0;          // whether there is something new since the player last looked
+    virtual void Update() = 0;                 // called each frame while the tab is visible
     virtual bool Back() { return false; }      // true: it went from a page of its own to the one before
 };
 

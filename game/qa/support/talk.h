@@ -11,25 +11,25 @@
 
 namespace game {
 
-// What the player and the maker say to each other about one thing. It outlives the screens that show it, so nothing gets lost
-// that somebody types: a text stays here until the service has taken it.
+// The messages between the player and the maker about one subject. It exists independently of the screens that show it, and
+// keeps what the player types until the service has accepted it.
 class SupportTalk : public std::enable_shared_from_this<SupportTalk> {
 public:
     enum class About { Help, Bug, Wish };
-    // Where the service reads and writes it, and what it calls the list.
+    // The service's addresses for this talk, and its name for the list.
     struct Place {
         About about;
         std::string read, list, write;
     };
-    static std::shared_ptr<SupportTalk> At(Place);  // always the same one
-    static void EndAll();                           // with the game
+    static std::shared_ptr<SupportTalk> At(Place);  // returns the same talk for the same place
+    static void EndAll();                           // called when the game ends
 
     struct Said {
         std::string id, name, text;
         std::optional<engine::DateTime> at;
         bool mine = false, byTeam = false;
         bool isNew = false;     // an answer that the player had not read on coming here
-        bool isNotice = false;  // by nobody
+        bool isNotice = false;  // a notice that nobody has written
         bool deleted = false;
         bool asks = false;         // whether the problem is solved, or for something of this machine
         std::string wants = {};    // that: see data_requests.h. The text says which
@@ -44,15 +44,15 @@ public:
         std::vector<SupportMedia> pictures;
     };
     std::optional<Issue> issue;
-    int version = 0;      // of all that. 0: nothing came yet
+    int version = 0;      // changes whenever any of the above does; 0: nothing has arrived yet
     bool silent = false;  // the service did not answer when it was asked last
-    bool fresh = false;   // it has answered since the player came
+    bool fresh = false;   // whether the service has answered since the player opened the talk
 
     const std::shared_ptr<SupportDraft> draft;
     bool sending = false;
     bool Answering() const { return !answering_.Done(); }
     About Subject() const { return place_.about; }
-    bool failed = false;  // the last time the draft was sent. It is still there
+    bool failed = false;  // sending the draft has failed; the player still has it
 
     explicit SupportTalk(Place);
     void Refresh();

@@ -13,10 +13,10 @@ namespace doc = engine::ui::doc;
 // Shows a talk, newest below, with a field for the next word. Looks for news every five seconds.
 class SupportTalkView {
 public:
-    explicit SupportTalkView(doc::Element& place);  // which it fills
+    explicit SupportTalkView(doc::Element& place);  // fills this element
 
     void Show(std::shared_ptr<SupportTalk>);  // null: none, and its pictures are freed
-    void Update();                            // each frame while the player sees it
+    void Update();                            // call it each frame while the view is visible
 
 private:
     void SendReply();
@@ -32,9 +32,9 @@ private:
     doc::Ptr<doc::Label> trouble_, empty_;
     doc::Ptr<doc::TextField> reply_, email_;
     doc::Ptr<doc::Button> attach_, send_;
-    doc::Ptr<doc::Element> pictures_;  // that go with it
+    doc::Ptr<doc::Element> pictures_;  // the pictures that go with the message
     std::shared_ptr<SupportTalk> talk_;
-    int shown_ = -1;  // its version
+    int shown_ = -1;  // the version of the talk that is shown
     std::size_t shownCount_ = 0;
     bool sending_ = false;
     double nextLook_ = 0;

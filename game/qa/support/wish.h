@@ -13,7 +13,7 @@ namespace game {
 
 namespace doc = engine::ui::doc;
 
-// What a wish can be about.
+// A subject that wishes can be about.
 struct SupportTag {
     std::string id, name;
     engine::Colour colour;
@@ -21,7 +21,7 @@ struct SupportTag {
     static std::vector<SupportTag> ReadAll(const Json& list);
 };
 
-// What a player wishes for, as the service gives it.
+// A player's wish, in the form in which the service sends it.
 struct SupportWish {
     std::string id, title, body, author;
     int votes = 0, comments = 0;
@@ -33,11 +33,11 @@ struct SupportWish {
 };
 
 void AddTagChip(doc::Element& row, const SupportTag&, bool filled, std::function<void()> pressed = {});
-void AddTagRow(doc::Element& below, const std::vector<SupportTag>&);  // to read; nothing for none
+void AddTagRow(doc::Element& below, const std::vector<SupportTag>&);  // only shows the tags; adds nothing if there are none
 
 std::string CountedVotes(int);  // "3 votes"
 
-// Cut where it is longer, and `sign` says so.
+// Cuts the text if it is longer, and adds `sign`.
 std::string Shortened(std::string_view text, std::size_t letters, std::string_view sign = "…");
 
 }  // namespace game

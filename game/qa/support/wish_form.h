@@ -19,16 +19,16 @@ class SupportWishForm : public std::enable_shared_from_this<SupportWishForm> {
 public:
     struct Host {
         std::function<void(std::string_view name)> showPage;  // "wish-form", "wish-similar" or "wish-list"
-        std::function<void(std::string_view trouble)> say;    // empty: there is none
+        std::function<void(std::string_view trouble)> say;    // shows a problem; an empty text removes it
         std::function<void()> posted;
         std::function<void(const std::string& id)> vote;
-        std::function<std::shared_ptr<const void>()> hold;  // while an answer is awaited
+        std::function<std::shared_ptr<const void>()> hold;  // keeps its result while an answer is awaited
     };
     SupportWishForm(doc::Element& body, Host);
 
     void Open();
-    void SetTags(std::vector<SupportTag>);  // that it can be about
-    void Update();                          // each frame while the player sees it
+    void SetTags(std::vector<SupportTag>);  // tags that the player can choose from
+    void Update();                          // call it each frame while the form is visible
 
 private:
     void Link(const char* field, const char* count, SupportDraft&);

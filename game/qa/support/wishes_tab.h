@@ -9,7 +9,7 @@
 
 namespace game {
 
-// What players wish for: they search, vote, talk about it, and post a wish of their own.
+// The players' wishes. They can search, vote, discuss, and post a wish of their own.
 class SupportWishesTab final : public SupportTab {
 public:
     explicit SupportWishesTab(doc::Element& body);
@@ -27,19 +27,19 @@ private:
     engine::Task<> LoadOwn();
     engine::Task<> Vote(std::string id, bool takesBack = false);
 
-    bool IsShown(const SupportWish&) const;  // in the list
+    bool IsShown(const SupportWish&) const;  // whether the list contains the wish
     void ShowList();
     void ShowTags();
     void AddRow(doc::Element& list, const SupportWish&);
     void ShowWish(const SupportWish&);
-    void ShowVotes();  // on its page
+    void ShowVotes();  // updates the votes on the wish's page
     void ShowPage(std::string_view name);
-    void Say(std::string_view trouble);  // empty: there is none
+    void Say(std::string_view trouble);  // shows a problem; an empty text removes it
 
     doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
     SupportTalkView talk_;
     std::shared_ptr<SupportWishForm> form_;
-    std::shared_ptr<SupportTalk> comments_;  // on the wish that is shown
+    std::shared_ptr<SupportTalk> comments_;  // the talk about the wish that is shown
     std::vector<SupportWish> wishes_;
     int pages_ = 0;
     double nextPage_ = 0;  // when more may be loaded: the list needs a moment for its places

@@ -47,16 +47,16 @@ public:
     engine::Ref<engine::Camera> cam;
     bool findCamFromName = false;
     std::string camName;
-    float ratio = 0;  // of its width to the view's; 0 is 1
+    float ratio = 0;  // width of the picture as a share of the view's; 0 counts as 1
 
     void OnStart() override;
     static void Describe(engine::Type<ResizePlane>&);
 };
 
-// What is loaded, into the log.
+// These write the loaded objects into the log.
 namespace ResourceAnalyser {
-void ListObjects(const engine::TypeRecord&);  // their names
-void ListObjects();                           // how many of each type
+void ListObjects(const engine::TypeRecord&);  // logs the names of all loaded objects of this type
+void ListObjects();                           // logs how many objects of each type are loaded
 }  // namespace ResourceAnalyser
 
 }  // namespace game

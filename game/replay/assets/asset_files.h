@@ -17,12 +17,12 @@ using File = engine::Task<Response<engine::Path>>;
 engine::Path CacheDir();
 File CachedFile(std::string name, std::string url, engine::Cancel = {});
 
-// The same for what an edit knows as `media`. So that films are whole with the server off, too, its file also lies beside the
-// player's own pictures and songs, for as long as a replay on this machine uses it.
+// Like the above, for assets that an edit refers to as `media`. The file is also stored beside the player's own pictures and
+// songs, as long as a replay on this machine uses it, so that films are complete even if the server is off.
 File FileOf(std::string media, std::string name, std::string url, engine::Cancel);
-std::optional<engine::Path> KeptFile(std::string_view media);  // nothing: it was never fetched
+std::optional<engine::Path> KeptFile(std::string_view media);  // nothing: the file was never downloaded
 
-// Whoever asked destroys them.
+// The caller destroys the result.
 engine::Task<Response<engine::Ref<engine::Texture>>> LoadTexture(File);
 engine::Task<Response<engine::Ref<engine::AudioClip>>> LoadAudio(File);
 

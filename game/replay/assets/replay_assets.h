@@ -27,10 +27,11 @@ struct Asset {
 };
 
 bool IsLoaded();
-std::span<const Asset> Loaded();              // none before they have arrived
-const Asset* Find(std::string_view mediaId);  // before that, as the server told it last; nullptr: it is none
-engine::Task<Response<>> Catalog();           // asks the server, once for all who wait. After a failure it asks again
-engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(Asset, engine::Cancel);  // whoever asked destroys it
-std::vector<std::string> Credits(const ReplayEdit&);                                    // of what it uses; all different
+std::span<const Asset> Loaded();  // none before they have arrived
+// Until the assets have loaded, it gives what the server said last; nullptr: there is none
+const Asset* Find(std::string_view mediaId);
+engine::Task<Response<>> Catalog();  // asks the server, once for all who wait. After a failure it asks again
+engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(Asset, engine::Cancel);  // the caller destroys the texture
+std::vector<std::string> Credits(const ReplayEdit&);  // the authors of what the edit uses, each once
 
 }  // namespace game::ReplayAssets

@@ -17,7 +17,7 @@ struct Sticker {
 
 struct Theme {
     std::string key;
-    std::vector<Sticker> stickers;  // at least one
+    std::vector<Sticker> stickers;  // at least one sticker
 };
 
 struct Page {
@@ -29,6 +29,7 @@ struct Page {
 bool RateLimited();  // for a minute after the service has said so nobody searches
 engine::Task<Response<std::vector<Theme>>> Themes();
 engine::Task<Response<Page>> Search(std::string query, int offset);
-engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(std::string id, engine::Cancel);  // whoever asked destroys it
+// The caller destroys the texture
+engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(std::string id, engine::Cancel);
 
 }  // namespace game::ReplayGiphy

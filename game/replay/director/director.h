@@ -7,9 +7,9 @@
 
 namespace game::directing {
 
-// What the commentators have said, so that they do not repeat themselves.
+// Remembers what the commentators have said, so that they don't repeat themselves.
 struct VoiceMemory {
-    std::set<std::string> usedLines, heard;  // in this show: exchanges, and the keys of their takes
+    std::set<std::string> usedLines, heard;  // used in this show: dialogues, and the keys of their recordings
     std::set<std::string> recent;            // keys of takes in the replays before
 };
 
@@ -21,6 +21,6 @@ void Direct(FilmSet&, VoiceMemory&, ReplayEdit&, float start, float end);
 // do not count.
 float ShiftPlayback(const ReplayEdit&, float from, float seconds, float limit);
 
-std::string RoundTitle(const ReplayMeta&, int fallback);  // its name, or "ROUND 2"
+std::string RoundTitle(const ReplayMeta&, int fallback);  // the round's name, or "ROUND 2"
 
 }  // namespace game::directing

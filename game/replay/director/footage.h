@@ -31,16 +31,16 @@ public:
     const ReplayMeta& Meta() const { return recording_->meta; }
     int TruckCount() const { return int(recording_->trucks.size()); }
     float TimeOfTick(int tick) const;                // past the end: of the last one
-    std::optional<float> FinishAt(int truck) const;  // when it crosses the line
+    std::optional<float> FinishAt(int truck) const;  // when the truck crosses the finish line; nothing: it never does
 
     std::optional<Pose> TruckPose(float t, int truck) const;
     Vec3 Position(int truck, float t) const { return TruckPose(t, truck).value_or(Pose{}).position; }
-    Vec3 Velocity(int truck, float t) const;  // at most kMaxTruckSpeed, so that a respawn does not whip the camera
+    Vec3 Velocity(int truck, float t) const;  // limited to kMaxTruckSpeed, so that a respawn doesn't make the camera jump
     Vec3 Heading(int truck, float t) const;   // flat, of length 1; a truck that tumbles keeps it
     uint8_t WheelsDown(int truck, float t) const;
 
-    Vec3 Focus(int truck, float t) const;          // what cameras look at
-    Vec3 SmoothedFocus(int truck, float t) const;  // the same without the bumps
+    Vec3 Focus(int truck, float t) const;          // the point that cameras look at
+    Vec3 SmoothedFocus(int truck, float t) const;  // like Focus, but without the bumps
     int Partner(int truck, float t) const;         // the nearest other one; the truck itself if it is alone
 
     static constexpr float kMaxTruckSpeed = 40;

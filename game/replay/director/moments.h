@@ -6,7 +6,7 @@
 
 #include "game/replay/director/footage.h"
 
-// What is worth showing.
+// Moments of a run that are worth showing.
 namespace game::directing {
 
 enum class MomentKind { Jump, Impact, Wreck, Speed, Collision, Battle, Overtake, NearMiss, Trick };
@@ -15,7 +15,7 @@ struct Moment {
     MomentKind kind = MomentKind::Jump;
     float time = 0, duration = 0;
     float score = 0;
-    float apexTime = 0, apexY = 0;  // from here to `pitched`: of jumps
+    float apexTime = 0, apexY = 0;  // this and the others up to `pitched` are only set for jumps
     float height = 0;               // above the take-off
     int flips = 0;
     float pitched = 0;  // degrees about the truck's own sideways axis; backwards is negative
@@ -27,7 +27,7 @@ struct Moment {
     bool IsHit() const { return kind == MomentKind::Impact || kind == MomentKind::Wreck || kind == MomentKind::Collision; }
     int AirSize() const;  // 1; 2: big; 3: huge
 
-    // It is on screen from Lead seconds before its time, until the time Tail.
+    // The moment is on screen from `Lead()` seconds before its time until the time `Tail()`.
     float Lead() const;
     float Tail() const;
     bool RepeatWorthy() const;
@@ -36,12 +36,13 @@ struct Moment {
 inline constexpr float kSlowImpactScore = 15;  // a hit that is worth a second look
 inline constexpr float kLandingHold = 0.3f, kWreckImpactHold = 1;
 
-void FindAir(const Footage&, int truck, std::vector<Moment>&);  // adds its jumps
+void FindAir(const Footage&, int truck, std::vector<Moment>&);  // adds the truck's jumps
 
 // By time. What happens between two trucks is looked for from start to end, all else in the whole recording.
 std::vector<Moment> FindMoments(const Footage&, int focusTruck, float start, float end);
 
-// Those that fit on screen one after the other, by time: first each truck's best, then the best of the rest.
+// Picks moments that fit on screen one after the other, sorted by time. Each truck's best moment comes first, then the best
+// of the rest.
 std::vector<Moment> PickMoments(std::vector<Moment> found);
 
 // A bar of the music.

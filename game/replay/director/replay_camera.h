@@ -33,11 +33,11 @@ public:
     void Release();  // gives the camera back, and goes
 
     ReplayCameraMode mode = ReplayCameraMode::Cinematic;  // only this mode follows the edit's shots
-    int focusTruck = 0;                                   // whom it follows where no shot says otherwise
+    int focusTruck = 0;                                   // the truck that it follows if no shot says otherwise
     engine::Rect previewRect;  // pixels from the lower left, into which the edit's aspect is fitted; empty: the whole screen
 
     engine::Camera* Camera() const;        // nullptr after the release
-    ReplayCompositor* Compositor() const;  // the same
+    ReplayCompositor* Compositor() const;  // nullptr after the release
     int OnCameraTruck() const { return onCameraTruck_; }
     const directing::FilmSet& Set() const { return *set_; }
 
@@ -47,7 +47,7 @@ public:
     void Look(float dx, float dy);
     void Zoom(float delta);
     void Pan(float dx, float dy);
-    void EnterFree();   // from where the camera is
+    void EnterFree();   // starts at the camera's present place
     void EnterOrbit();  // the same
     bool FreeLook() const { return mode == ReplayCameraMode::Free || Posing(); }
 
@@ -73,7 +73,7 @@ private:
     };
 
     directing::View Shoot(directing::OperatorState&, float t, const ReplayCameraRegion*);
-    directing::View ShootAt(directing::OperatorState&, float t, const ReplayCameraRegion*);  // with lens effects
+    directing::View ShootAt(directing::OperatorState&, float t, const ReplayCameraRegion*);  // also applies lens effects
     directing::View ShootPosed();
     void ShootOutgoing(float t, directing::View);
     void FitViewport();

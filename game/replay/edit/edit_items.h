@@ -24,8 +24,8 @@ struct ReplayCameraRegion {
     ReplayCameraMode mode = ReplayCameraMode::Chase;
     int truck = 0;
     ReplayShot shot = ReplayShot::None;
-    engine::Vec3 anchor = {};  // where the rig stands
-    float side = 1;            // of the action, +1 or -1
+    engine::Vec3 anchor = {};  // where the camera stands
+    float side = 1;            // the side of the action from which it films, +1 or -1
     float frame = 0;           // height of the view, metres
 
     bool operator==(const ReplayCameraRegion&) const = default;
@@ -159,7 +159,7 @@ struct ReplayRepeat {
     bool Plays() const { return enabled && to - from > 0.1f && speed > 0; }
     float SlowStart() const;
     float Duration() const { return Plays() ? Elapsed(to) : 0; }  // seconds of playback
-    float Elapsed(float time) const;                              // the same, from `from` to that time
+    float Elapsed(float time) const;                              // seconds of playback from `from` to this time
     float TimeAt(float elapsed) const;                            // the reverse
     float SpeedAt(float time) const { return time < SlowStart() ? 1 : speed; }
 

@@ -43,7 +43,7 @@ struct ReplayEdit {
 
     // ---- From time to playback. Spans give seconds of playback
     float SpeedAt(float time) const;              // of overlapping regions the first counts here,
-    float SpeedTime(float from, float to) const;  // and all count here
+    float SpeedTime(float from, float to) const;  // if regions overlap, SpeedAt uses the first, and SpeedTime uses all
     float RepeatTime(float from, float to, bool countEnd) const;
     float PlaybackTime(float from, float to) const { return SpeedTime(from, to) + RepeatTime(from, to, false); }
     struct Span {
@@ -53,7 +53,8 @@ struct ReplayEdit {
 
     // ---- What is in force at a time. nullptr: nothing. Good until the list changes
     const ReplayCameraRegion* RegionAt(float time) const;
-    const ReplayCameraRegion* CameraRegionAt(float time) const;  // the same, or the shot of the instant replay that plays
+    // Like RegionAt, but during an instant replay it returns that one's shot
+    const ReplayCameraRegion* CameraRegionAt(float time) const;
     const ReplayTransition* TransitionAt(float time, float& progress) const;
     float CrowdLevelAt(float time) const;
 

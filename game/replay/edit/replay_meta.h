@@ -27,28 +27,29 @@ struct ReplayHighlight {
     static void Describe(engine::Type<ReplayHighlight>&);
 };
 
-// Who drove what, where, and how it went. JSON at the head of each replay file. What is not known is empty or 0.
+// Facts about a recording: who drove what, where, and with what result. Stored as JSON at the beginning of each replay file.
+// Unknown values are empty or 0.
 struct ReplayMeta {
     std::string id;          // 32 hex digits; that of its event for a show
     std::string createdUtc;  // ISO 8601
     std::string appVersion;
     float duration = 0;
     std::string gameMode;
-    std::string modeName;   // of a mode that a player wrote
+    std::string modeName;   // for modes that players wrote
     std::string levelKind;  // "builtin" or "community"
     std::string levelKey;   // the name of its scene, or the id of the published level
     std::string levelName, levelAuthor, publishedLevelId, revisionId;
     int levelVersion = 0;
     std::string playerName;
     bool online = false;
-    float highlightScore = 0;  // of the three best together
+    float highlightScore = 0;  // the scores of the three best highlights together
     int score = 0, bestCombo = 0;
     float highestJump = 0, biggestDamage = 0;
     int placement = 0, racers = 0;
     float finishTime = 0;
     bool dnf = false;
     std::string leagueLogoUrl, seriesName;
-    std::string eventId;  // of an event with several rounds
+    std::string eventId;  // only set for a round of an event
     int round = 0;        // 0 is the qualifying
     std::string roundName;
     std::vector<ReplayStanding> standings;

@@ -8,6 +8,6 @@
 namespace game {
 
 void CutText(std::string&);
-void CutTexts(ReplayMeta&);  // also cuts the texts of its edit
+void CutTexts(ReplayMeta&);  // also shortens the texts of its edit
 
 }  // namespace game

@@ -17,7 +17,7 @@ class ReplayPlayer;
 // only in frames in which there is something to do.
 class ReplayCompositor final : public engine::Behaviour {
 public:
-    void Bind(ReplayPlayer&, ReplayCamera&);  // once. Adds the overlay layer
+    void Bind(ReplayPlayer&, ReplayCamera&);  // call it once. Also adds the overlay layer
 
     engine::Ref<engine::Texture> overlay;  // the graphics of this frame, multiplied by their opacity; null: none shows
     bool compositeOverlay = true;
@@ -53,7 +53,7 @@ private:
     OwnedTexture tail_{"ReplayTail"};  // the last picture before time jumps: into or out of an instant replay or a teaser
     bool keepTail_ = false, fromTail_ = false;
 
-    // This frame
+    // State of this frame
     std::optional<ReplayTransition> transition_;
     float progress_ = 0, playback_ = 0;
     EffectStrengths effects_;

@@ -11,7 +11,7 @@ inline constexpr std::string_view LookPresets[] = {"",     "cinematic", "teal_or
                                                    "noir", "vintage",   "desert",      "night", "neon",
                                                    "cold", "warm",      "faded",       "comic"};
 
-// What is done to the colours of a replay.
+// Colour corrections of a replay.
 struct Grade {
     float exposure = 0;  // stops
     float contrast = 1, saturation = 1, gamma = 1;
@@ -22,6 +22,6 @@ struct Grade {
     bool operator==(const Grade&) const = default;
 };
 
-Grade EvaluateLook(const ReplayLook&);  // its preset, with its own changes
+Grade EvaluateLook(const ReplayLook&);  // the values of its preset, with the player's changes
 
 }  // namespace game

@@ -27,8 +27,9 @@ public:
     void Text(std::string_view);
     void Blob(engine::Span);
     void NoBlob() { Var(0); }
-    void Ticks(std::span<const int>);      // without their number
-    void Predicted(std::span<const int>);  // the same: how far each is from going on at the same speed
+    void Ticks(std::span<const int>);  // doesn't write how many there are
+    // Like Ticks, for values that mostly go on at the same speed: writes only the differences from that
+    void Predicted(std::span<const int>);
 
     template <class T, class Quantise> void DeltaInts(const std::vector<T>& list, std::size_t count, Quantise quantise) {
         uint32_t before = 0;
@@ -55,7 +56,8 @@ public:
     bool Bool() { return Raw<uint8_t>(); }
     uint64_t VarU();
     int Var() { return int(VarU()); }
-    std::size_t Count(std::size_t leastBytesEach = 1);  // of items that the data has room for
+    // Reads the number of items. Throws if the data is too short for so many
+    std::size_t Count(std::size_t leastBytesEach = 1);
     int64_t ZigLong();
     int Zig() { return int(ZigLong()); }
     int Add(int before, int more) { return int(uint32_t(before) + uint32_t(more)); }

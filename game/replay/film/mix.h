@@ -2,12 +2,12 @@
 
 #include "game/replay/edit/replay_edit.h"
 
-// What of an edit goes into a film, as the player has chosen.
+// The parts of an edit that go into a film, as the player has chosen.
 namespace game::ReplayFilm {
 
 // The layers of its sound, which can have a file each.
 enum class Stem { None = 0, Game = 1, Music = 2, Effects = 4, Voice = 8, Crowd = 16 };
-using Stems = int;  // their sum
+using Stems = int;  // a sum of Stems
 inline constexpr Stems AllStems = 31;
 
 struct StemFile {
@@ -21,7 +21,7 @@ inline constexpr StemFile StemFiles[] = {{Stem::Game, "audio_game.wav"},
                                          {Stem::Crowd, "audio_crowd.wav"}};
 
 Stems MixOf(const ReplayExportLayers&);
-bool Carries(const ReplayEdit&, Stem);                       // there is anything to hear on it
+bool Carries(const ReplayEdit&, Stem);                       // whether the edit has any sound for this layer
 ReplayEdit Mixed(const ReplayEdit&, Stems audio, bool dry);  // the edit to be played. Dry: the music makes room for nobody
 
 }  // namespace game::ReplayFilm

@@ -16,11 +16,11 @@ namespace game {
 class ReplayMp4Encoder {
 public:
     struct Settings {
-        engine::Path path;  // its folder is made
+        engine::Path path;  // its folder is created if it is missing
         int width = 0, height = 0, fps = 0, videoBitrate = 0;
         int audioSampleRate = 0, audioChannels = 0, audioBitrate = 0;  // no channels: a silent film
         bool alpha = false;
-        engine::Colour background = {0, 0, 0, 0};  // below what is transparent
+        engine::Colour background = {0, 0, 0, 0};  // the colour behind transparent parts
     };
     using Made = std::shared_ptr<ReplayMp4Encoder>;
 

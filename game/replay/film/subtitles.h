@@ -9,7 +9,7 @@ namespace game {
 class ReplayPlayer;
 }
 
-// What lies beside a film, in its own time: captions as SubRip has them, and a list of chapters.
+// Files that accompany a film, with its own times: captions in SubRip format, and a list of chapters.
 namespace game::ReplayFilm {
 
 float TeaserSpan(const ReplayTeaser&);  // seconds before the run begins

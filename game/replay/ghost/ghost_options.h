@@ -9,10 +9,10 @@ class PublishedLevel;
 class GhostModeOptions final : public ModeOptions {
 public:
     bool ghost = false, available = false;
-    std::string rival;                 // or why there is none
+    std::string rival;                 // the rival's name, or the reason why there is none
     std::function<void()> onRendered;  // the two above have changed
 
-    static std::string BoardMode(std::string gamemodeTag);  // as leaderboards call it
+    static std::string BoardMode(std::string gamemodeTag);  // the mode's name on leaderboards
 
     void Show(const PublishedLevel&, const std::string& gamemodeTag);
     void Render(bool available, std::string rival);
@@ -25,7 +25,7 @@ public:
 private:
     engine::Task<> FindRival(std::string level, std::string mode);
 
-    engine::Task<> search_;  // a newer one ends it
+    engine::Task<> search_;  // replaced by each new search, which ends the old one
 };
 
 }  // namespace game

@@ -13,12 +13,12 @@ class GhostPace {
 public:
     static constexpr float ProgressStep = 0.05f;  // seconds
 
-    GhostPace() = default;                                            // without a rival
+    GhostPace() = default;                                            // the pace without a rival
     GhostPace(ReplayRecording::Shared, int truck, RacingLine* drag);  // the line may be null
 
     std::optional<float> ScoreShare(float time) const;  // of the rival's final score. None: there is none
     float Finish() const { return ReachTime(1); }       // when the rival reached the end of the line; 0: unknown
-    float ReachTime(float fraction) const;              // of the line
+    float ReachTime(float fraction) const;              // when the rival reached this share of the line
 
     // The time that a race will take, as a key of the ladder: negative milliseconds.
     float DragKey(float elapsed, float fraction, bool finished) const;

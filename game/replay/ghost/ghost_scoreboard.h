@@ -14,7 +14,7 @@ public:
 
     struct Standing {
         float key;                 // of the ladder: the projected score, or negative milliseconds
-        std::optional<int> score;  // so far. None: it is a race
+        std::optional<int> score;  // the score so far; none: it is a race
         float pace = 1;            // the share of their scores that others had by now
     };
 
@@ -23,7 +23,7 @@ public:
     void Hide() const { root_.Class("hidden"); }
     void Restart() { lastAbove_ = shownRival_ = -1, passedUntil_ = 0; }
     std::string Show(const Rivals::Ladder&, const Standing&);  // gives the name of one who was passed just now
-    int ShownRival() const { return shownRival_; }             // of the ladder; -1: none yet
+    int ShownRival() const { return shownRival_; }             // index in the ladder; -1: none yet
 
 private:
     void ShowRival(const Rivals::Ladder&, int index, bool below, const Standing&);

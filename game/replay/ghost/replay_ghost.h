@@ -21,15 +21,15 @@ public:
     static constexpr std::string_view ScoredMode = "Freestyle", DragMode = "Drag";
     static constexpr double StatusSeconds = 4, PassedSeconds = 2;
 
-    static bool Wanted();        // off, until the player asks for it
-    static bool LeagueWanted();  // on, until the player declines
+    static bool Wanted();        // false until the player asks for a ghost
+    static bool LeagueWanted();  // true until the player declines
     static void SetWanted(bool);
     static bool Laddered(std::string_view mode) { return mode == ScoredMode || mode == DragMode; }
 
     static void BeginRun(std::string mode, const Level*, TruckRoot* player, std::optional<std::string> league = {});
-    static void SetPlayer(TruckRoot&);                     // a repair gave them another truck
-    static void SetClock(std::function<float()> seconds);  // else it goes by game time
-    static void Hold();                                    // at its start, until the next run
+    static void SetPlayer(TruckRoot&);                     // call it when a repair has given the player another truck
+    static void SetClock(std::function<float()> seconds);  // without a clock, the ghost goes by game time
+    static void Hold();                                    // keeps the ghost at its start until the next run
     static void Finish();
     static void Stop();
     static TruckRoot* Truck();  // nullptr: there is none
@@ -62,7 +62,7 @@ private:
     Rivals::Course course_;
     engine::Ref<TruckRoot> player_;
     bool wanted_ = false, running_ = false;
-    std::optional<double> start_;  // none: it is held
+    std::optional<double> start_;  // none: the ghost is held
     std::function<float()> clock_;
     std::optional<float> finish_;  // the player's time in a drag race: the clock runs on for the rival
 
@@ -72,7 +72,7 @@ private:
     Rivals::Ladder board_;
     engine::Task<> loading_, loadingLadder_;
 
-    std::optional<GhostScoreboard> scoreboard_;  // once it is wired
+    std::optional<GhostScoreboard> scoreboard_;  // only set once the scoreboard's elements were found
     doc::Ptr<doc::Label> status_;
     std::string statusText_;
     double statusUntil_ = 0;

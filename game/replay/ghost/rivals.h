@@ -28,7 +28,7 @@ public:
 
     const std::string name, score, replayUrl;
     const int levelScore;
-    engine::Promise<Response<ReplayRecording::Shared>> Download();  // only the first call does
+    engine::Promise<Response<ReplayRecording::Shared>> Download();  // only the first call downloads it
 
 private:
     std::optional<engine::Promise<Response<ReplayRecording::Shared>>> download_;
@@ -40,7 +40,7 @@ using Ladder = std::shared_ptr<const ScoreDistribution>;
 // The leader of a league; elsewhere the best other player who has left a replay. Null: there is none.
 engine::Promise<Response<std::shared_ptr<Rival>>> FindRivalAsync(const Course&);
 engine::Promise<Response<Ladder>> FindLadderAsync(const Course&);  // null: nobody has a score yet
-void Prefetch(const Course&);                                      // both, and the replay
+void Prefetch(const Course&);                                      // loads the rival, the ladder and the replay in advance
 void ForgetRival(const Course&);                                   // and the ladder: somebody has a new score
 
 }  // namespace game::Rivals

@@ -9,13 +9,13 @@ namespace game::ReplayLibrary {
 
 using CloudResult = engine::Parse::Map;
 
-bool CanShare();   // somebody is signed in
+bool CanShare();   // whether somebody is signed in
 bool CanBackUp();  // and as themselves, not as another player
 
-engine::Task<Response<CloudResult>> CallAsync(std::string function, CloudResult parameters);  // within 30 seconds
+engine::Task<Response<CloudResult>> CallAsync(std::string function, CloudResult parameters);  // fails after 30 seconds
 // About a replay of this player's. Fails if somebody else has signed in meanwhile.
 engine::Task<Response<CloudResult>> CallForAsync(std::string player, std::string function, CloudResult parameters);
-engine::Task<Response<engine::Bytes>> FetchAsync(std::string url);  // what strangers have stored
+engine::Task<Response<engine::Bytes>> FetchAsync(std::string url);  // loads a file that another player may have stored
 bool IsNotFound(const std::exception_ptr&);                         // the server has no such object
 bool Flag(const CloudResult&, std::string_view key);
 

@@ -18,6 +18,6 @@ struct Packed {
     int frames = 0, cols = 0, rows = 0;
     float fps = 0;
 };
-Packed Pack(std::span<const engine::GifFrame>, int mostFrames, int largestSide);  // it lasts as long. Throws FormatError
+Packed Pack(std::span<const engine::GifFrame>, int mostFrames, int largestSide);  // keeps the duration. Throws FormatError
 
 }  // namespace game::FrameSheet

@@ -17,7 +17,7 @@
 namespace game::ImportedMedia {
 
 struct MediaInfo {
-    std::string name;    // of the chosen file
+    std::string name;    // name of the file that the player chose
     std::string file;    // in the folder; its name begins with the id
     float duration = 0;  // seconds; 0: a picture
     ReplayMusicCatalog::Song analysis = {};
@@ -27,18 +27,19 @@ struct MediaInfo {
 
 engine::Path MediaFolder();
 bool IsMediaId(std::string_view);
-const MediaInfo* Info(std::string_view id);                                      // nullptr: there is no such item
-std::optional<engine::Path> MediaPath(std::string_view id);                      // nothing: the same, or its file is gone
-std::string MediaName(std::string_view id);                                      // empty: the same
-const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id);              // nullptr: it is no music
-engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(std::string id);  // of a picture. Whoever asked destroys it
-std::vector<std::string> ImageMedia();                                           // the newest first
+const MediaInfo* Info(std::string_view id);                  // nullptr: there is no such item
+std::optional<engine::Path> MediaPath(std::string_view id);  // nothing: there is no such item, or its file is missing
+std::string MediaName(std::string_view id);                  // empty: the same
+const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id);  // nullptr: it is no music
+// For pictures. The caller destroys the texture
+engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(std::string id);
+std::vector<std::string> ImageMedia();  // the newest first
 
 // Give the new id. An animated GIF stays one. Songs may last ten minutes.
 engine::Task<Response<std::string>> ImportImageAsync(engine::Path);
 engine::Task<Response<std::string>> ImportAudioAsync(engine::Path, std::function<void(float)> progress, engine::Cancel);
 
-int MissingIn(const ReplayEdit&);  // how many of those that it uses are not on this machine
+int MissingIn(const ReplayEdit&);  // how many media files of the edit are missing on this machine
 
 // Deletes what no replay on this machine uses, nor the one that plays; also stickers and sounds of the server (AssetFiles).
 Response<> CollectMedia();

@@ -27,9 +27,9 @@ engine::Path PathOf(const StoredReplay&);
 engine::Path ThumbnailOf(const StoredReplay&);
 bool IsAvailable(const StoredReplay&);
 
-std::vector<StoredReplay> List();                                     // those of the player, the newest first
-std::vector<StoredReplay> ListOfOthers();                             // those of others here, unless the player has a copy
-std::optional<StoredReplay> Find(std::string_view replayId);          // one of the player's, or one that belongs to nobody
+std::vector<StoredReplay> List();                             // the player's replays, the newest first
+std::vector<StoredReplay> ListOfOthers();                     // those of others here, unless the player has a copy
+std::optional<StoredReplay> Find(std::string_view replayId);  // finds the player's replays, and those that belong to nobody
 std::optional<StoredReplay> FindAnybodys(std::string_view replayId);  // also another player's, which may only be watched
 bool Contains(std::string_view replayId);
 bool IsSaved(std::string_view replayId);
@@ -41,7 +41,7 @@ void Rename(const StoredReplay&, std::string_view name);  // a blank name brings
 std::string DisplayName(const StoredReplay&);
 std::string DisplayName(const ReplayRecording&);
 std::string FormatDuration(float seconds);  // "1:05"
-std::string PlayerOf(const StoredReplay&);  // who drove. Empty: the player, or somebody without a name
+std::string PlayerOf(const StoredReplay&);  // the driver's name. Empty: it is the player, or somebody without a name
 
 // ---- Keeping. Without a thumbnail or `saved`, those of the stored replay stay as they are
 // Store adds a round of an event to the event's show; WriteLocal writes just this recording.
@@ -50,21 +50,23 @@ Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> sa
 Response<> SaveEdits(const ReplayRecording&,
                      bool byHand = false);  // of a replay in the library. The first cut by hand gives it a star
 Response<ReplayRecording::Shared> Load(const StoredReplay&);
-engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);  // not stored
+// Doesn't store the replay
+engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);
 Response<> SetSaved(const StoredReplay&, bool);  // a replay that loses its star may be deleted at once
 void MarkExported(std::string_view replayId);    // the player has made a film of it
 Response<> Delete(const StoredReplay&);
 Response<> PruneRecent(std::string_view userId);
-std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // of these, the ones that newer replays push out
-bool OnlyStarKeeps(const StoredReplay&);                         // without its star, newer replays would push it out
+std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // from this list, the replays that newer ones push out
+bool OnlyStarKeeps(const StoredReplay&);                         // true: without its star, newer replays would push it out
 
 void ListStrays();                                      // adds files that a damaged save store has forgotten, with a star
 Response<StoredReplay> MakeOwn(StoredReplay);           // copies it for the player, if it is another's
 Response<StoredReplay> Duplicate(const StoredReplay&);  // a second one with the same cut, named "... (2)"
-void KeepPlacedLevel(const ReplayRecording&);           // for a replay that came without its level, once that is built
+void KeepPlacedLevel(const ReplayRecording&);  // for replays without a stored level: keeps the level once it was built
 
 bool IsEventRound(const ReplayRecording&);
-Response<ReplayRecording::Shared> EventShow(const ReplayRecording::Shared& round);  // with the stored ones
+// Makes a show of this round and the stored ones
+Response<ReplayRecording::Shared> EventShow(const ReplayRecording::Shared& round);
 std::vector<ReplayBranding> RecentBrandings(std::size_t most);  // the latest first, none twice, without the default
 std::string EditHash(const ReplayRecording&);
 bool IsSafeId(std::string_view);  // ids from files of others become names of files here

@@ -2,8 +2,8 @@
 
 #include "game/replay/library/cloud.h"
 
-// What the player has saved, named or cut on another machine comes here, and stars that they took away there go. Call these only
-// within a sync, once it has sent what was changed here.
+// Brings replays to this machine that the player has saved, named or cut on another one, and removes stars that they have
+// removed there. Call these only within a sync, after it has sent all local changes.
 namespace game::ReplayLibrary {
 
 struct Restored {

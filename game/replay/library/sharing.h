@@ -14,7 +14,7 @@ engine::Task<Response<ShareResult>> ShareAsync(StoredReplay);  // then the store
 engine::Task<Response<>> AcceptTermsAsync();
 
 engine::Task<Response<ReplayRecording::Shared>> DownloadByCodeAsync(std::string code);
-engine::Task<Response<ReplayRecording::Shared>> DownloadSharedAsync(CloudResult shared);  // from the list
+engine::Task<Response<ReplayRecording::Shared>> DownloadSharedAsync(CloudResult shared);  // `shared`: an entry of the list
 
 struct Explored {
     std::vector<CloudResult> replays = {};
@@ -23,6 +23,7 @@ struct Explored {
 engine::Task<Response<Explored>> ExploreAsync(std::string sort, int days, int skip);
 engine::Task<Response<engine::Texture*>> FetchThumbnailAsync(std::string url);  // the caller destroys it
 void LogView(std::string cloudId);
-engine::Task<Response<std::map<std::string, int>>> FetchViewsAsync();  // of the player's own, by their ids on the server
+// Views of the player's own replays, by their ids on the server
+engine::Task<Response<std::map<std::string, int>>> FetchViewsAsync();
 
 }  // namespace game::ReplayLibrary

@@ -13,18 +13,18 @@ namespace game::ReplaySurroundings {
 
 void LevelIsPlaced(engine::Bytes);  // a players' level is built now
 
-// Both note in the row what they keep, so store it afterwards. KeepLevel keeps the level that is built: call it while that
-// is the recording's.
+// These write into the row what they keep, so store the row afterwards. KeepLevel keeps the level that is loaded: call it
+// only while that is the recording's level.
 void KeepLevel(StoredReplay& row);
 void KeepPaint(const ReplayRecording&, StoredReplay& row);
-void LetGo(const StoredReplay&);  // its row is gone
+void LetGo(const StoredReplay&);  // call it when the replay's row was deleted
 
 // The replay's level, to be sent to the player's other machines. Nothing: it isn't here.
 engine::Task<std::optional<engine::Bytes>> LevelToSend(StoredReplay);
 void TakeLevel(StoredReplay& row, engine::Span level);
 
-// For what is built next: the level, with its pictures, and the trucks' paint. No level: it was never kept, or the replay was
-// driven in one of the game's own.
+// For rebuilding the scene of a replay: its level, with the pictures on it, and the paint of its trucks. No level: it was
+// never kept, or the replay was driven in one of the game's own levels.
 engine::Task<std::optional<engine::Bytes>> LevelOf(StoredReplay);
 engine::Task<> BringPaintBack(ReplayRecording::Shared);
 

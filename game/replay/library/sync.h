@@ -12,14 +12,15 @@ inline constinit engine::Event<> Changed;  // a sync has brought or removed repl
 void SyncInBackground();  // after each change of a saved replay, at a login, and when the main menu or the library opens
 engine::Task<Response<>> SyncAsync();
 
-bool IsUnsynced(const StoredReplay&);   // the server's copy is another one
+bool IsUnsynced(const StoredReplay&);   // whether the server's copy is different
 bool NeedsBackup(const StoredReplay&);  // saved, and not on the server
 bool FoundNoRoom(const StoredReplay&);  // the server keeps only so many of a player's saved replays, and this one didn't fit
 
-engine::Task<Response<>> DeleteAsync(StoredReplay);  // here and there; what the server does not delete stays here too
+// Deletes the replay here and on the server. If the server fails to, it stays here, too
+engine::Task<Response<>> DeleteAsync(StoredReplay);
 void MarkCloudExported(std::string cloudId);
 
-// For sharing.
+// Used for sharing replays.
 engine::Task<engine::Gate::Place> LockSync();
 engine::Task<Response<>> PushChangesAsync(std::string userId);
 engine::Task<Response<CloudResult>> UploadAsync(StoredReplay, bool isPublic);

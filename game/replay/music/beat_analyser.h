@@ -10,7 +10,7 @@ namespace game::ReplayBeatAnalyser {
 // 22,050 Hz. About a second for a song; any thread. Address and title stay empty.
 ReplayMusicCatalog::Song Analyse(std::span<const float> samples, float duration);
 
-// The same without guessing, for our own songs: their tempo is known, and they begin with a bar.
+// Like Analyse, but without guessing. For our own songs: their tempo is known, and they begin with a bar.
 ReplayMusicCatalog::Song AnalyseScored(std::span<const float> samples, float duration, float bpm);
 
 }  // namespace game::ReplayBeatAnalyser

@@ -16,7 +16,7 @@ struct Song {
 
     std::string address, title;
     float bpm = 0, duration = 0;
-    float end = 0;  // of what can be heard
+    float end = 0;  // when the song's sound ends
     float introEnd = 0, outroStart = 0;
     std::vector<float> beats;
     std::vector<int> downbeats;  // which beats begin a bar; the last one closes the last bar
@@ -24,7 +24,7 @@ struct Song {
 
     int Bars() const { return std::max(int(downbeats.size()) - 1, 0); }
     float BarStart(int bar) const { return beats[downbeats[bar]]; }
-    std::span<const int> Features(int bar) const;  // none: it has no such bar
+    std::span<const int> Features(int bar) const;  // empty: the song has no such bar
     float BarEnergy(int bar) const;                // 0 to 1
     static void Describe(engine::Type<Song>&);
 };
@@ -43,7 +43,7 @@ struct Segment {
 
 std::span<const Song> Songs();
 const Song* Find(std::string_view address);  // nullptr: there is none
-const Song* Analysis(const ReplayAudio&);    // also of imported music
+const Song* Analysis(const ReplayAudio&);    // also works for imported music
 
 // The pieces to play, one after the other; never longer than the target. A fitted plan keeps intro and outro, and jumps
 // between bars that sound alike. What cannot be fitted is played straight.
@@ -53,10 +53,11 @@ std::vector<Segment> Straight(const Song&, float targetSeconds, float offset);
 float Length(std::span<const Segment>);
 
 struct Heard {
-    int mark;    // which one
-    float time;  // of the recording
+    int mark;    // index of the mark
+    float time;  // in the recording's time
 };
 std::vector<Heard> WhenHeard(const ReplayEdit&, const ReplayAudio&, const Song&, std::span<const float> ascendingMarks);
-std::vector<float> BeatsInRecordingTime(const ReplayEdit&, float start, float end);  // of all its clips, ascending
+// The beats of all music clips, in ascending order
+std::vector<float> BeatsInRecordingTime(const ReplayEdit&, float start, float end);
 
 }  // namespace game::ReplayMusicCatalog

@@ -51,7 +51,7 @@ private:
     std::optional<SoundClips> clips_;
     Lane<ReplayAudio, MusicVoice> music_;
     Lane<ReplaySound, SfxVoice> sfx_, crowdSfx_;
-    std::vector<bool> isSpoken_;  // for each of sfx_
+    std::vector<bool> isSpoken_;  // for each entry of sfx_, whether it is speech
     std::vector<SfxVoice> beds_;  // calm, and roaring
 };
 

@@ -26,6 +26,6 @@ inline constexpr std::string_view Categories[] = {"Crowd", "Commentator", "Funny
 
 std::span<const Sound> Sounds();
 const Sound* Find(std::string_view id);              // nullptr: there is none
-std::string CategoryKey(std::string_view category);  // of its label
+std::string CategoryKey(std::string_view category);  // the key of the category's label
 
 }  // namespace game::ReplaySfxCatalog

@@ -12,9 +12,9 @@
 
 namespace game {
 
-// A sound on its way into memory. It stays there while somebody holds this.
+// A sound that is being loaded. It stays in memory as long as somebody holds this.
 struct LoadedSound {
-    engine::Ref<engine::AudioClip> audio;  // null until it is there
+    engine::Ref<engine::AudioClip> audio;  // null until the sound is loaded
     bool failed = false, ownsAudio = false;
 
     LoadedSound() = default;
@@ -34,7 +34,8 @@ public:
 
     static void RegisterSoundSource(std::string prefix, SoundResolver, std::function<bool(std::string_view id)> isVoice);
     static bool IsVoiceSound(std::string_view id);
-    static engine::Task<Response<engine::Ref<engine::AudioClip>>> LoadFileAsync(engine::Path);  // whoever asked destroys it
+    // The caller destroys the clip
+    static engine::Task<Response<engine::Ref<engine::AudioClip>>> LoadFileAsync(engine::Path);
 
     explicit SoundClips(engine::Cancel end) : end_(std::move(end)) {}
 

@@ -14,8 +14,8 @@ using Levels = std::array<float, 4>;   // decibels, from the bass up
 
 // A piece of music, frame by frame.
 struct Analysis {
-    std::vector<float> onset;  // how much begins here
-    std::vector<float> kick;   // the same, in the bass alone
+    std::vector<float> onset;  // the strength of sounds that begin at this moment
+    std::vector<float> kick;   // like onset, but only for the bass
     std::vector<float> rms;
     std::vector<ReplayBeatAnalyser::Chroma> chroma;
     std::vector<ReplayBeatAnalyser::Levels> levels;

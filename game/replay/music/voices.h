@@ -11,7 +11,7 @@
 // Sounds that keep in step with a replay. Each frame they are told where they should be, and jump there if they are not.
 namespace game {
 
-// A source of its own, on which the game's volume has no effect.
+// A sound source that the game's volume settings don't affect.
 class Speaker {
 public:
     explicit Speaker(engine::SceneObject& host, bool loop = false);
@@ -33,7 +33,8 @@ public:
         : clip_(std::move(clip)), speaker_(host, loop) {}
 
     const LoadedSound& Clip() const { return *clip_; }
-    void Follow(float seconds, float pitch, float volume);  // of the clip; outside it, it is silent
+    // `seconds`: the position in the clip. Outside the clip, nothing is heard
+    void Follow(float seconds, float pitch, float volume);
     void Stop();
 
 private:
@@ -41,7 +42,7 @@ private:
 
     SoundClips::Clip clip_;
     Speaker speaker_;
-    std::optional<double> startedAt_;  // by the audio clock, while it runs
+    std::optional<double> startedAt_;  // in the audio clock's time; none: it isn't playing
 };
 
 // A song, piece after piece, joined exactly on two sources.
@@ -52,7 +53,7 @@ public:
 
     const LoadedSound& Clip() const { return *clip_; }
     void RefreshPlan(const ReplayAudio&, float targetSeconds);
-    void Follow(const ReplayAudio&, float seconds, float pitch, float gain);  // into the plan
+    void Follow(const ReplayAudio&, float seconds, float pitch, float gain);  // goes to this position of the plan
     void Stop();
 
 private:

@@ -22,12 +22,12 @@ float Hash(int seed, int n);  // 0 up to 1
 bool IsLetterAnim(ReplayOverlayAnim);
 bool UsesLetters(const ReplayOverlay&);
 
-// The timing of one overlay in one frame.
+// Timing of an overlay's animation in the present frame.
 struct Phases {
     Phases(const ReplayOverlay&, int letters, float age, float left);
 
     float age, left;  // seconds since it came, and until it is gone
-    float stagger;    // between two letters
+    float stagger;    // delay from one letter to the next
     float in, out;    // progress
 
     float Settled() const { return std::min(in, out); }
@@ -42,7 +42,7 @@ struct WipeState {
 };
 WipeState WipeOf(const ReplayOverlay&, const Phases&);
 
-inline constexpr float kShardTime = 0.3f;  // until the card follows
+inline constexpr float kShardTime = 0.3f;  // seconds until the card follows the shards
 inline float CountProgress(float elapsed) { return OutCubic(engine::Clamp01(elapsed / 0.8f)); }
 
 }  // namespace game::overlays

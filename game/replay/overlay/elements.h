@@ -8,16 +8,17 @@
 #include "engine/ui/doc/style.h"
 #include "game/replay/overlay/animation.h"
 
-// What all graphics do with their elements. An element lives as long as its entry: widgets keep plain pointers.
+// Helpers for the elements of all graphics. An element exists as long as its entry, so widgets can keep plain pointers.
 namespace game::overlays {
 
 namespace doc = engine::ui::doc;
 using doc::Element;
 using doc::Label;
 
-Element& CloneInto(Element& parent, std::string_view document);  // of the folder UI. Its labels show tags as they are
+// `document`: a file of the folder UI. Its labels don't read tags
+Element& CloneInto(Element& parent, std::string_view document);
 
-// The part of that name, or class; throws if the document lacks it.
+// Finds an element by its name or class. Throws if the document has none.
 Element& Part(Element& scope, std::string_view name, doc::Word cls = {});
 Label& LabelIn(Element& scope, std::string_view name);
 
@@ -30,7 +31,7 @@ bool Show(Element&, bool shown);                     // gives `shown`
 // Uncovers the card in a clip. False: it has no size yet, and must not be drawn.
 bool Wipe(Element& host, Element& clip, Element& card, Element* shard, const WipeState&);
 
-// Texts are made only when what they show is another value.
+// Remembers the value that a text shows, so that the text is only made again when the value has changed.
 template <class T> class Shown {
 public:
     bool Changed(const T& now) { return std::exchange(last_, now) != now; }

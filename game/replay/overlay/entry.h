@@ -13,7 +13,8 @@ class ReplayPlayer;
 
 namespace game::overlays {
 
-// One overlay of the edit on screen: a card that comes, stands and goes. It is made empty, and filled with one thing.
+// One overlay of the edit on the screen: a card that appears, stays and disappears. It is empty at first, and then gets one
+// kind of content.
 class Entry {
 public:
     Entry(Element& parent, const ReplayEdit&, int index);
@@ -26,15 +27,16 @@ public:
     void ShowLogo();
     Element& CloneWidget(std::string_view document);
 
-    const int index;  // among the edit's overlays
+    const int index;  // index in the edit's list of overlays
     Element& root;
-    std::vector<Label*> labels;  // that take its colour and glow
-    bool mayMoveLetters = true;  // each letter is an element of its own. False: the text moves as one
-    // Of a widget: brings it up to date, and says whether it shows. Gets the recording's time, and seconds since it came.
+    std::vector<Label*> labels;  // labels that take the overlay's colour and glow
+    bool mayMoveLetters = true;  // true: each letter is an element and can move alone. False: the text moves as a whole
+    // Set by widgets: updates the content, and returns whether it can be seen. Gets the time in the recording, and the
+    // seconds since the widget appeared.
     std::function<bool(float t, float age)> live;
 
     bool Evaluate(const ReplayPlayer&, float frameWidth);                // true: it can be seen
-    engine::Rect PlaceOf(const ReplayOverlay&, float frameWidth) const;  // in the picture, before it is turned
+    engine::Rect PlaceOf(const ReplayOverlay&, float frameWidth) const;  // its place in the picture before it is turned
 
 private:
     void Split(std::string_view text);

@@ -16,7 +16,7 @@ public:
 
     void Brand(const ReplayBranding&, engine::Texture* logo);
     bool EvaluateReplayBug(const ReplayPlayer&);                  // true: it can be seen
-    bool EvaluateStinger(const ReplayPlayer&, float frameWidth);  // the same
+    bool EvaluateStinger(const ReplayPlayer&, float frameWidth);  // true: it can be seen
 
 private:
     Element &bug_, &bugClip_, &bugCard_, &stinger_, &chevrons_;

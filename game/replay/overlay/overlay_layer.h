@@ -24,12 +24,13 @@ public:
     ReplayOverlayLayer();
     ~ReplayOverlayLayer() override;
 
-    static ReplayOverlayLayer& Attach(ReplayPlayer&, ReplayCamera&, ReplayCompositor&);  // beside the compositor
+    // Adds the layer to the compositor's object
+    static ReplayOverlayLayer& Attach(ReplayPlayer&, ReplayCamera&, ReplayCompositor&);
 
-    bool IsReady() const;                                     // all that the edit asks for is loaded and built
-    int MissingStickers() const;                              // that could not be had, once it is ready
-    engine::Texture* StingerLogo() const;                     // nullptr: none
-    engine::Texture* LogoFor(const std::string& logo) const;  // the same; one that still loads is none yet
+    bool IsReady() const;                  // all that the edit asks for is loaded and built
+    int MissingStickers() const;           // how many stickers couldn't be loaded. Only valid when IsReady
+    engine::Texture* StingerLogo() const;  // nullptr: none
+    engine::Texture* LogoFor(const std::string& logo) const;  // nullptr: none, or it is still loading
 
     // Where a graphic of the edit stands, before it is turned. The picture is 1080 high. Nothing until it is built.
     std::optional<engine::Rect> PlaceOf(int overlay) const;

@@ -22,7 +22,7 @@ struct StickerFrames {
 // Gives a sheet that is then the layer's.
 using StickerResolver = std::function<engine::Task<Response<StickerFrames>>(std::string media, engine::Cancel)>;
 void RegisterStickerSource(std::string prefix, StickerResolver);
-bool IsSticker(std::string_view media);  // else it names an imported picture
+bool IsSticker(std::string_view media);  // false: `media` names an imported picture
 
 engine::Texture* BuiltInLogo(std::string_view id);  // nullptr: there is none
 
@@ -30,7 +30,7 @@ engine::Texture* BuiltInLogo(std::string_view id);  // nullptr: there is none
 // Version changes. What has failed is not tried again.
 class Pictures {
 public:
-    // A guest's replay names pictures that are not on this machine.
+    // `guest`: the replay comes from another player, so its pictures may not be on this machine.
     Pictures(bool guest, const std::string& leagueLogoUrl);
     Pictures(const Pictures&) = delete;
     ~Pictures();

@@ -7,7 +7,7 @@
 #include "game/framework/localization/language.h"
 #include "game/replay/edit/replay_meta.h"
 
-// The facts of a run, as its graphics word them.
+// Texts for the facts of a run, as graphics show them.
 namespace game::overlays {
 
 inline std::string Loc(KeyText key, KeyText english) { return Language::GetTranslation(LanguageKey(key, english)); }
@@ -21,7 +21,7 @@ struct Stat {
     std::string label, value;  // no value: there is nothing to say
 };
 Stat StatParts(const ReplayMeta&, std::string_view stat);
-std::string StatText(const ReplayMeta&, std::string_view stat);  // in one line
+std::string StatText(const ReplayMeta&, std::string_view stat);  // the parts joined to one line
 
 // From progress, 0 to 1, to a number on its way up. Empty: it does not count.
 using Counter = std::function<std::string(float)>;

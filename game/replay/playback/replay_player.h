@@ -29,7 +29,7 @@ public:
     void End();  // gives the scene back, as the recording leaves it, and goes
 
     bool playing = true;  // clears itself at the end
-    float speed = 1;      // on top of what the edit says
+    float speed = 1;      // multiplied with the speed that the edit sets
     bool autoAdvance = true;
 
     ReplayRecording& Recording() const { return *recording_; }
@@ -46,16 +46,17 @@ public:
     // ---- Seconds of playback
     float Length() const;
     float Since(float time) const;  // with instant replays in between; negative for what lies ahead
-    float Heard(float time) const;  // without them, but inside the one that plays
+    float Heard(float time) const;  // like Since, but without instant replays, except for the one that is playing
 
     // ---- The teaser, and instant replays
     bool InTeaser() const { return inTeaser_; }
     bool AfterTeaser() const { return afterTeaser_; }
-    const ReplayRepeat* Repeat() const { return repeat_ ? &*repeat_ : nullptr; }  // a copy of the one that plays
-    int RepeatIndex() const { return repeatIndex_; }  // its place in the edit, where another may be exactly like it
+    const ReplayRepeat* Repeat() const { return repeat_ ? &*repeat_ : nullptr; }  // the instant replay that is playing
+    int RepeatIndex() const { return repeatIndex_; }  // its index in the edit, since another one may be exactly like it
     float RepeatElapsed() const { return repeat_ ? repeat_->Elapsed(time_) : 0; }
     bool NearRepeat() const { return repeat_ || DueRepeat(time_ + RepeatLookAhead) >= 0; }
-    std::optional<ReplayTransition> Seam(float& progress) const;  // into or out of one
+    // The transition into or out of an instant replay that is under way; nothing: none is
+    std::optional<ReplayTransition> Seam(float& progress) const;
     void PlayRepeat(int index, float elapsed);
 
     // ---- A level that has changed since. What was added is hidden at first
@@ -89,13 +90,13 @@ private:
 
     void BeginTeaser();
     void EndTeaser();
-    int DueRepeat(float until) const;  // its place in the edit; -1: none
+    int DueRepeat(float until) const;  // index in the edit; -1: none
     void BeginRepeat(int index, float from);
     void EndRepeat();
     void LeaveRepeat();
 
     ReplayRecording::Shared recording_;
-    std::unique_ptr<ReplayStage> stage_;  // until the end
+    std::unique_ptr<ReplayStage> stage_;  // nullptr after End
     std::unique_ptr<LevelChanges> levelChanges_;
     float time_ = 0;
     bool atTop_ = true;  // the teaser is still to come

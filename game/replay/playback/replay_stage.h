@@ -38,7 +38,7 @@ private:
         int truck;
         std::vector<int> refs = {};
         bool stale = false;  // the scene does not show what the events so far make of it
-        int keyframe = -1;   // its last one, in a seek
+        int keyframe = -1;   // the last keyframe before the target of a seek; -1: none
     };
     struct BodyState {
         bool kinematic, interpolated;
@@ -63,7 +63,7 @@ private:
 
     // stage_time.cpp
     int LastEventAt(float time) const;
-    Group* GroupOf(const ReplayEvent&);  // nullptr: it changes none
+    Group* GroupOf(const ReplayEvent&);  // nullptr: the event doesn't change any group
     void MarkStale(int lastEvent);
     std::vector<int> MachineryEvents(int after, int last);
     std::vector<DamageTarget*> LiveTargets(std::span<const int> refs) const;

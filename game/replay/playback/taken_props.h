@@ -10,14 +10,14 @@
 
 namespace game {
 
-// The things of a level that have events of their own, while a recording plays.
+// Objects of a level whose events were recorded, while a recording plays.
 class TakenProps {
 public:
     explicit TakenProps(const ReplayRecording& bound);
     void Release();
 
-    void Seek(std::span<const ReplayEvent> soFar);  // all kinds
-    void Apply(const ReplayEvent&);                 // of a prop, as it happens
+    void Seek(std::span<const ReplayEvent> soFar);  // takes events of any kind
+    void Apply(const ReplayEvent&);                 // call it for each event of a prop, when it happens
     void Pose(float time) const;
 
 private:

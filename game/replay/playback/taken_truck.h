@@ -18,13 +18,13 @@ class Wheel;
 // Holding its bodies is the stage's business.
 class TakenTruck {
 public:
-    TakenTruck(const ReplayRecording&, int index);  // which has a live truck
+    TakenTruck(const ReplayRecording&, int index);  // the recorded truck must have a live one in the scene
     void Release();
 
     int Index() const { return index_; }
-    void Apply(const ReplayEvent&) const;  // of a truck
-    void ResetMachinery() const;           // as if nothing had ever failed
-    void RestWheels() const;               // again: a repair sets them going
+    void Apply(const ReplayEvent&) const;  // call it for events of this truck
+    void ResetMachinery() const;           // removes all failures from the truck's machinery
+    void RestWheels() const;               // call it again after a repair, which makes the wheels turn
     void Show(float time);                 // revs, pedals, wheels and dust; it is hidden outside its rounds
 
 private:
@@ -37,7 +37,7 @@ private:
     std::array<engine::Ref<Wheel>, ReplayTruck::WheelCount> corners_;
     std::shared_ptr<InputBase> input_;
 
-    // As it was before.
+    // The truck's state before the replay:
     std::shared_ptr<InputBase> previousInput_;
     bool previousMarks_ = false, drivetrainEnabled_ = false, damageEnabled_ = false, tricksEnabled_ = false;
     std::vector<engine::Ref<Wheel>> enabledWheels_;

@@ -11,7 +11,7 @@ struct ClockKeys {
     bool countdown = false;
     float lastReading = NAN;
 
-    void Record(ReplayRecording&, float seconds);  // at its newest tick, and at every tick
+    void Record(ReplayRecording&, float seconds);  // call it at every tick. `seconds`: the clock at the newest tick
 };
 
 }  // namespace game

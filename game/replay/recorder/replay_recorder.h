@@ -26,7 +26,7 @@ public:
     static constexpr float KeyframeInterval = 5, BusyKeyframeInterval = 2, ScrapeInterval = 0.25f, DamageInterval = 0.5f;
     static constexpr float MaxDuration = 900, TrimSlack = 60;
 
-    // A timed run is a race: it has positions, and its tricks don't count.
+    // `timed`: the run is a race, so it has positions and its tricks don't count.
     ReplayRecorder(std::span<TruckRoot* const> cars, const TruckRoot* player, ReplayMeta, bool timed);
     ReplayRecorder(const ReplayRecorder&) = delete;
 
@@ -39,18 +39,18 @@ public:
     ReplayRecording::Shared Finish();
     void Abort();
 
-    // What the mode knows better.
-    void SetClock(std::function<float()> seconds, bool countdown);  // not a number: there is none just now
+    // Values that only the game mode knows.
+    void SetClock(std::function<float()> seconds, bool countdown);  // NaN: the mode shows no clock at the moment
     void SetScore(std::function<int(TruckRoot&)> score) { score_ = std::move(score); }
     void SetPosition(std::function<int(TruckRoot&)> position) { position_ = std::move(position); }
     void SetFinishTime(const TruckRoot&, float seconds);
-    void RetargetTruck(const TruckRoot&, TruckRoot* copy);  // its poses are the copy's, while that lives
+    void RetargetTruck(const TruckRoot&, TruckRoot* copy);  // records the poses of `copy` as long as that exists
     TruckRoot* PlayersTruck() const;
     void ReplacePlayersTruck(TruckRoot& fresh);  // a repair built it anew: to the viewer it is the same truck
 
     static std::string TruckName(const TruckRoot&);
     static std::optional<engine::Bytes> BuildPayload(const TruckRoot&);
-    static int DamageOf(const TruckRoot&);  // up to ReplayTruck::DamageScale
+    static int DamageOf(const TruckRoot&);  // 0 to ReplayTruck::DamageScale
     static std::string TrickId(std::string_view name);
 
 private:
@@ -61,7 +61,7 @@ private:
         Ref<TruckRoot> car;
         std::array<Ref<Wheel>, ReplayTruck::WheelCount> wheels;
         double lastRespawn;
-        const TrickMachine* tricks = nullptr;  // only to be compared: it may be gone
+        const TrickMachine* tricks = nullptr;  // only compared, never used: it may be destroyed
         std::vector<engine::Subscription> trickHandlers = {};
         Ref<TruckRoot> clone = {};
         bool damageDirty = true, wasFinished = false;
@@ -80,15 +80,15 @@ private:
         std::vector<int> members;
         bool dirty = false;
         float lastKeyframe = -engine::kInfinity;
-        int hits = 0;                                    // since then: a seek repeats them
-        StateLayer::Shared meshState = {}, scrape = {};  // of that
+        int hits = 0;                                    // hits since the last keyframe. A seek has to repeat them
+        StateLayer::Shared meshState = {}, scrape = {};  // the states at the last keyframe
     };
 
     // replay_recorder.cpp
     void AddTruck(TruckRoot&, bool isPlayer);
     void AddLevel(const RootSet& truckRoots);
     int AddTrack(engine::Transform&, std::string path, int truck, int reference);
-    int TrackOf(const engine::Transform*) const;  // -1: it has none
+    int TrackOf(const engine::Transform*) const;  // -1: the object isn't recorded
     void SampleTracks();
     void EndRetarget(int truck);
     bool KeyframeDue(const Group&, float now) const;
@@ -105,7 +105,7 @@ private:
     ReplayEvent& AddEvent(ReplayEventType, int target, int a = 0, int b = 0);
     void ListenToTruck(int truck);
     void ListenToTricks(int truck, TrickMachine*);
-    void AddTarget(DamageTarget&, int truck, std::string path);  // to the newest group
+    void AddTarget(DamageTarget&, int truck, std::string path);  // adds it to the newest group
     void ListenToTarget(int ref);
     void RecordRestored(int ref);
     void MarkDamaged(int ref);
@@ -126,7 +126,7 @@ private:
     float lastScrapeSample_ = 0;
 
     std::vector<TruckSource> trucks_;
-    std::vector<Ref<engine::Transform>> sampled_;  // for each track: its own thing, or that of a copy
+    std::vector<Ref<engine::Transform>> sampled_;  // for each track, the object that it records
     std::vector<TargetSource> targets_;
     std::vector<Group> groups_;
     std::vector<FlipperSource> flippers_;

@@ -15,7 +15,7 @@ class SceneObject;
 
 namespace game {
 
-// One unit of a level: a placed entity, a thing with a body, or a piece of scenery.
+// An object of a level whose place is compared: a placed entity, an object with a body, or a piece of scenery.
 struct ReplayLevelObject {
     uint32_t key = 0;  // the hash of its identity
     bool movable = false;
@@ -23,13 +23,14 @@ struct ReplayLevelObject {
     engine::Ref<engine::SceneObject> live = {};
 };
 
-// What stood in a level, and where. A replay does not hold its level; by this it tells whether that has changed since.
+// The objects of a level and their places. A replay doesn't contain its level; this tells whether the level has changed
+// since then.
 struct ReplayLevelManifest {
     static constexpr float CellSize = 0.1f;  // metres
     static constexpr int FixedSlack = 1;     // cells by which a fixed thing may be off, and still be the same
 
     std::vector<ReplayLevelObject> objects;
-    uint64_t fingerprint = 0;  // where movable things lie does not count
+    uint64_t fingerprint = 0;  // doesn't depend on where movable things are
 
     static ReplayLevelManifest Capture();  // of all that is solid or seen in the loaded level
     static ReplayLevelManifest From(std::span<engine::SceneObject* const> units);

@@ -18,7 +18,7 @@ namespace game {
 
 std::string RelativePath(const engine::Transform* root, const engine::Transform&);  // empty for the root itself
 std::string ScenePath(const engine::Transform&);
-engine::Transform* ResolveRelative(engine::Transform& root, std::string_view path);  // nullptr: it is not there
+engine::Transform* ResolveRelative(engine::Transform& root, std::string_view path);  // nullptr: there is no such object
 engine::Transform* ResolveScene(std::string_view path);
 
 bool IsLevelScene(engine::Scene);

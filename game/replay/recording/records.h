@@ -17,8 +17,8 @@ namespace engine {
 class Transform;
 }
 
-// What a recording is made of. Moments are ticks; trucks, tracks, damage references and props are named by their places in
-// the recording's lists, and -1 is none. `Live` is the thing in the scene that plays a record; no file holds it.
+// The parts of a recording. Times are ticks. Trucks, tracks, damage references and props are given as indices into the
+// recording's lists, and -1 is none. `live` is the object in the scene that plays a record; it isn't saved.
 namespace game {
 
 class TruckRoot;
@@ -36,14 +36,14 @@ private:
     mutable int cursor_ = 0;
 };
 
-// Where one thing was, over time.
+// The recorded movement of one object.
 struct ReplayTrack {
-    static constexpr float PositionEpsilon = 0.001f, AngleEpsilon = 0.05f;  // less is no move
+    static constexpr float PositionEpsilon = 0.001f, AngleEpsilon = 0.05f;  // smaller changes don't count as movement
 
     std::string path;                  // see object_paths.h. Empty for a truck's root, and for torn pieces
-    int truck = -1;                    // that it is a part of
+    int truck = -1;                    // the truck that it is a part of; -1: none
     int reference = -1;                // the track in whose frame the poses are; -1: the world
-    int pieceRef = -1, pieceSeq = -1;  // of a torn piece: the damage reference that it came from, and its number there
+    int pieceRef = -1, pieceSeq = -1;  // for a torn piece: the damage reference that it came from, and its number there
     std::vector<int> ticks;
     std::vector<engine::Vec3> positions;
     std::vector<engine::Quat> rotations;
@@ -62,13 +62,13 @@ struct ReplayTruck {
 
     std::string name;
     bool isPlayer = false;
-    std::string playerName;                // of its driver; may be empty
-    std::optional<engine::Bytes> payload;  // from which it is built again
+    std::string playerName;                // the driver's name; may be empty
+    std::optional<engine::Bytes> payload;  // the data that the truck is built from
     int firstTick = 0, rootTrack = -1;
     float finishTime = 0;  // 0: it did not finish
 
     ReplayChannel score, combo;
-    ReplayChannel position;  // in the race: 1 leads, 0 is none
+    ReplayChannel position;  // place in the race: 1 leads; 0: none
     ReplayChannel damage;    // up to DamageScale
 
     // One sample a tick, from firstTick on. All are equally long. Bytes run from 0 to 255.
@@ -96,7 +96,7 @@ struct ReplayTruck {
                                           &ReplayTruck::damage};
 };
 
-// A mesh that dents.
+// Identifies a mesh that can be dented.
 struct ReplayDamageRef {
     int truck = -1, childId = 0;
     std::string path = {};
@@ -109,26 +109,26 @@ struct ReplayProp {
     engine::Ref<engine::Transform> live = {};
 };
 
-// All the damage of one truck, or of one thing of the level. Seeking starts from these.
+// The whole damage of one truck, or of one object of the level, at one moment. Seeking starts from here.
 struct ReplayKeyframe {
     std::vector<int> refs;
     StateLayer::Shared meshState, scrape;       // nullptr: there is none
     std::vector<int> nextSeq;                   // for each reference: the number of its next torn piece,
-    std::vector<std::vector<int>> hangingSeqs;  // and those of the panels that hang on
+    std::vector<std::vector<int>> hangingSeqs;  // for each reference, the numbers of the panels that still hang on
 };
 
 enum class ReplayEventType : uint8_t {
-    Hit = 1,        // of a damage reference, with `hit`
+    Hit = 1,        // for a damage reference, with `hit`
     PieceBreak,     // of a damage reference. `a`: the piece's number
     Failure,        // of a truck. `a`: a TruckFailureId; `b`: stage << 16 | point
     WheelRemoved,   // of a truck. `a`: the corner
     TarpDrop,       // of a truck
     Keyframe,       // of the first damage reference in `keyframe`
     Scrape,         // of a damage reference. `blob`: new stamps
-    Restore,        // of a damage reference
+    Restore,        // for a damage reference
     FailuresReset,  // of a truck
     PropClock,      // of a prop. `a`: how far its clock is ahead, milliseconds
-    GlassBreak,     // of a prop, at `point`
+    GlassBreak,     // for a prop, with `point`
     Firework,       // of a prop
     Trick,          // of a truck. `text`: "big_air"
     Combo,          // of a truck. `a`: a ReplayComboStep; `b`: what the combo was worth
@@ -142,7 +142,7 @@ constexpr bool IsDamageEvent(ReplayEventType type) {
     using enum ReplayEventType;
     return type == Hit || type == PieceBreak || type == Keyframe || type == Scrape || type == Restore;
 }
-constexpr bool IsMachineryEvent(ReplayEventType type) {  // those of a truck that change it
+constexpr bool IsMachineryEvent(ReplayEventType type) {  // events of a truck that change its machinery
     using enum ReplayEventType;
     return type == Failure || type == WheelRemoved || type == TarpDrop || type == FailuresReset;
 }
@@ -161,11 +161,11 @@ struct ReplayEvent {
     std::shared_ptr<const ReplayKeyframe> keyframe = {};
 };
 
-// One round of a show.
+// One round of a show, with its place there.
 struct ReplayRound {
     std::shared_ptr<ReplayRecording> source;
     int firstTick = 0;
-    float offset = 0;         // when it begins in the show
+    float offset = 0;         // seconds from the start of the show to the start of this round
     std::vector<int> trucks;  // the show's number for each truck of the source
 
     float End() const;

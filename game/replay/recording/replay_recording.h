@@ -11,9 +11,10 @@
 
 namespace game {
 
-// One run or match, or a show: the rounds of an event, end to end. Times are seconds since its start.
-// Questions never fail: of a truck that it has not, all is 0. One thread at a time, for even they move cursors.
-// Source files: replay_recording.cpp (questions), binding.cpp, show.cpp, and those in ../file.
+// One run or match, or a show, which joins the rounds of an event. Times are seconds from its start.
+// Reading never fails: for a truck that does not exist, every value is 0. Only one thread at a time, since even reading
+// moves cursors.
+// Source files: replay_recording.cpp (reading), binding.cpp, show.cpp, and those in ../file.
 struct ReplayRecording {
     using Shared = std::shared_ptr<ReplayRecording>;
 
@@ -40,7 +41,7 @@ struct ReplayRecording {
     std::vector<uint8_t> clockModes;
     std::vector<ReplayRound> rounds;  // of a show
     std::optional<ReplayLevelManifest> level;
-    bool liveLevel = false;  // it was made on the level that is loaded now
+    bool liveLevel = false;  // whether it was recorded on the level that is loaded now
 
     // ---- Time
     float Duration() const { return tickTimes.empty() ? 0 : tickTimes.back(); }
@@ -48,7 +49,7 @@ struct ReplayRecording {
     int TickAt(float time) const;
     int KeyAt(std::span<const int> keyTicks, float time, int& cursor) const;  // the key in force; -1: before the first
     int FirstEventAtOrAfter(int tick) const;                                  // the number of events: there is none
-    const ReplayRound* RoundAt(float time) const;                             // nullptr: it is no show
+    const ReplayRound* RoundAt(float time) const;                             // nullptr: this is no show
 
     // ---- The clock. A rate is -1, 0 or 1
     float ClockAt(float time, bool& countdown) const;  // seconds; not a number without a clock
@@ -73,12 +74,12 @@ struct ReplayRecording {
 
     // ---- Shows. The rounds stay as they are
     static Shared Compile(std::span<const Shared> rounds);
-    static Shared WithRound(const ReplayRecording* show, Shared round);  // in place of an older copy of it
+    static Shared WithRound(const ReplayRecording* show, Shared round);  // replaces an older copy of the same round
 
     // ---- The file. Any thread
     engine::Bytes ToBytes() const;
-    static Response<Shared> FromBytes(engine::Span);          // what it gives is sound: every number names something
-    static Response<ReplayMeta> MetaFromBytes(engine::Span);  // quicker: it stands first
+    static Response<Shared> FromBytes(engine::Span);          // checks the data: every index in the result is valid
+    static Response<ReplayMeta> MetaFromBytes(engine::Span);  // faster than FromBytes, since the meta data comes first
 
 private:
     int ChannelAt(ReplayChannel ReplayTruck::*, int truck, float time) const;

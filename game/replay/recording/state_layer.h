@@ -13,16 +13,16 @@ class StateLayer {
 public:
     using Shared = std::shared_ptr<const StateLayer>;
     static constexpr int kMostBelow = 12;               // all of them are unpacked for the topmost
-    static constexpr std::size_t kMostBytes = 8 << 20;  // of one state: a wrecked truck has less than one of them
+    static constexpr std::size_t kMostBytes = 8 << 20;  // for one state. That of a wrecked truck takes less than 1 MB
 
     static Shared Of(engine::Span state, const Shared& before);
     // From a file. nullptr: no layer can be like that.
     static Shared From(Shared below, std::size_t size, engine::Bytes difference);
 
-    std::optional<engine::Bytes> State() const;  // nothing: a file had it damaged
+    std::optional<engine::Bytes> State() const;  // nothing: the file held damaged data
 
     const Shared& Below() const { return below_; }  // nullptr: it stands for itself
-    std::size_t Size() const { return size_; }      // of the state
+    std::size_t Size() const { return size_; }      // size of the unpacked state
     engine::Span Difference() const { return difference_; }
 
 private:
@@ -30,7 +30,7 @@ private:
 
     Shared below_;
     int depth_;
-    int number_ = 0;  // in its row
+    int number_ = 0;  // its index among the states of this row
     std::size_t size_;
     engine::Bytes difference_;
 };

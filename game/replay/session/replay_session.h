@@ -33,7 +33,7 @@ class ReplayPlayer;
 class ReplayRecorder;
 class UITimerCountDown;
 
-// What game modes need for replays. It records a run, stores it in the library, and can replay it with the same trucks.
+// Records a run for a game mode, stores it in the library, and can replay it with the same trucks.
 //     ReplaySession::BeginRun("Freestyle", false);  ...  ReplaySession::EndRun();
 // The last recording is dropped when the next run begins, or when the mode ends. Calls at the wrong time do nothing.
 // Source files: replay_session.cpp (recording), watching.cpp.
@@ -60,14 +60,14 @@ public:
     static void EndMatch();  // stores the recording if the player is signed in. Doesn't offer to watch it
     static bool IsRecording();
     static bool FinishRun();  // stores it in the library. False: there was none, or it is stored already
-    static void EndRun();     // the same, and offers to watch it
+    static void EndRun();     // like FinishRun, and offers to watch the replay
     static void Discard();
 
     // During a recording
-    static void SetModeName(std::string);  // for modes that players wrote
+    static void SetModeName(std::string);  // only for modes that players wrote
     static void SetLevel(std::string id, std::string name);
-    static void SetLevel(const PublishedLevel&);                           // others can load it, too
-    static void SetClock(std::function<float()> seconds, bool countdown);  // not needed for a UITimerCountDown
+    static void SetLevel(const PublishedLevel&);                           // a published level, which others can load, too
+    static void SetClock(std::function<float()> seconds, bool countdown);  // modes with a UITimerCountDown don't need it
     static void SetScore(std::function<int(TruckRoot&)>);
     static void SetPosition(std::function<int(TruckRoot&)>);
     static void SetFinishTime(const TruckRoot&, float seconds);
@@ -80,7 +80,7 @@ public:
     static void SetResult(int placement, int racers, float finishTime, bool dnf);
     static void SetChampionship(const GameEntities::ChampionshipResults*);
 
-    static std::string RoundName(int round);  // of a knockout; 0 is the qualifying
+    static std::string RoundName(int round);  // for a round of a knockout; 0 is the qualifying
     static float HudSeconds(const UITimerCountDown&);
 
     // ---- The last recording
@@ -91,7 +91,7 @@ public:
 
     // ---- Watching it
     static bool CanWatch();
-    static bool Watch(engine::SceneObject& keptUi);  // all other displays are hidden meanwhile
+    static bool Watch(engine::SceneObject& keptUi);  // hides everything on the screen except `keptUi`
     static bool Open(Shared bound);                  // takes it for the last recording, and plays it in the viewer
     static void StopWatching();
     static bool IsWatching() { return Playback(); }

@@ -26,7 +26,7 @@ static bool CannotLoad(const std::exception_ptr& why, const std::string& where) 
     return false;
 }
 
-// A wheel that has come off is not where its path says. The round still knows it.
+// Binds wheels that have come off, which their paths no longer find. The round's own tracks know them.
 static void BindLikeRound(ReplayRecording& show, const ReplayRound& round) {
     for (ReplayTrack& lost : show.tracks) {
         if (lost.truck < 0) continue;

@@ -36,7 +36,7 @@ public:
 
     // ---- The document
     doc::Element& root;
-    const engine::Cancel life;  // of the viewer. Whoever has waited asks it first
+    const engine::Cancel life;  // fires when the viewer closes. Check it after each wait
     template <class T = doc::Element> T& Get(std::string_view name) const { return Need(root.Find<T>(name).get(), name); }
     bool Editing() const;
 
@@ -59,8 +59,8 @@ public:
     static Range Playback() { return {Player().StartTime(), Player().EndTime()}; }
     static float Playhead() { return Player().InTeaser() ? Player().StartTime() : Player().Timeline(); }
     static bool LeaveTeaser();                   // pauses at the start. False: it was not playing
-    static Range PlaceAtPlayhead(float length);  // for a new item
-    static float SoundStart();                   // the same, within the trims
+    static Range PlaceAtPlayhead(float length);  // where a new item of this length can be placed
+    static float SoundStart();                   // like PlaceAtPlayhead, but within the trimmed part
 
     // ---- Moving in it. Gestures only say where to; the viewer seeks once a frame
     std::optional<float> scrubTarget;
@@ -82,7 +82,7 @@ public:
 
     EditHistory history;
     std::optional<ReplayEdit> dragBefore, poseBefore;  // of gestures under way, which undo abandons
-    void CommitUndo(ReplayEdit before);                // one step, if anything has changed; and it is saved
+    void CommitUndo(ReplayEdit before);                // adds one undo step if anything has changed, and saves the edit
     void CommitUndo(std::optional<ReplayEdit>& pending);
     void Change(const std::function<void(ReplayEdit&)>&);
     void SaveEdits() const;

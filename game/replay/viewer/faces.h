@@ -20,14 +20,14 @@ public:
 
     void ToggleEditing();
     bool Zoomed() const { return zoomed_; }
-    void SetZoomed(bool);     // only while editing
+    void SetZoomed(bool);     // only possible while editing
     engine::Event<> changed;  // raised by ToggleEditing and SetZoomed
 
     bool CloseCameras();  // closes the list of cameras. False: it was not open
 
     void Wake();
-    void ToggleControls();  // as a tap on the picture does
-    bool ShowControls();    // if the player has hidden them. False: they were not hidden
+    void ToggleControls();  // does what a tap on the picture does
+    bool ShowControls();    // shows the controls if the player has hidden them. False: they were visible
 
 private:
     void UpdateIdle();

@@ -26,15 +26,15 @@ public:
 
 private:
     struct Film {
-        std::string key;             // of the replay and its edit
-        engine::Path video, layers;  // no layers: it is one file
+        std::string key;             // identifies the replay and its edit
+        engine::Path video, layers;  // without `layers`, everything is in one file
 
         engine::Path Archive() const { return layers.string() + ".zip"; }
     };
 
     void ShowPanel(bool);
     void OpenExportSetup();
-    engine::Task<> ExportAsync(bool clip = false);  // only the best 30 seconds
+    engine::Task<> ExportAsync(bool clip = false);  // `clip`: only the best 30 seconds
     void SetExportProgress(float);
     void ShowFilm();
     void CloseExport();
@@ -46,11 +46,11 @@ private:
     Sheet& sheet_;
     const engine::Cancel life_;
     doc::Element &panel_, &gallery_;
-    std::function<void()> closed_;  // set: it films at once
+    std::function<void()> closed_;  // if set, it starts to film at once, and calls this at the end
 
-    std::optional<engine::CancelSource> end_;  // of the film under way
-    OwnedTexture target_{"ReplayExport"};      // also the preview
-    std::optional<Film> film_;                 // the last one
+    std::optional<engine::CancelSource> end_;  // ends the film that is being made
+    OwnedTexture target_{"ReplayExport"};      // also shown as the preview
+    std::optional<Film> film_;                 // the film that was made last
     bool shown_ = false;
     int shownPercent_ = -1;
 };

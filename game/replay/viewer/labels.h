@@ -31,6 +31,6 @@ std::string AudioName(const ReplayAudio&);
 std::string SoundName(std::string_view sound);
 std::string CreditsOf(const ReplayEdit&);                         // empty: nobody need be named
 std::string CategoryName(std::string_view category);              // of sounds and stickers
-bool AreSame(std::string_view category, std::string_view other);  // whatever their case
+bool AreSame(std::string_view category, std::string_view other);  // ignores case
 
 }  // namespace game::ReplayEditing

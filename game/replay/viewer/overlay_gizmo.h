@@ -15,7 +15,7 @@ public:
     OverlayGizmo(Desk&, Sheet&);
     OverlayGizmo(const OverlayGizmo&) = delete;
 
-    void UpdateOverlayFrame();  // in each frame
+    void UpdateOverlayFrame();  // call it in each frame
 
     bool TakePress(const doc::PointerDown&);  // false: there is nothing to grab
     bool Dragging() const { return pointers_.Count() > 0; }

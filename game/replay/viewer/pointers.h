@@ -27,7 +27,8 @@ public:
     std::vector<Pointer> TakeAll() { return std::exchange(down_, {}); }
 
     engine::Vec2 Last() const { return down_.back().at; }
-    engine::Vec2 Across() const { return Count() < 2 ? engine::Vec2() : down_[1].at - down_[0].at; }  // of the first two
+    // From the first pointer to the second
+    engine::Vec2 Across() const { return Count() < 2 ? engine::Vec2() : down_[1].at - down_[0].at; }
     engine::Vec2 Centroid() const {
         engine::Vec2 sum;
         for (const Pointer& pointer : down_) sum += pointer.at;

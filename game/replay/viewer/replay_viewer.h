@@ -15,8 +15,8 @@ public:
     ~ReplayViewer() override;
 
     static void Offer();
-    static void Play() { Begin(false); }      // at once; leaving the replay closes it
-    static void PostVideo() { Begin(true); }  // the same, and makes a film of it
+    static void Play() { Begin(false); }      // plays at once. Leaving the replay closes the viewer
+    static void PostVideo() { Begin(true); }  // like Play, but also makes a film
     static void Dismiss();
 
     void OnUpdate() override;

@@ -10,7 +10,7 @@ namespace game {
 class ReplayShareDialog final : public UXMLDialog {
 public:
     static void Open(const ReplayLibrary::StoredReplay&);
-    static void Open(const ReplayRecording::Shared&);  // it is kept in the library first
+    static void Open(const ReplayRecording::Shared&);  // stores the replay in the library first
 
     static void Describe(engine::Type<ReplayShareDialog>&);
 
@@ -22,7 +22,7 @@ private:
     void BeginShare();
     engine::Task<> ShareAsync();
     engine::Task<> AcceptTermsAsync();
-    void ShowCopied(std::string_view button);  // empty: neither
+    void ShowCopied(std::string_view button);  // an empty name hides both marks
     void SetState(std::string_view state);
     void Fail(const Response<>&);
 

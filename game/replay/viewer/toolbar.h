@@ -35,7 +35,7 @@ private:
     void OpenSelectedSeam();
 
     void StepHistory(bool (EditHistory::*step)(ReplayEdit&));
-    void Replace(const std::function<void(ReplayEdit&)>&);  // all of the edit
+    void Replace(const std::function<void(ReplayEdit&)>&);  // replaces the whole edit
     void Confirm(LanguageKey question, void (Toolbar::*then)());
     void ResetEdit();
     void AutoEdit();

@@ -35,7 +35,7 @@ public:
         bool humanControlled = false;
     };
     struct Pair {
-        Entrant one, two;  // the player, if among them, is `one`
+        Entrant one, two;  // if the player is one of them, they are `one`
     };
     struct Run {
         Entrant entrant;
@@ -55,18 +55,18 @@ public:
     FixtureEvent SetPair(const Run& one,
                          const Run& two);  // and stores a time of the player's in the save. A tie goes to `two`
 
-    void KeepTimeOfLost(const Run& player, const Run& other);  // nothing else: they may drive the race again
+    void KeepTimeOfLost(const Run& player, const Run& other);  // stores only the time, since the player may repeat the race
 
     FixtureRoundType Round() const { return roundType_; }
     const std::deque<Entrant>& RoundEntrants() const { return roundEntrants_; }  // still to race; in the end the winner
     bool NextRoundContains(int truck) const;
-    int FindOverallPosition(int truck) const;           // from 1; 12 while it is not decided
+    int FindOverallPosition(int truck) const;           // 1 is the first; 12 while the place isn't decided
     const DragResult* FindBestResult(int truck) const;  // of its finished runs; nullptr: there is none
 
     bool isDragRace = true;  // false: times are stored as those of races side by side
     GameEntities::DragResults results;
     std::vector<DragResult> dragResults;  // of the latest round, pair by pair; of a closed qualifying, the fastest first
-    int fastestDrag = 0, longestLead = 0, biggestScore = 0;  // the trucks that hold these awards
+    int fastestDrag = 0, longestLead = 0, biggestScore = 0;  // trucks that have won these awards
 
 private:
     DragResult ResultOf(const Run&, const Run& other, bool leads) const;

@@ -22,7 +22,8 @@ namespace game {
 class PropHitReporter;
 class UIDrag;
 
-// One race of the player against a computer: both trucks on their lanes, the tree, the launch, the gates, the finish.
+// One race of the player against the computer: both trucks on their lanes, the start lights, the launch, the gates, the
+// finish.
 class Heat final : public IRunMode {
 public:
     struct Lane {
@@ -37,11 +38,11 @@ public:
         const LevelAsset& level;
         float bestTime = 0;          // seconds, to be shown
         bool isBeginner = false;     // is told what to do, even where the player has finished before
-        TruckRoot* truck = nullptr;  // the player's, if it is there already
+        TruckRoot* truck = nullptr;  // the player's truck, if it exists already
         float penalty = 0;           // seconds, for each loose prop that is hit
         std::function<void()> onGo = {};
         std::function<void(PauseMenuAction)> onMenu;
-        std::function<void()> onOver;  // there is a result
+        std::function<void()> onOver;  // called when there is a result
     };
 
     Heat(Setting, Fixture::Pair);
@@ -55,7 +56,7 @@ public:
     Run& Race() { return run_; }
     const Run& Race() const { return run_; }
     const HeatResult& Result() const { return *result_; }
-    void ShowPanel(bool);  // not in a photo
+    void ShowPanel(bool);  // hides the panel for photos
     bool WasGivenUp() const { return forfeit_; }
     bool HasFinished() const { return bool(resultAt_); }  // the player; the opponent may still be on the way
     std::pair<Fixture::Run, Fixture::Run> Runs() const;   // of both, for the fixture. After the result
@@ -90,7 +91,7 @@ private:
     engine::Ref<UIDrag> display_;
     std::optional<DragStart> start_;
     double green_ = 0, nextLead_ = 0;
-    int secondsLeft_ = 0;  // as last told
+    int secondsLeft_ = 0;  // the number that was last announced
     bool missedGate_ = false;
     std::optional<double> resultAt_;  // the player has finished
     std::vector<engine::Ref<PropHitReporter>> reporters_;

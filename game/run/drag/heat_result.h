@@ -20,7 +20,8 @@ struct HeatFacts {
     float estimatedTime = 0;  // of the opponent's lane, by its length and speeds
 };
 
-// Who has won, and the times that are shown for it. It stands, whatever the opponent does while players look at it.
+// The winner of a heat, and the times that are shown. It doesn't change any more, whatever the opponent does while players
+// look at it.
 class HeatResult {
 public:
     enum class Outcome { Timed, DNF, Forfeit };
@@ -28,13 +29,13 @@ public:
         Outcome outcome = Outcome::Timed;
         Splits splits{};
         float total = 0, reactionTime = 0;
-        std::string displayName = {};  // of the truck
+        std::string displayName = {};  // name of the truck
     };
 
     HeatResult(const HeatFacts&, const LevelAsset&);
     bool Won() const { return won_; }
 
-    // For the fixture, which ranks by times: whoever has lost is slower, also when nobody has one.
+    // Times for the fixture, which ranks by them: the loser's is always slower, even if neither has a time.
     Splits PlayerRanked() const { return won_ ? Ranked(player) : Behind(Ranked(player), Ranked(competitor)); }
     Splits CompetitorRanked() const { return won_ ? Behind(Ranked(competitor), Ranked(player)) : Ranked(competitor); }
 

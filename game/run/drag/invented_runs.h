@@ -7,8 +7,9 @@ namespace game {
 
 struct LevelAsset;
 
-Splits InventSplits(const LevelAsset&, const TruckAsset&);    // each a SplitTime of the arena's least
-Fixture::Run InventRun(const LevelAsset&, Fixture::Entrant);  // with a reaction and a score
+// Multiplies the arena's shortest split times by a random factor each
+Splits InventSplits(const LevelAsset&, const TruckAsset&);
+Fixture::Run InventRun(const LevelAsset&, Fixture::Entrant);  // also invents a reaction time and a score
 
 // Goes on until it is the player's turn, and gives their pair. Nothing: the round is over without them.
 std::optional<Fixture::Pair> InventHeats(Fixture&, const LevelAsset&);

@@ -14,7 +14,7 @@ namespace game {
 //     co_await knockout->Play(true);  // then the places stand in knockout->fixture
 class Knockout final : public std::enable_shared_from_this<Knockout> {
 public:
-    // What differs between the career and players' levels.
+    // The parts that differ between the career and players' levels.
     class Host {
     public:
         virtual engine::Task<> ResetLevel() = 0;  // what the last race has knocked over stands again
@@ -25,7 +25,7 @@ public:
         virtual engine::Task<> ShowQualifying(const Fixture&) = 0;
         virtual engine::Task<> ShowBracket() = 0;
 
-        virtual void OnRaced(const Fixture&) {}          // its times are in the fixture
+        virtual void OnRaced(const Fixture&) {}          // called after each race, with its times in the fixture
         virtual void OnRoundClosed(const Fixture&) = 0;  // the bracket grows, first by the eight who have qualified
         virtual void OnJudged(bool goesOn) = 0;          // the player
         virtual void OnDecided(const Fixture&) = 0;      // all places are known. Here what the player has won is kept:
@@ -37,7 +37,7 @@ public:
 
     Knockout(Host&, Fixture, const LevelAsset&, const TruckAsset& player);
 
-    engine::Task<> Play(bool look);  // from the round that the fixture is in
+    engine::Task<> Play(bool look);  // starts with the present round of the fixture
     void ManualUpdate();
     void ManualFixedUpdate();
 

@@ -6,8 +6,7 @@
 
 #include "game/run/drag/heat_result.h"
 
-// What the screens between two races say, whatever they are drawn with: the career's are sprites, those of players' levels
-// stand on a canvas. All texts are translated.
+// Texts for the screens between two races, translated. The career draws them with sprites, players' levels on a canvas.
 namespace game {
 
 struct HeatTexts {

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// A method that the game calls in scripts that have it, with exactly these parameters.
+// A method that the game calls in scripts, if they have it with exactly these parameters.
 struct ScriptEvent {
     const char *category, *name, *parameters, *description;
 

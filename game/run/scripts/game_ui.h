@@ -51,11 +51,11 @@ struct GameUIWish {
 struct GameUI {
     static std::map<GameUIPart, GameUIWish> WishesFor(Truck);
     static void Tick();      // each frame, after the HUD: shows the wishes for the player of this screen
-    static void ResetAll();  // and gives the player the HUD as it was
+    static void ResetAll();  // also shows the player's usual HUD again
 
     // For the screens of other players. The version differs after each change.
     static int Version();
-    static engine::Bytes Encode(Truck);     // what is wished for that truck's player
+    static engine::Bytes Encode(Truck);     // the wishes for the player of that truck
     static void ApplyRemote(engine::Span);  // in place of all wishes here. Throws FormatError
 
     static void Describe(engine::Type<GameUI>&);

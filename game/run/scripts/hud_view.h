@@ -21,7 +21,7 @@ public:
 
     static std::string Translate(HudPhrase, const engine::Value& first, const engine::Value& second);
 
-    // What is meant for another player's screen does nothing.
+    // Ignores calls that are meant for another player's screen.
     void Text(String id, String text, String anchor, String style) override { hud.Text(id, text, anchor, style); }
     void Text(String id, String text, String anchor, String style, Truck target) override {
         if (IsForHere(target)) hud.Text(id, text, anchor, style);
@@ -54,7 +54,7 @@ private:
     const IScriptParticipants& match_;
 };
 
-// For what scripts show. Whoever asks destroys it.
+// Makes a panel for what scripts show. The caller destroys it.
 engine::ui::doc::PanelSettings& CreateScriptPanel(int sortingOrder);
 
 }  // namespace game

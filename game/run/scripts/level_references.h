@@ -12,8 +12,8 @@ public:
     static constexpr const char* DataGuidConst = "scene_script_entity_id";
 
     static engine::SceneObject* Resolve(std::string_view reference);  // "p:" and a predefined id, or "e:" and one of these
-    static std::string Reference(engine::SceneObject&);               // an object that has neither gets one of these
-    static std::string SharedKey(const engine::SceneObject&);         // the same, or "n:" and its name. Changes nothing
+    static std::string Reference(engine::SceneObject&);        // gives the object an id if it has neither id nor reference
+    static std::string SharedKey(const engine::SceneObject&);  // the same, or "n:" and its name. Changes nothing
 
     std::string DataGuid() const override { return DataGuidConst; }
     static void Describe(engine::Type<ScriptEntityId>&);
@@ -24,8 +24,8 @@ public:
 // A key is "a:" and a GUID, or "r:" and a path.
 namespace PropKeys {
 
-std::vector<std::string> KeysNamed(std::string_view name, bool folder);  // by key, path or name, in any case
-std::optional<AssetProxy> ProxyOf(std::string_view key);                 // none: scripts are not offered it
+std::vector<std::string> KeysNamed(std::string_view name, bool folder);  // `name`: a key, a path or a name, in any case
+std::optional<AssetProxy> ProxyOf(std::string_view key);                 // none: scripts can't use this asset
 std::vector<std::string> All();
 
 }  // namespace PropKeys

@@ -6,7 +6,8 @@
 
 namespace game {
 
-// What the hosts of a single player share: trucks, world and HUD are all on this machine. It is Match::Host while it lives.
+// The base of hosts for a single player: trucks, world and HUD are all on this machine. As long as it exists, it is
+// Match::Host.
 class LocalMatchHost : public IScriptedMatchHost {
 public:
     LocalMatchHost();
@@ -48,7 +49,7 @@ private:
     ScriptHudView hud_;
 };
 
-// For mods beside a built-in mode: they see its trucks, and have no say in its rules.
+// For mods in a built-in game mode: they see its trucks, but can't change its rules.
 class BuiltInModeHost final : public LocalMatchHost {
 public:
     void Tick();

@@ -13,14 +13,14 @@ public:
 
     explicit ScriptMatch(IScriptedMatchHost& host) : host(host) {}
 
-    void Play(int rounds, float roundTime);   // only the first of a match counts
+    void Play(int rounds, float roundTime);   // only the first call in a match counts
     void WinRound(Truck winner, int points);  // null: a draw
     void KnockOut(Truck, int pointsToAttacker);
     void ResetTrucks();  // a round of Play goes on after a countdown
     TruckList Alive() const;
-    Truck LeaderOf(const TruckList&) const;  // of equals, the first
+    Truck LeaderOf(const TruckList&) const;  // if several are equal, the first
 
-    // For the host to call.
+    // Called by the host.
     void LoopGo();  // a countdown is over
     void LoopTick();
     void LoopTimerEnded();

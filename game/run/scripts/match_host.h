@@ -34,8 +34,8 @@ public:
     virtual TruckList All() const = 0;
     virtual std::string Name(Truck) const = 0;
     virtual bool IsLocal(Truck) const = 0;
-    virtual TruckList Players() const;                        // with a human at the wheel
-    virtual Truck LastHitBy(Truck) const { return nullptr; }  // within the last 4 seconds
+    virtual TruckList Players() const;                        // players whose truck a human drives
+    virtual Truck LastHitBy(Truck) const { return nullptr; }  // nullptr if the last hit was more than 4 seconds ago
     virtual int Points(Truck) const { return 0; }
     virtual bool IsEliminated(Truck) const { return false; }
 };
@@ -65,7 +65,7 @@ public:
     virtual void End(Truck winner) {}
 };
 
-// Holds all the state of a match. Changes of trucks go through it, since another machine may be the one that simulates them.
+// Holds the whole state of a match. Changes to trucks also go through it, since another machine may simulate them.
 class IScriptedMatchHost : public IScriptMatchHost, public IScriptParticipants, public IScriptWorldHost {
 public:
     virtual float Health(Truck) const = 0;
@@ -74,10 +74,10 @@ public:
     virtual void Boost(Truck, float metresPerSecond) = 0;
     virtual void Teleport(Truck, engine::Vec3) = 0;
     virtual void SetGravityScale(Truck, float) = 0;
-    virtual void SetInput(Truck, DriveAxis, std::optional<float>) = 0;  // none: back to its driver
-    virtual DriveControl Taps(Truck) const = 0;                         // by its driver, in the last frame
+    virtual void SetInput(Truck, DriveAxis, std::optional<float>) = 0;  // none: gives the control back to the driver
+    virtual DriveControl Taps(Truck) const = 0;  // the buttons that the driver pressed in the last frame
     virtual IScriptHudRenderer& Hud() = 0;
-    virtual UiToolkitScriptHud& HudHere() = 0;  // as this screen shows it
+    virtual UiToolkitScriptHud& HudHere() = 0;  // the HUD on this screen
 };
 
 }  // namespace game

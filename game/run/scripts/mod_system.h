@@ -25,7 +25,7 @@ public:
 
     // For a test drive: takes over what the author has saved meanwhile. True: the mode itself has changed, and must begin anew.
     bool ApplySaves(const Entries&);
-    void ApplyValues(const IModEntry&);  // its settings alone, without a new start
+    void ApplyValues(const IModEntry&);  // updates only the entry's settings, without a restart
 
     bool PropertiesReady() const { return mods->PropertiesReady(); }
     void RunTimers();
@@ -67,7 +67,7 @@ public:
     static bool IsMenuOpen();              // the pause menu, below which an online match goes on
 
     engine::Ref<ModRuntime> mods;
-    UiToolkitSurface& UiSurface() { return *uiSurface_; }  // on which scripts show their documents
+    UiToolkitSurface& UiSurface() { return *uiSurface_; }  // the surface on which scripts show their documents
     ScriptUi& Ui() { return *scriptUi_; }
 
 private:

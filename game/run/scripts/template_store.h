@@ -5,11 +5,11 @@
 
 namespace game {
 
-// What new modes and mods can start from. A backend may have a catalogue of its own, which then takes the place of the one that
-// ships in content/ScriptTemplates: "Tag.txt" with a line in catalog.json, and files beside it, as "Tag/hud.uxml.txt".
+// Templates for new modes and mods. A backend may have a catalogue of its own, which then replaces the one in
+// content/ScriptTemplates: "Tag.txt" with a line in catalog.json, and further files such as "Tag/hud.uxml.txt".
 namespace ScriptTemplateStore {
 
-const ScriptTemplateCatalog& Catalog();  // any thread. It stays valid, also when another one takes its place
+const ScriptTemplateCatalog& Catalog();  // any thread. The catalogue stays valid when a newer one replaces it
 
 // Asks the backend, once in a run. After a failure it asks again by itself; this call makes it ask at once. The level editor
 // does it when it opens.

@@ -23,7 +23,7 @@ public:
     using Hit = std::function<void(engine::SceneObject& by, float impact)>;
     TruckNews(TruckRoot&, const Tell&, const Hit&);
 
-    static void Raise(TruckEvent, Truck, int a, int b, const std::string& text);  // to the scripts
+    static void Raise(TruckEvent, Truck, int a, int b, const std::string& text);  // tells scripts about the event
 
 private:
     std::vector<engine::Subscription> listeners_;

@@ -9,12 +9,12 @@ class Body;
 namespace game {
 class TruckRoot;
 
-// What scripts call is in the registry only. The Local ones are for hosts, on the machine that simulates the truck; they
-// ignore numbers that are not finite.
+// Functions for scripts are only declared in the registry. The Local functions are for hosts, on the machine that simulates
+// the truck. They ignore numbers that aren't finite.
 struct Trucks {
     static constexpr float WreckedDamage = 0.35f;
 
-    static TruckRoot* Car(const engine::SceneObject*);  // at or above it
+    static TruckRoot* Car(const engine::SceneObject*);  // the truck of this object or of one above it; nullptr: none
     static Truck Player();
     static bool IsPlayer(Truck);
     static engine::Vec3 Position(Truck);
@@ -35,10 +35,10 @@ struct Tricks {
 
 // Pedals, wheel and taps on the game's controls in the hands of a script.
 struct TruckInput {
-    static void LateTick();  // each frame: what was tapped in this one is told in the next
+    static void LateTick();  // call it each frame: scripts get this frame's taps in the next one
     static void LocalSet(Truck, DriveAxis, std::optional<float>);
     static void ResetAll();
-    static DriveControl LocalTaps();  // of the last frame, on this screen
+    static DriveControl LocalTaps();  // the buttons that were pressed on this screen in the last frame
 
     static void Describe(engine::Type<TruckInput>&);
 };

@@ -25,7 +25,7 @@ public:
 private:
     using Row = ZOZizizaModerationClient::LiveryRow;
     using Rows = std::vector<Row>;
-    using Picture = std::pair<std::shared_ptr<engine::ui::doc::Image>, std::string>;  // and where it lies
+    using Picture = std::pair<std::shared_ptr<engine::ui::doc::Image>, std::string>;  // a picture and its address
 
     std::string UxmlResourcePath() const override { return "UI/Collection/LiveryBrowser"; }
     std::string DialogRootName() const override { return "livery-browser"; }
@@ -42,7 +42,7 @@ private:
 
     std::string searchText_;
     std::vector<std::shared_ptr<TruckIcon>> icons_;
-    engine::Task<> refresh_;  // the latest ends the one before it
+    engine::Task<> refresh_;  // each new refresh ends the previous one
 };
 
 }  // namespace game

@@ -9,11 +9,11 @@ class Element;
 
 namespace game {
 
-// One reward along a bar.
+// One reward on the progress bar.
 struct RewardPreview {
     int threshold;  // the progress that earns it
     std::string_view rewardKey, icon;
-    float glowThreshold;  // its place on the bar, from 0 to 1
+    float glowThreshold;  // the place of its glow on the bar, 0 to 1
 };
 
 // A bar that fills towards a row of rewards, which need not stand as far apart as their thresholds.

@@ -22,7 +22,7 @@ class TruckListPreviewItem;
 class TruckCollection final : public UXMLDialog {
 public:
     struct Options {
-        std::function<bool(const TruckAsset&)> filter = {};           // none: all
+        std::function<bool(const TruckAsset&)> filter = {};           // none: shows all trucks
         std::optional<TruckSort> initialSort = {};                    // none: the one that the player chose last
         std::function<void(const TruckAsset&)> onTruckSelected = {};  // for an owned truck, in place of its information
         std::function<void()> onClose = {};
@@ -31,7 +31,7 @@ public:
     };
     static TruckCollection& Create(Options);
 
-    static void MarkAllTrucksSeen();  // none is new to the player any more
+    static void MarkAllTrucksSeen();  // after this, no truck is marked as new
 
     void OnUpdate() override;
     void OnLateUpdate() override;
@@ -59,7 +59,7 @@ private:
     TruckSort sort_ = TruckSort::Name;
     std::string searchText_;
     Version seenBefore_;         // what was new when it opened stays marked while it is open
-    std::map<int, Item> items_;  // by truck; made once, so that their pictures outlive a search
+    std::map<int, Item> items_;  // by the truck's OID. Made once, so that their pictures outlive a search
     std::vector<Item> shown_;
     doc::Ptr<doc::ScrollView> truckPreviewScroll_;
 };

@@ -9,7 +9,8 @@ namespace game {
 
 struct TruckAsset;
 
-// A picture of a truck as the player has it. All who show it share one, which goes with the last of them.
+// A picture of a truck as the player has it. All screens that show it share one picture, which is destroyed with the last of
+// them.
 struct TruckIcon {
     explicit TruckIcon(engine::Texture& texture) : texture(&texture) {}
     TruckIcon(const TruckIcon&) = delete;
@@ -25,7 +26,7 @@ namespace TruckIcons {
 inline constexpr engine::Size kSize{320, 208};
 
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset, engine::Cancel);  // null: the truck is gone
-// That of another player's truck, as their game has uploaded it. Null: it cannot be had.
+// The icon that another player's game has uploaded. Null: it can't be loaded.
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByUrlAsync(std::string url);
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByPaintAsync(std::string eventObjectId);  // the same, by its paint's id
 

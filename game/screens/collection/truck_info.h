@@ -11,7 +11,7 @@
 
 namespace game {
 
-// One truck from all sides, with its power and its parts; to be chosen, or bought.
+// Shows one truck from all sides, with its power and its parts, so that the player can choose or buy it.
 class UITruckInfo final : public UXMLDialog {
 public:
     struct Options {
@@ -22,10 +22,10 @@ public:
     };
     static UITruckInfo& Create(const TruckAsset&, Options);
 
-    // Another player's truck, only to be looked at.
+    // Another player's truck, which can only be looked at.
     struct Preview {
         std::string displayName, username;
-        int horsepower = 0, maxHorsepower = 0;        // 0: it isn't shown
+        int horsepower = 0, maxHorsepower = 0;        // 0: not shown
         std::optional<TruckSpawnPayload> looks = {};  // the owner's parts and paint
         std::string liveryId = {};                    // of that paint, where no more is known
     };
@@ -35,9 +35,9 @@ public:
     static UITruckInfo& CreateForLiveryPurchase(const TruckAsset& body, Taken onPurchaseSuccess,
                                                 std::function<void()> onClose);
 
-    void ApplyPreviewReward(std::string rewardBlobBase64);  // how the owner customised it, when that comes later
+    void ApplyPreviewReward(std::string rewardBlobBase64);  // applies the owner's customisation if it arrives later
 
-    // What the present mode does with a truck that was chosen, or bought. It closes the panel when it wants to.
+    // What the present mode does when a truck was chosen or bought. It can close the panel.
     using Handler = std::function<void(const TruckAsset&, const std::function<void()>& close)>;
     static inline Handler onTruckSelected, onTruckBought;
 
@@ -68,7 +68,7 @@ private:
     void SizeRenderToSlot();
 
     const TruckAsset* truckInfo_ = nullptr;
-    TruckAsset previewed_;  // of another player, who may be gone before the panel
+    TruckAsset previewed_;  // a copy of another player's truck, since that player may leave while the panel is open
     Options options_;
     std::optional<Preview> preview_;
     std::string previewReward_;

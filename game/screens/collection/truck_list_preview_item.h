@@ -13,20 +13,20 @@ namespace game {
 struct TruckAsset;
 struct TruckIcon;
 
-// One truck in a grid of them. It holds its picture only while it is near what can be seen of the grid.
+// One truck in a grid. It only holds its picture while it is in or near the visible part.
 class TruckListPreviewItem final : public engine::ui::doc::Button {
 public:
     TruckListPreviewItem(const TruckAsset&, bool owned);
     ~TruckListPreviewItem() override;
 
     const int truckOID;
-    std::function<void()> onTruckFavorite;  // when it has become one, or is none any more
+    std::function<void()> onTruckFavorite;  // called when the truck becomes a favourite or stops being one
 
     void SetLockStatus(bool owned) { Class("is-owned", owned); }
     void SetNewBadge(bool shown) { Class("is-new", shown); }
-    void SetAsFavoriteTruck();  // or no longer
+    void SetAsFavoriteTruck();  // adds or removes the truck's mark as a favourite
 
-    // Each frame: those in or near the window get their pictures, others lose them.
+    // Call it each frame. Items in or near the window load their pictures, others release them.
     static void LoadNear(const engine::Rect& window, std::span<const std::shared_ptr<TruckListPreviewItem>>);
 
 private:

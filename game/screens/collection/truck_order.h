@@ -12,7 +12,7 @@ namespace game {
 // The numbers are stored as "TruckCollectionSort", which the main menu's carousel reads too.
 enum class TruckSort { Name, Newest, Cost, Owned, Liveries };
 
-// The least key first. Those with equal keys keep their order.
+// Sorts by key, the smallest first. Trucks with equal keys keep their order.
 template <class Key> Database::TruckAssets SortedBy(const Database::TruckAssets& trucks, Key key) {
     std::vector<std::pair<std::invoke_result_t<Key, const TruckAsset&>, std::size_t>> rows;
     for (const TruckAsset* truck : trucks) rows.emplace_back(key(*truck), rows.size());
@@ -24,7 +24,8 @@ template <class Key> Database::TruckAssets SortedBy(const Database::TruckAssets&
 
 bool MatchesSearch(const TruckAsset&, std::string_view search);  // in its name, or in the one that its owner gave it
 
-// Those that match the search, in this order. Favourites lead; by TruckSort::Owned, within the owned and the others.
+// The trucks that match the search, in this order. Favourites come first. With TruckSort::Owned, they come first among the
+// player's trucks, and again among the others.
 Database::TruckAssets SortTrucks(Database::TruckAssets, TruckSort, std::string_view search);
 
 }  // namespace game

@@ -8,7 +8,7 @@ struct TruckAsset;
 
 namespace UITruckPurchase {
 
-// Asks players whether they want it, or tells them that they cannot pay.
+// Asks the player whether they want to buy the truck, or tells them that they can't pay for it.
 void CreatePrompt(const TruckAsset&, std::function<void()> OnPurchaseSuccess);
 
 bool PurchaseCashTruck(const TruckAsset&);  // false, and nothing is spent: the player has it already, or is short of cash

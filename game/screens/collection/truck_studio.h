@@ -15,8 +15,8 @@ namespace game {
 
 class TruckRoot;
 
-// A truck as the player has it, where no other camera sees it, in a light that is the same in every scene. It is there as
-// long as this is.
+// Photographs the player's truck, away from all other cameras and in the same light in every scene. The truck exists as long
+// as this object.
 class TruckStudio {
 public:
     struct View {

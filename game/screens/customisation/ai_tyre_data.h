@@ -35,7 +35,7 @@ public:
     bool IsLoading() const override { return load_.has_value(); }
     bool IsApplied() const override { return eventObjectId.empty() || cachedTexture_; }
 
-    // They throw what went wrong. One that another follows ends without a word.
+    // These throw if something goes wrong. A call that a newer one replaces ends silently.
     engine::Task<> ApplyEvent(std::shared_ptr<AIGenericEvent>, engine::Cancel = {});
     engine::Task<> ApplyEvent(std::string eventObjectId, std::string resultFileUrl, engine::Cancel = {});
     void ClearTyre();

@@ -15,8 +15,8 @@ namespace game {
 
 class DamageTarget;
 
-// One flag on a truck's body. A second after it is shown it hangs on a sprung hinge, if the truck can move. It follows the
-// dents below it, falls off with the metal that held it, and is back after a repair.
+// One flag on a truck's body. A second after it appears, it hangs on a sprung hinge, if the truck can move. It moves with
+// the dents below it, falls off with the metal that held it, and returns after a repair.
 class FlagPole final : public engine::Behaviour {
 public:
     engine::Ref<engine::SkinnedMeshRenderer> cloth;  // which its Cloth moves; the pole holds the edge at z = 0

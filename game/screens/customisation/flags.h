@@ -16,7 +16,7 @@ class Texture;
 
 namespace game {
 
-// A picture for flags, or a mask that cuts their outline.
+// A picture for flags, or a mask for their outline.
 struct RewardFlagPresetData {
     bool flip = false;
     float yRatio = 1;  // the share of its height that the cloth shows, around its middle
@@ -53,7 +53,7 @@ public:
     std::string DataGuid() const override { return "reward_flag"; }
     std::string DisplayName() const override { return "Flags"; }
     int TrucksToUnlock() const override { return 15; }
-    bool IsUnlocked() const override;  // on painted trucks always
+    bool IsUnlocked() const override;  // always true on painted trucks
     void ApplyPropertyChanges() override;
     void FocusCamera() override { LookAtFlag(FlagPosition::Center); }
     void OnDefaultCameraMode() override;
@@ -62,7 +62,7 @@ public:
     FlagPole* SlotObject(FlagPosition position) const { return SlotAt(position).pole; }
     void Reset();  // after the body was moved on its chassis: the poles are fixed anew
 
-    // For events that hand out flags of their own. Nothing of this is saved.
+    // For events that give players special flags. None of this is saved.
     void SetTemporaryFlag(FlagPosition, const engine::Texture&);
     void HideTemporaryFlag(FlagPosition);
     void ClearTemporaryFlags() { ApplyPropertyChanges(); }
@@ -126,7 +126,7 @@ private:
     Slot SlotAt(FlagPosition) const;
     void Show(const Slot&);
     void CreateRows(RowParent) override;
-    void LookAtFlag(FlagPosition);  // which hangs still meanwhile
+    void LookAtFlag(FlagPosition);  // shows the flag from near, and keeps it still
     void LookAtTruck();
     void LetFlutter() const;
 

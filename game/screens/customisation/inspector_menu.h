@@ -27,7 +27,7 @@ public:
     engine::Ref<canvas::ScrollView> scrollRect;
     engine::Ref<UIDragState> scrollRectDragState, scrollBarDragState;
 
-    // These empty the list at once, and fill it in the next frame.
+    // These empty the list at once, and fill it again in the next frame.
     void InitializeRewardMenu();
     void InitializeForTruck(engine::SceneObject& truck);
     static void Refresh();  // if there is one

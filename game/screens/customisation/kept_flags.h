@@ -15,7 +15,7 @@ struct Sides {
     bool told = false;
 };
 
-engine::Task<engine::Ref<engine::Texture>> Load(std::string eventId, engine::Cancel);  // null: it was never kept
+engine::Task<engine::Ref<engine::Texture>> Load(std::string eventId, engine::Cancel);  // null: the picture was never stored
 Sides SidesOf(const std::string& eventId);
 
 engine::Task<> Keep(std::string eventId);  // of a picture that was downloaded just now

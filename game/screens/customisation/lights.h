@@ -71,7 +71,7 @@ private:
     engine::Ref<Gadget> patrolLight_;
     engine::Ref<engine::Renderer> leftLight_, rightLight_, leftTint_, rightTint_;  // the lamps, and their glows
     bool singleLightMode_ = false;                                                 // only the left one is there
-    bool patrolLightDefaultState_ = false;                                         // while the player may not choose
+    bool patrolLightDefaultState_ = false;                                         // used while the player can't choose
     bool bodyHasLamps_ = false;                                                    // of its own, as a police car has
 };
 

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// What a locked area shows on a canvas in place of its rows.
+// Takes the place of a locked area's rows on a canvas.
 class Reward_LockedUI final : public engine::Behaviour {
 public:
     engine::Ref<canvas::Label> lockedTitle;

@@ -14,7 +14,7 @@ public:
     float glossiness = 0.5f, specular = 0.5f;
     float bodyOffsetY = 0, bodyOffsetZ = 0;  // metres
     float bodyPitch = 0;                     // degrees
-    float bodyNarrow = 0;                    // share of its width
+    float bodyNarrow = 0;                    // share of the body's width that it becomes narrower
     bool bodyFlipped = false;
 
     static inline constinit engine::Event<> onBodyMoved;  // by the player, who wants to see it
@@ -31,7 +31,7 @@ private:
     void CreateRows(RowParent) override;
     void PlaceBody();
 
-    std::vector<engine::Ref<engine::Transform>> targets_;  // all that is drawn below them takes the colours
+    std::vector<engine::Ref<engine::Transform>> targets_;  // everything drawn below these gets the colours
     std::optional<engine::Vec3> bodyBaseScale_;
 };
 

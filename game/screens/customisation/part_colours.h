@@ -55,10 +55,10 @@ private:
 
     std::vector<engine::Ref<engine::Transform>> suspensionPins_;  // the bolts below them take the fifth colour of the shocks
 
-    std::array<Fitted, 5> fitted_;       // by type, from engine to suspension
+    std::array<Fitted, 5> fitted_;       // by type, from the engine to the suspension
     std::vector<Mount> engineMounts_;    // as they were built
     std::vector<Levels> defaultColors_;  // by slot
-    bool bodyWasHidden_ = false;         // before a colour was opened
+    bool bodyWasHidden_ = false;         // whether it was hidden before the colour picker was opened
 };
 
 }  // namespace game

@@ -13,7 +13,7 @@ class RenderTexture;
 
 namespace game {
 
-// Shader values for one renderer alone. Those that other parts gave it stay.
+// Sets shader values for this renderer only. Values that other parts have set stay.
 //     Style(rim, {{"_Bead", colour}, {"_Glossiness", gloss}}, kRimSlot);
 using Styles = std::initializer_list<std::pair<std::string_view, engine::ShaderValue>>;
 void Style(engine::Renderer*, Styles, int slot = engine::Renderer::kAll);  // nullptr: nothing happens
@@ -36,7 +36,7 @@ private:
     engine::Ref<engine::RenderTexture> tex_;
     std::string drawnText_;
     float drawnTextScale_ = 0;
-    engine::Subscription renewed_;  // of the card: what was drawn is gone
+    engine::Subscription renewed_;  // raised when the graphics card has lost the drawn pictures
 };
 
 }  // namespace game

@@ -37,9 +37,9 @@ public:
     void SetAxleGeometry(AxleGeometry front, AxleGeometry back);
     void ResetSuspensionSettings();  // those of the axles too
 
-    bool ApplySavedPose();           // false: there is none
-    void CaptureSettledPose();       // as soon as the truck is still
-    void FlushPendingPoseCapture();  // or now
+    bool ApplySavedPose();           // false: no pose was saved
+    void CaptureSettledPose();       // stores the pose as soon as the truck doesn't move
+    void FlushPendingPoseCapture();  // stores the pose now, without waiting
 
     void ToggleSuspensionFlexTest();
     bool FlexTestActive() const { return flexTestActive_; }

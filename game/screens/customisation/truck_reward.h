@@ -19,8 +19,8 @@ struct SliderRange {
     float least, most;
 };
 
-// One area of a truck that the player can customise: its flags, its neon, its paint. It keeps its own values, puts them on
-// the truck and makes its own rows; the garage only gives it room.
+// One area of a truck that the player can customise: its flags, its neon, its paint. It keeps its own values, applies them
+// to the truck and makes its own rows; the garage only shows them.
 class TruckReward : public BaseInspectableData, public ITruckDress {
 public:
     virtual std::string DisplayName() const = 0;  // in English, which is its key too

@@ -14,7 +14,7 @@ class Reward_Tyres final : public CollectionTruckReward {
 public:
     using Colour = engine::Colour;
 
-    static constexpr int CutTiresSocialPoints = 100;  // these unlock it too
+    static constexpr int CutTiresSocialPoints = 100;  // so many social points unlock this, too
     static constexpr Colour kUnset{1, 1, 1, 0.5f};
 
     bool cutTiresEnabled = false, wheelCapsEnabled = true;
@@ -24,7 +24,7 @@ public:
     Colour rimSpecular{0.2f, 0.2f, 0.2f, 1}, tyreTint = kUnset;
     float rimSmoothness = 0.5f, tyreSmoothness = 0.5f;
 
-    // On the outer wall. Text and logo each keep their own values.
+    // The outer sidewall shows a text or a logo. Each keeps its own values.
     std::string sidewallType = "Text";  // or "Logo"
     std::string tyreText, tyreTextureKey = "None";
     Colour tyreTextColor = kUnset, tyreLogoColor = kUnset;

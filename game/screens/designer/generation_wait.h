@@ -8,7 +8,7 @@
 
 namespace game {
 
-// What the player reads while a picture is made: how long it will take, and encouragement once that is over.
+// The text that players see while a picture is being made: the remaining time, and after that, encouragement.
 LanguageKey CountdownText(int totalSeconds, int elapsedSeconds);
 
 // The player waits for a picture that the backend makes, behind a spinner with a countdown. They may stop waiting: then the

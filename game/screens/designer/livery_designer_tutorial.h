@@ -16,7 +16,7 @@ class LiveryDesignerTutorial {
 public:
     struct Step {
         std::string text, target;           // the name of an element
-        std::function<void()> reveal = {};  // brings it into view
+        std::function<void()> reveal = {};  // makes the element visible
     };
 
     // The document has "tour" with "ring", "bubble", "bubble-text", "skip-btn" and "next-btn". The call comes once, after the last

@@ -5,8 +5,8 @@
 
 namespace game {
 
-// What was on the truck since the player came, to step back and forth through. Something new after a step back takes the
-// place of all that lay ahead.
+// The results that were on the truck since the screen was opened, for stepping back and forth. A new result after a step
+// back replaces all later ones.
 template <class T> class ResultHistory {
 public:
     void Clear() {
@@ -21,7 +21,7 @@ public:
     }
 
     bool Empty() const { return entries_.empty(); }
-    int Index() const { return index_; }  // of what is shown; -1: nothing
+    int Index() const { return index_; }  // index of the result that is shown; -1: none
     bool CanStep(int by) const { return index_ + by >= 0 && index_ + by < int(entries_.size()) && index_ >= 0; }
     std::shared_ptr<T> At(int index) const { return entries_[std::size_t(index)]; }
     void GoTo(int index) { index_ = index; }

@@ -20,8 +20,8 @@ namespace game {
 class PlacementPillRow;
 class PromptTypeToggle;
 
-// What the player types and chooses beside the truck while designing its paint. It tells of everything and decides nothing.
-// The texts stay when the document is closed and shown again.
+// The texts and options for designing paint. It reports every change, but decides nothing. The texts stay when the document
+// is closed and shown again.
 class ZOZizizaInputPanel {
 public:
     enum class EditAction { Edit, Remove, Regen };
@@ -42,7 +42,7 @@ public:
         std::function<void()> featureToggleChanged, tyreRegionChanged;
     } hooks;
 
-    // Which parts of it can be seen. Without any it is gone.
+    // The parts of the panel that are visible. If there are none, the panel is hidden.
     struct Sections {
         bool fields = false;  // truck name, style, placement
         bool editActions = false, editName = false, editPrompt = false, editUpload = false;

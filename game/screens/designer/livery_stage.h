@@ -35,7 +35,7 @@ public:
     void ResetView();
     void ShowWheel(engine::Renderer& tyre);
     void BlockRotation(bool) const;
-    void ShowWall(const engine::Transform& middle);  // in place of the truck, until LeaveWall
+    void ShowWall(const engine::Transform& middle);  // shows the wall instead of the truck, until LeaveWall
     void LeaveWall();
 
     void Update(float panelLeft);  // each frame: the truck keeps clear of what lies over the right of the screen; 1: nothing

@@ -6,7 +6,7 @@
 #include "game/framework/localization/language_key.h"
 #include "game/online/generation/records.h"
 
-// What players write for the generator.
+// Helpers for texts that players write for the generator.
 namespace game {
 
 std::string StripNamePlacement(std::string_view style);  // without what was added to say where the name goes

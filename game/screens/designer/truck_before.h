@@ -15,8 +15,8 @@ public:
     void Remember(const TruckRoot&);
     void Forget() { *this = {}; }
 
-    bool IsStill(const TruckRoot&) const;  // the truck is as it was
-    void Restore(int truckOID) const;      // in the save store, where new paint is saved as soon as it is there
+    bool IsStill(const TruckRoot&) const;  // true: the truck hasn't changed since
+    void Restore(int truckOID) const;      // restores the truck in the save store, since new paint is saved at once
 
 private:
     std::string snapshotHash_;

@@ -46,14 +46,14 @@ public:
         std::function<void(const TruckAsset&)> customize;  // leads to the garage, and back here
     };
     static engine::Task<> Show(engine::Ref<ZOZizizaGeneratorUI>, Opening);
-    void RequestClose();  // as the button does
+    void RequestClose();  // does the same as the close button
     bool IsGenerating() const { return isGenerating_; }
     void PersistCurrentTruckIfLoaded();
 
     UIMode Mode() const { return uiMode_; }
     LiveryStage& Stage() { return stage_; }
     bool HasLivery() const;
-    std::string TruckName() const;  // as the player calls the truck, or else its model
+    std::string TruckName() const;  // the name that the player has given the truck, or its model
     void StepAside(bool);           // hides the screen while another designer is open
     bool SayIfOffline(const LanguageKey& offline,
                       const LanguageKey& signedOut) const;  // true: offline, or nobody is signed in
@@ -187,7 +187,7 @@ private:
 
     ResultHistory<ZOZizizaEvent> liveryHistory_;
     bool isNavigatingHistory_ = false;
-    std::string currentSourceEventId_, currentResultFileUrl_;  // what the next change starts from
+    std::string currentSourceEventId_, currentResultFileUrl_;  // the result that the next change starts from
 
     ReferenceImage reference_;
     engine::Ref<AIReferenceBuilderOverlay> referenceBuilder_;

@@ -16,19 +16,20 @@ namespace game {
 class Reward_CustomSuspension;
 class TruckReward;
 
-// What lies over the garage: how the player's truck stands, the parts that can be fitted, and the areas to customise.
+// The garage's screen: the state of the player's truck, the parts that can be fitted, and the areas to customise.
 // The document has all three; a class on its root says which is seen.
 // Source files: garage_screen.cpp (modes, summary, repair), garage_upgrades.cpp, garage_customize.cpp.
 class GarageScreenController final : public UXMLDialog {
 public:
     enum class Mode { Garage, Upgrade, Customize };
 
-    // What only the garage can do.
+    // Functions that only the garage can provide.
     struct Garage {
         std::function<void()> leave, openPaintDesigner;
-        std::function<void(TruckRoot&)> seatTruck;  // on its mark, after its wheels or axles have changed
+        std::function<void(TruckRoot&)> seatTruck;  // puts the truck back on its mark after its wheels or axles have changed
         std::string_view backLeadsTo = {};          // in English; empty: to the main menu, as ever
-        std::string_view leadsOnTo = {};            // the same, for a stop on the way: then a button says so
+        // If this is a stop on the way to something else: the text of the button that leads there, in English
+        std::string_view leadsOnTo = {};
     };
     static GarageScreenController& Open(Garage);                      // once truck and camera are there
     static TruckRoot* Truck();                                        // nullptr: the player has none
@@ -106,8 +107,8 @@ private:
 
     UpgradeType category_ = UpgradeType::Engine;
     Database::UpgradeAssets tiers_;
-    std::vector<Ptr<doc::Button>> rows_;        // as tiers_
-    std::size_t selected_ = 0;                  // in both
+    std::vector<Ptr<doc::Button>> rows_;        // in the same order as tiers_
+    std::size_t selected_ = 0;                  // index in tiers_ and rows_
     int attachedIndex_ = 0, mountedIndex_ = 0;  // the tier that is the truck's; the one that is tried on
 
     std::vector<engine::Ref<TruckReward>> rewards_;

@@ -40,7 +40,7 @@ public:
     void EnableOffsetFraming();
     void DisableOffsetFraming();
 
-    // Each frame. That middle, in shares of the screen from its upper left.
+    // Call it each frame. `freeSpaceCenter`: shares of the screen from its upper left.
     void Update(engine::Vec2 freeSpaceCenter, float seconds);
 
     void TurnByKeys(float seconds);  // each frame, in OnUpdate: later the dialog has no keys
@@ -52,7 +52,7 @@ private:
     bool snapBack_ = false;
     double lastDragTime_ = 0;
     engine::Ref<engine::Camera> framedCamera_;
-    engine::Vec2 framingShift_;  // in halves of the picture
+    engine::Vec2 framingShift_;  // measured in halves of the picture
     std::vector<engine::Ref<engine::Renderer>> hiddenBodyRenderers_;
 };
 

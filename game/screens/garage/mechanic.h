@@ -24,7 +24,7 @@ private:
     engine::Task<> Tilt(engine::Ref<engine::Transform> joint, float toDegrees, float seconds);
     void ShowArc(bool welding, bool weldBlue) const;
 
-    engine::Ref<engine::Transform> man_, helmet_;  // what bends at the hips; what folds up
+    engine::Ref<engine::Transform> man_, helmet_;  // the part that bends at the hips; the visor that folds up
     engine::Ref<engine::ParticleSystem> spark_;
     engine::Ref<engine::SceneObject> flare_;
     engine::Ref<engine::Light> light_;

@@ -19,7 +19,7 @@ struct Delta {
     std::string text;  // "+50 HP"
     bool better;
 };
-// Against the part that is fitted, if there is one. Nothing: they drive alike.
+// Compares the tier with the fitted part, if there is one. Nothing: both drive alike.
 std::optional<Delta> DeltaText(const UpgradeAsset& tier, const UpgradeAsset* reference);
 
 struct StatRow {
@@ -28,7 +28,7 @@ struct StatRow {
 };
 std::vector<StatRow> BuildStats(const UpgradeAsset& tier, std::span<const UpgradeAsset* const> ofItsKind);
 
-std::string TopSpeedText(const TruckRoot&);  // at the limiter in first gear; empty: it has no such gear
+std::string TopSpeedText(const TruckRoot&);  // at the rev limiter in first gear; empty: the truck has no gears
 float Condition(float damage);               // percent
 
 }  // namespace game

@@ -6,7 +6,7 @@
 #include "game/framework/localization/language_key.h"
 #include "game/online/levels/leagues/level_group.h"
 
-// What leagues are worth and how long they last, for the screens that show it.
+// Prizes and durations of leagues, for the screens that show them.
 namespace game {
 
 namespace LeagueCountdown {
@@ -32,6 +32,7 @@ std::vector<std::string> ReadTags(std::string_view typed);
 
 // A level's modes that can be an event of a league, by their tags. Free roam cannot.
 std::vector<std::string> LeagueGameModes(const PublishedLevel&);
-std::string ResolveLevelGameMode(const PublishedLevel&, const std::string& preferred);  // its first one, if it lacks that
+// `preferred` if the level has it, else its first mode
+std::string ResolveLevelGameMode(const PublishedLevel&, const std::string& preferred);
 
 }  // namespace game

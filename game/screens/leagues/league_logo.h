@@ -8,7 +8,7 @@ namespace game {
 
 std::shared_ptr<IPreviewImageSource> LogoSource(engine::Parse::File);
 
-// A logo before its own glow, in a box that has nothing else.
+// Shows a logo with a glow behind it, in an element that contains nothing else.
 class ShownLogo {
 public:
     ~ShownLogo();

@@ -39,7 +39,7 @@ private:
     int unread_ = 0;  // of the season that runs
     bool isOwner_ = false, entered_ = false;
     doc::Timer saidPosted_;
-    engine::Task<> loading_, posting_;  // end with it
+    engine::Task<> loading_, posting_;  // dropped with this object
 };
 
 }  // namespace game

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// What a league's owner has told the players, as the server sends it. Rows that lack what they need are left out, and logged.
+// An announcement by a league's owner, in the form in which the server sends it. Incomplete ones are left out, and logged.
 struct LeaguePost {
     std::string author, message;
     engine::DateTime createdAt;
@@ -27,7 +27,8 @@ struct LeagueSeason {
     std::string Dates() const;  // "DEC 20 – DEC 27"
 
     static std::optional<LeagueSeason> From(const engine::Parse::Data&);
-    static std::vector<LeagueSeason> ListFrom(const engine::Parse::Map& league);  // newest first, that with its posts
+    // Newest first. The newest one has its announcements
+    static std::vector<LeagueSeason> ListFrom(const engine::Parse::Map& league);
 };
 
 }  // namespace game

@@ -32,7 +32,7 @@ private:
     static engine::Task<> Send(std::shared_ptr<PostReactions>);
 
     std::string postId_;
-    Counts said_, shown_ = said_;  // by the server; with the player's clicks
+    Counts said_, shown_ = said_;  // counts from the server; counts with the player's clicks
     std::weak_ptr<doc::Element> row_;
     double sendAt_ = 0;
     bool sending_ = false;

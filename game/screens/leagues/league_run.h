@@ -14,10 +14,10 @@ struct LeagueRun {
     struct Event {
         std::shared_ptr<Revision> revision;
         std::string mode;     // its tag
-        int place = 0;        // by which the server knows it; the levels before it may be gone
+        int place = 0;        // the level's number on the server. Levels before it may have been deleted
         bool isHeld = false;  // the league stays with this revision, whatever is published later
 
-        std::shared_ptr<PublishedLevel> Level() const;  // null: it is gone
+        std::shared_ptr<PublishedLevel> Level() const;  // null: the level doesn't exist any more
     };
     static std::vector<Event> EventsOf(const engine::Parse::Map& league);  // as the server sends it
 
@@ -26,7 +26,8 @@ struct LeagueRun {
     int index = 0;
     bool unlocksNextLevel = false;  // it is the one that the player has come to
     LanguageKey courses = {};       // what the league is called whose levels are driven for stars; empty for all others
-    bool isTest = false;            // its maker tries it out: nothing is sent, and editing goes on afterwards
+    // The league's maker tests it: nothing is sent to the server, and the editor opens again afterwards
+    bool isTest = false;
 
     bool IsCourse() const { return courses.HasKey(); }
     const Event& Current() const { return events.at(std::size_t(index)); }

@@ -6,8 +6,8 @@
 
 namespace game {
 
-// What a league's owner sets besides its events: its name, tags and seasons, and who sees it. It says when a change goes live,
-// and what to ask before: the season that runs in a public league stays as it was promised.
+// The settings of a league besides its events: its name, tags and seasons, and who can see it. It tells when a change takes
+// effect, and which questions to ask before. A season that is running in a public league can't be changed.
 class LeagueSettings {
 public:
     LeagueSettings(doc::Ptr<doc::Element> root, std::shared_ptr<LevelGroup>, std::function<void()> changed);
@@ -16,8 +16,8 @@ public:
         bool holds = false;         // changes wait until the season ends
         bool turnsPrivate = false;  // the league, by then
     };
-    void Show(Promise);  // from the league
-    void Take();         // into the league
+    void Show(Promise);  // shows the league's settings
+    void Take();         // writes the settings into the league
     std::string Name() const;
     std::optional<LanguageKey> Question() const;            // nothing: it can be saved at once
     bool NeedsLogo() const;                                 // every public league does
@@ -30,13 +30,13 @@ public:
 private:
     void ShowNote();
     bool IsPublic() const { return root_->Find<doc::Toggle>("publish-toggle")->Value(); }
-    int Days() const;  // of a season; 0: the standings stay
+    int Days() const;  // length of a season; 0: standings are never reset
 
     doc::Ptr<doc::Element> root_;
     std::shared_ptr<LevelGroup> league_;
     bool wasPublic_ = false, expectsLogo_ = false;
     Promise promise_;
-    std::string knownDescription_;  // as its field has it, which may be shorter than an older league's
+    std::string knownDescription_;  // as the field shows it, which can be shorter than in an older league
 };
 
 }  // namespace game

@@ -27,7 +27,7 @@ private:
     StandingsEntrance entrance_;
     std::optional<LevelGroupLeaderboards::Standings> standings_;
     std::vector<std::shared_ptr<TruckIcon>> icons_;
-    engine::Task<> loading_;  // ends with it
+    engine::Task<> loading_;  // dropped with this object
 };
 
 }  // namespace game

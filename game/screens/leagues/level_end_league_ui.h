@@ -15,7 +15,8 @@ class LevelEndLeagueUI final : public StoreDialog {
 public:
     using Kept = std::shared_ptr<const UnsentRun>;
 
-    // As soon as the run is over: if the player closes the game before this screen, it is sent at the next start.
+    // Call it as soon as the run is over. If the player closes the game before the screen opens, the run is sent at the next
+    // start.
     static Kept Keep(const LevelRun&, const LeagueRun&);
     static LevelEndLeagueUI& Show(LevelRun, std::shared_ptr<const LeagueRun>, std::function<void()> onEnd,
                                   std::function<void()> onRestart, Kept = {});

@@ -31,7 +31,7 @@ private:
     void AddTabs();
     engine::Task<> ChooseTab(int position);
     void ResetAndReload();
-    void BeginList();  // OnUpdate fetches it
+    void BeginList();  // only prepares the list; OnUpdate loads it
     engine::Task<> FetchPage();
     engine::Task<> FetchNews();
     void CreateCard(std::shared_ptr<LevelGroup>, bool isNews = false);

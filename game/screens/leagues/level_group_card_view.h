@@ -30,6 +30,6 @@ private:
 
 std::string NameOf(const LevelGroup&);
 void AddCollage(doc::Element& parent, const std::vector<std::shared_ptr<PublishedLevel>>& levels,
-                std::deque<ShownPicture>&);  // the first four of them
+                std::deque<ShownPicture>&);  // shows the first four levels
 
 }  // namespace game

@@ -12,11 +12,12 @@
 
 namespace game {
 
-// One league: its events, its standings, its announcements. Its owner edits it here: levels, order, modes, name, seasons.
+// Shows one league: its events, standings and announcements. Its owner can edit it here: levels, order, modes, name,
+// seasons.
 class LevelGroupDetailMenu final : public StoreDialog {
 public:
     static LevelGroupDetailMenu& Open(std::shared_ptr<LevelGroup>, bool edit);  // null: a new one
-    void TakeDraft(const LeagueRun&);  // what was edited before its maker tried it out
+    void TakeDraft(const LeagueRun&);  // takes over changes that were made before the league was tested
     static inline std::shared_ptr<const LeagueRun> pendingDraft;
     static std::shared_ptr<LevelGroup> Known(const std::string& id, const std::string& displayName);
 
@@ -47,7 +48,8 @@ private:
     void TakeSettings();
     engine::Task<> TryOut();
     void AddLevel();
-    void TakeLevel(HeldLevel);  // in its first mode that is free: a league has each level once in each
+    // Adds the level with its first game mode that isn't used yet. Each mode of a level can occur only once
+    void TakeLevel(HeldLevel);
     bool HasEvent(const PublishedLevel&, const std::string& mode) const;
     engine::Task<> RemoveLevel(int index);
     void Move(int index, int to);

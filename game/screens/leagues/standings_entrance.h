@@ -16,7 +16,7 @@ public:
 
     void PlayBar(int rank);                                            // 0: the player has none
     void StopBar();                                                    // what counts stands at its end
-    void PlayPodium(const std::array<std::optional<int>, 3>& points);  // nothing: the place is vacant
+    void PlayPodium(const std::array<std::optional<int>, 3>& points);  // nothing: nobody has this place
     void StopPodium();
 
 private:

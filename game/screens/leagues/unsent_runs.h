@@ -27,7 +27,7 @@ private:
 // answer, this tries a few more times, until `left`.
 engine::Task<> SendUnsentRuns(engine::Cancel left = {});
 
-// Why the server will never take this call, in its own words. Nothing: it succeeded, or may do so another time.
+// The server's reason for refusing this call for good. Nothing: the call has succeeded, or can be repeated later.
 std::optional<std::string> RefusalIn(const Response<>&);
 
 }  // namespace game

@@ -36,7 +36,7 @@ private:
     ShownPicture picture_;
     engine::Task<> fetching_;  // for the chosen mode only: a late answer cannot show under another
 
-    // They go with this panel, and leave the choices to the run.
+    // These belong to the panel. The run gets the options that were chosen.
     engine::Ref<DragraceModeOptions> lanes_;
     engine::Ref<FreeroamModeOptions> freeroam_;
     engine::Ref<MechanicalFailuresModeOptions> failures_;

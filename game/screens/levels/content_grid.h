@@ -14,12 +14,12 @@ public:
     // The document has a scroll view "grid", and a box "state" with a label "note" and a button "retry".
     ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped);
 
-    void SetQuery(std::shared_ptr<IPagedQuery<Content>>);                  // null: there is nothing to ask for
-    void AddNewCard(std::function<void()> onTapped);                       // before the levels: right after SetQuery
-    void Update();                                                         // each frame
-    doc::Image::Fit fit = doc::Image::Fit::Crop;                           // of the cards' pictures
+    void SetQuery(std::shared_ptr<IPagedQuery<Content>>);  // null: there is nothing to ask for
+    void AddNewCard(std::function<void()> onTapped);       // adds a card before the levels. Call it right after SetQuery
+    void Update();                                         // each frame
+    doc::Image::Fit fit = doc::Image::Fit::Crop;           // for the cards' pictures
     std::function<void(doc::Button& card, const Content&)> decorate = {};  // adds to a new card
-    LanguageKey whenEmpty;                                                 // what it says of a query that finds nothing
+    LanguageKey whenEmpty;                                                 // the text for a query that finds nothing
 
 private:
     enum class State { Loading, Listed, Empty, Failed };
@@ -30,7 +30,7 @@ private:
         ShownPicture picture;
     };
 
-    static engine::Task<> ReadPage(ContentGrid*);  // these two end with their holder, reading_
+    static engine::Task<> ReadPage(ContentGrid*);  // this and the next task are held by reading_, and end with it
     static engine::Task<> ReadNews(ContentGrid*);
     void AddPage(const Response<PagedResult<Content>>&);
     void AddCard(const Content&, bool isNews = false);

@@ -15,12 +15,12 @@ public:
     using Selected = std::function<void(HeldLevel)>;
 
     static LevelBrowserController& Create(Selected, LanguageKey action = {"PLAY", "PLAY"});
-    // The player's own, or a template for a new one.
+    // Lists the player's own levels, and templates for a new one.
     static LevelBrowserController& CreateLevelEditorMenu(Selected, LanguageKey action = {"lvl_edit", "EDIT"});
-    static LevelBrowserController& CreateAddLevelMenu(Selected);  // published ones that a league can take
+    static LevelBrowserController& CreateAddLevelMenu(Selected);  // lists published levels that can be added to a league
     static LevelBrowserController& CreateTemplatesMenu(Selected);
     static LevelBrowserController& CreateWorldMenu(Selected);  // what the player has published, for a world to stand on
-    // Those that use that mode or mod. Without `chosen` they can be looked at only.
+    // Lists levels that use this mode or mod. Without `chosen`, they can only be looked at.
     static LevelBrowserController& CreateForScript(std::string objectId, std::string name, Selected chosen = {},
                                                    LanguageKey action = {});
 

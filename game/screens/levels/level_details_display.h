@@ -15,8 +15,8 @@ struct EditedLevelScripts {
     inline static constinit const EditedLevelScripts* way = nullptr;
 };
 
-// All about one level, before it is opened: picture, words, reviews and history. Players rate it, keep it as a favourite
-// and report it here; its owner hides or deletes it; administrators feature it.
+// Shows a level before it is opened: picture, description, reviews and history. Players can rate it, add it to their
+// favourites and report it; its owner can hide or delete it; administrators can feature it.
 class LevelDetailsDisplay final : public StoreDialog {
 public:
     using Opened = std::function<void(HeldLevel)>;

@@ -10,7 +10,7 @@ namespace game {
 
 struct LevelTab {
     enum class For { Everybody, SignedIn, Administrators };
-    enum class Filter { Period, Sort, None };  // what the first dropdown chooses
+    enum class Filter { Period, Sort, None };  // what the first dropdown is for
     using Query = std::shared_ptr<IPagedQuery<Content>>;
 
     std::string_view name;

@@ -8,7 +8,7 @@ namespace game {
 // Source files: parse_save_menu.cpp (the form), parse_save_upload.cpp (what its two buttons do).
 class ParseSaveMenu final : public StoreDialog {
 public:
-    // For somebody who is signed in. The level's game modes are up to the caller.
+    // Only for signed-in players. The caller decides which game modes the level offers.
     static ParseSaveMenu& Create(HeldLevel, std::function<void()> onSaved,
                                  std::function<void(std::string revisionId)> onRevert);
 

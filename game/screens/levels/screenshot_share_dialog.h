@@ -7,7 +7,7 @@ namespace game {
 // A level's picture with its name, author, stars and plays, as it goes among the player's pictures.
 class ScreenshotShareDialog final : public StoreDialog {
 public:
-    static ScreenshotShareDialog& Open(HeldLevel, std::string name);  // which may not be saved yet
+    static ScreenshotShareDialog& Open(HeldLevel, std::string name);  // the level may be unsaved
 
     static void Describe(engine::Type<ScreenshotShareDialog>&);
 

@@ -54,7 +54,7 @@ void SeeOwnLayerOnly(Camera& camera) {
     camera.SetBackground(kGround);
 }
 
-// Those that are seen now.
+// The editor's own marks that are drawn now, so that the picture can leave them out.
 std::vector<Renderer*> EditorsOwnRenderers() {
     std::vector<Renderer*> all;
     for (const auto* marker : Find::All<EditorOnlyRenderer>()) all.push_back(marker->Get<Renderer>());

@@ -21,7 +21,8 @@ public:
 
     static engine::Image TakeScreenshot();  // as the editor's camera sees it
 
-    // For the next save. A level as the editor's camera sees it; a pack's objects alone, from there or from a corner.
+    // Takes the picture for the next save. For a level, it shows the view of the editor's camera; for a pack, only its
+    // objects, from there or from a corner.
     static void TakeScreenshot(PublishedLevel&);
     static void TakeScreenshot(CommunityLevelProp&, std::span<const engine::Ref<engine::SceneObject>>, bool useActiveCamera);
 

@@ -28,9 +28,9 @@ public:
     static void Describe(engine::Type<StoreDialog>&);
 
 protected:
-    virtual void Fill() = 0;  // the document is there
+    virtual void Fill() = 0;  // called when the document has loaded
 
-    // By name. The document must have them.
+    // Finds an element by name. The document must have it.
     template <class T = doc::Element> T& Part(std::string_view name) const {
         const auto found = Root()->Find<T>(name);
         if (!found) throw engine::ArgumentError("The document has no " + std::string(name), "name");

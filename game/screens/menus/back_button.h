@@ -7,7 +7,7 @@
 #include "engine/scene/scenes.h"
 #include "engine/scene/wired_event.h"
 
-// The back key, for screens that are neither menus nor dialogs: those hear it themselves.
+// Handles the back key for screens that are neither menus nor dialogs, which handle it themselves.
 namespace game {
 
 class IBackButtonReceiver {

@@ -5,12 +5,13 @@
 
 namespace game {
 
-// Lets a camera that stands still drift a little, as if somebody held it. It must have no parent that moves it.
+// Lets a camera that stands still drift a little, as if somebody held it. No parent may move the camera.
 class CameraWave final : public engine::Behaviour {
 public:
     bool active = true;
     float positionFrequency = 0.045f, rotationFrequency = 0.035f;
-    engine::Vec3 positionStrength, rotationStrength;  // what it drifts around: at first where it stood; degrees
+    // The pose that it drifts around: first the original position, then degrees
+    engine::Vec3 positionStrength, rotationStrength;
     float positionAmplitude = 1, rotationAmplitude = 1;
 
     void Configure(engine::Vec3 anchorPos, engine::Vec3 anchorEuler, float positionAmplitude, float rotationAmplitude);

@@ -14,7 +14,7 @@ public:
     // Championships count from 1.
     static ChampionshipSelectMenu& Open(int championship, std::function<void(int)> onStart, std::function<void()> onBack);
 
-    void Next();  // both go round
+    void Next();  // this and the next function go round at the ends
     void Previous();
 
     void OnUpdate() override;

@@ -22,17 +22,17 @@ class UIConfirm final : public Menu {
 public:
     static UIConfirm& Instance();  // made when there is none yet
 
-    // As they are shown. What is empty is left out.
+    // The texts as they are shown. Empty ones are left out.
     std::string titleText, bodyText;
     std::string okOnlyText, okText, cancelText;
 
-    // Who hears the answer: one of the three, the last that was set. Each takes the picture away.
+    // The function that gets the answer: only the last of these three that was set. Each also removes the picture.
     void SetEventDelegate(std::function<void()>);          // called whatever the player chooses
     void SetEventDelegate(std::function<void(bool)>);      // false: cancelled
     void SetMultiEventDelegate(std::function<void(int)>);  // 2 OK, 1 the only button, 0 cancelled
     void SetImage(engine::Vec2 offset, engine::Texture*);  // is destroyed once the player has answered
 
-    void Close();  // without an answer
+    void Close();  // closes the dialog without an answer
     void RaiseEvent(bool);
     void RaiseMultiEvent(int);
 

@@ -53,7 +53,7 @@ private:
     engine::ui::Tween fade_;
 };
 
-// Springs between two sizes, one a second, for as long as it lives.
+// Makes its object jump between two sizes, once a second.
 class ScaleInOut final : public engine::Behaviour {
 public:
     float scaleInSize = 0.6f, scaleOutSize = 1.1f;

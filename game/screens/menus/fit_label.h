@@ -12,7 +12,7 @@ public:
     float minScale = 0.55f;  // of the size that the sheets give it
 
     void Set(std::string_view) override;
-    void Refit();  // from the sheets' size again
+    void Refit();  // starts again with the size that the sheets set
 
     static void Describe(engine::Type<FitLabel>&);
 

@@ -17,8 +17,8 @@ struct TruckAsset;
 // that it shows becomes the profile's and the current one.
 class SinglePlayerLevelSelectMenu final : public UXMLController {
 public:
-    // It steps the caller's own index into the catalogue's levels, which must outlive it. The caller hears the name of each
-    // button that begins an event, and "event_back" once it is closed.
+    // Changes the caller's own index into the catalogue's levels; the variable must outlive the menu. The caller gets the
+    // name of each button that starts an event, and "event_back" when the menu has closed.
     static SinglePlayerLevelSelectMenu& Create(lint& selectedLevel, const TruckAsset&,
                                                std::function<void(std::string_view)> onButton);
 

@@ -11,8 +11,8 @@
 
 namespace game {
 
-// What lies over the showroom: the template "ui_main_menu". It shows what its mode tells it, once it IsWired, and decides
-// nothing: each button sends its name, left and right send those of the arrows.
+// The interface over the showroom: the template "ui_main_menu". Once it IsWired, it shows what the game mode tells it. It
+// decides nothing: each button sends its name, and left and right send the names of the arrows.
 class MainMenu final : public UXMLController {
 public:
     enum class Page { None, Showroom, Play, Orbit };
@@ -57,13 +57,13 @@ private:
     void NameIcon();
 
     Page page_ = Page::None;
-    std::array<std::weak_ptr<doc::Element>, 4> chosen_;  // where the player left each page
+    std::array<std::weak_ptr<doc::Element>, 4> chosen_;  // the buttons that the player last selected on each page
     MenuKeys keys_;
     int shownCash_ = -1;
     bool isFirstPurchase_ = false;
     std::string shownUnread_, shownUser_;
     std::string ownerOffline_;  // the player, while no server knows them; empty: the machine's career is open
-    const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // only compared
+    const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // never used as pointers, only compared
     engine::Subscription stepsAside_, signedOut_;
 };
 

@@ -10,8 +10,8 @@ namespace game {
 // Switches for single events, each kept as a preference. They are off at first.
 class ModeToggleConfig final : public Config {
 public:
-    static constexpr int kNoWheelDamage = 0;  // in practice
-    static constexpr int kVehicles = 1;       // on the track of a drag race
+    static constexpr int kNoWheelDamage = 0;  // index of the toggle for practice
+    static constexpr int kVehicles = 1;       // index of the toggle for drag races
 
     std::vector<std::string> toggleKeys;
 

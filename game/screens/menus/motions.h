@@ -24,7 +24,7 @@ public:
     static void Describe(engine::Type<BillboardYLocked>&);
 };
 
-// A finger turns it, and it spins on when let go. A finger that rests stops it.
+// Lets the player turn the model with a finger. It spins on when the finger is lifted, and stops when a finger rests on it.
 class ModelSpin final : public engine::Behaviour {
 public:
     float rotationRate = 0.2f;        // degrees a pixel

@@ -10,7 +10,7 @@
 // Elements for documents that offer choices as small rounded buttons. Their look is up to the document's sheets.
 namespace game {
 
-// Exactly one of its chips is chosen. Without any it is hidden.
+// Exactly one of its chips is selected. Without chips, the row is hidden.
 class PlacementPillRow final : public engine::ui::doc::Element {
 public:
     static constexpr const char* ChipClass = "placement-chip";
@@ -21,7 +21,7 @@ public:
 
     void SetOptions(std::span<const Option>);  // chooses the first
     const std::string& SelectedKey() const { return selectedKey_; }
-    engine::Event<std::string> changed;  // also, with the empty key, each time that it gets no options
+    engine::Event<std::string> changed;  // also raised with an empty key whenever the options are removed
 
     static void Describe(engine::Type<PlacementPillRow>&);
 

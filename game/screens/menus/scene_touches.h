@@ -14,7 +14,7 @@ class Shader;
 
 namespace game {
 
-// Shows one strip of a material's picture after the other.
+// Animates a material by showing one strip of its picture after another.
 class AnimateUV final : public engine::Behaviour {
 public:
     struct AnimateUVAnimation {
@@ -41,7 +41,7 @@ private:
     double lastChange_ = 0;
 };
 
-// A sound that begins, goes on for as long as it is wanted, and ends.
+// A sound with a beginning, a part that repeats as long as it is needed, and an end.
 class AudioStartLoopEnd final : public engine::Behaviour {
 public:
     engine::Ref<engine::AudioClip> start, loop, end;
@@ -60,7 +60,7 @@ private:
 // These two put copies of one object out of step: with an Animation, and with an Animator.
 class AnimationRandomizer final : public engine::Behaviour {
 public:
-    bool forcedOffset = false;  // not by chance, but by the next
+    bool forcedOffset = false;  // true: the offset isn't random, but given by the next member
     float normalizedTimeOffset = 0;
 
     void OnStart() override;
@@ -73,7 +73,7 @@ public:
     static void Describe(engine::Type<AnimatorRandomizer>&);
 };
 
-// The camera of its object draws everything with this shader.
+// Makes the camera on its object draw everything with one shader.
 class RepalcementShader final : public engine::Behaviour {
 public:
     engine::Ref<engine::Shader> shader;

@@ -26,7 +26,7 @@ public:
 
     void PlayVideo();
     void StopVideo();
-    void ApplyChromaKeyMaterial();  // after a change of the fields above
+    void ApplyChromaKeyMaterial();  // call it after changing the fields above
 
     void OnEnable() override { PlayVideo(); }
     void OnDisable() override { ReleaseVideo(); }

@@ -10,7 +10,7 @@
 
 namespace game {
 
-// The name under a truck that is introduced. It slides in for each.
+// The nameplate under the truck that is being introduced. It slides in for each.
 class FreestyleEntryNameplate final : public UXMLController {
 public:
     void SetTruck(std::string truckName, std::string driverName);
@@ -24,7 +24,7 @@ private:
     std::string truckName_, driverName_;
 };
 
-// Introduces trucks before they drive: a camera looks at one after the other. It goes by itself.
+// Introduces trucks before they drive: a camera looks at one after another. It destroys itself at the end.
 class FreestyleEntryShowcase final : public engine::Behaviour {
 public:
     struct Entry {
@@ -40,7 +40,7 @@ public:
 private:
     bool Next();
 
-    std::vector<Entry> entries_;  // those that are still to come, the last first
+    std::vector<Entry> entries_;  // trucks that are still to be introduced, in reverse order
     float seconds_ = 0;
     double until_ = 0;
     engine::Ref<engine::Transform> shown_;

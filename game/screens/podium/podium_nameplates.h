@@ -7,7 +7,7 @@
 
 namespace game {
 
-// A card over each truck on the podium: its place, its name, who drove it and what they won.
+// Shows a card over each truck on the podium, with its place, its name, its driver and the prize.
 class FreestylePodiumNameplates final : public UXMLController {
 public:
     struct Card {

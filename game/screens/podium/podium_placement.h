@@ -21,7 +21,7 @@ struct Stage {
     engine::Vec3 facing;                // level; towards the camera
 };
 
-// One to three places, turned a little towards the middle.
+// Places for one to three trucks, turned a little towards the middle.
 std::vector<PodiumAnchor> BuildArc(int count, engine::Vec3 centre, engine::Vec3 facing);
 
 // The flat and open ground that is nearest to the point, with a free view from a camera that far in front of the winner,

@@ -25,7 +25,7 @@ public:
         std::string truckName, driverName, reward;  // the last: empty for none
         TruckSpawnPayload payload;
         GameEntities::DamageInfo damage = {};
-        bool isLocal = false;  // the camera leans to this one
+        bool isLocal = false;  // the camera turns a little towards this truck
     };
 
     static FreestylePodiumShowcase* Play(std::vector<Entry>, Vec3 focusHint);  // nullptr: there was nothing to show

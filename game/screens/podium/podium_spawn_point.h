@@ -11,7 +11,7 @@ namespace game {
 // podium finds its own place.
 class PodiumSpawnPoint final : public BaseInspectableData {
 public:
-    int rank = 1;  // 1 to 3; each has a prop of its own
+    int rank = 1;  // 1 to 3. Each place has a prop of its own
 
     static const PodiumSpawnPoint* Of(int rank);  // nullptr: the level has none
     engine::Vec3 Facing() const;                  // level

@@ -9,7 +9,7 @@ namespace game {
 
 class CameraStatic;
 
-// A camera for a scene that is staged. While it lives it shows the picture; then the one that did before is back.
+// A camera for a staged scene. As long as it exists, it shows the picture; after that, the previous camera does.
 class StagedCamera {
 public:
     StagedCamera(std::string name, engine::Object& owner);
@@ -20,7 +20,7 @@ public:
 
     static constexpr float FieldOfView = 50;
     void Look(engine::Vec3 from, engine::Vec3 at, float positionFloat, float rotationFloat);  // it drifts around that
-    void LeaveRoomAtLeft(float share);                                                        // of the screen, for a menu
+    void LeaveRoomAtLeft(float share);  // keeps this share of the screen free for a menu
 
 private:
     static inline int alive_ = 0;

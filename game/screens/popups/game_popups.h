@@ -7,7 +7,7 @@
 // What the main menu tells the player once. See league_podiums.h for the rest of the namespace.
 namespace game::GamePopups {
 
-// What the main menu lends them.
+// Functions that the main menu provides for these popups.
 struct Showroom {
     std::function<bool()> isShown;  // the player may have gone on while the server was asked
     std::function<void()> showNewestTrucks, paintTrucks;
@@ -16,6 +16,6 @@ struct Showroom {
 engine::Task<> Show(Showroom);  // the first that is due, if any
 
 void MarkAllSeen();     // as if the player had been told of all trucks and of this release
-void NotePopupShown();  // the next one has to wait
+void NotePopupShown();  // the next popup has to wait for a while
 
 }  // namespace game::GamePopups

@@ -11,7 +11,7 @@ class LevelGroup;
 // was lost, and pays it once.
 struct PrizeClaim {
     enum class End { Paid, Refused, Waits, NoAnswer } end = End::NoAnswer;
-    int rank = 0;  // which was paid
+    int rank = 0;  // the place that was paid for
 
     static engine::Task<PrizeClaim> Make(const LevelGroup& completed, int64_t rotationStartMs);  // 0: not known
 

@@ -8,7 +8,8 @@
 
 namespace game {
 
-// Films the truck of the TruckPosePreview from its side, into a texture that is clear around it. It ends with its object.
+// Films the truck of the TruckPosePreview from its side into a texture, with a transparent background. It exists as long as
+// its object.
 class TruckLivePreviewRenderer final : public engine::Behaviour {
 public:
     static constexpr float OrbitMaxDeg = 45, OrbitLerpSeconds = 0.5f;
@@ -33,7 +34,7 @@ public:
 private:
     struct Pivot {
         engine::Vec3 point;
-        float distance;  // at a distance multiplier of 1
+        float distance;  // for a distance multiplier of 1
     };
     engine::Task<void> EaseBack();
 

@@ -12,8 +12,8 @@ namespace game {
 
 class TruckRoot;
 
-// Takes one truck out of the game, to be posed for a picture: it floats, on a layer of its own, and its chassis sways on its
-// axles. There is one at a time; when it ends, however that comes, all is as it was.
+// Takes a truck out of the game, to pose it for a picture: the truck floats on a layer of its own, and its chassis sways on
+// its axles. Only one exists at a time. When it is destroyed, everything is as it was.
 class TruckPosePreview final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;

@@ -15,9 +15,9 @@ class RuntimeDroneCamera;
 class Menu;
 class Run;
 
-// Both with the camera that circles the player's truck.
+// These use the camera that circles the player's truck.
 void OpenPhotoScreen(std::function<void()> then, const std::vector<Menu*>& inThePhoto);
-void OfferPhotos(Run&, std::function<void(bool)> showDisplays = {});  // by a button, until the run is over
+void OfferPhotos(Run&, std::function<void(bool)> showDisplays = {});  // shows a button for photos until the run is over
 
 // Stops the game, lets the player turn the camera round the truck, and takes a photo of it. After a run that was
 // recorded it offers the replay too.

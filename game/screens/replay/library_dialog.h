@@ -62,7 +62,7 @@ private:
         {Tab::Recent, "tab-recent"}, {Tab::Saved, "tab-saved"}, {Tab::Others, "tab-others"}, {Tab::Explore, "tab-explore"}};
 
     static inline Tab tab_ = Tab::Recent;
-    static inline bool inProfile_ = false;  // the last one, and where it comes back
+    static inline bool inProfile_ = false;  // whether the library was last opened from the profile, so that it returns there
     std::shared_ptr<ExploreList> explore_;
     std::map<std::string, int> views_;  // of shared replays, by their ids on the server
     doc::Ptr<doc::ListView> list_;

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// What the compass points at, all in the world.
+// Everything that the compass shows, in world coordinates.
 struct CompassView {
     using Vec3 = engine::Vec3;
     struct Driver {
@@ -20,9 +20,9 @@ struct CompassView {
         std::string name = {};
     };
 
-    Vec3 origin, heading;  // of the player's truck; of the camera
+    Vec3 origin, heading;  // position of the player's truck; direction of the camera
     std::vector<Driver> drivers = {};
-    std::optional<Vec3> event = {};  // to be joined
+    std::optional<Vec3> event = {};  // an event that the player can join
     std::string eventKind = {};
     std::optional<Vec3> objective = {};  // stays in sight, also when it lies behind
     std::string caption = {};
@@ -51,9 +51,9 @@ private:
     struct Placed {
         doc::Label* name;
         float x, distance;
-        float half = 0;  // of the name's width
+        float half = 0;  // half the width of the name
     };
-    std::vector<Placed> placed_;  // drivers who are in sight
+    std::vector<Placed> placed_;  // drivers that the compass shows
     doc::Ptr<doc::Element> strip_, beacon_, chevron_, caption_;
     std::map<uint32_t, Mark> drivers_;
     engine::Vec3 heading_;

@@ -18,7 +18,8 @@ namespace doc = engine::ui::doc;
 // already costs next to nothing, so an event may say everything each time.
 class EventWidget {
 public:
-    // With `owns`, the document leaves the screen with this. A curtain is a part of it that hangs elsewhere.
+    // With `owns`, the document is removed from the screen when this object is destroyed. `curtain`: a part of it that is
+    // elsewhere in the tree.
     explicit EventWidget(doc::Ptr<doc::Element> root, bool owns = true, doc::Ptr<doc::Element> curtain = {})
         : root_(std::move(root)), curtain_(std::move(curtain)), owns_(owns) {}
     ~EventWidget() { Unbind(); }
@@ -40,7 +41,7 @@ public:
 private:
     doc::Ptr<doc::Element> root_, curtain_;
     const bool owns_;
-    std::map<std::string, doc::Ptr<doc::Element>, std::less<>> found_;  // also what is not there
+    std::map<std::string, doc::Ptr<doc::Element>, std::less<>> found_;  // null: the document has no such element
     std::map<doc::Element*, int> fills_;                                // thousandths
     std::vector<engine::Subscription> hooks_;
 };

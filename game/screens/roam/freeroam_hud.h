@@ -22,7 +22,7 @@ struct FreeroamHudView {
         std::string name = {}, value = {};
         EventRole role = EventRole::Neutral;
         bool isSelf = false, isAway = false;
-        engine::PlayerRef toModerate = {};  // whoever the player may vote out or ban; else nobody
+        engine::PlayerRef toModerate = {};  // the player who can be voted out or banned; else nobody
 
         bool operator==(const Row&) const = default;
     };
@@ -30,17 +30,18 @@ struct FreeroamHudView {
     Stage stage = Stage::None;
     std::string kind = {};                             // of the event: "Tag", for its icon
     std::string title = {}, objective = {}, win = {};  // of the event
-    std::string status = {};                           // what matters to the player right now
+    std::string status = {};                           // the most important news for the player
     float secondsLeft = 0;                             // of this stage
     bool takesPart = false;
     int joined = 0, round = 0, rounds = 0;
-    std::vector<Row> standings = {};                              // the best first; at the end the winner
-    std::string result = {};                                      // the player's own, at the end
-    bool winsCount = false, hasWon = false, showsWinner = false;  // somebody has won, and cameras look at them
+    std::vector<Row> standings = {};  // the best first; at the end the winner
+    std::string result = {};          // the player's own, at the end
+    // winsCount: somebody has won; showsWinner: cameras look at them
+    bool winsCount = false, hasWon = false, showsWinner = false;
 };
 
-// What lies over the world in free roam: the cards of events from their announcement to their results, and the widget of the
-// event that is on. It is told all of it, ten times a second, and remembers nothing but what it shows.
+// The interface of free roam: cards for events from their announcement to their results, and the widget of the present
+// event. It gets all data ten times a second, and remembers only what it shows.
 class FreeroamHudController final : public UXMLController {
 public:
     std::function<void()> onJoin, onFireworks, onMap, onTruck;
@@ -48,7 +49,8 @@ public:
 
     void Show(const FreeroamHudView&);
     MultiplayerCompass& Compass() { return *compass_; }  // once it is ready
-    EventWidget* OpenWidget(std::string_view document);  // in place of the last one. nullptr: there is none, or no place yet
+    // Replaces the last widget. nullptr: there is no such document, or no place for it yet
+    EventWidget* OpenWidget(std::string_view document);
     void CloseWidget() { widget_.reset(); }
     void ShowTricks(TruckRoot* truck) { tricks_->Show(truck); }  // once it is ready. nullptr: none
     bool IsReady() const { return IsWired(); }
@@ -74,7 +76,7 @@ private:
     std::optional<FreeroamTrickPanel> tricks_;
     std::unique_ptr<EventWidget> page_, widget_;  // all of the document; the event's own part
     FreeroamHudView::Stage lastStage_ = FreeroamHudView::Stage::None;
-    float span_ = 1;      // seconds that this stage had
+    float span_ = 1;      // how long this stage lasts, seconds
     double goUntil_ = 0;  // real time
     bool dismissed_ = false;
     std::string icon_, counted_;

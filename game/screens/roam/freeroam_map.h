@@ -18,7 +18,7 @@
 
 namespace game {
 
-// What the map shows now.
+// Everything that the map shows now.
 struct FreeroamMapView {
     using Vec3 = engine::Vec3;
     struct Truck {
@@ -44,7 +44,7 @@ struct FreeroamMapView {
     std::vector<Truck> trucks = {};
     std::vector<Dot> dots = {};      // of the event that is on
     std::optional<Vec3> event = {};  // where it is
-    std::vector<Vec3> route = {};    // what it follows
+    std::vector<Vec3> route = {};    // the points of the event's course
     std::string kind = {}, joinCode = {};
     int ping = -1;  // milliseconds
     int players = 0;
@@ -63,24 +63,24 @@ class FreeroamMap final : public UXMLController {
 public:
     using Vec3 = engine::Vec3;
 
-    static inline bool opened = false;  // some map is open
+    static inline bool opened = false;  // whether any map is open
 
     std::function<void(Vec3)> onPlace;                          // a point over the ground: the player wants to be there
     std::function<void(uint32_t truck)> onTruck;                // or beside that one
-    std::function<void(int event, std::vector<Vec3>)> onStart;  // without points: where the host is
+    std::function<void(int event, std::vector<Vec3>)> onStart;  // without points, the event starts where the host is
     std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
     std::function<void(bool open)> onToggle;
-    std::function<void(int level)> onLevel;  // the host takes all to another one
+    std::function<void(int level)> onLevel;  // the host takes everybody to another level
     std::function<void()> onBrowse;          // or looks for one among those that players have published
     std::function<FreeroamMapView::Picture(uint32_t truck)> pictureOf;
-    std::function<void()> onJoin, onLeave;  // the event that is on
-    std::function<void()> onDrone;          // to look around without a truck
+    std::function<void()> onJoin, onLeave;  // for the present event
+    std::function<void()> onDrone;          // called when the player wants to look around without a truck
     std::function<void()> onTurnBack;       // before the start: the player doesn't want to be here after all
 
     engine::Bounds box;                          // of the level; set before it opens
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
     std::vector<std::string> levels;             // where the host may take everybody; set once, too
-    int level = -1;                              // of these, where they are; -1: elsewhere
+    int level = -1;                              // of `levels`, in which the players are now; -1: in none
 
     void Open(bool toSpawn);  // to choose where one starts; it then stays open until that is done
     void Close();
@@ -99,7 +99,7 @@ private:
     void GoBack();
     void DropPicture();
     void FitPicture();
-    engine::Vec2 OnMap(Vec3) const;  // in units of the picture
+    engine::Vec2 OnMap(Vec3) const;  // the place in units of the map's picture
     Vec3 InWorld(engine::Vec2 local) const;
 
     void ShowTrucks(const FreeroamMapView&);
@@ -109,7 +109,7 @@ private:
     void PaintRoute(engine::ui::Painter&) const;
 
     void OpenSetup();
-    bool CloseSetup();  // whether it was open
+    bool CloseSetup();  // false: it wasn't open
     void ChooseEvent(int);
     void ShowLonely();
     void BeginPlacing();

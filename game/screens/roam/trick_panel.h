@@ -12,7 +12,7 @@ namespace game {
 class Trick;
 class TruckRoot;
 
-// What the player's tricks earn during an event: the total, the running combo, and the tricks that it is made of.
+// Shows what the player's tricks earn during an event: the total, the present combo, and its tricks.
 class FreeroamTrickPanel {
 public:
     explicit FreeroamTrickPanel(doc::Element& panel);  // with its parts. It goes after this

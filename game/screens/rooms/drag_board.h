@@ -29,8 +29,8 @@ public:
         Versus = 4,
         Tree = 8,
         Timing = 16,
-        Result = 32,   // of a race
-        Results = 64,  // of all
+        Result = 32,   // the result of one race
+        Results = 64,  // the results of the whole match
         Hold = 128     // somebody is missing
     };
     friend constexpr void AreFlags(Panels) {}
@@ -52,7 +52,7 @@ public:
     struct SlotView {
         std::string seed, name, truck;
         bool isWinner = false, isLoser = false, isLocal = false, isEmpty = false;
-        int wins = 0, winsNeeded = 0;  // of a series
+        int wins = 0, winsNeeded = 0;  // only set in a series
     };
     struct RacerView {
         std::string seed, name, truck;
@@ -77,8 +77,8 @@ public:
     std::function<void()> onContinue, onVote, onLeave;
 
     void ShowPanels(Panels);
-    void SetBug(std::string_view round, std::string_view heat);  // what is raced for; empty: hidden
-    void SetChip(std::string_view);                              // what the player does; empty: hidden
+    void SetBug(std::string_view round, std::string_view heat);  // shows the round and the heat; empty: hidden
+    void SetChip(std::string_view);                              // shows what the player should do; empty: hidden
     void ShowNotice(std::string_view text, bool isGood);         // for a moment
     void SetWaiting(int ready, int total);
 
@@ -88,7 +88,7 @@ public:
     void SetBracketCountdown(const LanguageKey& label, int seconds);
 
     void SetVersus(std::string_view heading, const RacerView& left, const RacerView& right);
-    void SetLanes(const RacerView& left, const RacerView& right);  // whose times these are
+    void SetLanes(const RacerView& left, const RacerView& right);  // the drivers whose times are shown
     void SetTree(TreeLights left, TreeLights right);
     void SetTiming(int side, const LaneLiveView&);
     void SetResult(std::string_view title, std::string_view name, std::string_view truck, std::string_view detail);
@@ -120,7 +120,7 @@ private:
     std::array<TreeLights, 2> tree_{};
     std::pair<int, int> counted_{-1, -1};  // on the panel that counts
     doc::Timer notice_;
-    std::string_view wayOn_;  // the button, while there is one
+    std::string_view wayOn_;  // name of the button that leads on, if there is one
 };
 
 }  // namespace game

@@ -20,7 +20,8 @@ private:
     void Show();
 
     static constexpr int kMost = 4;
-    engine::NetArray<engine::NetText<40>, kMost> netEventIds_{this, &HostPosters::Show};  // in the order of the slots' keys
+    // Sorted by the keys of their slots
+    engine::NetArray<engine::NetText<40>, kMost> netEventIds_{this, &HostPosters::Show};
     std::vector<engine::Ref<PosterAssignment>> slots_;
 };
 

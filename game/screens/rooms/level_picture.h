@@ -7,7 +7,7 @@
 
 namespace game {
 
-// What a match is driven on, as a picture in a small box.
+// Shows a small picture of the level or arena of a match.
 class LevelPicture {
 public:
     void Show(doc::Element& box, const std::string& levelId, const std::string& levelName);  // as the session has them

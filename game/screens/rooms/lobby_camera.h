@@ -7,7 +7,8 @@
 
 namespace game {
 
-// The camera of the waiting trucks steps back when players come, and closer when they go, so that it shows all of them.
+// Moves the camera of the waiting room back when players join, and closer when they leave, so that it always shows all
+// trucks.
 class MultiplayerLobbyCamera final : public engine::Behaviour {
 public:
     engine::Ref<engine::SceneObject> lobbyCamera;

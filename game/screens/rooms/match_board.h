@@ -8,11 +8,11 @@
 
 namespace game {
 
-// Who leads a match: a short list while it is driven, and the whole screen at its end.
+// The standings of a match: a short list during the match, and the full screen at its end.
 class MultiplayerMatchBoard final : public UXMLController {
 public:
     struct Row {
-        int id = 0;  // the same for a player, whatever their place
+        int id = 0;  // stays the same for a player when their place changes
         std::string name;
         int score = 0, prize = 0;
         int multiplier = 0;  // of the combo that still runs, and is in the score
@@ -21,7 +21,7 @@ public:
         bool operator==(const Row&) const = default;
     };
 
-    std::function<void()> onContinue, onLeave;  // at the end
+    std::function<void()> onContinue, onLeave;  // called by buttons at the end of the match
     std::function<void()> onNextMatch;          // a match with other players; not set: the button is missing
 
     void ShowRanking(std::vector<Row>);                // the best first
@@ -46,12 +46,12 @@ private:
     void Fill();
     void ShowPing();
 
-    // A number that rises to its new value, fast at first.
+    // A number that counts up to its new value, fast at first.
     struct CountUp {
         int from = 0, to = 0;
         double since = 0;  // unscaled
         int Now(double seconds) const;
-        void Set(int value, double seconds);  // a lower one is there at once
+        void Set(int value, double seconds);  // counts up to the value. A lower value is shown at once
     };
 
     struct Line {

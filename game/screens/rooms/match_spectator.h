@@ -12,19 +12,20 @@ namespace game {
 
 class TruckRoot;
 
-// For whoever doesn't drive in a match: they see another's truck, change its cameras, go on to the next one, and can leave.
+// For players who aren't driving in a match: they see another player's truck, can change its cameras, go on to the next
+// truck, and leave.
 class MatchSpectator final : public UXMLController {
 public:
     // `ownMenu`: there is no pause menu yet, since the player has not driven
     static MatchSpectator& Begin(bool ownMenu, std::function<void()> onSwap);
     void End();  // at once: a run may take the pause menu over
 
-    // By the camera that the player has chosen.
+    // Uses the kind of camera that the player has chosen.
     void Watch(TruckRoot&, const engine::Transform& arenaCameras);
     void Watch(TruckRoot&, std::span<const engine::Vec3> tvCameras);
     TruckRoot* Watched() const;
-    void OfferOthers(bool others) { others_ = others; }  // to go on to
-    void ShowNextDriver(const std::string& name);        // whose turn comes after this one; empty: nobody's
+    void OfferOthers(bool others) { others_ = others; }  // whether there are other trucks to switch to
+    void ShowNextDriver(const std::string& name);        // the driver whose turn is next; empty: nobody
     void ShowNote(const LanguageKey&);                   // why the player only watches
     static LanguageKey NextMatch() { return {"mp_late_next_match", "YOU PLAY IN THE NEXT MATCH"}; }
 

@@ -4,7 +4,7 @@
 
 #include "engine/net/session/ids.h"
 
-// What the player may do about one other who is here: vote to kick them, or ban them.
+// The player's options against another player who is here: start a vote to kick them, or ban them.
 namespace game::MultiplayerModerationMenu {
 
 bool HasAnythingFor(engine::PlayerRef target);  // else Open shows nothing

@@ -13,7 +13,8 @@ namespace game {
 
 struct MPBanInfo;
 
-// Who is here, with a vote to kick each; and who is banned. What this player may not do has no button.
+// Lists the players who are here, with a vote to kick each, and those who are banned. If the player isn't allowed to do
+// something, there is no button for it.
 class MultiplayerModerationOverlay final : public UXMLDialog {
 public:
     static void Open();        // for the session that the player is in
@@ -41,7 +42,7 @@ private:
     doc::Element& AddRow(std::string_view list, std::string_view main, std::string_view sub);
     void AddAction(doc::Element& row, std::string_view button, const LanguageKey& label, std::function<void()> call);
 
-    std::function<void()> wiredCall_;  // what waits for the document
+    std::function<void()> wiredCall_;  // runs when the document has loaded
     std::string ownerObjectId_;        // the player who has banned them
     Tab tab_ = Tab::Players;
     engine::List<engine::PlayerRef> here_;  // who is listed, the session's leader last

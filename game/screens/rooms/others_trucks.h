@@ -8,8 +8,8 @@
 
 namespace game {
 
-// What a room's screen does with the trucks on the stage that are not the player's: whose still loads has a label over it,
-// and one that is tapped shows itself from all sides.
+// Handles the other players' trucks in a waiting room: a truck that is still loading has a label, and a tap on a truck shows
+// it from all sides.
 class OthersTrucks {
 public:
     static void ShowLoading(doc::Element& labels);  // each frame; it fills the element

@@ -8,7 +8,8 @@
 
 namespace game {
 
-// Who is in a room: who hosts, who has voted, who has fallen silent. Pressing another shows their truck from all sides.
+// Lists the players in a room: who hosts, who has voted, and who isn't responding. A click on another player shows their
+// truck from all sides.
 class PlayerList {
 public:
     void Show(doc::Element& list);  // each frame; it fills the element

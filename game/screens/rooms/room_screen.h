@@ -8,8 +8,8 @@
 
 namespace game {
 
-// What players see in a room: who is here, what is played, and the button that starts it or votes for that. It asks the
-// room each frame, and changes nothing but through it.
+// The screen of a waiting room: its players, the match that will be played, and the button that starts it or votes for it.
+// It reads the room's state each frame, and changes it only through the room.
 class MultiplayerRoomScreen final : public UXMLController {
 public:
     void OnUpdate() override;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What players do with their trucks while they wait for a match. All see it.
+// Lets players play with their trucks while they wait for a match. Everybody in the room sees it.
 namespace game::RoomTruck {
 
 void Change();  // lets the player choose another truck

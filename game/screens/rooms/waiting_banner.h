@@ -27,7 +27,7 @@ private:
     void Dismiss();
     void JoinWaitingPlayers();
 
-    // These outlive the menu, so that opening it again neither asks sooner nor repeats what was told.
+    // Static, so that opening the menu again neither asks the server earlier nor repeats a message.
     static inline std::set<std::string> announced_;
     static inline double nextPollAt_ = 0, quietUntil_ = 0;  // real time
 

@@ -46,8 +46,9 @@ private:
     engine::Rect Wanted() const;
 
     Piece chosen_;
-    std::map<int, std::pair<engine::Vec2, engine::Vec2>> fingers_;  // where they came down, and where they are
-    engine::Rect before_;                                           // of what is dragged
+    // For each finger, where it went down and where it is now
+    std::map<int, std::pair<engine::Vec2, engine::Vec2>> fingers_;
+    engine::Rect before_;  // the place of the dragged piece before the drag
     bool sizes_ = false, again_ = false, snaps_ = true;
     std::vector<Step> steps_;
     std::size_t done_ = 0;  // of them; the others can be done again

@@ -5,15 +5,15 @@
 
 namespace game {
 
-// Game modes and mods that players have uploaded: one's own, or everybody's. Its calls wait for the backend, so they belong on
-// a worker thread, and throw on the main one.
+// Game modes and mods that players have uploaded: the player's own, or everybody's. Its calls wait for the backend, so use a
+// worker thread; on the main thread they throw.
 class CommunityLibrarySource final : public IIdeLibrarySource {
 public:
     static std::shared_ptr<IIdeLibrarySource> Mine() { return std::make_shared<CommunityLibrarySource>(true); }
     static std::shared_ptr<IIdeLibrarySource> Community() { return std::make_shared<CommunityLibrarySource>(false); }
     explicit CommunityLibrarySource(bool mine) : mine_(mine) {}
 
-    static std::shared_ptr<CommunityGameMode> Fetch(const std::string& objectId);  // null: it is gone
+    static std::shared_ptr<CommunityGameMode> Fetch(const std::string& objectId);  // null: it doesn't exist any more
     static void StopWaiting();  // all calls that wait now throw. Any thread
     static IdeLibraryItem ToItem(const CommunityGameMode&, bool withFiles);
 

@@ -20,22 +20,24 @@ class ScriptIdeBridge final : public engine::Behaviour {
 public:
     // Filled in by who knows levels.
     static inline std::function<std::unique_ptr<IScriptedLevel>()> makeLevel;
-    static inline std::function<std::shared_ptr<IAiLevelLookups>()> makeLevelLookups;  // for the assistant
+    static inline std::function<std::shared_ptr<IAiLevelLookups>()> makeLevelLookups;  // used by the assistant
 
-    static void Start();  // unless it runs
+    static void Start();  // does nothing if it is running
     static void Stop();
     static bool Running() { return Instance() != nullptr; }
-    static ScriptIdeBridge* Instance() { return instance_.Get(); }  // null: it is off
+    static ScriptIdeBridge* Instance() { return instance_.Get(); }  // null: the bridge is switched off
 
-    static std::string HostedError();           // for the player; "": there is none
-    static void KeepAsDraft(const IModEntry&);  // one that leaves the level; does nothing while the editor is off
+    static std::string HostedError();  // for the player; "": there is none
+    // Keeps a script that is removed from the level as a draft; does nothing while the editor is off
+    static void KeepAsDraft(const IModEntry&);
     static std::optional<std::string> AddDraft(std::string_view path, std::string name);
 
     // What the game itself asks of the assistant, which starts with the editor. Failures are answers, too.
     static engine::Task<AiResult> RequestAi(AiRequest, AiAssistant::Progress = {}, engine::Cancel = {});
 
     HostedIde& Ide() { return ide_; }
-    std::vector<ModPropertyChoice> Objects() { return level_->Choices(ScriptPropertyKind::Object); }  // of the level
+    // Objects of the level that a setting can refer to
+    std::vector<ModPropertyChoice> Objects() { return level_->Choices(ScriptPropertyKind::Object); }
     std::optional<std::string> BindEntry(const std::string& id) { return sync_->BindEntry(id); }  // its path for the page
 
     void OnAwake() override;

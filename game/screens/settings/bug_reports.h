@@ -9,7 +9,7 @@
 #include "game/framework/core/config.h"
 #include "game/framework/ui/user_interface.h"
 
-// What a player can send us when something went wrong.
+// Lets players send us a report when something has gone wrong.
 namespace game {
 
 namespace Bug {
@@ -33,7 +33,7 @@ struct BugReportAttachment {
 enum class SeverityLevel { Ignore = -1, Default = 0, Fatal = 1 };
 void Describe(engine::Type<SeverityLevel>&);
 
-// An error that is known, and what to say in its place.
+// A known error, with the text that is shown instead.
 struct AnticipatedErrorInfo {
     std::string regex, displayMessage;
     SeverityLevel severity = SeverityLevel::Default;

@@ -30,7 +30,7 @@ private:
     MenuKeys keys_;
 };
 
-// The tab of the options that leads there.
+// The tab of the options that opens the credits.
 class UICreditsRoll final : public UIOptionTab {
 public:
     void Fill(OptionList&) override;

@@ -24,7 +24,7 @@ private:
     doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
     bool WireUI(doc::Element& root) override;
 
-    void Turn(int direction);  // round and round
+    void Turn(int direction);  // after the last page comes the first
 
     std::vector<std::string> pages_;
     std::size_t page_ = 0;

@@ -19,7 +19,7 @@ public:
     template <class T> using Get = std::function<T()>;
     template <class T> using Set = std::function<void(T)>;
 
-    explicit OptionList(doc::Ptr<doc::Element> panel);  // empties it
+    explicit OptionList(doc::Ptr<doc::Element> panel);  // also empties the panel
     OptionList(const OptionList&) = delete;
 
     void AddSwitcher(std::string_view caption, std::vector<std::string> choices, Get<int>, Set<int>);  // stops at the ends
@@ -28,7 +28,7 @@ public:
     void AddToggle(std::string_view caption, Get<bool>, Set<bool>);
     void AddSlider(std::string_view caption, Get<float>, Set<float>);  // 0 to 1
     void AddButton(std::string_view text, std::function<void()>, Get<std::string> beside = {});
-    void AddLine(std::initializer_list<std::string_view> cells, bool heading = false);  // only to be read
+    void AddLine(std::initializer_list<std::string_view> cells, bool heading = false);  // adds text that can't be changed
     void ShowLastWhile(Get<bool>);
 
     void Step(int direction);  // the row that has the focus
@@ -52,7 +52,7 @@ private:
     std::vector<Row> rows_;
 };
 
-// What fills a list. It lives while its tab is chosen.
+// Fills the list of options while its tab is selected.
 class UIOptionTab {
 public:
     virtual ~UIOptionTab() = default;

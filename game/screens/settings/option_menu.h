@@ -34,7 +34,8 @@ public:
         All = Singleplayer | Credits | SavedGames,  // which replace the career, so never during a run
     };
 
-    // It opens on its first tab; menus and driving controls step aside meanwhile. `onHide` follows when it has closed.
+    // Opens the options on their first tab. Menus and driving controls are hidden meanwhile. `onHide` is called when it has
+    // closed.
     static void Show(std::function<void()> onHide, ActiveOptions);
     using UXMLDialog::Show;
     static void SetActiveMainContainer(bool);  // false: it makes room for a screen that it has opened

@@ -9,7 +9,7 @@
 #include "game/screens/settings/option_list.h"
 #include "game/shell/quality.h"
 
-// The tabs of the options. Each reads its settings from those who own them, and hands changes back at once, unless it says
+// The tabs of the options. Each reads its settings from the code that uses them, and applies changes at once, unless it says
 // otherwise.
 namespace game {
 
@@ -86,7 +86,7 @@ public:
     void Fill(OptionList&) override;
 
 private:
-    struct Shown;  // what is told beside the button
+    struct Shown;  // the text beside the button
 
     engine::Task<> work_;
 };

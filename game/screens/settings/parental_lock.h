@@ -22,20 +22,21 @@ public:
     static bool OnCheckPassword();  // there is one
     static void SetParentPassword(std::string_view);
     static bool OnValidatePassword(std::string_view);
-    static std::string ResetCode(engine::DateTime = engine::DateTime::Now());  // four digits, other ones each month
+    static std::string ResetCode(engine::DateTime = engine::DateTime::Now());  // four digits, which change each month
 
     static bool OnlineChatEnabled() { return OnlineChat::IsAllowed(); }
     static void OnOnlineChatToggle(bool allowed);
     static inline constinit engine::Event<bool> onlineChatSwitched;  // whether it is allowed now
     static void BindChat(engine::Component& chat, bool bind);        // its object is on exactly while chat is allowed
 
-    // With whom the player may be in players' own modes though online chat is off. They are forgotten when the switch changes.
+    // The people with whom the player may play scripted modes although online chat is off. The list is emptied when online
+    // chat is switched on or off.
     struct Friends {
         std::string code;  // of their matches
         std::string host;  // their account, or else the match: others could use the same code
     };
     static bool AreIn(const Friends&);
-    static engine::Task<bool> AskToLetIn(Friends, engine::Cancel);  // false: they stay out
+    static engine::Task<bool> AskToLetIn(Friends, engine::Cancel);  // asks a parent; false: the friends aren't allowed
 
     void Fill(OptionList&) override;
 

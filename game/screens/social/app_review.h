@@ -1,6 +1,6 @@
 #pragma once
 
-// The store's own request for a review. There is none on this platform.
+// The store's request for a review. This platform has none.
 namespace game::AppReview {
 
 inline bool StartReview() { return false; }  // whether the player was asked

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// The player chooses one of their saved games: its picture, its day, and a page for each.
+// Lets the player choose one of their saved games. Each has a page with its picture and date.
 class LoadSavedDataUI final : public UXMLDialog {
 public:
     using Choice = std::optional<CloudSaveMetadata>;
@@ -19,7 +19,7 @@ public:
     static void LoadData();                 // the player chooses one, and the career goes on from there, in the main menu
     static engine::Task<> LoadDataAsync();  // the same; also done when the player closes the list
 
-    static engine::Task<Choice> ShowSelectSaveAsync();  // nothing: none was chosen
+    static engine::Task<Choice> ShowSelectSaveAsync();  // nothing: the player has chosen none
 
     static void Describe(engine::Type<LoadSavedDataUI>&);
 

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// One tab of the profile: a component of the dialog, which goes with it.
+// One tab of the profile: a component of the dialog, destroyed with it.
 class ProfileMenuTab : public engine::Behaviour {
 public:
     void Wire(UXMLDialog& menu, doc::Ptr<doc::Element> panel);  // `panel` holds the elements of this tab
@@ -24,7 +24,7 @@ protected:
     std::function<void()> StepAside(
         std::function<void()> then);  // for the account's menu; the result brings the profile back
     void SignIn(std::function<void()> then);
-    void ShowGate(std::string_view element, bool shown) const;  // in place of what needs an account
+    void ShowGate(std::string_view element, bool shown) const;  // shows a notice in place of elements that need an account
     // The server knows the player, who may be asked to wait. Ask IsDestroyed after it.
     engine::Task<bool> HasAccount();
 
@@ -33,7 +33,7 @@ private:
     doc::Ptr<doc::Element> panel_;
 };
 
-// Who plays here: their account, what they have earned, their trucks, and their messages.
+// The player's profile: account, points, trucks and messages.
 class ProfileMenu final : public UXMLDialog {
 public:
     enum class Tab { Profile, Social, Inventory, Replays, Inbox };

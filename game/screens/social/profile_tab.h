@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Who is signed in, and the ways in and out.
+// Shows who is signed in, and lets the player sign in or out.
 class ProfileTab final : public ProfileMenuTab {
 public:
     void OnWired() override;

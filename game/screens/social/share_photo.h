@@ -13,7 +13,8 @@ engine::Task<bool> SaveScreenAsync();
 engine::Task<bool> ShareScreenAsync();  // likewise, and a card at the upper right says where the photo is
 engine::Task<bool> ShareImageAsync(engine::Image);
 
-// What the cameras see goes to the backend, for whoever has its address, which lies in the clipboard then. The player is told.
+// Uploads a screenshot, and copies its address to the clipboard. Anybody with the address can see the picture. The player is
+// told.
 engine::Task<Response<std::string>> UploadScreenAsync();
 
 }  // namespace game::SharePhoto

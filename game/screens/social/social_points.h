@@ -9,12 +9,13 @@
 namespace game::SocialPoints {
 
 int Claimed();    // those of the player; 0 without an account
-int Unclaimed();  // those that the backend keeps for the player
+int Unclaimed();  // points that the backend still holds for the player
 
 // When the reward of this name can be had again, in seconds from now; 0: it can. All follow the clock of the machine.
 double CooldownLeft(const std::string& key, int cooldown);
 
-// For what the player has just done. They are told. False: it was too soon, or it failed.
+// Gives the player points for what they have just done, and tells them. False: it was too soon after the last time, or it
+// failed.
 engine::Task<bool> ReceiveReward(std::string key, int points, int cooldown);
 engine::Task<bool> ReceiveUnclaimed();
 
@@ -22,6 +23,7 @@ engine::Task<bool> ReceiveUnclaimed();
 bool IsDebugMode();
 bool DebugClaimGate(std::function<void()> claim);  // true: a tester plays, and is asked instead
 
-engine::Task<> ThankFriend(std::string username);  // who invited the player gets points for it, once. The player is told
+// Gives points to the friend who has invited the player, once, and tells the player
+engine::Task<> ThankFriend(std::string username);
 
 }  // namespace game::SocialPoints

@@ -6,7 +6,7 @@
 #include "game/framework/ui/canvas_names.h"
 #include "game/online/backend/parse_user.h"
 
-// For the screen that shows who is signed in.
+// For screens that show who is signed in.
 namespace game {
 
 // The name, and the row of an administrator. It follows logins and logouts; the first refresh is up to its screen.

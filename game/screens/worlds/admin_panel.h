@@ -7,8 +7,8 @@
 
 namespace game {
 
-// For those who manage a world, while they are in it: its players, what was reported, who builds, its settings, and how it all
-// works. Each tab fills the same list.
+// Lets the owner and administrators of a world manage it while they are there: its players, reports, building, settings, and
+// help. All tabs fill the same list.
 class BuildAdminPanel final : public StoreDialog {
 public:
     static void Open() { Spawn<BuildAdminPanel>(); }

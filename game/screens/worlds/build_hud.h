@@ -7,14 +7,14 @@
 
 namespace game {
 
-// What a world adds to the displays of free roam: the way into its editor and to its settings.
+// Buttons that a world adds to the displays of free roam: for its editor and its settings.
 class BuildHud final : public UXMLController {
 public:
     std::function<void()> onBuild, onAdmin;
 
     void SetEditToggle(bool available) { mayBuild_ = available, Refresh(); }
     void SetAdminEntry(bool available) { mayManage_ = available, Refresh(); }
-    void SetEditing(bool editing) { editing_ = editing, Refresh(); }  // then the editor has the screen
+    void SetEditing(bool editing) { editing_ = editing, Refresh(); }  // true: the editor takes up the screen
     void SetBuildLockedNotice(bool locked, std::string schedule) {
         locked_ = locked, schedule_ = std::move(schedule);
         Refresh();

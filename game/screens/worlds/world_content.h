@@ -6,7 +6,7 @@
 
 namespace game {
 
-// A world as a card among others: its name, what it stands on, and whether only its owner sees it.
+// A world as an entry in lists: its name, the level that it was made from, and whether only its owner can see it.
 class BuildWorldContent final : public ICommunityContent,
                                 public IPreviewImageSource,
                                 public std::enable_shared_from_this<BuildWorldContent> {

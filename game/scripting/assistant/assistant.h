@@ -18,7 +18,7 @@ public:
         const ScriptingProfile& profile;
         AiSettings settings{};
         std::function<TextMap()> files{};          // the workspace's, by path. Any thread calls it
-        std::shared_ptr<IAiLevelLookups> level{};  // null: it sees no level
+        std::shared_ptr<IAiLevelLookups> level{};  // null: the assistant can't see the level
     };
     using Progress = std::function<void(const AiProgress&)>;
 
@@ -27,13 +27,13 @@ public:
     // For the game: main thread, where progress comes, too. Files that are not finished are a failure.
     engine::Task<AiResult> RunAsync(AiRequest, Progress = {}, engine::Cancel = {}) const;
 
-    // For the page, which gets all files that came about. Blocks its thread.
+    // Answers a request of the editor's page, which gets all files that were written. Blocks its thread.
     Json::Map Handle(const Json::Map& request, const IIdeAssistant::Progress&, const engine::Cancel&) override;
 
     static std::string PlayerText(std::string_view errorCode);
 
 private:
-    std::shared_ptr<const AiKit> kit_;  // a run keeps it
+    std::shared_ptr<const AiKit> kit_;  // shared, since a run may outlive the assistant
 };
 
 }  // namespace game

@@ -6,12 +6,12 @@
 
 namespace game {
 
-// A request that passed all checks, as the operations read it.
+// A request that has passed all checks, in the form that the operations need.
 struct AiCheckedRequest {
     std::string op, kind{}, prompt{}, path{}, code{};
     std::optional<NameList> errors{};
     bool ui = false;
-    Json::List properties{};            // maps, as they came
+    Json::List properties{};            // maps, unchanged from the request
     std::optional<Json::Map> device{};  // the screen
     std::string summary{};
     NameList capabilities{};
@@ -28,7 +28,8 @@ struct AiChecks {
                          MaxSummaryChars = 300, MaxProperties = 64, MaxCapabilities = 32, MaxDeviceChars = 4000,
                          MaxRound = 10, MaxAnswers = 16, MaxAnswerChars = 300, MaxNotesChars = 4000, MaxRecent = 10;
 
-    static std::expected<AiCheckedRequest, std::string> Check(const Json& request);  // or the first problem, in words
+    // Returns the first problem in words if a check fails
+    static std::expected<AiCheckedRequest, std::string> Check(const Json& request);
     static bool IsWorkspacePath(std::string_view);
     static bool IsOperation(std::string_view);
     static bool IsWriting(std::string_view op);  // its answer is files

@@ -28,16 +28,17 @@ public:
     AiTurnResult Turn(const std::string& jobId, const std::string& requestJson, const engine::Cancel&) override;
     void Finish(const std::string& jobId, bool ok, const std::string& reason) override;  // does not wait
 
-    // What a function refuses with: "[BUDGET]", wherever it stands in the message. "": there is none.
+    // The code with which a function has refused, such as "[BUDGET]". It may be anywhere in the message. "": there is none.
     static std::string CodeIn(std::string_view message);
 
 private:
     struct Reply {
         Json::Map result{};
-        bool failed = false, reached = true;  // by whatever we called
+        // failed: the service that we called reported an error. reached: it has answered
+        bool failed = false, reached = true;
         std::string code{}, message{};
     };
-    // With `unwanted` the call goes on when it is cancelled, and its result ends there.
+    // With `unwanted`, the call isn't interrupted by a cancellation. Instead, `unwanted` gets its result.
     using Unwanted = std::function<void(const Json::Map& result)>;
     Reply Try(const std::string& function, const Json::Map& parameters, const engine::Cancel&, const Unwanted& = {}) const;
 

@@ -22,9 +22,10 @@ public:
     std::string ListTemplates(std::string_view kind, const NameList& capabilities) const;  // "": of all kinds
     std::string ReadTemplate(std::string_view name) const;
 
-    // Chosen for a request. "": there is nothing that fits.
+    // The parts of the guide that fit a request. "": none does.
     std::string GuideFor(std::string_view text, int count, int budget) const;
-    std::string ApiNotesFor(const std::vector<std::string_view>& texts, int budget) const;  // for members that they name
+    // Describes the members that the texts mention
+    std::string ApiNotesFor(const std::vector<std::string_view>& texts, int budget) const;
     std::string DocumentedTypes() const;
     bool Documents(std::string_view type) const;
 

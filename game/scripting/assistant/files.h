@@ -28,7 +28,7 @@ bool Complete(const AiRun&);
 // The workspace.
 TextMap All(const AiRun&);
 std::optional<std::string> Read(const AiRun&, const std::string& path);
-std::string List(const AiRun&);                                          // for the model
-std::vector<std::pair<std::string, std::string>> UiFiles(const AiRun&);  // of the script
+std::string List(const AiRun&);                                          // a list of the files for the model
+std::vector<std::pair<std::string, std::string>> UiFiles(const AiRun&);  // documents and sheets that belong to the script
 
 }  // namespace game::AiFiles

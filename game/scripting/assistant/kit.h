@@ -7,7 +7,7 @@
 
 namespace game {
 
-// What all requests of an assistant share. It does not change while they run.
+// Data that all requests of an assistant share. It doesn't change while they run.
 struct AiKit {
     AiSettings settings;
     ScriptDocsIndex docs;

@@ -26,7 +26,7 @@ struct AiLevelSnapshot {
     std::optional<engine::Vec3> size{};
     std::string findHint{};  // how a script finds an object by its name
     std::string selected{};
-    std::optional<engine::Vec3> here{};  // where the player works
+    std::optional<engine::Vec3> here{};  // where the player is working
     std::vector<AiLevelObject> objects{};
     std::vector<AiLevelEntry> entries{};
 };

@@ -15,8 +15,8 @@ public:
     virtual Json::List LevelToolSchemas() const = 0;  // find_objects, get_object, get_entry
     virtual std::string RunLevelTool(AiRun&, std::string_view tool, std::string_view arguments) = 0;  // a text for the model
 
-    virtual std::string LevelBlock(const AiRun&, int budget) const = 0;  // for the user's message, or ""
-    virtual std::string LevelInstruction(const AiRun&) const = 0;        // for the rules, or ""
+    virtual std::string LevelBlock(const AiRun&, int budget) const = 0;  // text for the user's message; may be empty
+    virtual std::string LevelInstruction(const AiRun&) const = 0;        // text for the rules; may be empty
 };
 
 }  // namespace game

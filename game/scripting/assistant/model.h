@@ -12,12 +12,13 @@ struct AiTurnReply {
     std::string text{};
     std::vector<AiToolCall> calls{};
     bool refused = false;
-    Json::Map message{};  // to go on with: it belongs into the conversation as it is
+    Json::Map message{};  // the model's reply, which must be added to the conversation unchanged
 };
 
 // The language model, as the steps of a request talk to it.
 struct AiModel {
-    // One exchange. Opens the run's job first, if it has none. Throws AiStop, or engine::Cancelled.
+    // Sends the messages to the model, and returns its reply. If the run has no job yet, opens one first. Throws AiStop or
+    // engine::Cancelled.
     static AiTurnReply Turn(AiRun&, const Json::List& messages, const Json::List& tools, int64_t maxTokens,
                             bool wantsJson = false);
 

@@ -2,7 +2,7 @@
 
 #include "game/scripting/assistant/run.h"
 
-// What takes one turn of the model and writes no file.
+// Requests that need one reply of the model and write no files.
 namespace game::AiQuestions {
 
 void Clarify(AiRun&);  // asks the player about an idea, if need be

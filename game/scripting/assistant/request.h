@@ -7,15 +7,15 @@
 #include "game/scripting/diagnostic.h"
 #include "game/scripting/sandbox/policy.h"
 
-// What the game asks the assistant, and what it gets. An empty text means that there is none.
+// The game's requests to the assistant, and its replies. Empty texts mean that there is none.
 namespace game {
 
 struct AiRecent {  // an earlier request about the same script
     std::string op, prompt, summary;
 };
 
-// A question of the assistant with its answer; without the answer it stayed open. Without the question it is something else
-// that the player said.
+// A question of the assistant with the player's answer. Without an answer, the question is still open. Without a question,
+// the text is something else that the player said.
 struct AiAnswer {
     std::string question, answer;
 };
@@ -34,15 +34,15 @@ struct AiRequest {
     std::string prompt{};              // the player's words
     std::string path{};                // in the workspace. Only "create" and "clarify" do without
     std::string code{};                // "": as the workspace has it
-    std::optional<NameList> errors{};  // of the compiler, if that was asked. An empty list: it compiles
+    std::optional<NameList> errors{};  // messages of the compiler, if it was asked. An empty list: the script compiles
     bool ui = false;                   // shall put something on the screen
     std::vector<AiProperty> properties{};
     std::string summary{};     // of the last change
     std::string deviceJson{};  // an object about the screen: "width", "height", "safeArea", "panel", "reserved"
     NameList capabilities{};   // of the game, that templates may require
-    int round = 0;             // of questions, from 1
+    int round = 0;             // how many rounds of questions there were, from 1
     std::vector<AiAnswer> answers{};
-    std::string language{};              // in which the player is asked
+    std::string language{};              // the language in which the player is asked
     std::optional<std::string> notes{};  // about the script's design, kept with it. "": none yet, but they are wanted
     std::vector<AiRecent> recent{};
 };
@@ -55,7 +55,7 @@ struct AiProgress {
 struct AiQuestion {
     std::string id, text;
     NameList choices{};
-    int recommended = -1;  // of the choices
+    int recommended = -1;  // index in `choices`
 };
 
 struct AiEdit {
@@ -77,8 +77,8 @@ struct AiResult {
     std::vector<AiEdit> edits{};
     std::string summary{}, explanation{};
     Json::Map set{};         // settings and their new values
-    bool needsCode = false;  // values alone can't do it
-    bool ready = false;      // nothing to ask
+    bool needsCode = false;  // true: changing values isn't enough
+    bool ready = false;      // true: there are no questions
     std::vector<AiQuestion> questions{};
     bool final = false;  // the last questions
     std::optional<std::string> notes{};
@@ -90,7 +90,7 @@ struct AiResult {
 
 struct AiSettings {
     std::string model = "gpt-6-luna";
-    std::map<std::string, std::string> models{};  // by operation; the others take that above
+    std::map<std::string, std::string> models{};  // by operation. Other operations use `model`
     bool level = true;                            // look at the open level
     int levelLookups = 3;
     bool clarify = true;

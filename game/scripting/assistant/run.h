@@ -11,10 +11,10 @@ struct AiKit;
 
 struct AiFileEntry {
     std::string path, code;
-    std::vector<ScriptDiagnostic> diagnostics{};  // errors alone: without them it compiles
+    std::vector<ScriptDiagnostic> diagnostics{};  // only errors. If there are none, the script compiles
 };
 
-// One request while it runs. Each step reads and writes it, on the thread of the request.
+// A request that is being answered. All steps read and change it, on the thread of the request.
 struct AiRun {
     const AiKit& kit;  // what all requests share
     AiCheckedRequest request;
@@ -23,9 +23,9 @@ struct AiRun {
     std::function<void(const AiProgress&)> progress{};
     engine::Cancel token{};  // the caller's, or the time is up
 
-    std::string jobId{}, model{};      // from the first turn on
+    std::string jobId{}, model{};      // set by the first exchange with the model
     std::vector<AiFileEntry> files{};  // in the order in which they came
-    std::string explanation{};         // or the summary of what was written
+    std::string explanation{};         // an explanation, or a summary of what was written
     int turns = 0;
     int64_t inputTokens = 0, outputTokens = 0;
 
@@ -41,11 +41,11 @@ struct AiRun {
 
     std::string levelSummary{};  // "": the level plays no part
     int lookupsUsed = 0;
-    std::vector<std::pair<std::string, std::string>> lookupLog{};  // what was asked, and the answer
+    std::vector<std::pair<std::string, std::string>> lookupLog{};  // questions to the level, with their answers
 
     void Report(std::string_view stage, std::string_view text) const;
     bool LookupsLeft() const;
-    std::string LevelBlock(int budget) const;  // as IAiLevelLookups; "" without a level
+    std::string LevelBlock(int budget) const;  // like the function of IAiLevelLookups; "" without a level
     std::string LevelInstruction() const;
     const AiFileEntry* FileAt(std::string_view path) const;
     std::string_view KindWord() const { return kind ? std::string_view(kind->id) : "script"; }

@@ -6,7 +6,7 @@
 // h} in pixels, "panel" {width, height} in its units, and "reserved", a list of {x, y, w, h} with the game's own controls.
 namespace game::AiScreen {
 
-std::string Blocks(const Json::Map& device);       // for the user's message
+std::string Blocks(const Json::Map& device);       // text for the user's message
 std::string FreeCorners(const Json::Map& device);  // a line for each corner; "": the panel is not known
 
 extern const std::string_view LayoutRule;

@@ -11,19 +11,19 @@ int LengthOf(std::string_view);
 std::string First(std::string_view text, int most);
 
 std::string CutMarked(std::string_view text, int most);        // says that it was cut
-std::string CutWithEllipsis(std::string_view text, int most);  // in place of the last letter
+std::string CutWithEllipsis(std::string_view text, int most);  // puts "…" in place of the last letter
 std::string ShortText(std::string_view text);                  // 80 letters, for progress
 std::string CollapseSpaces(std::string_view text);
 std::string Lowered(std::string_view text);                     // A to Z
 bool EndsWith(std::string_view text, std::string_view ending);  // in small letters; the text's own case does not matter
 
-// Data between tags: it can close neither its own tag nor the request.
+// Escapes data for use between tags, so that it can close neither its own tag nor the request.
 std::string EscapeTag(std::string_view text, std::string_view tag);
 std::string Tagged(std::string_view tag, std::string_view text);  // on lines of its own, escaped
 std::string EscapeAttribute(std::string_view text);
-std::string PromptJson(const Json&);  // without any "<"
+std::string PromptJson(const Json&);  // JSON in which no "<" occurs
 
-const Json::Map& MapIn(const Json&);  // empty if it is none
+const Json::Map& MapIn(const Json&);  // returns an empty map if the value is no map
 
 std::optional<Json::Map> ReplyObject(std::string_view reply);  // the object in a model's answer, whatever stands around it
 

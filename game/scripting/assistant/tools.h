@@ -2,7 +2,7 @@
 
 #include "game/scripting/assistant/run.h"
 
-// What the model can call while it writes. Bad calls are answered in words, and it tries again.
+// Tools that the model can call while it writes. If a call is wrong, the model gets an explanation and tries again.
 namespace game::AiTools {
 
 Json::List Schemas(const AiRun&, bool writing);

@@ -2,8 +2,8 @@
 
 #include "game/scripting/assistant/run.h"
 
-// What writes files: in steps, with tools and the compiler, or all at once with one repair. They fill the run's files, explanation,
-// notes and finished, or say why not.
+// Operations that write files: in steps, with tools and the compiler, or all at once with one repair. They fill the run's
+// files, explanation, notes and finished, or throw the reason why they can't.
 namespace game::AiWriters {
 
 void WritingLoop(AiRun&);  // also explains

@@ -13,9 +13,9 @@ using ScriptLog = std::function<void(std::string_view level, const std::string& 
 class ScriptBehaviourHost {
 public:
     using Reader = std::function<std::string()>;                    // empty: there is no script
-    using Configure = std::function<void(const ScriptBehaviour&)>;  // before each Start
+    using Configure = std::function<void(const ScriptBehaviour&)>;  // called before each Start
 
-    // Both load at once.
+    // These load the script at once.
     static ScriptBehaviourHost FromFile(const engine::Path&, ScriptCompileOptions, ScriptLog);
     static ScriptBehaviourHost FromReader(Reader, std::string label, ScriptCompileOptions, ScriptLog,
                                           std::string classlessFields = {}, Configure = {});

@@ -42,12 +42,13 @@ public:
     void Raise(const std::string& eventName, const ScriptArguments& = {});
     void SendTo(const std::string& objectId, const std::string& eventName, const ScriptArguments& = {});
 
-    // For the script editor.
+    // Called by the script editor.
     std::string GetObjectCatalogJson() const;
     std::string AttachFromIde(const std::string& objectId) const;
 
-    float runtimeErrorSeconds = 5;                          // between two logged errors of one script
-    std::function<std::string(const std::string&)> pathOf;  // what messages call an object; else its id
+    float runtimeErrorSeconds = 5;  // between two logged errors of one script
+    // Gives the name of an object for messages; without it, its id is used
+    std::function<std::string(const std::string&)> pathOf;
 
 private:
     struct Entry {

@@ -4,7 +4,7 @@
 
 namespace game::scripting {
 
-// What the steps that lower one async method share.
+// State that the steps for rewriting one async method share.
 struct AsyncLoweringContext {
     SyntaxArena& arena;
     std::vector<ScriptDiagnostic>& diagnostics;

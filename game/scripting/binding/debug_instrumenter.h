@@ -4,8 +4,9 @@
 
 namespace game::scripting {
 
-// For debug builds, after all other passes: marks where methods begin and puts a step around each statement.
-// Leaves alone what other passes generated, constructors, accessors, and any body with a label, a goto or a yield.
+// For debug builds, after all other passes: marks the beginning of each method, and puts a debugger step around each
+// statement. It leaves alone everything that other passes have generated, constructors, accessors, and bodies with a label,
+// a goto or a yield.
 struct DebugInstrumenter {
     static const CompilationUnit* Rewrite(SyntaxArena& arena, const CompilationUnit* unit);
     static const BlockStatement* InstrumentBody(SyntaxArena& arena, const BlockStatement* body,

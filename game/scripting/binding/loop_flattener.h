@@ -14,7 +14,7 @@ public:
 
 private:
     struct Loop {
-        std::string next;  // where continue goes
+        std::string next;  // the label that `continue` jumps to
         std::string exit;
         bool continued = false;
     };

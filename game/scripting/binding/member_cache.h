@@ -6,7 +6,7 @@
 
 namespace game::scripting {
 
-// One answer for each host member or type, by its address: none of them is ever unloaded. For any thread.
+// Stores one value for each host member or type, by its address. Those are never unloaded. For any thread.
 template <class V> class MemberCache {
 public:
     std::optional<V> TryGet(const void* member) const {

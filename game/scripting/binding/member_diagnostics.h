@@ -4,7 +4,8 @@
 
 namespace game::scripting {
 
-// What to tell authors who name a member that a host type lacks: what it has instead, and what they may have meant.
+// Help for script authors who use a member that a host type doesn't have: what the type has instead, and which member they
+// may have meant.
 struct MemberDiagnostics {
     using HostType = scripting::HostType;
 

@@ -19,10 +19,11 @@ namespace game::scripting {
 struct ScriptField {
     std::string name;
     const HostType* declaredType = nullptr;
-    int slot = 0;  // among the fields of an object, those of the bases first; if static, among its class's values
+    // Index among the object's fields, those of base classes first; for static ones, among the values of the class
+    int slot = 0;
     std::optional<StackSlot> initialValue{};
     bool isStatic = false;
-    std::string openTypeParameterName{};  // if that is its type
+    std::string openTypeParameterName{};  // "T", if its type is a type parameter
 };
 
 struct ScriptMethodParameter {
@@ -70,15 +71,16 @@ public:
     void AddField(ScriptField);           // each replaces one of its name,
     void AddMethod(const ScriptMethod&);  // or of its name and parameter types
 
-    // By the number of arguments: the first that takes so many, else the first whose defaults make up the rest.
+    // Finds a method by its number of arguments: the first that takes exactly as many, else the first whose default values
+    // make up for the rest.
     const ScriptMethod* FindMethod(std::string_view name, std::size_t argumentCount) const;
     const ScriptMethod* FindMethodRecursive(std::string_view name, std::size_t argumentCount) const;
     const ScriptMethod* FindConstructor(std::size_t argumentCount) const;
-    // By the values of a call.
+    // Finds the overload that fits the values of a call.
     const ScriptMethod* FindMethodRecursiveOverload(std::string_view name, std::span<const StackSlot>,
                                                     Among = Among::All) const;
     const ScriptMethod* FindConstructorOverload(std::span<const StackSlot>) const;
-    Overloads MethodsRecursive(std::string_view name) const;  // its own, then those of the bases that they do not hide
+    Overloads MethodsRecursive(std::string_view name) const;  // its own methods, then those of the bases, unless hidden
 
     const ScriptField* FindFieldRecursive(std::string_view name) const;
     const ScriptType* FindStaticFieldOwner(std::string_view name) const;

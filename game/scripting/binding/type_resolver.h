@@ -16,7 +16,7 @@ public:
     TypeResolver(const NameList& imports, std::optional<NameList> assemblies, NameList deniedNamespacePrefixes,
                  const ScriptApiPolicy*);
 
-    // Takes up its usings that are neither static nor aliases. Its own types hide host types of their names.
+    // Adds the unit's usings, except static ones and aliases. Types of the unit hide host types with the same names.
     void AddUnit(const CompilationUnit&);
 
     const HostType* ResolveType(Parts);
@@ -27,7 +27,7 @@ public:
     void RegisterScriptType(const ScriptType& type) { scriptTypes[type.name] = &type; }
     const ScriptType* ResolveScriptType(std::string_view name) const;
 
-    const NameList& GetCandidateTypeNames();       // for "did you mean"
+    const NameList& GetCandidateTypeNames();       // used for "did you mean" messages
     const std::string* PolicyNoteOf(Parts) const;  // also where the name is the end of a full one
 
     const ApiPolicyMatcher* const policy;  // may be null

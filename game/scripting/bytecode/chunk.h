@@ -17,7 +17,7 @@ struct DebugLocalNames {
 using Constant = std::variant<StackSlot, std::string, const HostType*, TypeList, const HostMember*, const ScriptType*,
                               const Chunk*, DebugLocalNames>;
 
-// What one place in the code found by name, for the last two types that it met.
+// Remembers what a name in the code stood for, for the last two types that it was used with.
 struct InlineCache {
     static constexpr uint64_t kAnyArguments = UINT64_MAX;
 
@@ -47,7 +47,7 @@ struct InlineCache {
 struct Chunk {
     Program* owner = nullptr;
     std::vector<uint8_t> code;
-    std::vector<Instruction> linked;  // what runs
+    std::vector<Instruction> linked;  // the code that the machine runs
     int length = 0;                   // instructions in `code`: what the budgets count
     std::vector<Constant> constants;
     std::vector<int> lineInfo;  // in the text: of each byte, and once linked of each instruction
@@ -55,7 +55,7 @@ struct Chunk {
     int localCount = 0;
     int maxStack = 0;
 
-    // Of a lambda.
+    // For lambdas:
     std::vector<int> captureSlots;            // the locals that get what it captured
     int ownSlot = -1;                         // the local that gets the lambda itself, if it calls itself
     const ScriptMethod* standsFor = nullptr;  // if all it does is call this

@@ -31,7 +31,7 @@ public:
 
     Chunk Finish() { return std::move(chunk_); }
 
-    int line = 0;  // of what is written from now on
+    int line = 0;  // line of the source for the next instructions
 
 private:
     template <class T> void Write(T value) {

@@ -2,8 +2,8 @@
 
 #include "game/scripting/vm/stack_slot.h"
 
-// What the machine runs: the code of a chunk with registers in place of a stack. Those of a run are its locals and, after
-// them, the places of the stack, so a value goes from where it is to where it is wanted.
+// The code that the machine runs: that of a chunk, with registers instead of a stack. The registers of a run are its locals,
+// followed by the places of the stack, so values are written directly where they are needed.
 namespace game::scripting {
 
 struct Instruction;
@@ -13,8 +13,10 @@ struct Machine;
 typedef __attribute__((preserve_none)) void (*Handler)(const Instruction*, StackSlot* registers, Machine&);
 
 struct Way {
-    int32_t to;    // instructions from here
-    int32_t cost;  // of budget. What it skips is given back: a run has paid for all up to the end of its code
+    int32_t to;  // instructions from here
+    // Instructions of the budget. A run pays in advance for everything up to the end of its code, and gets back what a jump
+    // skips
+    int32_t cost;
 };
 
 struct Instruction {
@@ -55,7 +57,7 @@ enum class Step : uint8_t {
     MulReal,
     DivReal,
     RemReal,
-    // The same fifteen, with the result as an int, a long or a double: constant d is that type.
+    // The same fifteen operators, with the result converted to int, long or double, as constant d says.
     CalculateTo,
     Binary = CalculateTo + 45,  // any other operator: its OpCode is d
     Inc,
@@ -74,12 +76,12 @@ enum class Step : uint8_t {
     LoadField,                   // of b: cache c, name d
     LoadIndexed,                 // of b at c: cache d
     LoadStatic,                  // field b of the class that is constant c
-    LastThatFlows = LoadStatic,  // those up to here can be copied to another place
+    LastThatFlows = LoadStatic,  // all operations up to here can be copied to another place
 
     StoreField,    // of a, from b: cache c, name d. `whole`: b may be emptied
     StoreIndexed,  // of a at b, from c: cache d, `whole` as above
 
-    // They go the `way` if the condition holds, or, with six more, if it does not.
+    // These jump along `way` if the condition holds. With 6 added to the code, they jump if it doesn't.
     JumpIf,                         // b and c
     JumpIfWhole = JumpIf + 12,      // b and the signed number c
     JumpIfTrue = JumpIfWhole + 12,  // a

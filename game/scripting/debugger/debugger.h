@@ -6,10 +6,10 @@
 
 #include "game/scripting/embedding/script_task.h"
 
-// For scripts that were compiled with debugHooks.
+// Works for scripts that were compiled with debugHooks.
 namespace game {
 
-// One running method. It is good during a call of the hook, and while the method waits for the hook's task.
+// A method that is running. Only valid during a call of the hook, and while the method waits for the hook's task.
 class ScriptDebugFrame {
 public:
     std::string methodName, typeName;  // the type is empty outside classes
@@ -31,7 +31,7 @@ enum class ScriptFaultAction {
     Throw,  // the exception goes on, and is not shown again
     Retry,
     Skip,
-    Defer,  // it goes on, and a calling method may show it again
+    Defer,  // the script goes on, but the exception can be shown again in a calling method
 };
 
 // What a hook throws, or its task fails with, becomes the exception of the statement.
@@ -47,7 +47,8 @@ public:
 
 struct DebugHookAdapter;
 
-// While it lives, the hook sees the scripts that begin on this thread. End it on that thread, the newest first.
+// As long as it exists, the hook is called for scripts that start on this thread. Destroy it on the same thread, the newest
+// first.
 class [[nodiscard]] DebugAttachment {
 public:
     explicit DebugAttachment(IScriptDebugHook&);

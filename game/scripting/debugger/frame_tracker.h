@@ -17,7 +17,7 @@ struct DebugResult {
 DebugResult RunDebugOp(const Chunk&, const uint8_t* operands, const StackSlot* locals, StackSlot* top);
 
 struct DebugFrameTracker {
-    // While a state machine runs, its frame is the thread's current one.
+    // Makes a state machine's frame the thread's current one while the state machine runs.
     class Resumed {
     public:
         explicit Resumed(ScriptObject& machine);

@@ -36,8 +36,9 @@ public:
 
     // All that takes a while does nothing while it is busy. Look: the player speaks of the look alone.
     void Send(const std::string& prompt, bool look);
-    void Continue(const std::string& message);  // with the answers to its questions, and whatever else the player says
-    void MakeNow(const std::string& message);   // without further questions
+    // Sends the answers to the assistant's questions, and the player's other remarks
+    void Continue(const std::string& message);
+    void MakeNow(const std::string& message);  // makes the script now, without further questions
     void Act(AiNotice::Action);
     void Cancel();
 
@@ -58,16 +59,16 @@ public:
     const std::optional<AiNotice>& Notice() const { return notice_; }
     const std::string& Pending() const { return pending_; }
 
-    // Its questions. Each round of them has another number; 0: none are open.
+    // The assistant's open questions. Asking returns the number of their round; 0: none are open.
     int Asking() const { return questions_.empty() ? 0 : rounds_; }
     const std::vector<AiQuestion>& Questions() const { return questions_; }
     std::string AnswerOf(const std::string& question) const;
     const std::string& Idea() const { return idea_; }                    // that they are about
-    const std::vector<AiAnswer>& Exchange() const { return exchange_; }  // of the rounds before
+    const std::vector<AiAnswer>& Exchange() const { return exchange_; }  // the questions and answers of earlier rounds
 
     const AiTurnHistory& History() const { return history_; }
 
-    // The value of a setting as the level stores it. None: it does not fit.
+    // Converts the value of a setting to the form that the level stores. None: it doesn't fit.
     static std::optional<std::string> Stored(const ScriptPropertyInfo&, const Json&);
     static std::string WithChoices(const std::string& prompt, const std::vector<AiAnswer>&);
 

@@ -14,10 +14,10 @@ struct AiEntryInfo {
     TextMap files{}, values{};
     ScriptProperties properties{};
     AiEntryState state = AiEntryState::Off;
-    std::string problem{};  // why it was stopped, if it needs a fix
+    std::string problem{};  // why the script was stopped, if it needs a fix
 };
 
-// What it holds at one moment, so that a change can be taken back.
+// The state of an entry at one moment, so that a change can be undone.
 struct AiSnapshot {
     std::string kind{}, name{}, source{};
     TextMap files{}, values{};

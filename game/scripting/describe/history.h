@@ -5,18 +5,18 @@
 
 namespace game {
 
-// One request that changed a script.
+// One request that has changed a script.
 struct AiTurn {
     int id = 0;  // from the history
     std::string entryId{}, op{}, prompt{}, summary{};
     std::vector<AiAnswer> choices{};              // made before the script was
     std::optional<AiSnapshot> before{}, after{};  // no `before`: it made the script
     bool undone = false;
-    bool past = false;  // of an earlier time: only shown
+    bool past = false;  // from an earlier session, so it can only be shown
 };
 
-// What the player asked for, script by script. Each has one line of turns: the last can be undone, then the one before it; a
-// new one forgets those that are undone.
+// The player's requests, separately for each script. The last one can be undone, then the one before it. A new request
+// removes those that were undone.
 class AiTurnHistory {
 public:
     std::vector<AiTurn> Of(std::string_view entryId) const;

@@ -17,7 +17,7 @@ public:
     virtual std::string DeviceJson() = 0;  // the screen, for those who lay something out on it
 
     virtual std::optional<AiEntryInfo> Entry(const std::string& id) = 0;
-    // These change the level. They give the entry's id afterwards: one that was deleted comes back under another.
+    // These change the level, and return the entry's id. It can be a new one: a deleted entry comes back under another id.
     virtual std::string Add(const AiSnapshot&) = 0;
     virtual std::string Apply(const std::string& id, const AiSnapshot&) = 0;
     virtual void Remove(const std::string& id) = 0;

@@ -3,8 +3,8 @@
 #include "game/scripting/assistant/request.h"
 #include "game/scripting/host/problem.h"
 
-// The file "ai.md" that each described script has among its files: what the assistant notes about it, and the last requests.
-// It travels with the level, so that others can go on from there.
+// The file "ai.md", which each described script contains: the assistant's notes about it, and the last requests. It is saved
+// with the level, so that other people can continue from there.
 namespace game::AiNotes {
 
 inline constexpr std::string_view kFile = "ai.md";
@@ -12,6 +12,6 @@ inline constexpr std::string_view kFile = "ai.md";
 std::string Of(const TextMap& files);
 std::vector<AiRecent> RecentOf(const TextMap& files);                                          // the oldest first
 TextMap With(TextMap files, const std::optional<std::string>& notes, const AiRecent& latest);  // none: they stay
-TextMap WithoutRecent(TextMap files);  // for others to see: the requests are as the player typed them
+TextMap WithoutRecent(TextMap files);  // removes the player's requests before others can see the files
 
 }  // namespace game::AiNotes

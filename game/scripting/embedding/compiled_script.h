@@ -23,7 +23,7 @@ struct ScriptMethod;
 
 using ScriptArguments = engine::List<engine::Value>;
 
-// For what is used often: found once, and good for the instance that found it.
+// A member of an instance that is used often. It is looked up once, and only works for that instance.
 template <class Member> class ScriptMemberRef {
     friend class ScriptInstance;
     ScriptMemberRef(std::shared_ptr<scripting::ScriptValue> owner, const Member& member)

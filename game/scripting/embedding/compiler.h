@@ -9,9 +9,9 @@
 
 namespace game {
 
-// Without a policy a script reaches every type of the registry: give one for any script that is not our own.
+// Without a policy, scripts can use every type of the registry. Set one for all scripts that aren't our own.
 struct ScriptCompileOptions {
-    NameList defaultUsings;              // after "System"
+    NameList defaultUsings;              // added to "System"
     NameList assemblyAllowlist;          // modules, in any letter case; empty: all
     std::optional<NameList> assemblies;  // the modules to bind to; none: all
     NameList deniedNamespacePrefixes = ScriptNamespaceDenylist::DefaultPrefixes();
@@ -23,13 +23,16 @@ struct ScriptCompileOptions {
     std::string sourceName = "<script>";
 };
 
-// For any thread. Source text is UTF-8. The 64 scripts used last are kept, and given again for equal source and options,
-// with their static fields as they are.
+// For any thread. Source text is UTF-8. The last 64 scripts are cached. Equal source and options give the same script again,
+// and its static fields keep their values.
 struct ScriptCompiler {
-    static CompiledScript Compile(std::string_view source, const ScriptCompileOptions& = {});  // or ScriptCompileException
-    static CompiledScript TryCompile(std::string_view source, const ScriptCompileOptions& = {});  // ask it whether IsValid
+    // Throws ScriptCompileException
+    static CompiledScript Compile(std::string_view source, const ScriptCompileOptions& = {});
+    // Call IsValid on the result
+    static CompiledScript TryCompile(std::string_view source, const ScriptCompileOptions& = {});
 
-    static int Warmup(const ScriptCompileOptions& = {});  // so that the first script compiles as fast as the rest
+    // Prepares the compiler, so that the first script doesn't take longer than others
+    static int Warmup(const ScriptCompileOptions& = {});
     static void ClearCache();
     static void ClearReflectionCache();
 };

@@ -39,7 +39,7 @@ private:
 // A failure as the player reads it: "mode.script(3): message", with the message of the innermost error.
 // The line is known of the last failure only.
 std::string DescribeFailure(const std::exception_ptr&, const std::string& path);
-// It, or an error inside it, is a budget that ran out.
+// Whether this exception, or one inside it, means that a budget was used up.
 bool IsLimitFailure(const std::exception_ptr&);
 
 }  // namespace game

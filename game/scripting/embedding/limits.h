@@ -20,10 +20,11 @@ public:
     virtual ~IScriptCallbackHost() = default;
 
     virtual std::shared_ptr<void> Capture() = 0;  // where the script that runs now belongs; may be null
-    virtual void Invoke(const std::shared_ptr<void>& context, std::function<void()> call) = 0;  // now, later or never
+    // Calls it now, later or never
+    virtual void Invoke(const std::shared_ptr<void>& context, std::function<void()> call) = 0;
 };
 
-// What one entry from the host into a script may use up. Calls within it share the budgets.
+// Limits for one call from the host into a script. All calls within it share them.
 struct ScriptExecutionLimits {
     int64_t maxInstructions = 50'000'000;  // work inside the library counts too: sorting, searching, copying
     double wallClockBudgetMs = 0;          // 0: none
@@ -32,14 +33,14 @@ struct ScriptExecutionLimits {
     int64_t maxTotalAllocationElements = 0;
     double frameBudgetMs = 8;  // for the host to enforce: all calls of one frame
 
-    // Their time is not charged, they may be handed any object, and what they give is not filtered.
+    // Types whose time isn't charged. They may be given any object, and their results aren't filtered.
     std::set<const engine::TypeRecord*> trustedHostTypes{};
-    // Both must outlive every script that was compiled with them, also those in the compile cache.
+    // These must outlive all scripts that were compiled with them, even those in the compile cache.
     IScriptObjectSandbox* objectSandbox = nullptr;
     IScriptCallbackHost* callbacks = nullptr;
 };
 
-// What the embedder offers a run. Set it up before scripts run.
+// Services that the embedding program provides for a script. Set them before scripts run.
 class ScriptHost {
 public:
     using Invoker = std::function<engine::Value(const engine::Value& target, std::span<engine::Value> arguments)>;

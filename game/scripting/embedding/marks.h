@@ -2,7 +2,7 @@
 
 namespace game {
 
-// For the Describe of a type: the lists that its members give reach scripts as a List<T>, and not as arrays.
+// Mark it in a type's Describe: lists that its members return reach scripts as List<T>, not as arrays.
 struct GivesLists {};
 
 }  // namespace game

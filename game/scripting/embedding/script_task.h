@@ -7,7 +7,7 @@
 
 #include "engine/types/value.h"
 
-// What waits, on either side. Copies of these mean the same task or enumerator; any thread may use them.
+// Tasks and enumerators, for use on either side. Copies stand for the same task or enumerator. Any thread may use them.
 namespace game {
 
 namespace scripting {
@@ -17,14 +17,14 @@ class ScriptValue;
 // What an async method of a script returns, and what the host hands a script to await.
 class ScriptTask {
 public:
-    ScriptTask();                                                 // for the host to complete
-    static std::optional<ScriptTask> From(const engine::Value&);  // empty: it is no task
+    ScriptTask();                                                 // a task that the host completes
+    static std::optional<ScriptTask> From(const engine::Value&);  // empty: the value is no task
     engine::Value AsValue() const;
 
     bool IsCompleted() const;
     engine::Value Result() const;  // throws what it failed with, or that it still runs
 
-    // The scripts that await it go on within the call.
+    // Scripts that wait for the task go on within this call.
     void SetResult(const engine::Value& = {}) const;     // throws if it was completed before
     void SetException(const std::exception_ptr&) const;  // does nothing then
 
@@ -49,7 +49,8 @@ private:
 };
 
 struct ScriptAsyncBuilder {
-    // For scripts that await an iterator: must step through it over the frames to come, and then call `finished`.
+    // For scripts that await an iterator: this function must run it step by step over the next frames, and then call
+    // `finished`.
     static inline std::function<void(ScriptEnumerator, std::function<void()> finished)> coroutinePump;
     // Gets what an 'async void' method failed with, since nobody awaits it. Within the call that resumed it.
     static inline std::function<void(std::exception_ptr)> unobserved;

@@ -18,7 +18,7 @@ class BodyEmitter {
 public:
     BodyEmitter(Compilation&, const ScriptType* currentType, bool isStatic);
 
-    // One of these, once.
+    // Call one of these, once.
     const Chunk& CompileBody(const ScriptMethod&, const BlockStatement*, const Expression* expressionBody);
     const Chunk& CompileConstructor(const ScriptMethod&, const ConstructorDeclaration&);
     const Chunk& CompileTopLevel(const Nodes<Statement>&);  // gives the value of the last, if it is an expression
@@ -40,7 +40,7 @@ private:
     struct TryContext {
         int id;
         const BlockStatement* finally;
-        Nodes<Statement> region;  // what it protects; empty: all that is left of the body
+        Nodes<Statement> region;  // the statements that it protects; empty: the rest of the body
         LocalScope* scope;
         std::size_t loops, catches;  // how many are open around it
         std::shared_ptr<std::set<std::string>> labels{};
@@ -53,7 +53,8 @@ private:
         int position = -1, tryId = 0;
         std::vector<Goto> pending;
     };
-    // What a bare name means in the current class; in a state machine also in the class that its code came from.
+    // What a name without an object means in the current class. A state machine also searches the class that its code came
+    // from.
     struct ClassMember {
         enum Kind { None, StaticField, StaticProperty, Instance } kind = None;
         const ScriptType* type = nullptr;
@@ -80,7 +81,7 @@ private:
     Chunk& Finish();
     void EmitLambda(const LambdaExpression&, const std::string& ownName = {}, const ScriptMethod* standsFor = nullptr);
 
-    struct Scope {  // open while this lives
+    struct Scope {  // opens a scope as long as it exists
         explicit Scope(BodyEmitter& body) : body(body), outer(std::exchange(body.scope_, &own)), own{outer} {}
         Scope(const Scope&) = delete;
         ~Scope() { body.scope_ = outer; }
@@ -90,11 +91,13 @@ private:
     uint16_t NewSlot();
     uint16_t Declare(const std::string& name) { return scope_->names[name] = NewSlot(); }
     uint16_t StoreInNewSlot();
-    const Expression* StoreInHiddenLocal(const char* prefix, const SourceLocation&);  // gives its name
-    std::optional<uint16_t> TryGetLocal(const std::string& name);                     // captures it if need be
-    bool IsLocal(const std::string& name) const;                                      // here or in an enclosing body
+    const Expression* StoreInHiddenLocal(const char* prefix, const SourceLocation&);  // returns the name of the new local
+    // Captures the variable if it belongs to an enclosing body
+    std::optional<uint16_t> TryGetLocal(const std::string& name);
+    bool IsLocal(const std::string& name) const;  // here or in an enclosing body
     void CheckCapturedWrite(const IdentifierExpression&, uint16_t slot);
-    void EmitOwn(const HostType* ofVariable, const Expression* value = nullptr);  // before it is stored there
+    // Copies a struct before it is stored in a variable
+    void EmitOwn(const HostType* ofVariable, const Expression* value = nullptr);
 
     // ---- statements.cpp
     void EmitStatement(const Statement&);
@@ -216,7 +219,7 @@ private:
     const HostMember* FindStaticMember(const HostType&, const std::string& name, bool write) const;  // as the policy has it
     const HostMember* FilterByPolicy(const HostMember*, bool write) const;
     const HostType* PolicyHidesMembers(const Expression& receiver, const std::string& name, bool write);  // its type, if so
-    // If it has nothing of that name, or nothing that can be called like this.
+    // Warns if the type has no member of that name, or none that can be called like this.
     void WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation&,
                     const InvocationExpression* call = nullptr);
     void WarnOfCallOnObject(const Expression& receiver, const std::string& name,
@@ -238,7 +241,7 @@ private:
     TypeResolver& resolver_;
     const ScriptType* const currentType_;
     const bool isStatic_;
-    BodyEmitter* parent_ = nullptr;  // of a lambda
+    BodyEmitter* parent_ = nullptr;  // only set for a lambda
 
     ChunkBuilder builder_;
     LocalScope root_{nullptr}, *scope_ = &root_;

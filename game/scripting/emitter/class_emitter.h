@@ -4,7 +4,7 @@
 
 namespace game::scripting {
 
-// Fills in one class: first its fields and signatures, later its bodies.
+// Compiles one class: first its fields and signatures, later the bodies of its methods.
 class ClassEmitter {
 public:
     ClassEmitter(Compilation& unit, const ClassDeclaration& declaration, ScriptType& type)

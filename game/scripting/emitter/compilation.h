@@ -7,7 +7,7 @@
 
 namespace game::scripting {
 
-// What all bodies of one unit share.
+// State that all method bodies of one compilation unit share.
 struct Compilation {
     struct GiveUp {};  // thrown after the last diagnostic
 
@@ -18,7 +18,7 @@ struct Compilation {
     SyntaxArena arena{};                                         // for code that is easier to emit as a tree
     std::map<const ScriptType*, const ScriptType*> movedFrom{};  // of each state machine: its method's class, or null
     std::map<std::string, const ScriptType*> anonymousTypes{};   // by their members' names
-    SourceLocation place{};                                      // of what is being emitted
+    SourceLocation place{};                                      // place in the source of what is being emitted
     std::size_t spent = 0;
 
     void Report(const char* code, const SourceLocation&, std::string message);

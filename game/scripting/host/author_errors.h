@@ -7,9 +7,9 @@
 
 namespace game {
 
-// What the compiler says of an entry, told so that its author can use it: in lines and columns of the source as they wrote it,
-// from the top, and nothing more of a line that can't be read, as it only follows from that.
-// The compiler was given the source behind `before` units of the same line, and a brace on a line of its own.
+// Rewrites compiler messages for the author of an entry: lines and columns count in the source as they wrote it, and a line
+// that can't be read gives only its first message, since the others only follow from that. Before the source, the compiler
+// got `before` more units on the same line; after it, a line with a brace.
 std::vector<ScriptDiagnostic> ForAuthor(std::vector<ScriptDiagnostic> found, std::string_view source, std::size_t before);
 
 }  // namespace game

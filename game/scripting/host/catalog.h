@@ -17,7 +17,7 @@ struct ModScopes {
     }
 };
 
-// What the runtime needs to know of a script that a level carries.
+// The data of a level's script that the runtime needs.
 struct IModEntry {
     std::string id{}, name{}, source{}, path{};
     bool enabled = true;
@@ -26,7 +26,7 @@ struct IModEntry {
     TextMap files{};
 };
 
-// For lists of any kind of pointer to entries.
+// Works for lists with any kind of pointer to entries.
 struct ModCatalog {
     // The mode of that id, enabled or not; without an id the first that is enabled.
     template <class P> static P ModeToPlay(const std::vector<P>& modes, const std::optional<std::string>& id, auto canRun) {

@@ -11,7 +11,8 @@ public:
         const scripting::VariableDeclarator& declarator;
         std::string typeName;
         bool isPublic;
-        std::size_t equalsAt, endAt;  // its initial value in the text, up to a comma or semicolon; equal if it has none
+        // Where the initial value is in the text, up to a comma or semicolon. Equal if there is none
+        std::size_t equalsAt, endAt;
     };
 
     explicit DeclaredFields(std::string_view source);

@@ -19,7 +19,7 @@ public:
     static std::vector<ModPrivateField> PrivateFields(const std::string& source);
     static ModFieldCarry Capture(const ScriptBehaviour&, const std::string& source);
 
-    int ApplyTo(const ScriptBehaviour&, const std::string& newSource) const;  // how many were written
+    int ApplyTo(const ScriptBehaviour&, const std::string& newSource) const;  // returns how many fields were set
     std::size_t Count() const { return values_.size(); }
 
 private:

@@ -12,7 +12,7 @@ struct ModScriptLoader {
         ScriptProperties properties;
     };
     std::expected<Loaded, std::string> TryLoad(const std::string& source,
-                                               const std::string& path) const;  // or the first error
+                                               const std::string& path) const;  // returns the first error if it fails
     std::vector<std::string> Errors(const std::string& source, const std::string& path, bool readProperties) const;
 
     std::string Wrapped(std::string_view source) const;                                                 // as it is compiled
@@ -23,7 +23,7 @@ struct ModScriptLoader {
     std::string preamble{};  // stands first in every class. One line, so that errors name the lines of the source
 };
 
-// The settings of one entry, and why it cannot run.
+// The settings of one entry, and the reason if it can't run.
 class ModEntrySchema {
 public:
     using ObjectTest = std::function<bool(const std::string& stored)>;  // whether it names an object of the level
@@ -34,7 +34,7 @@ public:
 
     static bool IsFilled(const ScriptPropertyInfo&, const TextMap& values, const ObjectTest&);
     std::optional<std::string> Problem(const TextMap& values, const ObjectTest&, const std::string& missingWord) const;
-    // The same, always beginning with the path.
+    // Like Problem, but the text always begins with the path.
     std::optional<std::string> RunProblem(const std::string& path, const TextMap& values, const ObjectTest&,
                                           const std::string& missingWord) const;
 

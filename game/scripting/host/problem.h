@@ -12,7 +12,7 @@ namespace game {
 
 using TextMap = std::map<std::string, std::string, std::less<>>;
 
-// Something to tell the player. A host translates it by its kind, and formats that phrase in place of the English one.
+// A message for the player. A host translates it by its kind, and uses its own text in place of the English one.
 struct ModProblem {
     std::string kind;  // empty for a plain error
     std::string phrase;
@@ -24,7 +24,7 @@ struct ModProblem {
     std::string Text() const { return path.empty() ? Message() : path + ": " + Message(); }
 };
 
-// One loaded script of a session.
+// One loaded script in a session.
 class ModScript {
 public:
     const std::string entryId, path;
@@ -49,7 +49,8 @@ private:
     bool started_ = false;  // its Start has been called
     std::deque<double> errorTimes_;
     std::set<std::string, std::less<>> calledMethods_;
-    // What its callbacks know it by. They may lie in its own fields, so they must not hold the script itself.
+    // Identifies the script to its callbacks. They may be stored in the script's own fields, so they must not keep the
+    // script alive.
     const std::shared_ptr<void> token_ = std::make_shared<char>();
 };
 using ModScriptPtr = std::shared_ptr<ModScript>;

@@ -9,7 +9,7 @@
 namespace game {
 
 enum class ScriptPropertyKind {
-    Object,  // of the level
+    Object,  // an object of the level
     Prefab,  // the key of something to spawn
     Int,
     Float,

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// What entries are judged by.
+// Everything that is needed to check an entry.
 struct ScriptEntryContext {
     const ModScriptLoader& loader;
     ModEntrySchema::ObjectTest objectExists;

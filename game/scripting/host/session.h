@@ -12,7 +12,7 @@ class IModClock {
 public:
     virtual ~IModClock() = default;
 
-    virtual double Time() const = 0;          // of the game: timers and rate limits
+    virtual double Time() const = 0;          // game time, for timers and rate limits
     virtual double UnscaledTime() const = 0;  // the window in which errors are counted
 };
 
@@ -25,22 +25,24 @@ struct ModSessionOptions {
     int maxSpawnsPerSecond = 10, maxRepairsPerSecond = 20, maxLogLinesPerSecond = 50;
     float bannerMinSeconds = 0.5f;
     bool timers = true;
-    ScriptExecutionLimits limits{};  // only frameBudgetMs counts here
+    ScriptExecutionLimits limits{};  // the session only uses frameBudgetMs
     int maxDeferredCalls = 256;
     std::set<std::string, std::less<>> lifecycleCalls{"OnModeStart", "OnModeEnd", "OnRoundStart",
                                                       "OnRoundEnd"};  // never wait
     bool multiplayer = false;
 };
 
-// One run of a level's scripts: a mode and its mods. They share one budget of time a frame; what does not fit waits for the
-// next. No failure of a script leaves the session. Main thread; hold the pointer while calling, a script may end it.
+// One run of a level's scripts: a mode and its mods. They share one time budget for each frame; what doesn't fit waits for
+// the next one. Errors in a script never leave the session. Main thread. Hold the pointer during calls, since a script may
+// end the session.
 class ModSession {
 public:
     ModSession(const IModClock&, ModReporter&, ModSessionOptions = {});  // both must outlive it
     ModSession(const ModSession&) = delete;
     ~ModSession();
 
-    static std::shared_ptr<ModSession> Begin(const IModClock&, ModReporter&, ModSessionOptions = {});  // ends the active one
+    // Ends the active session
+    static std::shared_ptr<ModSession> Begin(const IModClock&, ModReporter&, ModSessionOptions = {});
     static std::shared_ptr<ModSession> Active();
     void End();  // calls that wait are still made
     bool Ended() const { return ended_; }
@@ -48,12 +50,12 @@ public:
     ModScriptPtr Add(std::string entryId, std::string path, ScriptBehaviour, bool isMode, TextMap files = {});
     void Remove(ModScriptPtr);
     const std::vector<ModScriptPtr>& Scripts() const { return scripts_; }  // the mode first
-    bool IsRunning(const ModScriptPtr&) const;                             // it is one of them, and was not stopped
+    bool IsRunning(const ModScriptPtr&) const;                             // it belongs to this session, and wasn't stopped
     ModScriptPtr Find(std::string_view entryId) const;
     ModScriptPtr Mode() const { return !scripts_.empty() && scripts_[0]->isMode ? scripts_[0] : nullptr; }
     bool ModeHas(std::string_view method, std::size_t argumentCount) const;
 
-    const ModScriptPtr& Current() const { return current_; }  // on whose behalf code runs now
+    const ModScriptPtr& Current() const { return current_; }  // the script whose code is running
     std::string CurrentEntryId() const { return current_ ? current_->entryId : ""; }
     bool CurrentIsMod() const { return current_ && !current_->isMode; }
 
@@ -67,7 +69,7 @@ public:
     void Run(ModScriptPtr, const std::function<void()>& onItsBehalf);
     void FlushDeferred();
 
-    // For the current script.
+    // For the script that is running.
     void After(float seconds, const std::string& method);
     void Every(float seconds, const std::string& method);
     void Cancel(std::string_view method);
@@ -144,7 +146,7 @@ private:
 void WriteToLog(std::string_view prefix, const engine::Value& message,
                 void (*write)(std::string_view, const engine::Object*));
 
-// For the Callbacks of the limits: the lambdas that a script leaves with the host run on its behalf, while it runs.
+// Lets lambdas that a script has given to the host run as part of that script, as long as the script runs.
 class ModSessionCallbacks final : public IScriptCallbackHost {
 public:
     static ModSessionCallbacks& Instance();

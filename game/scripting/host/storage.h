@@ -44,7 +44,7 @@ public:
     void Flush();
 
     const StorageLimits limits;
-    bool multiplayer = false;  // nothing is read or written
+    bool multiplayer = false;  // true: nothing is read or written
 
 private:
     StoredValues* Open(const Scope&, const std::string& key);

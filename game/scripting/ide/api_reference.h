@@ -25,8 +25,8 @@ struct ScriptApiType {
     std::vector<ScriptApiMember> members{};
 };
 
-// What scripts can use, described for people. Texts are keyed by the type's short name or by "Type.Member"; without one,
-// that of the member's engine::Doc serves.
+// Describes for people what scripts can use. The keys of the texts are the type's short name or "Type.Member". If a text is
+// missing, the member's engine::Doc is used.
 struct ScriptApiReference {
     static std::vector<ScriptApiType> Build(const ApiTypes&, const ScriptApiPolicy*, const TextMap& descriptions,
                                             const TextMap& examples, const NameList& deniedNamespacePrefixes);

@@ -12,7 +12,7 @@ std::span<const std::string_view> ScriptKeywords();  // that are of use in a mod
 // in UTF-16 units. Answers are values for the editor's JSON. Any thread may call.
 class LanguageService {
 public:
-    // With the methods that the game calls, it warns of those that only look like them.
+    // `events`: the methods that the game calls, so that it can warn of others that only look like them.
     explicit LanguageService(ModScriptLoader, std::vector<IdeEventDescriptor> events = {});
 
     // {"severity": "error", "line", "column", "endColumn", "message", "code"} for each problem. By its path, a text is

@@ -14,7 +14,7 @@ struct IdeBranding {
     static const std::vector<std::string>& ThemeTokens();
 };
 
-// What a new file starts from.
+// A template for new files.
 struct IdeTemplate {
     std::string id, label{}, description{}, source{}, icon{};
     TextMap files{};  // beside the script, in its folder
@@ -62,7 +62,7 @@ struct IdeUiFont {
     bool web = false;         // the page can have the file
 };
 
-// Something ready-made, which is added to the document, its sheet and its script.
+// A ready-made widget that can be added to the document, its sheet and its script.
 struct IdeUiWidget {
     std::string id, label, icon, description, uxml{}, uss{}, cs{};
 };
@@ -72,19 +72,19 @@ struct IdeUiRect {
     std::string label{};
 };
 
-// What the designer of documents offers.
+// Elements and widgets that the document designer offers.
 struct IdeUiDesign {
     std::optional<std::vector<std::string>> elements{};  // none: all that documents may hold
     std::vector<IdeUiDevice> devices{};
     int referenceWidth = 1280, referenceHeight = 720;  // the screen that sizes in documents are meant for
     float match = 0.5f;                                // others are scaled by: 0 their width, 1 their height
-    std::string narrowClass{};                         // of the root, on a narrow screen
+    std::string narrowClass{};                         // class that the root gets on a narrow screen
     std::vector<IdeUiFont> fonts{};
     std::vector<IdeUiWidget> widgets{};
     std::string themeUss{};                                // a sheet that all documents start from
     bool render = false;                                   // the game draws previews
     std::vector<IdeUiRect> reserved{};                     // by the game, for its own controls
-    float maxInputShare = UiLimits().maxInputScreenShare;  // of the screen, that one control may cover
+    float maxInputShare = UiLimits().maxInputScreenShare;  // share of the screen that a single control may cover
 };
 
 struct IdeLayout {
@@ -92,7 +92,7 @@ struct IdeLayout {
 
     IdeBranding branding{};
     std::vector<IdeSection> sections{};
-    std::optional<std::vector<IdeTemplate>> samples{};  // for the library
+    std::optional<std::vector<IdeTemplate>> samples{};  // templates that the library shows
     std::optional<std::vector<IdeFileRole>> roles{};    // none: the usual ones
     std::vector<IdeDoc> docs{};
     std::vector<IdeAction> actions{};

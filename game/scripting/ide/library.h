@@ -40,7 +40,7 @@ public:
     ApiLibrarySource(Reference types, Reference events) : types_(std::move(types)), events_(std::move(events)) {}
 
     const Card& About() const override;
-    std::vector<IdeLibraryItem> List(std::string_view query) override;  // also by the name of a member
+    std::vector<IdeLibraryItem> List(std::string_view query) override;  // also finds types by the names of their members
     std::optional<IdeLibraryItem> Item(std::string_view id) override;
 
 private:

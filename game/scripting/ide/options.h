@@ -8,7 +8,7 @@
 
 namespace game {
 
-// The settings of a script, for the editor's Properties. Texts are JSON; none: it has no such operation.
+// The settings of a script, for the editor's Properties. Answers are JSON; none: this script can't do that.
 class IIdePropertyHandler {
 public:
     virtual ~IIdePropertyHandler() = default;
@@ -27,7 +27,7 @@ struct IdeOptions {
     std::string rootLabel{}, title{"Scripting IDE"}, scriptExtension{".cs"};
     bool readOnly = false;
 
-    // For a browser on this machine: off unless somebody wants it.
+    // Lets a browser on this machine connect. Off by default.
     bool listen = false;
     int port = 0, tries = 1;  // 0: any free one. Else as many are tried, upwards from there
     std::string bindAddress{"127.0.0.1"};
@@ -49,7 +49,8 @@ struct IdeOptions {
     Provider objectCatalogProvider{};  // a list of the level's objects
     Handler attachHandler{};           // gives one of them a script, by its id: see ScriptBehaviourManager
     std::function<IdeReply(const std::string& method, const std::string& path, const std::string& body)> assistantHandler{};
-    std::function<IdeReply(const IdeRequest&)> designer{};  // of documents: all below "/api/ui/"
+    // Answers requests of the document designer, which begin with "/api/ui/"
+    std::function<IdeReply(const IdeRequest&)> designer{};
 };
 
 }  // namespace game

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// All that a game tells the editor and the assistant about its scripts.
+// Everything that the editor and the assistant know about the game's scripts.
 struct ScriptingProfile {
     std::string title{"Script IDE"}, workspaceLabel{"Mods"};
     ModScriptLoader loader{};  // what scripts may use, and what each of them has
@@ -21,10 +21,10 @@ struct ScriptingProfile {
     std::string guide{};  // Markdown
     std::vector<ScriptBundleKind> kinds{};
     std::map<std::string, NameList> synonyms{};  // words that mean the same to the assistant
-    TextMap seedFiles{};                         // of a new workspace
+    TextMap seedFiles{};                         // files that a new workspace starts with
     std::optional<IdeLayout> layout{};
 
-    // With a layout, guide and templates show in it; without one they are seeded as files.
+    // With a layout, the guide and templates appear in it. Without one, they are added as files.
     TextMap AllSeedFiles() const;
     std::optional<IdeLayout> ResolveLayout() const;
     ScriptApiDigestInput ToDigestInput(std::string_view kind = {}) const;  // "": of all kinds

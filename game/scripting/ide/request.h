@@ -4,7 +4,7 @@
 
 namespace game {
 
-// One question of the editor's page.
+// One request from the editor's page.
 struct IdeRequest {
     std::string method, path;
     TextMap query{};  // keys in small letters

@@ -19,7 +19,7 @@ public:
     // Opens the page in one browser: other users of this machine cannot come in by the same address, nor by a shorter one.
     // "": it does not listen.
     std::string Url() const;
-    bool WasAskedLately() const;  // by a browser: a page is open
+    bool WasAskedLately() const;  // whether a browser has asked lately, so that a page is probably open
     void Stop();                  // listening; requests are answered still
 
 private:

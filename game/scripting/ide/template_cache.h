@@ -20,7 +20,8 @@ public:
     // Null: none has ever come. A newer one takes its place, but it stays valid.
     const ScriptTemplateCatalog* Catalog();
 
-    // Once more, unless it runs. Throws what the fetch throws, and a FormatError for a text that can't be read.
+    // Downloads again, unless a download is running. Throws what the fetch throws, and FormatError if the text can't be
+    // read.
     const engine::Task<>& DownloadAsync();
     bool Downloading() const { return downloading_; }
 

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// What a new mode or mod starts from.
+// A template for a new mode or mod.
 struct ScriptTemplate {
     std::string resource, kind{}, label{}, description{}, source{};  // the kind is "mode" or "mod"
     TextMap files{};                                                 // beside the script, in its folder
@@ -26,7 +26,8 @@ public:
     std::span<const ScriptTemplate> Templates() const { return templates_; }
     std::vector<const ScriptTemplate*> OfKind(std::string_view kind) const;
     const ScriptTemplate* Find(std::string_view kind, std::string_view resource) const;
-    const ScriptTemplate* FindBySource(std::string_view source, std::string_view kind = {}) const;  // any kind: ""
+    // An empty `kind` searches all kinds
+    const ScriptTemplate* FindBySource(std::string_view source, std::string_view kind = {}) const;
     std::vector<ScriptBundleTemplate> ToBundleTemplates(const std::function<bool(const ScriptTemplate&)>& include) const;
 
 private:

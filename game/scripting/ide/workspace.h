@@ -46,7 +46,7 @@ public:
     virtual std::optional<std::string> Load() = 0;         // throws if what is there could not be read
     virtual void Save(const std::string&) = 0;             // throws if it could not
     virtual void SetAside(std::string_view /*ending*/) {}  // keeps what is there: it will soon be replaced
-    // To save in while this one can't be read. Null: there is none.
+    // Where to save while this store can't be read. Null: there is no such place.
     virtual std::shared_ptr<IWorkspaceStore> Spare() const { return nullptr; }
 };
 
@@ -64,7 +64,7 @@ private:
     engine::Path file_;
 };
 
-// Why files don't keep as they should. Empty texts: they do.
+// Why files aren't stored as they should be. Empty texts: they are.
 struct WorkspaceTrouble {
     std::string unread;   // what was kept earlier can't be read now. What is new is kept, and both join once it can be
     std::string unsaved;  // the last change could not be written

@@ -6,7 +6,8 @@
 
 namespace game::scripting {
 
-// One pass over one source, which must outlive it. Each error gives one diagnostic and one BadToken, and the pass goes on.
+// Splits one source text, which must outlive it, into tokens. Each error gives one diagnostic and one BadToken, and the
+// lexer goes on.
 class Lexer {
 public:
     explicit Lexer(std::u16string_view source, std::shared_ptr<const std::string> sourceName = nullptr);

@@ -162,7 +162,7 @@ struct Token {
     std::string ToString() const;  // Identifier@3:5[40+4]
 };
 
-// The keyword or operator that is written exactly so.
+// The keyword or operator with exactly this spelling.
 std::optional<TokenKind> KindSpelled(std::u16string_view text);
 
 struct TokenKindFormat {

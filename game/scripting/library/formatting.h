@@ -2,7 +2,7 @@
 
 #include "game/scripting/vm/text_builder.h"
 
-// The same in every language.
+// Formats values in the same way in all languages.
 namespace game::scripting {
 
 // Numbers as FormatNumber writes them, and "X4" in hex. Other values ignore the format.

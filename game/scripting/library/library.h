@@ -81,7 +81,7 @@ using LibraryTypes = std::vector<LibraryType>;
 
 const LibraryTypes& Library();
 
-// Its parts, a file each.
+// These add the parts of the library. Each has a file of its own.
 void AddCore(LibraryTypes&);
 void AddNumbers(LibraryTypes&);
 void AddTexts(LibraryTypes&);

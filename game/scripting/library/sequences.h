@@ -4,7 +4,7 @@
 #include "game/scripting/vm/budget.h"
 #include "game/scripting/vm/dynamic.h"
 
-// What texts, lists and tables share.
+// Functions that texts, lists and tables share.
 namespace game::scripting {
 
 // The place of one foreach in any collection of the library.
@@ -21,7 +21,7 @@ struct EnumeratorCell final : CellOf<CellKind::Enumerator> {
     std::size_t next = 0;
 };
 
-// A copy of all items of an argument, so that the collection may be its own source.
+// Copies all items of an argument, so that a collection can be added to itself.
 HeapVector<StackSlot> ItemsOf(Call, std::size_t argument);
 void Append(ListCell&, StackSlot item);  // converted and charged
 

@@ -95,7 +95,7 @@ private:
     void ParseInitializer(NewExpression& creation);
     ObjectInitializerMember ParseAnonymousMember();
     Nodes<Expression> ParseExpressionsUntil(TokenKind closer);
-    const Expression* ParseExpressionAfter(TokenKind lead);  // null without it
+    const Expression* ParseExpressionAfter(TokenKind lead);  // null if `lead` doesn't come next
 
     // literals.cpp
     const Expression* TryParseLiteral();

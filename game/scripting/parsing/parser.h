@@ -18,7 +18,7 @@ public:
     ~Parser();
 
     const CompilationUnit* ParseCompilationUnit();
-    // These two neither read nor report what follows.
+    // These neither read nor report anything after the expression or statement.
     const Expression* ParseExpression();
     const Statement* ParseStatement();
 

@@ -51,7 +51,7 @@ protected:
     std::string ExpectIdentifier();
     void ReportError(std::string code, std::string message, const SourceLocation& location);
 
-    // One or more, with commas between them.
+    // Reads one or more items with commas between them.
     template <class Rule> auto Separated(Rule rule) {
         std::vector<decltype(rule())> items;
         do items.push_back(rule());
@@ -77,13 +77,13 @@ protected:
     Mark Save() const { return {position_, arena_.Count()}; }
     std::nullptr_t Restore(Mark mark);
 
-    // Every rule that can reach itself holds one while it runs.
+    // Limits the depth of recursion. Every rule that can call itself holds one while it runs.
     class Nesting {
     public:
         explicit Nesting(TokenReader& reader);
         Nesting(const Nesting&) = delete;
         ~Nesting();
-        // For chains that are read in a loop: all that the rule has read so far moves one level down.
+        // For chains that are read in a loop: everything that the rule has read so far moves one level down.
         void Wrap();
 
     private:

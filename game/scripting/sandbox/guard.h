@@ -42,7 +42,7 @@ public:
         const ApiPolicyMatcher* before_;
     };
     static TrustLevelScope EnterTrustLevel(ScriptTrustLevel level) { return TrustLevelScope(level); }
-    static PolicyScope EnterPolicy(const ScriptApiPolicy*);  // in place of the one that a script was compiled with
+    static PolicyScope EnterPolicy(const ScriptApiPolicy*);  // counts instead of the policy that a script was compiled with
     static ScriptTrustLevel CurrentTrustLevel() { return trust_; }
     static const ApiPolicyMatcher* CurrentPolicy() { return policy_; }
 
@@ -52,7 +52,7 @@ public:
     static int Register(Predicate);
     static void Unregister(int registration);
 
-    // For the machine.
+    // Called by the machine.
     static void Check(const HostMember& method, const StackSlot& instance, Arguments);
     static void CheckConstructor(const HostMember&, Arguments);
     static void CheckMember(const HostMember& member) { CheckMemberAccess(member, false); }

@@ -7,7 +7,7 @@ namespace game {
 
 enum class ScriptObjectAccess : uint8_t {
     None,  // the script gets null in its place
-    Read,  // it may use the members that the policy calls pure
+    Read,  // the script may use members that the policy calls pure
     Full,
 };
 

@@ -18,7 +18,7 @@ struct ScriptMemberRule {
     std::string type;
     NameList allow{};     // to read, call and write
     NameList readOnly{};  // to read and call
-    NameList deny{};      // wins over all others
+    NameList deny{};      // takes precedence over the other lists
     NameList pure{};      // without side effects: also for objects that a script may only look at
 };
 

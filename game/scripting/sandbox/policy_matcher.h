@@ -28,7 +28,7 @@ public:
     const HostType* InheritedRedirectTarget(std::string_view name) const;
 
     bool HasNotes() const { return !policy_.notes.empty(); }
-    const std::string* NoteFor(std::string_view name) const;  // or for what stands before one of its dots
+    const std::string* NoteFor(std::string_view name) const;  // also finds notes for the part before a dot
 
     const std::string policyHash;  // SHA-256 of the JSON text
     const uint32_t id;             // counts from 1
@@ -54,8 +54,8 @@ private:
 // Calls that serve a type are made on its objects, as GetComponent, if they take one first, and else on the type, as Find.
 bool IsCalledOnType(const scripting::HostMember& serving);
 
-constexpr int kCostOfAdvice = 5000;  // in instructions, for a script that may ask for it again and again
-// For a message about a name that a type lacks: those that it has and the policy allows, the most alike first.
+constexpr int kCostOfAdvice = 5000;  // charged as instructions, since a script could ask for advice again and again
+// For the message that a type has no such member: similar names that it has and the policy allows, the most similar first.
 std::string OfferedMembers(const ApiPolicyMatcher*, const scripting::HostType&, std::string_view name, bool isStatic);
 
 }  // namespace game

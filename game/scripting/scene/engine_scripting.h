@@ -15,12 +15,12 @@ struct EngineScripting {
     static EngineObjectSandbox& Sandbox();
     static inline engine::Ref<ModRuntime> runtime;
 
-    static std::set<const engine::TypeRecord*> TrustedTypes(EngineScriptFeature);  // for the limits
+    static std::set<const engine::TypeRecord*> TrustedTypes(EngineScriptFeature);  // types to be trusted by the limits
     static IScriptWorldHost* World() { return Options().world ? Options().world() : nullptr; }
     // A copy that belongs to the scripts; null if a limit refuses it, or nothing runs.
     static engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation);
 
-    // For the runtime.
+    // Called by the runtime.
     static void Tick();
     static void EndSession();
 };
@@ -36,7 +36,7 @@ struct EngineScriptValues {
 
 // What of the engine is open to scripts, and which of its members are served by the types of scene/api instead.
 struct EngineScriptPolicy {
-    static ScriptApiPolicy Build(EngineScriptFeature);  // on top of the safe base
+    static ScriptApiPolicy Build(EngineScriptFeature);  // adds to the safe base
     static void Apply(ScriptApiPolicy&, EngineScriptFeature);
     static void AddUsings(ScriptCompileOptions&, EngineScriptFeature);
 };

@@ -13,7 +13,7 @@ class IModHost {
 public:
     virtual ~IModHost() = default;
 
-    virtual std::optional<std::string> Problem(const IModEntry&) = 0;  // why it cannot run now
+    virtual std::optional<std::string> Problem(const IModEntry&) = 0;  // why the entry can't run at present
     virtual engine::SceneObject* ResolveObject(const std::string& stored) = 0;
     virtual engine::Task<engine::Ref<engine::SceneObject>> LoadPrefabAsync(std::string key,
                                                                            engine::Ref<engine::Transform> parent,
@@ -42,7 +42,7 @@ public:
     static ModRuntime& Create(engine::SceneObject& owner, IModHost&, ModScriptLoader,
                               std::shared_ptr<IScriptStorageBackend> = {}, StorageLimits = {});
 
-    // What cannot run is reported and left out.
+    // Scripts that can't run are reported and left out.
     std::shared_ptr<ModSession> StartSession(const IModEntry* mode, const std::vector<const IModEntry*>& mods,
                                              ModSessionOptions);
     void EndSession();

@@ -36,7 +36,7 @@ public:
 private:
     struct ObjectSnapshot {
         engine::Ref<engine::Transform> parent;
-        std::vector<std::function<void()>> undo;  // all but the parent
+        std::vector<std::function<void()>> undo;  // undoes all changes except that of the parent
         std::vector<engine::Ref<engine::Material>> materials;
     };
     void Snapshot(engine::SceneObject&, engine::SceneObject& root);

@@ -10,7 +10,7 @@ namespace game {
 class ScriptUi;
 }
 
-// What the game lets scripts do in the scene, and what it offers them for that.
+// What the game lets scripts do in the scene.
 namespace game {
 
 using engine::operator|;
@@ -66,7 +66,7 @@ public:
     virtual engine::SceneObject* Instantiate(const std::string& key, engine::Transform& parent, const std::string& name) = 0;
 };
 
-// What the game keeps for itself: scripts never see it pressed.
+// Input that the game keeps for itself. Scripts never see it pressed.
 class IScriptReservedInput {
 public:
     virtual ~IScriptReservedInput() = default;
@@ -76,7 +76,7 @@ public:
     virtual bool IsReservedPoint(engine::Vec2 screenPoint) const = 0;
 };
 
-// What the pointers mean must outlive the options.
+// Everything that the pointers refer to must outlive the options.
 struct EngineScriptingOptions {
     bool Has(EngineScriptFeature feature) const { return (features & feature) == feature; }
 

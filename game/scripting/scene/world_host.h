@@ -19,7 +19,7 @@ public:
     engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override;
     void Despawn(engine::SceneObject*) override;
     void SetVisible(engine::SceneObject*, bool visible) override;
-    void SetGravity(float metresPerSecond2) override;  // the runtime puts it back
+    void SetGravity(float metresPerSecond2) override;  // the runtime restores it at the end
     void Dispose();                                    // removes the copies, and shows or hides all as it was
 
 private:
@@ -34,7 +34,7 @@ struct ScriptZones {
     using Zone = const engine::SceneObject*;
 
     static std::optional<engine::Bounds> TryGetBounds(Zone);
-    static engine::Bounds Bounds(Zone);  // a point, if it has none
+    static engine::Bounds Bounds(Zone);  // a single point if the zone has no size
     static engine::Vec3 Center(Zone zone) { return Bounds(zone).centre; }
     static engine::Vec3 Size(Zone zone) { return Bounds(zone).half * 2; }
 

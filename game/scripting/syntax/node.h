@@ -117,7 +117,7 @@ struct SyntaxNode {
 };
 
 struct Expression : SyntaxNode {
-    mutable const HostType* resolvedType = nullptr;  // where the semantic analyzer could tell
+    mutable const HostType* resolvedType = nullptr;  // set if the semantic analyzer could determine it
 };
 struct Statement : SyntaxNode {};
 struct Pattern : SyntaxNode {};
@@ -140,7 +140,7 @@ template <NodeKind kind, class Family> struct Node : Family {
 
 template <class T> using Nodes = std::vector<const T*>;
 
-// Owns the nodes of one compilation, so that its trees may share them freely.
+// Owns all syntax nodes of one compilation, so that trees can share them.
 class SyntaxArena {
 public:
     // The fields go in the order in which the class declares them.

@@ -13,10 +13,10 @@ template <class T> using Rewrite = std::function<const T*(const T*)>;
 // Lambdas and nameof count as having no children.
 const SyntaxNode* RewriteChildren(SyntaxArena& arena, const SyntaxNode* node, const Rewrite<SyntaxNode>& rewrite);
 
-// The same for those children only that are statements.
+// Like RewriteChildren, but only for children that are statements.
 const Statement* RewriteStatements(SyntaxArena& arena, const Statement* statement, const Rewrite<Statement>& rewrite);
 
-// Asks `root` and the statements within it, outer ones first, until one passes.
+// Calls `test` for `root` and the statements within it, outer ones first, until it returns true.
 bool AnyStatement(const Statement* root, const std::function<bool(const Statement*)>& test);
 
 }  // namespace game::scripting

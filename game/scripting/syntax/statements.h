@@ -127,7 +127,7 @@ struct GotoStatement : Node<NodeKind::GotoStatement, Statement> {
     std::string label;
 };
 
-// One step of the debugger. The parser makes none.
+// One step of the debugger. The parser never makes one.
 struct DebugStepStatement : Node<NodeKind::DebugStepStatement, Statement> {
     const Statement* inner;
     std::string handledExceptions;  // what the catch clauses around it take, joined with '|', '*' for any

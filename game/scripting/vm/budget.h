@@ -23,14 +23,14 @@ public:
     static inline int64_t worked = 0;  // instructions of all runs that have ended
     static void CheckBudget();
 
-    // For the library, before it walks over so many elements: a single call must not outlast the budgets.
+    // The library calls it before it goes through this many elements, so that a single call can't exceed the budget.
     static void Work(std::size_t elements) {
         if ((fuel -= int64_t(elements / 4 + 1)) < 0) CheckLimits();
     }
     static void CountAllocation(int64_t count, std::string_view what) { CountGrowth(count, count, what); }
     static void CountGrowth(int64_t newSize, int64_t added, std::string_view what);
 
-    // One level of the calls within each other. The library counts its own recursion with it too.
+    // Counts one level of nested calls. The library also uses it for its own recursion.
     struct Nested {
         Nested() {
             if (depth >= MaxDepth) FailTooDeep();

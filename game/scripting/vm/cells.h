@@ -5,7 +5,7 @@
 
 #include "game/scripting/vm/host_type.h"
 
-// The values that the machine itself must know. Those that only the library knows are declared there.
+// Kinds of values that the machine itself uses. Others are declared in the library.
 namespace game::scripting {
 
 template <CellKind K> struct CellOf : Cell {

@@ -10,7 +10,8 @@ namespace game::scripting {
 
 // For a parameter, a field or a cast. Floats are cut toward zero; what does not convert stays as it is.
 void ConvertArgument(StackSlot&, const HostType&);
-bool Fits(const StackSlot&, const HostType&);  // as it is. Null fits all: for a value type it means the default
+// True if no conversion is needed. Null fits every type; for a value type it stands for the default
+bool Fits(const StackSlot&, const HostType&);
 // Converted, or an ArgumentException; null becomes the default and a structure is copied. For what is stored as that type.
 StackSlot Stored(StackSlot, const HostType&);
 StackSlot Loaded(const StackSlot&, const HostType&);  // read from there: a structure is copied again
@@ -30,8 +31,8 @@ int CompareValues(const StackSlot&, const StackSlot&);  // texts by code unit; N
 
 // ---- Between scripts and C++
 
-// What the engine has no form for travels in a Value as one of these: objects of scripts, lambdas, collections, tasks.
-// Any thread may hold and drop it.
+// Carries script values in an engine::Value that the engine has no type for: objects, lambdas, collections, tasks. Any
+// thread may hold and drop it.
 class ScriptValue : public std::enable_shared_from_this<ScriptValue> {
 public:
     explicit ScriptValue(StackSlot slot) : slot(std::move(slot)) {}

@@ -20,9 +20,10 @@ template <class... A> [[noreturn]] void FailLimit(fmt::format_string<A...> forma
 [[noreturn]] void Raise(const char* type, std::string message);
 [[noreturn]] void RaiseOverflow();
 
-// Between the exceptions of C++ and those that scripts hold. One that goes out and comes in again is the same object.
+// Convert between C++ exceptions and those of scripts. An exception that leaves the script and comes back is the same
+// object.
 StackSlot ExceptionFrom(const std::exception_ptr&);
-StackSlot ExceptionOf(const StackSlot& thrown);  // what is no exception becomes one with its text
+StackSlot ExceptionOf(const StackSlot& thrown);  // a value that is no exception is wrapped in one, with its text
 std::exception_ptr CarrierOf(const StackSlot& thrown);
 [[noreturn]] void Throw(const StackSlot&);
 

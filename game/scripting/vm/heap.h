@@ -10,8 +10,9 @@ namespace game::scripting {
 class HostType;
 struct StackSlot;
 
-// One thread at a time compiles or runs scripts, so nothing inside the machine needs a lock of its own. Every way in from
-// outside holds this; whoever touches a StackSlot or a HostType by hand must hold it too. It may be taken again.
+// Only one thread at a time compiles or runs scripts, so nothing inside the machine needs a lock. Every function for outside
+// callers holds this lock. Code that uses a StackSlot or a HostType directly must hold it, too. The same thread may take it
+// again.
 class ScriptLock {
 public:
     ScriptLock();
@@ -20,14 +21,14 @@ public:
 };
 
 enum class CellKind : uint8_t {
-    // These hold no slots, so they are never part of a ring.
+    // These hold no slots, so they can't be part of a reference cycle.
     Text,
     Box,
     Type,
     Builder,
     Plain,
     Handlers,
-    // These do.
+    // These hold slots.
     Program,
     Object,
     Lambda,
@@ -79,7 +80,7 @@ public:
 
     static std::size_t Used() { return used_; }
     static void Collect();
-    static void CollectIfGrown();  // only where no cell is half changed
+    static void CollectIfGrown();  // only call it when no cell is half changed
 
     static void* Take(std::size_t);  // fails as a limit of the script
     static void Give(void*, std::size_t);
@@ -104,7 +105,7 @@ template <class T> struct HeapAllocator {
     bool operator==(const HeapAllocator&) const = default;
 };
 
-// For whatever a script can make grow.
+// Containers for everything that a script can make grow. Their memory counts towards its limit.
 template <class T> using HeapVector = std::vector<T, HeapAllocator<T>>;
 using HeapText = std::basic_string<char16_t, std::char_traits<char16_t>, HeapAllocator<char16_t>>;
 

@@ -19,7 +19,7 @@ struct HostMemberCache {
     static const HostType* FindType(std::string_view fullName, const Reject&);
     // Their order breaks ties between overloads. Constructors are the static methods ".ctor".
     static MemberList GetMethods(const HostType&, std::string_view name, Look);
-    static const HostMember* GetMember(const HostType&, std::string_view name, Look);  // a field, else a property
+    static const HostMember* GetMember(const HostType&, std::string_view name, Look);  // prefers a field to a property
     static const HostMember* GetEvent(const HostType&, std::string_view name);
     static MemberList GetIndexers(const HostType&, std::size_t indexCount);
 

@@ -78,7 +78,8 @@ public:
         return kind == TypeKind::Array || kind == TypeKind::Nullable ? arguments[0] : nullptr;
     }
 
-    bool Is(const HostType& other) const { return this == &other || IsBelow(other); }  // can be used as one
+    // Whether it can be used as the other type
+    bool Is(const HostType& other) const { return this == &other || IsBelow(other); }
     const HostType* Base() const { return Details().base; }
     const TypeList& Ancestors() const { return Details().ancestors; }  // its bases, nearest first, then all interfaces
     const std::deque<HostMember>& Members() const { return Details().members; }  // its own, as declared
@@ -118,15 +119,15 @@ struct HostMember {
     std::vector<std::string> genericNames;  // of a generic method that is not closed yet
     TypeList typeArguments;                 // of one that is
 
-    const engine::Member* source = nullptr;  // either this
+    const engine::Member* source = nullptr;  // set for a member that the engine describes
     Native run = nullptr, write = nullptr;   // or these
 
-    mutable uint64_t passedGuard[2] = {};  // to read and to write: the guard's Stamp when it last let this pass
+    mutable uint64_t passedGuard[2] = {};  // for reading and for writing: the guard's Stamp when it last allowed this member
 
     bool IsGenericDefinition() const { return !genericNames.empty(); }
     bool IsSeen(Look, const HostType& through) const;
     bool AcceptsOmittedTail(std::size_t argumentCount) const;
-    const HostMember* Close(const TypeList&) const;  // null: it does not take these
+    const HostMember* Close(const TypeList&) const;  // null: the method doesn't take these types
 };
 
 const HostType& HostTypeOf(const engine::TypeRecord&);

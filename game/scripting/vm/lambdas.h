@@ -36,25 +36,27 @@ struct DelegateCell final : CellOf<CellKind::Delegate> {
 
 // An event of a host object, read as a value on the way to += or -=.
 struct HostEventRef final : CellOf<CellKind::Event> {
-    static constexpr std::size_t MaxSubscriptions = 4096;  // of all scripts: the host calls each under budgets of its own
+    // For all scripts together, since the host calls each with a budget of its own
+    static constexpr std::size_t MaxSubscriptions = 4096;
 
     HostEventRef(StackSlot target, const HostMember& event)
         : CellOf(*Builtin().object), target(std::move(target)), event(&event) {}
     void Trace(Tracer& visit) override { visit(target); }
 
     void Apply(StackSlot handler, bool subscribe) const;
-    // Those made while the callback host's Capture gave this context. Call it when a script ends; takes the lock itself.
+    // Ends the lambdas that were made while the callback host's Capture returned this context. Call it when a script ends.
+    // It takes the lock itself.
     static void EndSubscriptions(const void* context);
 
     StackSlot target;
     const HostMember* const event;
 };
 
-void CoerceLambdaToDelegate(StackSlot&, const HostType& delegateType);  // what is no lambda stays
+void CoerceLambdaToDelegate(StackSlot&, const HostType& delegateType);  // does nothing if the value is no lambda
 int ScoreLambdaForType(const LambdaValue&, const HostType& parameter);
 StackSlot InvokeValue(const StackSlot& callee, Arguments);
 StackSlot InvokeDelegate(const DelegateCell&, Arguments);  // which fit its parameters
-// Made from one lambda value, or from one method of one object.
+// Whether both were made from the same lambda value, or from the same method of the same object.
 bool SameLambda(const StackSlot&, const StackSlot&);
 
 engine::Value CallbackFrom(const StackSlot& delegate, const engine::TypeRecord& callbackType);

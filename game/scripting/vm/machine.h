@@ -12,8 +12,8 @@ struct TryHandler {
     const HostType* exception;  // null: any
 };
 
-// One run of linked code. Calls between the methods of a script stay within it: the registers of the callee begin where
-// its arguments lie, and its result takes their place.
+// Runs linked code. Calls between methods of a script stay within one run: the registers of the called method begin at its
+// arguments, and its result replaces them.
 struct Machine {
     static constexpr std::size_t kMostRegisters = 1 << 20;
 
@@ -21,8 +21,8 @@ struct Machine {
     alignas(StackSlot) static inline std::byte memory[kMostRegisters * sizeof(StackSlot)];
     static inline StackSlot* const bottom = reinterpret_cast<StackSlot*>(memory);
     static inline StackSlot* const end = bottom + kMostRegisters;
-    static inline StackSlot* top = bottom;                                           // from here on no register holds a cell
-    static inline std::vector<TryHandler>& handlers = *new std::vector<TryHandler>;  // of all runs, the newest last
+    static inline StackSlot* top = bottom;                                           // registers from here on hold no cells
+    static inline std::vector<TryHandler>& handlers = *new std::vector<TryHandler>;  // handlers of all runs, the newest last
 
     struct Frame {
         const Chunk* chunk;
@@ -67,7 +67,7 @@ struct Machine {
 
     // Drops handlers of this frame up to the one that takes the exception, and leaves that alone on the stack.
     const Instruction* FindHandler(const StackSlot& exception);
-    // Where to go on after a failure, in this frame or one that called it. Fails again if none takes it.
+    // After an exception, finds the handler in this frame or one that called it. Throws again if there is none.
     const Instruction* Recover(const std::exception_ptr&);
 
 private:

@@ -9,13 +9,13 @@ namespace game::scripting {
 const HostMember* FindHostMethod(const HostType&, std::string_view name, Arguments, Look);
 const HostMember* FindGenericInstanceMethod(const HostType&, std::string_view name, const TypeList&, Arguments);
 
-// Both give a static method that takes the receiver first. Empty: the policy in force does not redirect that name.
+// These return a static method that takes the receiver as its first argument. Empty: the policy doesn't redirect that name.
 std::optional<const HostMember*> ResolveRedirectedCall(const HostType& receiver, std::string_view name, const TypeList*,
                                                        Arguments);
 const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view name, std::size_t argumentCount,
                                       const TypeList*);
 
-bool IsExtension(std::string_view name);                // of any type
+bool IsExtension(std::string_view name);                // whether any type has an extension method of this name
 void DenyExtensionNamespacePrefix(std::string prefix);  // hides the extension methods there and below it, for good
 
 }  // namespace game::scripting

@@ -17,7 +17,7 @@ struct ChunkRunSettings {
     std::optional<ScriptExecutionLimits> limits;
 };
 
-// All that one compilation made. Its objects and lambdas hold it, so their code lasts as long as they do.
+// The result of one compilation. Its objects and lambdas hold it, so the code exists as long as they do.
 struct Program final : CellOf<CellKind::Program> {
     Program() : CellOf(*Builtin().object) {}
     void Trace(Tracer& visit) override {
@@ -47,7 +47,7 @@ struct ScriptObject final : CellOf<CellKind::Object> {
     }
 
     StackSlot& ValueOf(const ScriptField&);
-    StackSlot* Find(std::string_view field);  // null: its class has none of that name
+    StackSlot* Find(std::string_view field);  // null: the class has no such field
 
     const ScriptType* const classOf;
     HeapVector<StackSlot> fields;

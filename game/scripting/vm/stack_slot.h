@@ -60,7 +60,7 @@ private:
     }
 };
 
-// The arguments of a call. It converts them where they lie, and leaves there what it gives back by reference.
+// The arguments of a call. The call converts them in place, and writes back results of reference parameters.
 using Arguments = std::span<StackSlot>;
 
 // A slot that is known to hold a T.

@@ -2,11 +2,11 @@
 
 #include "game/scripting/vm/program.h"
 
-// What the state machines need that the lowering passes make of async methods and iterators. Scripts can call the same by
-// name, with anything: so nothing here trusts a class to have the members that a generated one has.
+// Support for the state machines into which async methods and iterators are rewritten. Scripts can call it by name, too,
+// with any argument. So nothing here relies on a class having the members of a generated one.
 namespace game::scripting {
 
-// A task is also its own builder and its own awaiter.
+// A task also serves as its own builder and awaiter.
 struct TaskCell final : CellOf<CellKind::Task> {
     enum class Status { Running, Done, Faulted };
 
@@ -18,14 +18,14 @@ struct TaskCell final : CellOf<CellKind::Task> {
 
     bool IsCompleted() const { return state != Status::Running; }
     StackSlot Result() const;  // throws what it failed with. Never waits: that would stop the game
-    // Lets those go on who wait for it, under one budget. False: it was completed before.
+    // Completes the task. Whoever waits for it goes on, and all share one budget. False: it was completed before.
     bool TryComplete(Status, StackSlot outcome);
 
     Status state = Status::Running;
     StackSlot outcome;  // the result, or the exception
     HeapVector<StackSlot> waiting;
     bool isOfHost = false;           // no script may complete it
-    bool isAwaitedByNobody = false;  // of an 'async void' method
+    bool isAwaitedByNobody = false;  // for an 'async void' method
 };
 
 struct AsyncRuntime {
@@ -40,7 +40,8 @@ struct AsyncRuntime {
         StackSlot exceptionTypeName{}, exceptionVarName{};  // texts; empty or null: any, none
         bool isFinally = false;
     };
-    static HeapVector<HandlerRecord>& HandlersOf(const StackSlot& machine);  // of the open tries, innermost last
+    // Handlers of all open try blocks, innermost last
+    static HeapVector<HandlerRecord>& HandlersOf(const StackSlot& machine);
     static bool TryDispatchException(const StackSlot& machine, const StackSlot& exception);
 };
 

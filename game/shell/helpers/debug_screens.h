@@ -10,7 +10,7 @@
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 
-// Screens for those who work on the game. Players never meet them.
+// Screens for developers. Players never see them.
 namespace game {
 
 class IDiagnostic {
@@ -42,7 +42,7 @@ private:
     bool show_ = false;
 };
 
-// Sliders for numbers that are being tuned: whoever wants one puts it into the map, and reads its value there.
+// Sliders for tuning numbers: code adds a number to the map, and reads its value there.
 class LogBehaviour final : public engine::Behaviour {
 public:
     struct InputMinMax {
@@ -54,7 +54,7 @@ public:
     static void Describe(engine::Type<LogBehaviour>&);
 };
 
-// What machine this is.
+// Shows facts about this machine.
 class Splash final : public engine::Behaviour {
 public:
     static engine::Task<> Show();  // until a key or its button is pressed

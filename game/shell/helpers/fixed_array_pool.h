@@ -12,7 +12,7 @@ namespace game {
 // machine runs short of memory. Any thread.
 class FixedArrayPool {
 public:
-    template <class T> static std::vector<T> Get(std::size_t length) {  // all zero
+    template <class T> static std::vector<T> Get(std::size_t length) {  // all elements are zero
         std::vector<T> array;
         {
             const std::lock_guard lock(sync_);
@@ -41,7 +41,7 @@ private:
 
     template <class T> static constexpr std::size_t Cost(std::size_t length) { return length * sizeof(T) + 24; }
 
-    template <class T> static auto& Buckets() {  // under the lock
+    template <class T> static auto& Buckets() {  // only call it under the lock
         static_assert(std::is_trivially_copyable_v<T>);
         static std::multimap<std::size_t, std::vector<T>> byLength;
         [[maybe_unused]] static const bool known = (clearBuckets_.push_back([] { byLength.clear(); }), true);

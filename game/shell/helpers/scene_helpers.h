@@ -15,7 +15,7 @@ class Label;
 // Small components that scenes and templates may carry.
 namespace game {
 
-// For fireworks and the like: all particle systems below an object, also those that are switched off.
+// Limits the particles of all systems below an object, even if they are switched off. For fireworks and the like.
 namespace ParticleBudget {
 void Cap(const engine::SceneObject& root, int maxParticlesPerSystem);
 void StopEmitting(const engine::SceneObject& root);  // and those that live go
@@ -56,7 +56,7 @@ public:
     static void Describe(engine::Type<PlatformVisibilityControl>&);
 };
 
-// For buttons in templates.
+// Called by buttons in templates.
 class NativeAchievementAndLeaderboardButtonHelper final : public engine::Behaviour {
 public:
     void OpenNativeAchievements();
@@ -67,7 +67,7 @@ public:
 
 // ---- For trying things out
 
-// Turns the mesh colliders below it into their hulls, and back.
+// Switches the mesh colliders below it between convex and concave.
 class MeshOn final : public engine::Behaviour {
 public:
     bool on = false;  // they are not convex
@@ -83,14 +83,14 @@ public:
     static void Describe(engine::Type<ImVisible>&);
 };
 
-// Logs where it was hit, in its own space.
+// Logs the point at which its object was hit, in the object's own coordinates.
 class DetectSide final : public engine::Behaviour {
 public:
     void OnCollisionEnter(const engine::Collision&) override;
     static void Describe(engine::Type<DetectSide>&);
 };
 
-// A camera that circles something, and notes how long each frame takes.
+// A camera that circles an object, and measures how long each frame takes.
 class PerformanceCam final : public engine::Behaviour {
 public:
     static PerformanceCam& Create(engine::Transform& lookAt);

@@ -12,7 +12,7 @@ namespace game {
 struct NotificationData {
     std::optional<int> id = {};  // once it is queued
     std::string title = {}, body = {};
-    std::string data = {};  // the sender's own
+    std::string data = {};  // free for use by the sender
     int badgeNumber = 0;    // 0: none
     bool showInForeground = true;
 
@@ -27,8 +27,9 @@ struct PendingNotification {
 
 // The file of those that are still to come. Neither throws: what fails is logged.
 namespace DefaultSerializer {
-void Serialize(const engine::Path&, const std::vector<PendingNotification>&);  // all, or the old file stays
-std::vector<PendingNotification> Deserialize(const engine::Path&);             // a damaged file is deleted
+// If it can't write everything, the old file stays
+void Serialize(const engine::Path&, const std::vector<PendingNotification>&);
+std::vector<PendingNotification> Deserialize(const engine::Path&);  // a damaged file is deleted
 }  // namespace DefaultSerializer
 
 }  // namespace game

@@ -18,11 +18,11 @@ namespace game {
 class GameNotificationsManager final : public engine::Behaviour {
 public:
     std::vector<PendingNotification> pendingNotifications;
-    engine::Event<const PendingNotification&> localNotificationDelivered;  // in front of the player
+    engine::Event<const PendingNotification&> localNotificationDelivered;  // raised when the player sees it
 
     static GameNotificationsManager* Instance();  // nullptr: there is none
 
-    // These give its id. The time is local.
+    // These return the notification's id. Times are local.
     int SendNotification(std::string title, std::string body, engine::DateTime deliveryTime,
                          std::optional<int> badgeNumber = {}, bool reschedule = false);
     int ScheduleNotification(NotificationData, engine::DateTime deliveryTime, bool reschedule = false);

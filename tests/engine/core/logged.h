@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// What is logged while it exists; the log itself stays quiet.
+// Collects all log messages while it exists, instead of printing them.
 struct Logged {
     std::string messages;
 

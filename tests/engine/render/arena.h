@@ -9,7 +9,7 @@ namespace engine {
 // A whole arena with trucks, cars, stands and trees: some 300 objects and 220,000 triangles, half of them in view.
 Camera& BuildArena();
 
-// Only one truck on its ground, seen from near.
+// A scene with a single truck on its ground, seen from near by.
 Camera& BuildGarden();
 
 // A truck of four parts on its wheels, as large as in the game.

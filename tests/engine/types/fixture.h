@@ -88,7 +88,7 @@ private:
     Ref<Paint> source_;
 };
 
-// Held by std::shared_ptr; its first base is not the one that is described.
+// Held by std::shared_ptr. Its first base isn't the one that is described.
 struct Ticking {
     virtual ~Ticking() = default;
     int ticks = 5;

@@ -9,13 +9,13 @@
 
 namespace engine::ui {
 
-// Starts all that an interface needs, without a window, and ends it.
+// Starts everything that an interface needs, without a window, and stops it at the end.
 class Stage {
 public:
     explicit Stage(Size = {640, 400}, Drawing = Drawing::Off);
     ~Stage();
 
-    void Step(int frames = 1);  // of a sixtieth of a second
+    void Step(int frames = 1);  // frames of a sixtieth of a second
 
     // Screen points, from the lower left.
     void Point(Vec2);

@@ -8,7 +8,7 @@
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "tests/engine_test.h"
 
-// A game with a save store of its own, open and new.
+// Each test gets a new and empty save store, which is open.
 class DatabaseTest : public engine::EngineTest {
 protected:
     DatabaseTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) { OpenAgain(); }

@@ -22,7 +22,7 @@ protected:
     static SceneEditorSaveDataHelper& Editor() { return *SceneEditorSaveDataHelper::Instance(); }
     static std::string ModeName() { return GameModeMachine::Instance()->mode->typeName; }
 
-    // With the answer to a question that is asked on the way.
+    // `answer`: the button to press if a question comes up.
     static void Open(LevelPtr level, std::string_view answer = {}) {
         SceneEditorSaveDataHelper::LoadLevel(std::move(level));
         if (!answer.empty()) Answer(answer);

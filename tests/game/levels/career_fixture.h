@@ -34,7 +34,7 @@ protected:
     }
     static TruckRoot& Truck() { return *Generator::Trucks::playerTruck; }
 
-    // Of the dialog on top: by its name, or by a text on it.
+    // Presses a button of the topmost dialog, given by its name or by a text on it.
     static void Press(std::string_view button) {
         const auto root = UXMLDialog::TopModal()->Root();
         doc::Element* found = root->Find(button).get();

@@ -38,7 +38,7 @@ protected:
         return fault ? fault->Code() : 0;
     }
 
-    // Of the popups that are open. These get the named button pressed.
+    // The texts of all open popups. Also presses the named button in them.
     static Texts Popups(const char* button = "dismiss") {
         Run(0.1);
         Texts all;

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// A game for testers, asked as their programs ask it.
+// A testers' version of the game, which gets requests as from the testers' programs.
 class RemoteTest : public engine::EngineTest {
 protected:
     RemoteTest() : EngineTest({.content = {"content"}, .pictures = false, .development = true, .firstScene = false}) {}

@@ -29,7 +29,7 @@ inline ReplayRecording::Shared Recording(float seconds, std::string mode = "Free
     return recording;
 }
 
-// The first one is the player's. It looks where it goes.
+// The first truck is the player's. Trucks point in the direction in which they move.
 inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::function<Vec3(float)> way,
                              std::vector<Jump> jumps = {}) {
     ReplayTruck& truck = recording.trucks.emplace_back();

@@ -11,7 +11,8 @@
 
 namespace game {
 
-// For the rules of events: a table on which trucks stand where a test puts them. Things that an event spawns are real, in a
+// For testing the rules of events: a table with trucks, which the test puts where it wants. Objects that an event spawns are
+// real, in a
 // session of its own.
 //     TagMode tag;
 //     const int a = Join({0, 0, 0}), b = Join({10, 0, 0});

@@ -20,7 +20,7 @@ class Probe : public engine::Object {
 public:
     static void Describe(engine::Type<Probe>&);
 
-    static inline std::vector<engine::Ref<Probe>> made;  // by scripts too: whoever tests destroys them
+    static inline std::vector<engine::Ref<Probe>> made;  // includes those that scripts have made. The test destroys them
     static void DestroyAll();
     Probe() { made.emplace_back(this); }
 

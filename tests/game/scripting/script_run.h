@@ -8,13 +8,13 @@
 
 namespace game::Tests {
 
-// With the usual usings, never cached, and without a policy.
+// The usual usings, no cache, and no policy.
 ScriptCompileOptions OpenOptions();
 // As for a stranger's script: the safe base, the test's `Log` and `Probe`, and small budgets.
 ScriptCompileOptions GuardedOptions();
 
-// What the script gave to Log.Add, each followed by a blank, then the text of its value. In its place a failure:
-// "compile: message" or "TypeName: message".
+// Runs the script, and returns all values that it gave to Log.Add as text, each followed by a blank. After an error, it
+// returns "compile: message" or "TypeName: message" instead.
 std::string Run(std::string_view source, const ScriptCompileOptions& = GuardedOptions(),
                 const ScriptHost& = ScriptHost::Default());
 std::string TakeLog();

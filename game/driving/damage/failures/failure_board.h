@@ -13,7 +13,7 @@ namespace game {
 
 class DamageController;
 
-// What may fail on a truck, and when. All failures pass here, whoever found them.
+// Decides what fails on a truck, and when. All failures go through here, whichever code has detected them.
 class FailureBoard {
 public:
     using Kinds = std::initializer_list<TruckFailureId>;
@@ -23,9 +23,9 @@ public:
     explicit FailureBoard(DamageController& truck) : truck_(truck) {}
 
     bool Raise(TruckFailureId, int param, bool bypassRarity, bool bypassMasterSwitch);
-    void Apply(TruckFailureId, int param);             // without asking whether it may happen
+    void Apply(TruckFailureId, int param);             // makes the failure happen without asking whether it may
     int RaisedStage(TruckFailureId, int point) const;  // -1: none
-    std::vector<TruckFailure> Latched() const;         // but for lost wheels
+    std::vector<TruckFailure> Latched() const;         // all failures except lost wheels
 
     float ImpactThreshold(TruckFailureId id, float base) const { return profile_.Of(id).impactStrength * base; }
     float Fragility(TruckFailureId, int point);  // 0 to 2.5
@@ -33,12 +33,12 @@ public:
 
     // ---- The modules, one for each kind ----
     ITruckFailureModule* Module(TruckFailureId) const;
-    void Add(std::unique_ptr<ITruckFailureModule>);  // and initialises it. It replaces one of its kind
+    void Add(std::unique_ptr<ITruckFailureModule>);  // adds and initialises a module. It replaces the one of the same kind
     void Prewarm();
-    void Forward(const TruckImpact&);        // to all
-    void Strain(Kinds, const TruckImpact&);  // to these, in this order
+    void Forward(const TruckImpact&);        // tells all modules
+    void Strain(Kinds, const TruckImpact&);  // tells the modules of these kinds, in this order
     void OnWheelRemoved(int corner);
-    void OnDestroy() { modules_.clear(); }  // and with them what they have strewn about
+    void OnDestroy() { modules_.clear(); }  // the modules take their debris with them
 
     void Drive(const HardDriving::Now& now) { hardDriving_.Sample(now, truck_); }
     void AddImpact(float power) { hardDriving_.AddImpact(power); }

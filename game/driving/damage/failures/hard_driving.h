@@ -17,7 +17,7 @@ public:
     HardDriving() { Reset(); }
     void Reset();  // after a repair
 
-    struct Now {  // this physics step
+    struct Now {  // what the truck does in this physics step
         bool airborne;
         float speed, sideways;  // m/s
         float rpmShare, load;   // 0 to 1
@@ -35,9 +35,9 @@ private:
     int ChoosePoint(TruckFailureId, const DamageController&) const;
 
     float recentImpact_ = 0, hardDrivingSeconds_ = 0;
-    float nextTimedFailureUnlock_ = 0, nextTimedFailureProgress_ = 0;  // on that clock
+    float nextTimedFailureUnlock_ = 0, nextTimedFailureProgress_ = 0;  // in seconds of hard driving
 
-    // The failure that runs its course now.
+    // The timed failure that is getting worse now.
     bool timedFailureChosen_ = false;
     TruckFailureId timedFailureId_ = TruckFailureId::Wheel;
     int timedFailurePoint_ = 0, timedFailureStage_ = -1;
@@ -45,9 +45,9 @@ private:
     struct Pressure {
         double sampled = -1000;
         float amount = 0;
-        int order = 0;  // in which the places were first hit
+        int order = 0;  // counts up: the place that was hit first has 0
     };
-    std::vector<std::pair<int, Pressure>> pressure_;  // by kind and point, in order: each wheel asks several times a step
+    std::vector<std::pair<int, Pressure>> pressure_;  // by failure and place, sorted: each wheel asks several times a step
 };
 
 }  // namespace game

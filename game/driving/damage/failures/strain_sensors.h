@@ -17,7 +17,8 @@ namespace game {
 class LostWheels;
 class Wheel;
 
-// What the failure modules get to know of a truck: they never read its physics themselves. And what they take from its wheels.
+// Tells the failure modules what the truck's physics does to it, and weakens the wheels as the modules say. They don't touch
+// the physics themselves.
 class StrainSensors {
 public:
     using Vec3 = engine::Vec3;
@@ -44,7 +45,7 @@ public:
     void Reset();
 
 private:
-    struct CornerSample {  // of the step before
+    struct CornerSample {  // values from the last physics step
         bool grounded = false;
         float compression = 0;
         std::optional<TruckSuspensionLoad> load;
@@ -72,7 +73,7 @@ private:
     const LostWheels& lost_;
     std::array<double, 4> nextWheelColliderHit_{};
     std::array<double, 2> nextAxleColliderHit_{};
-    float airTime_ = 0, peakDescent_ = 0;  // of the flight that lasts: seconds, m/s
+    float airTime_ = 0, peakDescent_ = 0;  // of the present flight: seconds, and the fastest fall in m/s
     float lastRpmNorm_ = 0, lastDriveLoad_ = 0;
     std::array<CornerSample, 4> samples_;
     std::array<std::optional<engine::Quat>, 2> axleRestRelative_;

@@ -4,7 +4,7 @@ namespace game {
 
 class Wheel;
 
-// What one corner of a truck has to bear in this physics step. Rates count growth only.
+// The load on one corner of a truck in this physics step. Rates only count growth.
 struct TruckSuspensionLoad {
     Wheel* wheel = nullptr;
     int corner = 0;

@@ -30,7 +30,7 @@ public:
     bool Ready() const { return bool(rt_); }
 
     void Enqueue(Vec3 center, Vec3 direction, Vec3 normal, bool directional);  // a scrape, or the chip of a blow
-    void EnqueueStroke(Vec3 from, Vec3 to, Vec3 normal);                       // between two contacts that follow
+    void EnqueueStroke(Vec3 from, Vec3 to, Vec3 normal);  // the scrape between two contacts that follow each other
     void EnqueueStreak(Vec3 center, Vec3 direction, Vec3 normal);
     void EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, engine::Colour tint);  // colour of another truck
     // Eats a ragged hole into the body, or with the mesh of a torn piece into that.
@@ -40,13 +40,13 @@ public:
     const engine::Texture& PieceMask() const;  // black before the first snapshot
 
     bool HasStamps() const { return !recorded_.empty(); }
-    int RecordedTotal() const { return recordedTotal_; }  // ever; it only grows
+    int RecordedTotal() const { return recordedTotal_; }  // counts all stamps ever made; never goes down
     void ClearMask();
     engine::Bytes SerializeStamps() const { return WriteStamps(recorded_); }
     engine::Bytes SerializeRecentStamps(int count) const;
     void ReplayStamps(engine::Span);
     engine::Colour AveragePaintColor() const { return averagePaint_; }  // transparent until it is known
-    engine::Colour PaintColorAt(engine::Vec2 uv);                       // the same
+    engine::Colour PaintColorAt(engine::Vec2 uv);                       // transparent until it is known
 
     void OnLateUpdate() override;
     void OnDestroy() override;

@@ -11,19 +11,19 @@
 
 namespace game {
 
-// One mark on the paint of a body: the print of a brush, in the space of its mesh. The three axes are of unit length.
+// One scratch on the paint of a body: the print of a brush, in mesh space. The three axes have length 1.
 struct ScrapeStamp {
     engine::Vec3 center, along, perp, normal;
     float halfLen = 0, halfWidth = 0;
     float amount = 0;    // 0 to 1
     bool chip = false;   // a blow, not a scrape: another set of brushes
-    int brushIndex = 0;  // beyond the last brush it begins again
-    float sliceCap = 0;  // no one stroke bares more than this; 0: no limit
+    int brushIndex = 0;  // index into the set of brushes. Numbers beyond the last one start again from the first
+    float sliceCap = 0;  // how much paint a single stroke can take off; 0: no limit
     bool hole = false;
     bool deposit = false;  // leaves a colour instead of taking paint off
     engine::Colour tint;
     bool toSnapshot = false;                       // marks a torn piece, and is not saved
-    engine::Ref<const engine::Mesh> meshOverride;  // that piece
+    engine::Ref<const engine::Mesh> meshOverride;  // the mesh of the torn piece that is marked
 };
 
 // How stamps are saved, and sent to others: 17 bytes each. What was damaged on the way gives those that are whole.

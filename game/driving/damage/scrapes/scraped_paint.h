@@ -16,26 +16,26 @@ namespace game {
 
 class DentedMesh;
 
-// PaintScrape that comes off where a mesh slides along something, and that of others which stays on it.
+// Removes paint where a mesh scrapes along something, and adds the paint that others leave on it.
 class ScrapedPaint {
 public:
     using Vec3 = engine::Vec3;
 
     explicit ScrapedPaint(DentedMesh& mesh) : mesh_(mesh) {}
 
-    void Setup();                                          // its material may have none that comes off
+    void Setup();                                          // does nothing if the material has no paint that can come off
     ScrapePaintMask* Mask() const { return mask_.Get(); }  // nullptr: its paint stays, or is untouched
 
     void Chip(Vec3 point, Vec3 normal);  // the two only met
-    // Slides along something: the way and the speed of that, in the world. The tint is what the other one leaves.
+    // Something slides along it, in this direction and at this speed, in the world. `tint`: the paint that it leaves.
     void Scrape(Vec3 point, Vec3 direction, Vec3 normal, float speed, engine::Colour tint);
 
-    const ScrapePaintMask* OtherTruckPaint(const engine::Body*) const;  // nullptr: it is no truck
+    const ScrapePaintMask* OtherTruckPaint(const engine::Body*) const;  // nullptr: the body isn't part of a truck
     engine::Colour TransferTintFrom(const engine::Body*) const;         // transparent: it leaves none
 
 private:
     struct Snapped {
-        Vec3 point;  // on the shell as it is now
+        Vec3 point;  // on the body shell with its present dents
         std::size_t corner;
     };
     struct Contact {
@@ -54,7 +54,7 @@ private:
     double lastScrapeTime_ = -1, lastStrokeTime_ = -1;
     std::array<Contact, 4> scrapeHistory_;
     std::size_t scrapeHistoryHead_ = 0;
-    mutable engine::Ref<engine::Body> otherRbCache_;  // whose paint was looked for last
+    mutable engine::Ref<engine::Body> otherRbCache_;  // the body whose paint was looked up last
     mutable engine::Ref<ScrapePaintMask> otherPaintCache_;
 };
 

@@ -27,7 +27,7 @@ public:
     // ---- Set by the template. Metres ----
     int gridCols = 7, gridRows = 5;  // points along x and z
     int bonesPerVertex = 4;
-    float restSink = 0.04f;  // of its middle
+    float restSink = 0.04f;  // how deep the middle of the tarp hangs, metres
     int constraintIterations = 8;
     bool useBendConstraints = true;
     float gravity = 9.81f;
@@ -39,7 +39,8 @@ public:
     float anchorReleaseDistance = 0.12f, maxAnchorDistance = 0.45f, unpinRadius = 0.4f;
     float dentFollow = 1;
 
-    std::vector<Ref<engine::Collider>> fallSurfaces;  // to slide over; none: those on its object and below
+    // Surfaces that the tarp slides over; none: those on its object and below
+    std::vector<Ref<engine::Collider>> fallSurfaces;
     uint32_t groundMask = ~0u;
     float groundSkin = 0.02f, surfaceSlip = 0.98f, sweepStep = 0.01f;
     int groundProbesPerFrame = 4, maxSweepSteps = 16;
@@ -67,7 +68,7 @@ private:
 
         bool Holds() const { return target && !released; }
     };
-    struct Home {  // where something was before the drop
+    struct Home {  // where an object was before the tarp dropped
         Ref<engine::Transform> transform, parent;
         Vec3 position, scale;
         engine::Quat rotation;

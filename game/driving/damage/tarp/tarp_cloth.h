@@ -21,7 +21,7 @@ public:
 
     struct Point {
         Vec3 pos, prevPos;
-        bool pinned = true;  // its owner places it
+        bool pinned = true;  // true: the tarp sets the position; false: the simulation does
         std::optional<float> groundY = {};
     };
     struct Motion {
@@ -31,7 +31,7 @@ public:
     };
     struct Surroundings {
         std::span<const engine::Ref<engine::Collider>> surfaces;  // boxes, balls and capsules to slide over
-        const engine::SceneObject* truck;                         // no ground, to its rays
+        const engine::SceneObject* truck;                         // rays that look for the ground ignore it
         uint32_t groundMask;
         float groundSkin, slip, sweepStep;
         int probes, sweepSteps;

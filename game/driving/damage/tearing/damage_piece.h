@@ -22,25 +22,26 @@ namespace game {
 class DentedMesh;
 class ScrapedPaint;
 
-// A piece that was torn out of a mesh. Its object has the space of that mesh. It owns its own mesh, and goes with it.
+// A piece that was torn out of a mesh. Its object uses the coordinates of that mesh. It owns its own mesh and destroys it.
 class DamagePiece final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;
 
     engine::Ref<engine::Mesh> mesh;
-    std::vector<engine::Ref<engine::Material>> materials;  // outside, then inside; they are others'
-    engine::Ref<const engine::Texture> scrapeMask;         // in place of that of the materials
-    engine::Ref<engine::Body> truck;                       // what it came from; none: a thing that lies about
-    engine::Ref<engine::Body> body;                        // its own, once it is loose
+    std::vector<engine::Ref<engine::Material>> materials;  // for the outside, then for the inside. Owned by somebody else
+    engine::Ref<const engine::Texture> scrapeMask;         // used instead of the mask of the materials
+    engine::Ref<engine::Body> truck;  // the truck it was torn from; none: it was torn from a thing of the arena
+    engine::Ref<engine::Body> body;   // its own, once it is loose
 
     // Loose pieces take over the motion of their truck and no more, and touch things softly. Shared by all, for tuning.
     static inline bool softPieceContacts = false;
-    static inline float softContactRestSpeed = 0.15f, softContactDeformSpeed = 2.5f;  // m/s: between these it is soft
-    static inline float softContactMaxImpulse = 0.6f;                                 // N s
+    // Speeds in m/s: slower contacts leave it stiff, faster ones bend it fully
+    static inline float softContactRestSpeed = 0.15f, softContactDeformSpeed = 2.5f;
+    static inline float softContactMaxImpulse = 0.6f;  // N s
 
     static DamagePiece& Create(const char* name, engine::MeshData, DentedMesh& from, const ScrapedPaint&);
 
-    void ShowRigid();  // one that was skinned keeps the shape that it has now
+    void ShowRigid();  // draws it without bones. A skinned piece keeps its present shape
     engine::SkinnedMeshRenderer& ShowSkinned();
 
     void LetGo(float mass, Vec3 thrown, Vec3 spin);  // m/s on top of the truck's speed; rad/s
@@ -54,14 +55,14 @@ private:
     void Dress(engine::Renderer&) const;
 };
 
-// Beside a DamagePiece that is still on its truck.
+// On a DamagePiece that still hangs on its truck.
 class HangingPiece : public engine::Behaviour, public IRespawnTarget {
 public:
     std::function<void()> onDetached;
-    bool neverBreak = false;  // neither blows nor wear take it off
+    bool neverBreak = false;  // whether the piece stays on whatever hits it
 
     bool Detached() const { return detached_; }
-    void Detach();                        // for good; more calls do nothing
+    void Detach();                        // lets the piece fall for good. More calls do nothing
     virtual void Hit(float impulse) = 0;  // a blow nearby: 380 is a hard one
 
     engine::Body* AttachedBody() const override;

@@ -22,8 +22,8 @@ class HangingPiece;
 class ScrapedPaint;
 struct SeamLine;
 
-// The pieces that still hang on a mesh: their numbers, their seams, and what takes them off. Peers and replays break the
-// same piece by its number.
+// The pieces that still hang on a mesh: their numbers, their seams, and how they break off. The number lets peers and
+// replays break the same piece.
 class HangingPieces {
 public:
     using Vec3 = engine::Vec3;
@@ -38,7 +38,7 @@ public:
 
     void ShakePieces(Vec3 worldPoint, float speed, float headOn);  // a blow shakes the piece that hangs nearest
     void UpdateSeamAnchors(bool verifySupport);                    // seams let go when the body is gone below them
-    void BreakPieceRemote(int seq);                                // now, or as soon as there is one of this number
+    void BreakPieceRemote(int seq);                                // now, or as soon as the piece with this number exists
     void DropAll();
     void DestroyAll();
 
@@ -50,13 +50,13 @@ public:
     void SeedSeqs(const PanelSeqs&);  // right after a mesh state was applied
     void Write(MeshBlock&) const;
     void Read(const MeshBlock&);
-    void MakeWaiting();  // a few in each frame, of those that were read
+    void MakeWaiting();  // cuts out a few of the pieces that Read has found. Call it in each frame
     bool Waits() const { return !pendingReplayPanels_.empty(); }
 
 private:
     struct SeamAnchor {
         uint32_t vertA, vertB;  // the corners nearest to its ends
-        Vec3 offset;            // of its middle from theirs
+        Vec3 offset;            // from the middle of the seam to that of the piece
     };
     struct LivePiece {
         engine::Ref<HangingPiece> piece;
@@ -66,7 +66,7 @@ private:
     };
     struct PendingPanel {
         MeshBlock::Panel panel;
-        int seq = -1;  // -1: the next one
+        int seq = -1;  // -1: uses the next free number
     };
     void RegisterLivePiece(HangingPiece&, int seq, std::optional<SeamAnchor>);
     void ForgetFallen();
@@ -79,7 +79,7 @@ private:
     OnFell fell_;
     std::vector<LivePiece> livePieces_;  // the oldest first
     std::deque<PendingPanel> pendingReplayPanels_;
-    std::set<int> pendingBreaks_;  // of pieces that are not there yet
+    std::set<int> pendingBreaks_;  // pieces that must break as soon as they have been cut out
     int pieceSeq_ = 0;
 };
 

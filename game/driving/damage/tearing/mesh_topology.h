@@ -12,12 +12,12 @@ struct MeshEdge {
     uint32_t a, b;
 };
 
-// Of each corner, the first one that lies in the same millimetre. Meshes double their corners along seams and sharp edges.
+// For each corner, the first one at the same place, within a millimetre. Meshes repeat corners along seams and sharp edges.
 std::vector<uint32_t> Weld(std::span<const engine::Vec3> points);
-// The edges that only one triangle has. Those between welded corners count as one.
+// Edges that belong to only one triangle. Edges between welded corners count as one.
 std::vector<MeshEdge> OpenEdges(std::span<const uint32_t> indices, std::span<const uint32_t> welded);
 
-// What tearing must know of a whole mesh, and its list of triangles does not tell. Takes milliseconds: make it on a worker.
+// Facts about a mesh that tearing needs and its triangle list doesn't tell. Takes milliseconds, so make it on a worker.
 struct MeshTopology {
     MeshTopology() = default;
     MeshTopology(std::span<const engine::Vec3> points, std::span<const uint32_t> indices);
@@ -26,14 +26,15 @@ struct MeshTopology {
 
     static constexpr uint32_t kNone = ~0u;
 
-    // Of each corner
+    // By corner:
     std::vector<uint32_t> canonical;      // welded
     std::vector<uint32_t> origComponent;  // what it hangs together with, bridges included
-    std::vector<uint32_t> fragment;       // the same without bridges, for islands of few triangles; else kNone
-    std::vector<uint8_t> factoryTrim;     // by welded corner: the mesh was made with a border there
+    // Like origComponent, but without bridges, and only for islands of few triangles; others have kNone
+    std::vector<uint32_t> fragment;
+    std::vector<uint8_t> factoryTrim;  // by welded corner: the mesh was made with a border there
     std::vector<uint32_t> nodeOfVert;
 
-    std::vector<MeshEdge> bridges;  // from a small thing, a mirror or a tooth, to what it is screwed on
+    std::vector<MeshEdge> bridges;  // connections between a small part, such as a mirror, and the part that it is screwed to
 
     struct Node {  // the corners in one cube of 0.3 m: the mesh as a coarse skeleton
         int total = 0;

@@ -15,7 +15,7 @@ class PanelHinge final : public HangingPiece {
 public:
     using Vec3 = engine::Vec3;
 
-    struct Seam {  // in the panel's space
+    struct Seam {  // in the coordinates of the panel
         Vec3 point, axis;
         Vec3 bulk;  // the way from there into the panel. It opens towards axis × bulk
     };

@@ -9,24 +9,24 @@ namespace game {
 
 class TornTriangles;
 
-// What a blow has torn out of a mesh, in the space of that mesh, before it becomes an object.
+// A piece that a hit has torn out of a mesh, in the coordinates of that mesh, before it becomes an object.
 struct TornPiece {
     // `now` holds the corners of the whole mesh as they are after the blow.
     static TornPiece Cut(const engine::MeshData& now, std::span<const uint32_t> triangles, TornTriangles& body);
 
     enum class Shape {
-        Panel,  // broad: it can hang on by one edge
+        Panel,  // broad enough to stay attached by one edge
         Flap,   // long and narrow: it can peel off
         Shard,
     };
     Shape Classify() const;
-    void Subdivide(bool allowSecondPass);  // so that it can bend. A piece that is fine already stays as it is
+    void Subdivide(bool allowSecondPass);  // makes its triangles small enough to bend, unless they are
     void MarkBorder();                     // in its second texture coordinates: x is 0 on the border, 0.5 inside
 
     struct Edge {
         engine::Vec3 a, b, normal;
         uint32_t from, to;  // welded corners of the body
-        bool onBody;        // the body goes on there
+        bool onBody;        // whether the body continues beyond this edge
     };
     engine::MeshData mesh;
     std::vector<Edge> border;

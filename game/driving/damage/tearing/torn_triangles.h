@@ -25,8 +25,8 @@ public:
     std::vector<uint8_t> Held() const;  // by welded corner: a triangle is left there
 
     struct Torn {
-        std::vector<uint32_t> piece;     // what was hit, with all that hung on that alone
-        std::vector<uint32_t> detached;  // what has lost its hold elsewhere
+        std::vector<uint32_t> piece;     // the triangles that were hit, with those that were attached to nothing else
+        std::vector<uint32_t> detached;  // other triangles, which nothing holds any more
     };
     // Takes out the triangles between the corners that are `near` a blow, around those of them that are `destroyed`; then
     // all that hangs on nothing any more, whose corners are destroyed too. What is brittle loses small things whole.

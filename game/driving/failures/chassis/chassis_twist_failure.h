@@ -27,7 +27,8 @@ private:
 };
 
 namespace ChassisTwistVisual {
-std::vector<Undo> Apply(const TruckRoot&, float twistDegrees);  // from end to end of frame and cage
-}
+// Twists the frame and the cage by this angle from end to end
+std::vector<Undo> Apply(const TruckRoot&, float twistDegrees);
+}  // namespace ChassisTwistVisual
 
 }  // namespace game

@@ -8,13 +8,13 @@
 
 namespace game {
 
-// What is seen of one link rod that has failed. It begins bent; it is as new when this ends.
+// Shows a failed link rod. The rod is bent at first, and as new when this object is destroyed.
 class DamagedRod {
 public:
     explicit DamagedRod(engine::Transform& rod);
 
     void SnapRod(const engine::Transform& truck, engine::Body* axle);  // in two, or off one end; the pieces hang on. Once
-    void ShedRod(const engine::Transform& truck);                      // they fall. Once
+    void ShedRod(const engine::Transform& truck);                      // lets the pieces fall. Works only once
 
 private:
     struct Piece {
@@ -34,7 +34,7 @@ private:
     engine::Ref<engine::Transform> rod_;
     engine::Vec3 hingeAxis_;  // in the rod's space
     Undo bentMesh_, hidden_;
-    Owned<LinkRodBend> bend_;  // where there is no mesh to bend
+    Owned<LinkRodBend> bend_;  // bends the rod where there is no mesh to bend
     std::vector<Piece> pieces_;
     bool shed_ = false;
 };

@@ -21,7 +21,8 @@ public:
 // A wheel that its rods no longer hold: it toes out and flaps ever more wildly, the sooner the faster it spins.
 class LinkRodWheelFlail final : public TyreMover {
 public:
-    void Init(Wheel&, float toeSign, float breakLoad, std::function<void()> onBreak);  // then it ends
+    // `onBreak` is called when it breaks off. This component ends then
+    void Init(Wheel&, float toeSign, float breakLoad, std::function<void()> onBreak);
 
     void OnLateUpdate() override;
 

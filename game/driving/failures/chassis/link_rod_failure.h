@@ -47,7 +47,7 @@ private:
     void RecomputeJudder(int corner);
     void FlapWheelOff(int corner);
 
-    std::array<std::optional<DamagedRod>, kRods> rods_;  // none: it is sound, or this truck shows no such rod
+    std::array<std::optional<DamagedRod>, kRods> rods_;  // none: the rod is undamaged, or this truck has no such rod
     std::array<Jitter, kRods> rodJitter_;                // outlasts a repair
     std::array<Corner, kCorners> corners_;
 };

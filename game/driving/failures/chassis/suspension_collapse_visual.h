@@ -44,9 +44,9 @@ private:
     std::vector<Shock> shocks_;
     std::vector<ShearedPin> pins_;
     bool pinSnapped_ = false;
-    float targetFraction_ = 0, currentFraction_ = 0;  // of the chassis' weight
-    float targetCollapse_ = 1, currentCollapse_ = 1;  // of the shocks' length
-    float settle_ = 3;                                // of either, a second
+    float targetFraction_ = 0, currentFraction_ = 0;  // share of the chassis' weight
+    float targetCollapse_ = 1, currentCollapse_ = 1;  // share of the shocks' length
+    float settle_ = 3;                                // how fast both reach their target, per second
 };
 
 }  // namespace game

@@ -26,7 +26,7 @@ namespace EngineFire {
 void Prewarm();
 engine::SceneObject* Smoulder(engine::Transform& mount);                         // embers and smoke
 engine::SceneObject* Blaze(engine::Transform& mount, engine::Transform& truck);  // open flames
-void Flare(engine::Vec3 point, engine::Vec3 up);                                 // one flash, which ends by itself
+void Flare(engine::Vec3 point, engine::Vec3 up);                                 // a single flash
 void EndFlares();  // at once: their time is over, or yet to come
 
 }  // namespace EngineFire

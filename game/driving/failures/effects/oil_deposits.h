@@ -15,7 +15,7 @@ inline constexpr int MaxDecals = 192;
 void SpawnSplat(const engine::Hit& ground, float size);
 engine::SceneObject* SpawnPuddle(const engine::Hit& ground);  // a square of one metre, to be scaled. nullptr: no material
 
-// A ring of one metre across on a puddle. It is the caller's.
+// Makes a ripple, one metre across, on a puddle. The caller owns it.
 engine::SceneObject& CreateDripRipple(const engine::Transform& puddle);
 void SetColour(engine::SceneObject& deposit, engine::Colour);
 

@@ -17,7 +17,7 @@ class OilLeakTrail final : public engine::Behaviour {
 public:
     void Init(TruckRoot&, int severity);
     void SetSeverity(int severity) { severity_ = std::max(severity_, severity); }
-    void StopLeaking();  // for good
+    void StopLeaking();  // stops the leak for good
 
     void OnUpdate() override;
     void OnDestroy() override { puddle_ = {}; }

@@ -8,8 +8,8 @@ namespace game {
 
 inline constexpr const char* FxResourcePath = "Effects/EngineFire/EngineFire";
 
-// A copy of the engine fire's smoke, from which all smoke, steam and oil of failures are made. It stays behind in the world.
-// Without that template there is none, and nothing is shown.
+// A copy of the engine fire's smoke, from which all smoke, steam and oil of failures are made. What it has emitted
+// stays in the world. Without that template, nothing is shown.
 class Plume {
 public:
     Plume() = default;
@@ -18,7 +18,7 @@ public:
     engine::ParticleSystem* System() const { return system_.Get(); }
     void Set(float rate, float size = 1, float speed = 1) const;  // times the next three. Rate 0: it ceases
 
-    engine::Amount baseRate, baseSize, baseSpeed;  // at first those of the template
+    engine::Amount baseRate, baseSize, baseSpeed;  // the values of the template, unless somebody changes them
 
 private:
     engine::Ref<engine::ParticleSystem> system_;

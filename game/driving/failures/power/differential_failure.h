@@ -5,8 +5,9 @@
 
 namespace game {
 
-// One wheel spinning away under power, sharp reversals and strikes blow the differential of an axle: the wheel on that side
-// is hardly driven any more, and the axle smokes. Points: the corners, of which one on each axle can fail. One stage.
+// The differential of an axle breaks when one wheel spins under power, the direction changes sharply, or something strikes
+// it: the wheel on that side gets hardly any drive, and the axle smokes. Points are the corners; on each axle, one of them
+// can fail. One stage.
 class DifferentialFailure final : public FailureModule {
 public:
     DifferentialFailure() : FailureModule(TruckFailureId::Differential) {}

@@ -64,7 +64,7 @@ private:
     float steady_ = 0, flat_ = 0, flatVel_ = 0, pop_ = 0;
 };
 
-// This one makes the wheel thump as it turns.
+// Makes a flat tyre thump as the wheel turns.
 class FlatTyreBounce final : public engine::Behaviour {
 public:
     void Init(Wheel&, float baseRadius, float radiusFloor);

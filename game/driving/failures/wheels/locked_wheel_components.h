@@ -24,7 +24,8 @@ private:
 // A seized wheel is dragged along askew and flops about. The knocks that it takes add up until it breaks away.
 class SeizedWheelHinge final : public TyreMover {
 public:
-    void Init(Wheel&, float yaw, float breakLoad, std::function<void()> onBreak);  // then it ends
+    // `onBreak` is called when it breaks off. This component ends then
+    void Init(Wheel&, float yaw, float breakLoad, std::function<void()> onBreak);
 
     void OnLateUpdate() override;
 

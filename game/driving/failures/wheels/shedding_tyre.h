@@ -6,20 +6,20 @@
 
 namespace game {
 
-// A tyre on its way off its rim, and that rim once it is bare. The wheel is as before when this ends.
+// A tyre that is coming off, and later the bare rim. When this object is destroyed, the wheel is as before.
 class SheddingTyre {
 public:
     SheddingTyre(Wheel&, int corner);
 
     void Bulge();
-    void Peel();                // it hangs beside the rim, and flaps until it drops
-    void Burst();               // it flies off in pieces
+    void Peel();                // the tyre comes off, hangs beside the rim and flaps until it drops
+    void Burst();               // the tyre flies off in pieces
     void PrepareDetachedRim();  // the wheel has come off: it rolls away on what it has left
 
     float RimRadius() const { return rimRadius_; }
 
 private:
-    TyreModel Model() const;  // only with a dress
+    TyreModel Model() const;  // only call it while there is a dress
     void HideTireSlot();
     bool BuildFlap();
     void EnsureFlap();

@@ -27,7 +27,7 @@ private:
         Jitter jitter;
     };
     struct Deflated {
-        float radius, rollFriction;  // before
+        float radius, rollFriction;  // the wheel's values before it went flat
         std::optional<TyreDress> dress = {};
         Owned<engine::SceneObject> carcass = {};
         Owned<TireDeflateWobble> wobble = {};
@@ -50,7 +50,7 @@ private:
 
     std::array<Strain, kCorners> strain_;
     std::array<std::optional<Deflated>, kCorners> deflated_;
-    // One for each kind of tyre that the truck has had: front and rear ones are often the same.
+    // One for each kind of tyre that the truck has had, since front and rear tyres are often the same.
     std::vector<Carcass> carcasses_;
 };
 

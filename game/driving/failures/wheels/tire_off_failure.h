@@ -34,7 +34,7 @@ private:
 
     std::array<Strain, kCorners> strain_;
     std::array<std::optional<SheddingTyre>, kCorners> fx_;
-    double nextRaiseTime_ = 0;  // one blow does not take all four
+    double nextRaiseTime_ = 0;  // keeps a single blow from taking all four tyres
 
     // The hull that a wheel has for when it is off would drag beside the rim's capsule. It is switched on again only when
     // the repair is over: the controller puts a lost wheel back as it found it, after Mend.

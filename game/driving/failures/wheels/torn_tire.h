@@ -14,6 +14,6 @@ struct Piece {  // lies about until this is dropped
     Owned<engine::SceneObject> root;
 };
 
-std::vector<Piece> Spawn(const Wheel&, const TyreModel&, engine::Material* rubber);  // none: it logs why
+std::vector<Piece> Spawn(const Wheel&, const TyreModel&, engine::Material* rubber);  // empty if it fails, which is logged
 
 }  // namespace game::TornTire

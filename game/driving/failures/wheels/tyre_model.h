@@ -14,7 +14,7 @@ namespace game {
 
 class Wheel;
 
-// What is seen of a wheel: one mesh, whose rubber and rim are parts of it. They are told apart by their shaders.
+// The mesh of a wheel. Rubber and rim are parts of it, and differ by their shaders.
 struct TyreModel {
     static std::optional<TyreModel> Of(const Wheel&);
 
@@ -26,15 +26,15 @@ struct TyreModel {
     engine::MeshData Tread() const;
 };
 
-// Changes the materials of such a model. They are as before when it ends.
+// Changes the materials of a tyre's model, and puts the former ones back when it is destroyed.
 class TyreDress {
 public:
     explicit TyreDress(const TyreModel&);
 
     engine::Material* Rubber();  // a copy of the tread's that shows both sides; nullptr: there is none
-    void OpenTread();            // it wears that
+    void OpenTread();            // gives the tread this material
     void HideTread();
-    void BareRim();  // the same, where nothing takes the tread's place: one sees the inside of the rim
+    void BareRim();  // hides the tread and puts nothing in its place, so the inside of the rim can be seen
 
 private:
     engine::Material* MakeMatchingDoubleSided(const engine::Material*);

@@ -35,7 +35,7 @@ private:
     engine::Quat restRotation_;
 };
 
-// Moves the tyre of a wheel for one cause, as long as it lives. It sits on that tyre.
+// A component on a tyre that moves it for one reason, such as a bent rim, until it is destroyed.
 class TyreMover : public engine::Behaviour {
 public:
     void OnDestroy() override;
@@ -59,7 +59,7 @@ struct Sway {
     float stiffness, damping, response;
     engine::Vec2 angles = {}, speed = {};  // degrees; a second
 
-    // As of the last step. The second in the mount's own space.
+    // Velocity, acceleration and position in the last step. The acceleration is in the mount's coordinates.
     engine::Vec3 velocity = {}, acceleration = {};
     std::optional<engine::Vec3> position = {};
 

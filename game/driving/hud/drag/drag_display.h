@@ -19,7 +19,7 @@ class UILights;
 class UVTimerText;
 struct TrackNode;
 
-// Who races whom, before the start.
+// Shows who races against whom, before the start.
 class UIVS final : public Menu {
 public:
     engine::Ref<engine::ui::sprite::Label> player, competitor, vs;
@@ -43,7 +43,7 @@ public:
     Ref<UILights> dragLights;
     Ref<UIDragSplits> dragSplits;
     Ref<UVTimerText> split;                    // the large time
-    Ref<engine::ui::sprite::Label> splitName;  // says what that is while it stands
+    Ref<engine::ui::sprite::Label> splitName;  // names the split whose time is shown
     Ref<Menu> splitMenu, gadgetMenu;
     Ref<engine::SceneObject> dragAi;                // holds the next ones; for races in which the computer drives
     std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // a lane each
@@ -53,11 +53,12 @@ public:
 
     // It stays for a moment, before the running time comes back. The name is English: "REACTION".
     void DisplaySplit(std::string_view text, std::string_view name);
-    void DisplaySplit(const TrackNode&, std::string_view text);  // of a gate that is timed
+    void DisplaySplit(const TrackNode&, std::string_view text);  // for a gate with a split time
     void DisplayRunningTime(std::string_view text);
     void DisplayPenalty(std::string_view penaltyText);
     void TooEarly();
-    void Advise(const LanguageKey&, float seconds = 0);  // what to do now. 0: until the next one
+    // Tells the player what to do now. `seconds` 0: until the next advice
+    void Advise(const LanguageKey&, float seconds = 0);
     void ShowGadget() { gadgetMenu->SetRenderersEnabled(true); }
     void ShowTimers();
     void HideTimers();

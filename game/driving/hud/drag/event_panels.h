@@ -13,7 +13,7 @@ namespace game {
 
 class EndDragModeListItemUI final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::Label> position, displayName, seconds, over;  // over: the gap to the first
+    engine::Ref<canvas::Label> position, displayName, seconds, over;  // `over`: how far behind the first place
 
     static void Describe(engine::Type<EndDragModeListItemUI>&);
 };
@@ -25,7 +25,7 @@ public:
     std::vector<engine::Ref<EndDragModeListItemUI>> dragItem;
     engine::Ref<canvas::Button> screenButton;  // covers the screen
     engine::Colour you{1, 0.77f, 0.24f, 1};
-    engine::Ref<engine::SceneObject> tap;  // says that a tap goes on
+    engine::Ref<engine::SceneObject> tap;  // tells the player that a tap goes on
 
     void OnEnable() override;
     static void Describe(engine::Type<EndDragModeQualifyUI>&);
@@ -67,7 +67,7 @@ public:
     engine::Ref<engine::SceneObject> offer;  // holds the last two
     engine::Ref<engine::SceneObject> tap;
 
-    void OfferRetry(bool mayRetry);  // without an offer, a tap goes on
+    void OfferRetry(bool mayRetry);  // without the offer to try again, a tap goes on
     bool Offers() const;             // the panel waits for the player's answer
     void TryAgain();
     void NoThanks();

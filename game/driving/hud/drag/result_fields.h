@@ -4,8 +4,8 @@
 
 namespace game {
 
-// What the templates of results fill in. There are two sets of screens, one for the career and one for players' levels, and both
-// name their parts alike. run/drag/tables.h says what is written in them.
+// Describes the labels of result screens for their templates. There are two sets, one for the career and one for players'
+// levels, with the same names. run/drag/tables.h says what is written in them.
 template <class Screen> void DescribeHeatLabels(engine::Type<Screen>& t) {
     t.Field("winlose", &Screen::winlose);
     t.Field("player", &Screen::player);

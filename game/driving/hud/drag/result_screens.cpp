@@ -92,7 +92,7 @@ void UIEndRoundItem::Describe(Type<UIEndRoundItem>& t) {
 
 void UIEndDragRound::OnUpdateLanguage() {
     Translate(*this, {{"tap", TapToContinue()}, {"lost", "KNOCKED-OUT"}});
-    if (won->Text().empty()) Translate(*won, "NEXT ROUND");  // else the mode has named the round
+    if (won->Text().empty()) Translate(*won, "NEXT ROUND");  // if there is a text, the mode has named the round
 }
 
 void UIEndDragRound::Describe(Type<UIEndDragRound>& t) {

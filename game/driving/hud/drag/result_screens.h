@@ -31,8 +31,8 @@ public:
     engine::Ref<engine::Material> largeRed, largeGreen;  // for the worse time and the better
     engine::Ref<engine::ui::sprite::Control> screenButton;
     engine::Ref<engine::SceneObject> offer;
-    engine::Ref<engine::ui::sprite::Control> accept, decline;  // its buttons
-    engine::Ref<engine::SceneObject> tap;                      // says that a tap goes on
+    engine::Ref<engine::ui::sprite::Control> accept, decline;  // the buttons of the offer
+    engine::Ref<engine::SceneObject> tap;                      // tells the player that a tap goes on
 
     std::function<void()> retryStage;
 
@@ -94,7 +94,7 @@ protected:
     void OnUpdateLanguage() override;
 };
 
-// A prize that pops up with its name.
+// Shows a prize that pops up with its name.
 class UIEndDragFinish final : public Menu {
 public:
     engine::Ref<engine::ui::sprite::Label> lostMessage, newCash, newCashName;

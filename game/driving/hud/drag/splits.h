@@ -33,7 +33,7 @@ public:
     void CheckpointReached(const TrackNode&);
     void Reset();
     float TimeSinceStart() const;                        // without the penalty
-    float RaceTime() const { return currentTimeSpan_; }  // with it, as of the last step
+    float RaceTime() const { return currentTimeSpan_; }  // time with the penalty, as of the last step
 
     void Positions(float player, float competitor, float trackLength);  // shares of the track; metres
     void UpdateLead();
@@ -41,9 +41,9 @@ public:
     void Show(float delay);
     void Hide(float delay);
     void FadeIn(Label&, float delay, float duration);   // the panel comes with the label
-    void FadeOut(Label&, float delay, float duration);  // and goes with it
+    void FadeOut(Label&, float delay, float duration);  // the panel fades out with the label
 
-    void OnAwake() override {}  // it is not among the menus that are known by name
+    void OnAwake() override {}  // does nothing, so that this isn't one of the menus that are found by name
     static void Describe(engine::Type<UIDragSplits>&);
 
 private:
@@ -61,7 +61,7 @@ private:
 class UIDragSplitsAI final : public engine::Behaviour {
 public:
     engine::Ref<UVTimerText> splitAI;
-    bool allowToUpdate = false;  // it follows the clock. The mode sets it at green
+    bool allowToUpdate = false;  // true while it shows the time. The mode sets it at the green light
     float currentTime = 0;
 
     void CheckpointReached(const TrackNode&, float time);
@@ -88,7 +88,7 @@ public:
     static void Describe(engine::Type<UIDragTime>&);
 };
 
-// Knows whether a pointer drags the element of a canvas that it is on.
+// Tells whether a pointer is dragging this element of a canvas.
 class UIDragState final : public engine::Behaviour,
                           public engine::ui::canvas::BeginDragHandler,
                           public engine::ui::canvas::EndDragHandler {

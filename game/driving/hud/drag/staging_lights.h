@@ -24,7 +24,7 @@ public:
 
     Lamps leftLights, rightLights;
 
-    void AddLightChangedDelegate(OnLightChanged);  // in place of all before
+    void AddLightChangedDelegate(OnLightChanged);  // replaces all earlier listeners
     void AddMultipleLightChangedDelegate(OnLightChanged);
     void RemoveLightChangedDelegate() { onLightChanged_.clear(); }
 
@@ -37,8 +37,9 @@ public:
 
 protected:
     Lights StageOf(Side side) const { return stage_[std::size_t(side)]; }
-    std::optional<Lights> SharedStage() const;  // nothing: the sides differ, and so wait
-    bool HasLasted(double seconds) const;       // since the last change
+    // The stage of both sides; nothing if they differ, which means that they wait
+    std::optional<Lights> SharedStage() const;
+    bool HasLasted(double seconds) const;  // since the last change
     void StageBoth(Lights);
     void Light(Lights step, bool lit);  // on both sides
     void PutOut();                      // and back to the beginning, without telling anybody
@@ -60,13 +61,13 @@ private:
 class UILights final : public StagingLights {
 public:
     engine::Ref<engine::ui::sprite::Label> reactionGood, reactionBad;
-    engine::Ref<engine::ui::sprite::Part> background;  // with the lamps below it
+    engine::Ref<engine::ui::sprite::Part> background;  // the panel behind the lamps
 
     void Show(float delay);  // meanwhile the player has no respawn button
     void Hide(float delay);
-    void Drag(float delay);  // arms them
+    void Drag(float delay);  // the start sequence can begin after this delay
     void Staged(Side side) { Stage(side, Lights::Staged); }
-    void React(bool good);   // to how soon the player started
+    void React(bool good);   // comments on how quickly the player has started
     void Flash(float time);  // the green ones
     void Reset();
 
@@ -93,7 +94,7 @@ public:
     void Show(float duration, float delay) { Slide(110, duration, delay); }
     void Hide(float duration, float delay) { Slide(-110, duration, delay); }
     void Staged(Side);
-    void ShowDescription(LightDescriptions);  // it pulses, and fades
+    void ShowDescription(LightDescriptions);  // the text pulses, then fades out
 
     void OnAwake() override;
     void OnUpdate() override;

@@ -5,8 +5,8 @@
 
 namespace game {
 
-// One way to drive, with the skills that all of them share. At each decision every state is asked for its score, which also
-// runs its clocks, and the highest one drives.
+// One way to drive, with skills that all states share. At each decision, every state is asked for its score, which also
+// updates its timers. The highest one drives.
 class ControlBase {
 public:
     explicit ControlBase(const VehicleStateInfo& state) : state_(state), tuning_(state.tuning) {}
@@ -20,7 +20,7 @@ protected:
     float GetEffectiveTargetSpeed() const;
     float CalculateDefaultAcceleration() const;
     float CalculateOverspeedBrake() const;
-    float GetDistanceLookAhead() const;  // what the driver needs to stop
+    float GetDistanceLookAhead() const;  // the distance that the driver needs to stop
     float Difficulty() const;
 
     // ---- Steering: -1 is left ----

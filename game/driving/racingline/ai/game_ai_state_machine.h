@@ -18,11 +18,11 @@ public:
     GameAIStateMachine(const GameAIStateMachine&) = delete;
     virtual ~GameAIStateMachine() = default;
 
-    virtual Outputs GetOutputs();  // one decision; about ten a second
+    virtual Outputs GetOutputs();  // decides once what to press. Called about ten times a second
     void OnCompleteRace();
 
     float CurrentProgress() const { return state_.currentProgress; }
-    float RecoveryProgress() const { return bestProgress_; }  // the furthest that it came on the track
+    float RecoveryProgress() const { return bestProgress_; }  // the furthest progress that the truck has made
     float PlannedSpeedAt(Vec3 position) const;
 
 protected:

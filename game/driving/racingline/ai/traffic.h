@@ -30,10 +30,10 @@ private:
     VehicleStateInfo& state_;
     const std::vector<float> cornerTurns_;  // for each point, of the next slow corner: 1 right, -1 left, 0 none
 
-    // A truck that is close enough to matter, as the ground that it covers.
+    // A nearby truck, as the rectangle of ground that it covers.
     struct Near {
         Vec3 centre, forward, right, velocity;  // flat, but for the velocity
-        float length = 0, width = 0;            // half of them
+        float length = 0, width = 0;            // half the length and half the width
     };
     std::vector<Near> near_;
 };

@@ -28,7 +28,7 @@ public:
     float lookAheadScale = 1.5f, lookAheadPerSpeed = 0.05f;
     float aimMaxTurn = 40;                                  // degrees: the driver aims no further round a bend
     float cornerScanTime = 2;                               // seconds
-    float highSpeedSteerScale = 0.7f, steerFadeSpeed = 30;  // from this speed on
+    float highSpeedSteerScale = 0.7f, steerFadeSpeed = 30;  // how much it steers at high speed; that speed
 
     // When the driver does what: degrees, m/s
     float cruiseCornerLimit = 0.15f, cruiseMaxAngle = 15;
@@ -36,7 +36,7 @@ public:
     float driftMaxCornerSpeed = 14, driftRearSteer = 0.6f, driftMaxSlip = 35;
     float slipLimit = 2.5f, driftAlignment = 0.7f, wrongWayAngle = 60;
 
-    // Other trucks: metres
+    // How it avoids other trucks, in metres unless a line says otherwise:
     float avoidTime = 2;       // seconds that the driver looks ahead
     float avoidShiftRate = 3;  // m/s sideways
     float avoidRadius = 1.8f, insideBias = 1, defendRange = 12, followGap = 7, sideClearance = 2.8f;

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// All that a driver knows when deciding. The state machine writes it, its states read it. Metres, seconds.
+// Everything that a driver knows when deciding. The state machine writes it, and its states read it. Metres, seconds.
 struct VehicleStateInfo {
     TruckRoot& truck;
     RacingLine& racingLine;
@@ -27,10 +27,10 @@ struct VehicleStateInfo {
     // ---- On the line ----
     int closestNodeIndex = 0;
     float currentProgress = 0;
-    Vec3 closestPointOnLine = {};  // on the driver's own plan, with the way round others
+    Vec3 closestPointOnLine = {};  // the nearest point on the driver's own plan, which leads round other trucks
     float trafficOffset = 0;
     float trafficSpeed = engine::kInfinity, jumpSpeedLimit = engine::kInfinity;
-    float lostTime = 0, offTrackTime = 0;  // without progress; beside the track
+    float lostTime = 0, offTrackTime = 0;  // seconds without progress; seconds beside the track
     double completionTime = 0;             // 0: still racing
 
     float Speed() const { return Length(currentVelocity); }

@@ -11,7 +11,7 @@
 // no line takes the player's truck, and the line that is nearest to it.
 namespace game {
 
-RacingLine* NearestRacingLine(engine::Vec3 from);  // by where it begins; nullptr: there is none
+RacingLine* NearestRacingLine(engine::Vec3 from);  // the line that begins nearest to this point; nullptr: there is none
 
 class LineProjectorBase : public engine::Behaviour {
 public:
@@ -29,7 +29,7 @@ public:
     static void Describe(engine::Type<LineProjectorBase>&);
 
 protected:
-    virtual void Forget() {}  // what was drawn is out of date
+    virtual void Forget() {}  // called when the picture is out of date
     void SetUpProjector(std::string_view shader);
     void Throw(engine::Image, engine::Property);
     void HoverOver(engine::Vec3 place, engine::Vec3 up = {0, 0, 1});
@@ -65,7 +65,7 @@ private:
     std::optional<engine::Vec3> drawnAt_;
 };
 
-// Its picture holds distances to the line, worked out on a worker; the shader makes a smooth line of them.
+// Its texture holds distances to the line, computed on a worker; the shader draws a smooth line from them.
 class RacingLineSDFProjector final : public LineProjectorBase {
 public:
     int textureResolution = 256;

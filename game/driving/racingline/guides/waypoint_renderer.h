@@ -25,7 +25,7 @@ public:
     using Path = Paths::Path;
     using HeightMap = std::shared_ptr<const IHeightMap>;
 
-    // Its object is the caller's to destroy. `lineWidth` is to either side.
+    // The caller destroys the object. `lineWidth` is measured from the middle to either side.
     static WaypointRenderer& Create(std::span<const Paths::Point>, float lineWidth, float interpDistance, HeightMap,
                                     bool loop);
 

@@ -23,7 +23,8 @@ public:
                                          Arguments);
     static void ValidateClickMethod(const engine::Member& method, std::size_t argumentCount);
 
-    bool Calls(const engine::Member& method, const ButtonOptions&) const;  // with these arguments
+    // Whether the button calls this method with the arguments of these options
+    bool Calls(const engine::Member& method, const ButtonOptions&) const;
     bool IsControlFor(const engine::Member& member) const override { return &member == method_; }
 
     void LocalizeButtonText(const LanguageKey&);
@@ -73,7 +74,7 @@ private:
     int Count() const;
     void AddButton();
 
-    std::vector<engine::Ref<InspectorImageButton>> gridButtons_;  // those beyond the count are hidden
+    std::vector<engine::Ref<InspectorImageButton>> gridButtons_;  // buttons beyond the present count are hidden
     const engine::Member *countMember_ = nullptr, *buttonClickMethod_ = nullptr;
     AssetKey buttonAssetKey_;
 };

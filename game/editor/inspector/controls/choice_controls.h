@@ -9,7 +9,7 @@ namespace engine::ui::canvas {
 class Dropdown;
 }
 
-// Rows whose every change is an edit of its own.
+// Rows in which each change is an edit of its own.
 namespace game {
 
 class ToggleControl final : public InspectorMemberControl {
@@ -18,7 +18,7 @@ public:
     engine::Ref<canvas::Label> conditionText;
     engine::Ref<engine::SceneObject> enabledObject;
     engine::WiredEvent<bool> onToggleChange;      // the condition has changed
-    engine::WiredEvent<bool> fulfilledCondition;  // after every change by the player
+    engine::WiredEvent<bool> fulfilledCondition;  // raised after every change by the player
 
     // A toggle that works only if the level has enough of something. Its text is given how many there are, and `maxAmount`.
     static ToggleControl& CreateToggleConditionProperty(const AssetKey&, LanguageKey conditionText, int maxAmount,
@@ -26,9 +26,9 @@ public:
                                                         engine::Transform& parent);
     void RegisterActionConditionCallback(IInspectable&, std::function<void()>);
     void RegisterIntConditionCallback(IInspectable&, std::function<int()> amount);
-    void OnConditionChanged(bool met);  // for templates to call
+    void OnConditionChanged(bool met);  // templates wire their events to this
 
-    void SetGroup(std::string id) { groupId_ = std::move(id); }  // when one of a group goes on, the others go off
+    void SetGroup(std::string id) { groupId_ = std::move(id); }  // only one toggle of a group is on at a time
 
     void OnAwake() override;
     void OnEnable() override;
@@ -52,7 +52,7 @@ private:
 // Colours a label by the state of a toggle.
 class ToggleLabelColor final : public engine::Behaviour {
 public:
-    engine::Ref<canvas::Toggle> toggle;  // none: the nearest above
+    engine::Ref<canvas::Toggle> toggle;  // none: the nearest toggle above this object
     engine::Ref<canvas::Label> label;
     engine::Colour offColor = engine::Colour::White(), onColor = engine::Colour::Black();
 
@@ -60,7 +60,7 @@ public:
     static void Describe(engine::Type<ToggleLabelColor>&);
 };
 
-// One of a list of values.
+// Chooses one value from a list.
 class DropdownPresetControl : public InspectorMemberControl {
 public:
     engine::Ref<canvas::Dropdown> dropdown;

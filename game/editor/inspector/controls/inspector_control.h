@@ -20,7 +20,7 @@ public:
 
     engine::Event<> onTargetsModified, onControlDisabled;
 
-    // Registers the target on the row below `parent` that shows the same, or else on one that `produce` makes there.
+    // Adds the target to the row below `parent` that shows the same member. If there is none, `produce` makes one there.
     static InspectorControl& Inspect(IInspectable&, const std::function<bool(InspectorControl&)>& showsTheSame,
                                      const std::function<InspectorControl&()>& produce, engine::SceneObject& parent,
                                      bool disallowMultiEdit);
@@ -33,7 +33,7 @@ public:
     static void Localize(canvas::Label*, const LanguageKey&);  // null is allowed
 
     void RegisterTarget(IInspectable&);
-    void UnregisterTarget(const engine::Ref<IInspectable>&);  // also one that was destroyed
+    void UnregisterTarget(const engine::Ref<IInspectable>&);  // works for destroyed targets, too
     void SetTargetActive(const engine::Ref<IInspectable>&, bool active);
 
     const Targets& ActiveTargets() const { return activeTargets_; }
@@ -44,7 +44,7 @@ public:
     virtual bool IsControlFor(const engine::Member&) const { return false; }
 
     void RequestUpdateDisplay();            // at once, unless a scene is loading
-    void DirtyControl() { dirty_ = true; }  // after this frame's updates
+    void DirtyControl() { dirty_ = true; }  // the control is redrawn after this frame's updates
 
     void OnStart() override;
     void OnLateUpdate() override;

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Handlers that each belong to one of the targets of a row.
+// Event handlers of a row. Each belongs to one of its targets.
 template <class Signature> class BoundCallbacks {
 public:
     using Callback = std::function<Signature>;
@@ -48,10 +48,11 @@ public:
     void RegisterValueChangeCallback(IInspectable&, std::function<void()>);
     void RegisterInUseCallback(IInspectable&, std::function<void(bool)>);
 
-    engine::Value GetFirstValue() const;  // none: there is no target
-    bool CompareValues() const;           // all hold the same
+    engine::Value GetFirstValue() const;  // empty: there is no target
+    bool CompareValues() const;           // true: all targets have the same value
 
-    // What is written is pending until one of the last two, which also concern what other rows wrote.
+    // New values are pending until CommitChanges or RevertValue. These two also apply to values that other rows have
+    // written.
     void SetValue(const engine::Value&);
     void ChangeValues(const std::function<engine::Value(const engine::Value& old)>&);
     void CommitChanges();
@@ -75,7 +76,8 @@ private:
     const engine::Member* member_ = nullptr;
     BoundCallbacks<void()> valueChangeCallbacks_;
     BoundCallbacks<void(bool)> inUseCallbacks_;
-    Targets toldInUse_;  // they hear of the end, also when they are no longer selected
+    // Targets that were told that they are in use. They are told of the end even if they aren't selected any more
+    Targets toldInUse_;
 };
 
 }  // namespace game

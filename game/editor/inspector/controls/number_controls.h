@@ -18,7 +18,7 @@ public:
     engine::Event<bool> onHeld;
     engine::Event<> onFinished;
 
-    void Show(float position, std::string text);  // what the player is typing stays
+    void Show(float position, std::string text);  // doesn't overwrite what the player is typing
 
     void OnAwake() override;
     void OnDisable() override { Release(0); }
@@ -38,7 +38,7 @@ private:
 class RangeControl : public InspectorMemberControl {
 public:
     engine::Ref<NumberWidget> widget;
-    engine::Ref<engine::SceneObject> sliderLabel;  // in place of the number
+    engine::Ref<engine::SceneObject> sliderLabel;  // shown instead of the number
     engine::Ref<canvas::Image> sliderKnobImage;
     engine::Colour nonDefaultColor = engine::Colour::White();
 
@@ -62,7 +62,7 @@ private:
 
     const engine::Member* minMaxGetter_ = nullptr;
     engine::ui::Ease easing_ = engine::ui::Ease::Linear;
-    std::optional<float> defaultValue_;  // none: the knob keeps its colour
+    std::optional<float> defaultValue_;  // none: the knob doesn't change its colour at the default value
 };
 
 // Whole seconds, in steps, shown with their minutes.

@@ -13,8 +13,8 @@ public:
 
     engine::Event<> onApply, onCancel;
 
-    // For whoever reads Escape and a pad's B in the editor: whether they have a list or such a window to close first. Ask each
-    // frame; it closes lists, and the window closes itself.
+    // For code that handles Escape or a pad's B in the editor: closes an open list, and returns whether there was a list or
+    // a popup window to close first. Call it each frame. The window closes itself.
     static bool CloseOpenList();
 
     void OnAwake() override;

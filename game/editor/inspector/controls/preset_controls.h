@@ -33,8 +33,8 @@ private:
 };
 using TabbedInspectorMemberPopupControl = InspectorMemberPopupControl;
 
-// Its options are templates that hold values for the other saved members of the class. To change one of those by hand makes
-// the style a custom one. Both belong to the edit that caused them.
+// The options are templates that hold values for the other saved members of the class. When one of these is changed by hand,
+// the style becomes a custom one. Both changes belong to the edit that caused them.
 class StylePopupControl final : public InspectorMemberPopupControl {
 public:
     static constexpr std::string_view kCustomStyleKey = "$custom";

@@ -42,7 +42,7 @@ public:
     engine::Ref<canvas::Toggle> tabTemplate;
 
     engine::Event<const std::string&> onSelection;  // unless the list takes its picks itself
-    engine::Event<> onPostSelection;                // after either
+    engine::Event<> onPostSelection;                // raised after each selection
 
     void SetupTabs(PresetTabs, int initialTab);
     void SetSelectedItem(const IPresetOption*, bool scroll = false);

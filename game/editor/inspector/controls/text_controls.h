@@ -13,7 +13,7 @@ class AdvancedTextField;
 class StringInputControl final : public InspectorMemberControl {
 public:
     engine::Ref<AdvancedTextField> inputField;
-    bool submitOnFocusLoss = true;  // else leaving takes the edit back
+    bool submitOnFocusLoss = true;  // false: the text is dropped if the player leaves without Return
 
     void OnAwake() override;
     static void Describe(engine::Type<StringInputControl>&);
@@ -30,7 +30,7 @@ private:
     bool mixed_ = false;  // before this edit the targets had different texts
 };
 
-// Only its name.
+// Shows only the member's name.
 class LabelControl final : public InspectorMemberControl {
 public:
     static void Describe(engine::Type<LabelControl>&);
@@ -62,7 +62,7 @@ private:
     BoundCallbacks<bool()> openCloseCallbacks_;
 };
 
-// A word of help below its object, while that is pressed.
+// Shows a help text below its object while the object is pressed.
 class ToolTipControl final : public engine::Behaviour, public canvas::PointerDownHandler, public canvas::PointerUpHandler {
 public:
     static ToolTipControl& CreateToolTip(std::string messageKey, engine::SceneObject& parent);

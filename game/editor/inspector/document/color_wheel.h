@@ -25,8 +25,8 @@ private:
     enum class DragTarget { None, Ring, Square };
 
     void DrawContent(engine::ui::Batch&) const override;
-    float Side() const;                                 // of the largest square that fits
-    engine::Vec2 Normalised(engine::Vec2 local) const;  // from the middle, in those sides; y down
+    float Side() const;                                 // the side of the largest square that fits
+    engine::Vec2 Normalised(engine::Vec2 local) const;  // place from the middle, in units of Side; y goes down
     engine::Vec2 Local(engine::Vec2 normalised) const;
     void OnPress(doc::PointerDown&);
     void OnStep(doc::Step&);

@@ -19,11 +19,11 @@ struct BoundMember {
     void Write(const engine::Value&) const;   // and applies it with what the callback changes. Nothing if the object is gone
     void Commit(const engine::Value&) const;  // Write, and PushEditHistory
 
-    // For edits that are written in several steps. What the callback changes on the object belongs to the edit, and edits of
-    // one member that follow each other within a second become one.
+    // For edits that are written in several steps. Whatever the callback changes on the object belongs to the edit. Edits of
+    // the same member within a second become one.
     using State = std::vector<MemberEdit>;
     State Snapshot() const;
-    State SnapshotAll() const;  // of all that belongs to its scene object: for a button, which may change any of it
+    State SnapshotAll() const;  // also saves all other data of the object, for buttons, which may change any of it
     void PushEditHistory(State before) const;
     void Restore(const State&) const;
 

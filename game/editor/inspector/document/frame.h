@@ -7,7 +7,7 @@
 #include "engine/ui/doc/controls.h"
 #include "game/editor/inspector/document/edit_history.h"
 
-// What all rows in documents are made of. Their classes are those of the sheet UI/Inspector/rows.
+// The building blocks of all rows in documents. Their classes are defined in the sheet UI/Inspector/rows.
 namespace game::DocumentRows {
 
 std::string Translated(std::string_view key);
@@ -40,10 +40,10 @@ public:
     virtual ~Popup() = default;
 
     static doc::Element* FindPopupHost(doc::Element&);  // nullptr: there is none, and the log says so
-    static void CloseWith(doc::Element& owner);         // once for each owner
+    static void CloseWith(doc::Element& owner);         // call it once for each owner
 
     void Close(bool notify);
-    virtual bool LetGo() { return false; }  // of what the keys hold in it, before the back key closes it
+    virtual bool LetGo() { return false; }  // gives up the keys before the back key closes the popup. False: it had none
 
 protected:
     // The open one has to be closed before.

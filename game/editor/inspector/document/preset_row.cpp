@@ -68,7 +68,7 @@ public:
         ShowTab(preview_.Selection().index);
         Open(host, preview_.button, overlay, preview_.onShowHidePopup);
         for (const auto& cell : grid_->Children())
-            if (cell->Has("is-selected")) cell->Focus();  // and not its tab
+            if (cell->Has("is-selected")) cell->Focus();  // focuses the cell itself, not its tab
     }
 
 private:

@@ -54,7 +54,7 @@ struct GameObjectPropertyOption {
     static void Describe(engine::Type<GameObjectPropertyOption>&);
 };
 
-// Templates that are loaded with their list.
+// Options whose templates are loaded together with the list.
 struct ObjectPropertyOption {
     engine::Ref<engine::SceneObject> baseComponent;
     std::vector<engine::Ref<engine::SceneObject>> children;

@@ -45,7 +45,7 @@ public:
     // Replaces the list, and puts the current selection in front if the query did not find it. Calls during a load share
     // that load. Failures are logged, and leave the list as it was.
     engine::Task<> LoadAsync(engine::Cancel = {}) override;
-    Record GetObject(std::string_view id) const;  // null: it is not loaded
+    Record GetObject(std::string_view id) const;  // null: no such record is loaded
 
     int Count() const override { return int(items_.size()); }
     const PresetPropertyOption& At(int index) const override { return items_.at(index); }

@@ -5,7 +5,7 @@
 #include "game/editor/inspector/presets/preset_options.h"
 #include "game/framework/assets/resource_handle.h"
 
-// What all rows and pickers of presets share.
+// The base of all rows and pickers for presets.
 namespace game {
 
 // Lists that a picker shows side by side. The first is the bound one: its keys are the values of the edited member.
@@ -17,7 +17,7 @@ struct PresetSelection {
     std::string key;
 };
 
-// The last of the other tabs that says one of its items is in use; else the bound one, with what the member holds.
+// The tab to show: the last other tab with an item that is in use, or else the member's own tab with its value.
 PresetSelection ResolveSelectionTab(const PresetTabs&, std::string memberValue);
 
 // The picture of an option, for as long as it is shown. It comes later: what arrives after another one was asked for is
@@ -31,7 +31,7 @@ public:
     PresetPicture(const PresetPicture&) = delete;
     ~PresetPicture() { Drop(); }
 
-    // Each does nothing when that picture is shown, or on its way.
+    // These do nothing if the picture is shown or being loaded already.
     void ShowOption(const PresetPropertyOptions&, const IPresetOption&);  // in a picker
     void ShowSelection(const PresetSelection&, const IPresetOption*);     // in a row
     void Clear();

@@ -14,7 +14,7 @@
 
 namespace game {
 
-// One of several things to choose from. A data component saves only its key.
+// One of several options. A data component saves only its key.
 struct PresetPropertyOption {
     std::string key;
     std::string displayName;                  // a language key
@@ -31,7 +31,7 @@ using IPresetOption = PresetPropertyOption;
 // A list of options, in the order in which pickers show them. Keys are compared exactly.
 class PresetPropertyOptions : public engine::DataAsset {
 public:
-    // Gives a sprite that is the caller's, with its texture; or none.
+    // Loads a sprite, or none. The caller owns it and its texture.
     using SpriteLoader = std::function<engine::Task<engine::Ref<engine::Sprite>>(std::string key, engine::Cancel)>;
 
     // For lists whose items are not values of the edited member, such as the player's own pictures. Each may be empty.
@@ -55,7 +55,8 @@ public:
 
     // Replace a key that is unknown.
     void ValidateKey(std::string& key, std::string_view byDefault) const;
-    void ValidateKey(std::string& key) const;  // by the first, if there is a choice at all; else by the empty text
+    // Replaces an unknown key by the first one, or by an empty text if there are no options
+    void ValidateKey(std::string& key) const;
 
     void RaiseDataChanged() const { onDataChanged.Raise(); }
 

@@ -16,7 +16,7 @@ public:
 
 // How high the scene is, seen from above: a square around the centre of a box, in 256 steps from its floor to its lid.
 struct HeightMapData final : IHeightMap {
-    static HeightMapData Create(const engine::Bounds& bounds, int size, uint32_t layerMask);  // draws it now
+    static HeightMapData Create(const engine::Bounds& bounds, int size, uint32_t layerMask);  // draws the map at once
 
     std::vector<uint8_t> heights;  // x + y * resolution
     engine::Bounds bounds;
@@ -24,7 +24,7 @@ struct HeightMapData final : IHeightMap {
 
     // Outside the square they give the height of the box's centre.
     float GetHeightAt(engine::Vec2 position) const override;
-    float GetHeightAt(float x, float y) const;  // between the samples
+    float GetHeightAt(float x, float y) const;  // interpolates between the samples
     float GetHeightAt(int x, int y) const;
 };
 

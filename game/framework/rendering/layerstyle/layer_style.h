@@ -18,14 +18,14 @@ struct LayerStyle {
 
     bool usePattern = false;
     FillBlendMode patternBlendMode = FillBlendMode::Normal;
-    std::string patternTexture;  // its GUID or address. One that names nothing is left out
+    std::string patternTexture;  // a GUID or an address. If it isn't found, the pattern is left out
     int patternOpacity = 100;
     float patternScale = 100;
 
     FillBlendMode colorOverlayBlendMode = FillBlendMode::Normal;
     engine::Colour colorOverlayColor = engine::Colour::White();
 
-    bool use() const;  // it changes anything
+    bool use() const;  // whether the style changes anything
     bool useColorOverlay() const;
     static bool DataEquals(const LayerStyle&, const LayerStyle&);  // pattern and overlay count only by `use`
 

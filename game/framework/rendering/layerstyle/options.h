@@ -29,8 +29,9 @@ struct Options {
     static engine::Curve Linear() { return engine::Curve::Linear(0, 0, 1, 1); }
     static engine::Gradient CreateDefaultGradient();  // white
 
-    static ContourTable CreateCurveBuffer(const engine::Curve&);                           // held to 0 to 1
-    static GradientTable CreateGradientArray(const engine::Gradient&, float scale = 100);  // over this share of its middle
+    static ContourTable CreateCurveBuffer(const engine::Curve&);  // held to 0 to 1
+    // `scale`: percent to which the gradient is stretched about its middle
+    static GradientTable CreateGradientArray(const engine::Gradient&, float scale = 100);
 };
 
 // DataEqual compares what decides the look, but not `use`.
@@ -39,7 +40,7 @@ struct CloseShadowOptions : Options {
     engine::Colour color{1, 0, 0};
     float angle = 90, offset = 1, spread = 0;
     engine::Curve contour = Linear();
-    float noise = 0;  // not drawn
+    float noise = 0;  // has no effect yet
 
     engine::Vec2 DsinCos(float factor) const;  // how far it is moved: x by the cosine, y by the sine
     bool DataEqual(const CloseShadowOptions&) const;
@@ -87,7 +88,7 @@ struct StrokeOptions : Options {
     GradientType gradType = GradientType::Linear;
     engine::Colour color = engine::Colour::White();
     std::string pattern;  // GUID; not drawn
-    float angle = 0;      // of the gradient
+    float angle = 0;      // direction of the gradient
     engine::Gradient gradient = CreateDefaultGradient();
 
     bool DataEqual(const StrokeOptions&) const;
@@ -109,7 +110,7 @@ struct BevelOptions : Options {
     engine::Colour shadowColor = engine::Colour::Black();
     engine::Curve contour = Linear();
 
-    engine::Vec3 LightDirection() const;  // towards it; z leaves the picture
+    engine::Vec3 LightDirection() const;  // points towards the light; z comes out of the picture
     bool DataEqual(const BevelOptions&) const;
     static void Describe(engine::Type<BevelOptions>&);
 };

@@ -6,7 +6,8 @@
 
 namespace game {
 
-// A part of something that knows when it is in water. It moves its object to the layer "Push", which meets nothing else.
+// A part of an object that notices when it is in water. It puts its object on the layer "Push", which collides with nothing
+// else.
 class PushCollider : public engine::Behaviour {
 public:
     engine::Event<Water*, engine::Body*> onPushEnter;  // no water: it was another zone. The nearest body above
@@ -14,7 +15,7 @@ public:
 
     bool InWater() const { return bool(water_); }
     float Depth() const;
-    void OnClearColliders();  // it was taken out of the water without leaving it
+    void OnClearColliders();  // the collider was removed from the water's list without leaving the water
 
     void OnAwake() override;
     void OnTriggerEnter(engine::Collider&) override;

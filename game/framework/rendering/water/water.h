@@ -28,9 +28,9 @@ public:
     std::vector<engine::Ref<engine::ParticleSystem>> splashes, sprays;  // inactive copies, for whoever drives through
     bool active = false;                                                // waves move
 
-    // For what has no collider in it, such as a truck in a replay.
+    // For objects without a collider, such as a truck in a replay.
     static Water* At(engine::Vec3 point);  // the one whose water is there; nullptr: it is dry
-    void Stir();                           // its waves move for a while
+    void Stir();                           // makes waves for a while
 
     float GetDepthAtPosition(engine::Vec3 position) const;  // above the water's object, up to maxDepth
 

@@ -20,10 +20,10 @@ class Label;
 //     void LevelBinding::Describe(Type<LevelBinding>& t) { t.Name("LevelBinding"), DescribeBinding(t); }
 namespace game {
 
-// A record that has parts of other types to offer.
+// A record that also offers parts of other types.
 class IModuleBindings {
 public:
-    virtual engine::Value TryGetModule(const engine::TypeRecord&) const = 0;  // none: it has no such part
+    virtual engine::Value TryGetModule(const engine::TypeRecord&) const = 0;  // none: the data has no part of this type
 
     static void Describe(engine::Type<IModuleBindings>&);
 
@@ -48,7 +48,7 @@ template <class T> std::optional<T> Exactly(const engine::Value& o) {
     }
 }
 
-// The value itself, or else its module of that type.
+// The value itself if it has this type, or else its module of this type.
 template <class T> std::optional<T> TryCast(const engine::Value& o) {
     if (auto itself = Exactly<T>(o)) return itself;
     const auto* modules = o.To<IModuleBindings>();
@@ -64,7 +64,7 @@ template <class T = void> class DataBinding;
 // A binding whose type one does not know.
 template <> class DataBinding<void> : public engine::Behaviour {
 public:
-    engine::WiredEvent<engine::Value> onValueChangedTypeless;  // before the typed one
+    engine::WiredEvent<engine::Value> onValueChangedTypeless;  // raised before the typed event
 
     virtual engine::Value GetBoundValue() const = 0;
     virtual void BindValue(const engine::Value&) = 0;  // what does not fit is logged
@@ -119,7 +119,8 @@ private:
 // Holds anything.
 class TypelessDataBinding final : public DataBinding<engine::Value> {
 public:
-    void SetEqualityComparer(EqualityComparer<engine::Value> cmp) { cmp_ = std::move(cmp); }  // none: the usual one
+    // none: values are compared as usual
+    void SetEqualityComparer(EqualityComparer<engine::Value> cmp) { cmp_ = std::move(cmp); }
 
     static void Describe(engine::Type<TypelessDataBinding>&);
 

@@ -13,7 +13,7 @@ namespace game {
 
 enum class MutableDelegateFlags {
     None = 0,
-    DisableLocking = 1,  // one thread only
+    DisableLocking = 1,  // only for delegates that are used by a single thread
     Unordered = 2,       // the last listener takes the place of one that leaves
 };
 constexpr void AreFlags(MutableDelegateFlags) {}
@@ -47,7 +47,7 @@ public:
         const auto lock = Lock();
         if (listener != T{}) Own().push_back(std::move(listener));
     }
-    void Remove(const T& listener) {  // where it stands last
+    void Remove(const T& listener) {  // removes its last occurrence
         const auto lock = Lock();
         const auto fromEnd = std::find(delegates_->rbegin(), delegates_->rend(), listener) - delegates_->rbegin();
         if (fromEnd == std::ssize(*delegates_)) return;
@@ -63,7 +63,7 @@ public:
         isCaptured_ = true;
         return delegates_;
     }
-    template <class... A> void Invoke(const A&... arguments) const {  // a listener that throws ends it
+    template <class... A> void Invoke(const A&... arguments) const {  // if a listener throws, the others aren't called
         const Immutable all = CaptureImmutable();
         for (const T& listener : *all) listener(arguments...);
     }

@@ -12,7 +12,7 @@ template <class T> using EqualityComparer = std::function<bool(const T&, const T
 
 namespace SetPropertyUtility {
 
-// Stores the value unless it is equal, and gives whether it did.
+// Stores the value if it differs. Returns whether it did.
 template <class T, class Equal = std::equal_to<T>>
 bool Set(T& current, std::type_identity_t<T> value, const Equal& equal = {}) {
     if constexpr (requires { equal == nullptr; })
@@ -24,7 +24,7 @@ bool Set(T& current, std::type_identity_t<T> value, const Equal& equal = {}) {
 
 }  // namespace SetPropertyUtility
 
-// A value that tells when it becomes another. Main thread only.
+// A value that raises an event when it changes. Main thread only.
 template <class T> class ObservableValue {
 public:
     engine::Event<const T&> onValueChanged;

@@ -9,7 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/wired_event.h"
 
-// For templates that decide something without code: an event is wired to one of these, which raises events of its own.
+// For templates that react without code: wire an event to one of these components, which raises events of its own.
 //     Canvas.Toggle changed->.:InverseEngineActionBool.InvokeWithInverseValue
 //     InverseEngineActionBool m_action->warning:SetActive
 namespace game {
@@ -65,7 +65,7 @@ public:
     static void Describe(engine::Type<ColorDispatch>&);
 };
 
-// Compares what it is given, on the left, with what it holds.
+// Compares the value that it gets, on the left, with its own.
 class ArithmeticEvent final : public engine::Behaviour {
 public:
     enum class Operator { Equal, NotEqual, LessThan, LessThanOrEqual, GreaterThan, GreaterThanOrEqual };
@@ -100,7 +100,7 @@ class InvokeOnStart final : public engine::Behaviour {
 public:
     engine::WiredEvent<engine::SceneObject*> onStart;
 
-    void OnStart() override;  // then this component goes
+    void OnStart() override;  // raises the event, then destroys this component
     static void Describe(engine::Type<InvokeOnStart>&);
 };
 
@@ -115,7 +115,7 @@ public:
 
 class Destroyable final : public engine::Behaviour {
 public:
-    void Destroy();  // its object
+    void Destroy();  // destroys its object
     static void Describe(engine::Type<Destroyable>&);
 };
 

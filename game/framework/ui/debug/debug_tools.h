@@ -12,7 +12,7 @@ namespace game {
 // A cursor that the left stick moves. For all interfaces it is the mouse, and B is its left button.
 class DebugAnalogCursor final : public engine::ui::InputSource {
 public:
-    static DebugAnalogCursor& Create();  // it stays across scenes
+    static DebugAnalogCursor& Create();  // it stays when the scene changes
 
     engine::Vec2 Position() const { return position_; }  // as shares of the screen
     engine::Vec2 ToScreenSpace(float width, float height) const { return position_ * engine::Vec2{width, height}; }
@@ -33,7 +33,7 @@ private:
     engine::Ref<canvas::Image> cursorSprite_;
 };
 
-// The last seconds of a value as a curve, for whoever inspects it.
+// Draws the last seconds of a value as a curve, for debugging.
 class QuickValueGrapher final : public engine::Behaviour {
 public:
     static QuickValueGrapher& Create(float bufferDuration, bool useUnscaledTime);  // it stays across scenes

@@ -2,7 +2,7 @@
 
 #include "engine/ui/gui.h"
 
-// For screens of the immediate GUI.
+// Styles for screens of the immediate GUI.
 namespace game {
 
 // Looks in five colours, with letters that double on screens of 1280 lines. They follow the screen: ask in each OnGui.

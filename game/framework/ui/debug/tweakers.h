@@ -41,7 +41,7 @@ public:
     engine::Ref<TweakerUIControl> rangeTemplate;
     engine::Ref<engine::Transform> contentParent;
 
-    void Initialize(IListener&, std::string name);  // it must outlive the panel
+    void Initialize(IListener&, std::string name);  // the listener must outlive the panel
     TweakerUIControl& AddTweakRange(std::string name, float current, float minimum, float maximum,
                                     std::function<void(float)> changed);
     canvas::Label& AddTweakDisplay(std::string text);

@@ -21,14 +21,15 @@ template <class... A> void Append(std::function<void(A...)>& calls, std::functio
 template <class Self> class PopupDialogBuilder {
 public:
     Self& WithDialogCloseCallback(Callback call) { return Add(popup_.closed, std::move(call)); }
-    Self& WithCanvasSortingOrder(int order) { return Set(popup_.sortingOrder, order); }  // else above everything
+    // If this isn't called, the popup lies above everything
+    Self& WithCanvasSortingOrder(int order) { return Set(popup_.sortingOrder, order); }
     Self& WithKeepAcrossSceneLoads() { return Set(popup_.keepAcrossSceneLoads, true); }
     Self& WithAssetKey(AssetKey key) { return Set(popup_.document, std::move(key)); }
     Self& WithBackgroundColor(engine::Colour colour) { return Set(popup_.background, colour); }
-    // For what can't be undone: the answer that changes nothing has the focus, so a hasty Return or A costs nothing.
+    // For actions that can't be undone: the harmless answer has the focus, so a hasty Return or A does no damage.
     Self& WithFocusOnBack() { return Set(focusOnBack_, true); }
 
-    // nullptr: there is no such document. The token destroys it.
+    // nullptr: the document doesn't exist. The token closes the dialog.
     PopupDialog* Build(engine::Cancel token = {}) {
         if (focusOnBack_)
             for (int at = 0; Popup::Button & button : popup_.buttons) button.primary = at++ == popup_.backButton;
@@ -58,7 +59,7 @@ protected:
         Append(calls, std::move(next));
         return static_cast<Self&>(*this);
     }
-    Self& Label(std::size_t button, const LanguageKey& key) {  // None: it keeps its words
+    Self& Label(std::size_t button, const LanguageKey& key) {  // None: the button keeps its text
         popup_.buttons[button].label = Or(key, popup_.buttons[button].label);
         return static_cast<Self&>(*this);
     }
@@ -79,8 +80,8 @@ public:
     Self& WithConfirmCallback(Callback call) { return this->OnPress(1, std::move(call)); }
     Self& WithDenyCallback(Callback call) { return this->OnPress(0, std::move(call)); }
 
-    // Both buttons lead on, as CONTINUE and START OVER do. So the back key means neither: the question goes, and nothing
-    // happens. Otherwise it denies, which must cost the player nothing.
+    // For questions whose answers both lead on, such as CONTINUE and START OVER. The back key then chooses neither: the
+    // dialog closes, and nothing happens. Without this, the back key chooses the negative answer, which must do no harm.
     Self& WithTwoWaysOn() {
         return this->Set(this->popup_.back, [] {});
     }
@@ -142,7 +143,7 @@ public:
         return DisplayOnlyPopupDialogBuilder({}, std::move(message), {});
     }
 
-    DisplayOnlyPopupDialogBuilder& WithLifetime(std::optional<engine::Awaited>);  // throws for a second one
+    DisplayOnlyPopupDialogBuilder& WithLifetime(std::optional<engine::Awaited>);  // throws if it is called twice
     DisplayOnlyPopupDialogBuilder& WithWheel() { return Set(popup_.busy, true); }
 
 private:
@@ -178,7 +179,7 @@ private:
     using PopupDialogBuilder::PopupDialogBuilder;
 };
 
-// The back key presses the option that says Cancel, if there is one.
+// The back key presses the option Cancel, if there is one.
 class ThreeOptionDialogBuilder final : public PopupDialogBuilder<ThreeOptionDialogBuilder> {
 public:
     static ThreeOptionDialogBuilder Create(LanguageKey title, LanguageKey message);

@@ -20,7 +20,7 @@ public:
     void SetCancelButtonAvailable(bool);
 
     void SetMessage(const LanguageKey&);
-    void CloseDialog();  // this isn't a cancel
+    void CloseDialog();  // closes the popup without counting as a cancel
 
 private:
     engine::Ref<PopupDialog> popup_;

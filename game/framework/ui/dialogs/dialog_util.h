@@ -17,8 +17,8 @@ namespace game {
 // Which of an exception's messages a player reads.
 enum class ExceptionMessageOption {
     All,     // the reasons too, the innermost first
-    Source,  // its own
-    Base,    // that of the innermost reason
+    Source,  // only the exception's own message
+    Base,    // only the message of the innermost reason
 };
 
 // Tells and asks the player, from any place and any thread. All return at once; what the player chooses comes by callback.
@@ -35,10 +35,10 @@ public:
     static void ShowConfirmationDialog(LanguageKey message, Action confirmAction, LanguageKey confirmKey = {},
                                        LanguageKey denyKey = {}, Action denyAction = {},
                                        std::shared_ptr<IDontShowAgainHandler> dontShowAgainHandler = {});
-    // Before something is lost for good. The other answer has the focus.
+    // Asks before something is lost for good. The harmless answer has the focus.
     static void ShowLossDialog(LanguageKey message, Action loseAction, LanguageKey loseKey = {}, LanguageKey keepKey = {},
                                Action keepAction = {});
-    // Both lead on. The back key means neither: nothing happens.
+    // Both answers lead on. The back key closes the dialog without choosing one.
     static void ShowEitherDialog(LanguageKey message, LanguageKey firstKey, Action firstAction, LanguageKey secondKey,
                                  Action secondAction);
     static engine::Promise<bool> ShowRetryDialog(LanguageKey message);  // false also when it goes without an answer
@@ -54,7 +54,8 @@ public:
     struct TextInput {
         std::string initialValue = {};
         LanguageKey placeholder = {};
-        std::function<bool(const std::string&)> validator = {};  // none: anything but blanks
+        // Decides whether the text is accepted; none: anything but blanks is
+        std::function<bool(const std::string&)> validator = {};
         LanguageKey cancelKey = {}, confirmKey = {};
         Action cancelAction = {};
         std::function<std::string(std::string)> sanitizer = {};

@@ -56,7 +56,7 @@ void Spin(doc::Element& wheel) {
 Task<> DestroyAfter(Awaited lifetime, Ref<PopupDialog> popup, Promise<> over) {
     try {
         co_await lifetime;
-    } catch (const std::exception&) {  // whoever started the task hears of it
+    } catch (const std::exception&) {  // reported by the code that has started the task
     }
     over.TrySet();
     if (popup) popup->Destroy();
@@ -111,7 +111,7 @@ std::span<const PadHint> PopupDialog::PadHints() const {
 }
 
 int PopupDialog::PanelSortingOrder() const {
-    constexpr int kAboveScreens = 200;  // also above one that opens while this is read
+    constexpr int kAboveScreens = 200;  // also above screens that open while the dialog is being read
     if (shown_.sortingOrder) return *shown_.sortingOrder;
     int highest = kAboveScreens;
     for (const doc::Document* document : doc::Document::All())
@@ -132,7 +132,7 @@ bool PopupDialog::WireUI(doc::Element& root) {
             WireClick(element, [this, name = button.name] { Press(name); });
         }
     } else {
-        shown_.backButton = -1;  // only its owner closes it
+        shown_.backButton = -1;  // only the code that opened it can close it
     }
     ShowIf(!shown_.buttons.empty(), root.Find("buttons"));
     if (const auto image = root.Find<doc::Image>("picture")) image->Set(shown_.picture, doc::Image::Fit::Crop);
@@ -196,13 +196,13 @@ void PopupDialog::WireInput(doc::Element& root) {
     });
     WireClick(root.Find<doc::Button>("paste"), [this, field = field.get()] {
         if (std::string text = Screen::Clipboard(); !text.empty()) SetInputText(std::move(text));
-        field->Focus();  // so that Return answers
+        field->Focus();  // so that Return confirms the input
     });
     ShowIf(shown_.input->showPasteButton, root.Find("paste"));
 }
 
 void PopupDialog::OnWired() {
-    if (animState_ == AnimationState::Closing) return;  // before it was ever seen
+    if (animState_ == AnimationState::Closing) return;  // the dialog was closed before it appeared
     const bool isHidden = State() == VisualState::Hidden;
     animState_ = AnimationState::Open;
     UXMLDialog::OnWired();

@@ -26,7 +26,7 @@ namespace doc = engine::ui::doc;
 
 using Callback = std::function<void()>;
 
-// The words of buttons that nobody has given others.
+// Default texts of buttons.
 namespace CommonKeys {
 extern const LanguageKey Ok, Cancel, Confirm, Yes, No, Done, Close;
 }
@@ -34,11 +34,11 @@ inline const LanguageKey& Or(const LanguageKey& key, const LanguageKey& fallback
     return key == LanguageKey::None ? fallback : key;
 }
 
-// An entry of a list to choose from. Its name is shown as it is.
+// An entry in a list that the player chooses from. Its name isn't translated.
 struct ListSelectionItem {
     std::string displayName;
     Callback onSelected;
-    std::any userData = {};        // the caller's own
+    std::any userData = {};        // free for use by the caller
     std::string description = {};  // in small letters below the name
     std::string picture = {};      // the path of a texture, shown beside it
 };
@@ -47,13 +47,13 @@ struct ListSelectionItem {
 class IDontShowAgainHandler {
 public:
     virtual ~IDontShowAgainHandler() = default;
-    virtual LanguageKey ToggleKey() const { return {}; }  // beside the box; None: the usual words
-    virtual void DontShowAgain(bool) = 0;                 // after each press of the box
+    virtual LanguageKey ToggleKey() const { return {}; }  // the text beside the check box; None: the usual one
+    virtual void DontShowAgain(bool) = 0;                 // called after each click on the check box
 };
 
 // A text to type. While the validator disagrees, the primary button and Return do nothing.
 struct PopupInput {
-    std::function<void(std::string)> entered = {};  // with the press of the primary button
+    std::function<void(std::string)> entered = {};  // called when the player presses the primary button
     std::function<bool(const std::string&)> validator = {};
     std::function<std::string(std::string)> sanitizer =
         {};  // rewrites the text, and refuses letters of which it leaves nothing
@@ -62,11 +62,11 @@ struct PopupInput {
     bool showPasteButton = false, password = false;
 };
 
-// What a popup shows, and whom it tells. What is empty takes no room.
+// Texts, buttons and callbacks of a popup. Empty parts take no space.
 struct Popup {
     struct Button {
         LanguageKey label;
-        Callback pressed = {};  // after the popup began to close
+        Callback pressed = {};  // called after the popup has begun to close
         bool primary = false;   // the one that counts: orange, and it has the focus
         std::string name = {};  // of its element; none: "button0" and so on
         bool available = true;  // false: it is grey, and neither a press nor the back key counts
@@ -80,20 +80,20 @@ struct Popup {
 
     std::vector<Button> buttons = {};  // in the order of reading
     int backButton = -1;               // the index of that which the back key presses; -1: the key does nothing
-    Callback back = {};                // in place of that: the key closes the popup, and this follows
-    Callback closed = {};              // when it is gone, however it went
+    Callback back = {};                // if set, the back key closes the popup and calls this instead
+    Callback closed = {};              // called when the popup is gone, for whatever reason
 
     // The popup goes with either. While a lifetime runs, nothing on the screen takes input.
     std::optional<engine::Awaited> lifetime = {};
     engine::Cancel token = {};
 
-    AssetKey document = {};                         // one of its own, with the elements of UI/PopupDialog that it needs
-    std::optional<engine::Colour> background = {};  // none: that of the sheet
+    AssetKey document = {};  // another document than UI/PopupDialog, with those of its elements that the popup needs
+    std::optional<engine::Colour> background = {};  // none: the colour of the style sheet
     std::optional<int> sortingOrder = {};           // none: above everything
     bool keepAcrossSceneLoads = true;
 };
 
-// A popup that somebody holds.
+// An open popup, as other code controls it.
 class IPopupDialog : public IUserInterface {
 public:
     virtual void SetMessage(const LanguageKey&) = 0;
@@ -109,15 +109,15 @@ public:
     using UXMLDialog::Show;           // again, after Hide
 
     AnimationState AnimState() const { return animState_; }
-    void Press(std::string_view button);  // as a player does
+    void Press(std::string_view button);  // presses the button as a player would
     void SetButtonAvailable(std::string_view button, bool);
 
     // From any thread:
-    void SetMessage(const LanguageKey&) override;  // None leaves the one it has
+    void SetMessage(const LanguageKey&) override;  // LanguageKey::None keeps the present text
     void SetActive(bool) override;
-    void CloseDialog();  // it fades, then it is destroyed
+    void CloseDialog();  // the popup fades out and is destroyed
     void Dispose() override { CloseDialog(); }
-    void Destroy();                                                               // without fading
+    void Destroy();                                                               // closes it at once, without fading
     void OnDialogClosed(Callback call) { onDialogClosed_.Add(std::move(call)); }  // when it is gone, however it went
     void OnUIDestroyed(Callback call) override { OnDialogClosed(std::move(call)); }
 

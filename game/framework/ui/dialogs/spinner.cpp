@@ -135,7 +135,7 @@ void ThreadsafeSpinner::MarkDisposed() {
 void ThreadsafeSpinner::Dispose() {
     const double left = options_.minimumDisplayTime - (Time::Real() - displayTime_);
     if (left <= 0) {
-        MarkDisposed();  // what is not there yet never comes
+        MarkDisposed();  // a spinner that hasn't appeared yet never will
         return OnMain(&ThreadsafeSpinner::End);
     }
     if (Main::Here()) EndLater(left).Forget();
@@ -148,7 +148,7 @@ Task<> ThreadsafeSpinner::EndLater(double seconds) {
 
 void ThreadsafeSpinner::End() {
     MarkDisposed();
-    if (spinner_) spinner_->CloseDialog();  // and that tells those who wait
+    if (spinner_) spinner_->CloseDialog();  // closing it informs everybody who waits
     else RunEnded();
 }
 void ThreadsafeSpinner::RunEnded() {

@@ -35,7 +35,7 @@ public:
     void SetMessage(const LanguageKey&) override;
     void SetActive(bool) override;
     void OnUIDestroyed(std::function<void()>) override;
-    void Dispose() override;  // after the minimum time
+    void Dispose() override;  // it stays for its minimum time
 
 private:
     void Start(LanguageKey message, SpinnerOptions);
@@ -44,7 +44,7 @@ private:
     void Replay();
     void MarkDisposed();
     void End();       // the popup goes
-    void RunEnded();  // it is gone
+    void RunEnded();  // the spinner is gone
     engine::Task<> EndLater(double seconds);
     void OnMain(void (ThreadsafeSpinner::*)());
 

@@ -43,10 +43,10 @@ public:
     engine::Ref<canvas::Label> textOverride;
     float scale = 1;
     float offsetX = 0, offsetY = 0, offsetZ = 0;  // in heights of the canvas; y goes down
-    engine::Ref<canvas::Canvas> canvas;           // none: the one above
+    engine::Ref<canvas::Canvas> canvas;           // none: the canvas that this object is on
 
     bool IsValidCurrentActionable() const;
-    void CreateIcon(bool forceCanvasRefresh);  // unless it has one
+    void CreateIcon(bool forceCanvasRefresh);  // does nothing if there is an icon already
     void DestroyIcon();
     void SetIconSprite(engine::Sprite*);
     void ShowIcon(bool show);

@@ -13,7 +13,7 @@ namespace game {
 
 using SourcePtr = std::unique_ptr<engine::BindingSource>;
 
-// Pixels that the mouse moved one way in this frame; never negative.
+// How many pixels the mouse has moved in this direction in this frame; never negative.
 class MouseMovementBindingSource : public engine::BindingSource {
 public:
     enum class Direction { None, NegativeX, PositiveX, NegativeY, PositiveY };
@@ -41,10 +41,11 @@ public:
     float Value(const engine::Pad*) override;
 };
 
-// A press that counts only where there is no interface.
+// A press that only counts where no interface is under the pointer.
 class VoidSpacePointerBindingSource : public engine::BindingSource {
 public:
-    enum class QueryMode { PerFrame, OnDown, Both };  // when the pointer must be off it
+    // When it checks that the pointer is over nothing: each frame, at the press, or both
+    enum class QueryMode { PerFrame, OnDown, Both };
 
     bool State(const engine::Pad*) override;
     float Value(const engine::Pad* pad) override { return State(pad) ? 1 : 0; }
@@ -74,7 +75,7 @@ private:
     engine::MouseSource mouseSource_;
 };
 
-// On while the other is off; its value is the other's, negated.
+// On while the other source is off. Its value is the negated value of the other source.
 class InverseBindingSource final : public engine::BindingSource {
 public:
     explicit InverseBindingSource(SourcePtr source);

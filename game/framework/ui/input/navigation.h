@@ -4,7 +4,7 @@
 #include "engine/ui/canvas/pointer_event.h"
 #include "game/framework/ui/canvas_names.h"
 
-// What controls know of pads, and of each other.
+// How controls deal with pads and with each other.
 namespace game {
 
 enum class ActionableType {
@@ -47,7 +47,7 @@ inline const VirtualPointerEvent* AsVirtual(const canvas::PointerEvent& event) {
     return dynamic_cast<const VirtualPointerEvent*>(&event);
 }
 
-// Does something of its own with moves.
+// Decides by itself what arrow keys and sticks do on it.
 struct INavigable {
     virtual void MoveLeft() = 0;
     virtual void MoveRight() = 0;
@@ -56,7 +56,7 @@ struct INavigable {
 };
 void MoveNavigable(INavigable&, canvas::Direction);
 
-// Holds the selection for one of its items.
+// A control that is selected in place of one of its items.
 struct INestedSelectable {
     virtual engine::SceneObject* GetInternalSelection() = 0;
 };

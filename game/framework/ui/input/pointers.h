@@ -8,7 +8,7 @@
 #include "engine/core/maths.h"
 #include "game/framework/ui/canvas_names.h"
 
-// For tools that take pointers outside the interface, and must agree whose they are.
+// For tools that use pointers outside the interface, and must agree on which pointer belongs to whom.
 namespace game {
 
 // Names a mouse button or a finger.
@@ -19,7 +19,7 @@ public:
 
     static const PointerDescription None, Touch0, Touch1, MouseLeft;
 
-    // None for what is not from 0 to 255.
+    // `button`: 0 to 255; for any other number, the result is None.
     static PointerDescription GetMouseButtonDescription(int button);
     static PointerDescription GetTouchPointerDescription(int finger);
     static PointerDescription FromPointerEvent(const canvas::PointerEvent*);
@@ -54,7 +54,7 @@ public:
     }
     ~PointerToken() { UnlockInput(); }
 
-    static PointerToken Create(PointerDescription);  // not active, if somebody else came first
+    static PointerToken Create(PointerDescription);  // inactive if somebody else has locked the input already
 
     bool IsActive() const { return pointer_.IsValid(); }
     void UnlockInput();
@@ -76,7 +76,7 @@ bool IsPointerOverUI(PointerDescription);
 
 }  // namespace InputUtility
 
-// Counts the taps of a key or pointer that follow each other quickly.
+// Counts quick taps of a key or pointer.
 class DoubleClickHelper {
 public:
     static constexpr double TapThreshold = 0.5;  // seconds

@@ -24,7 +24,7 @@ public:
     static void Describe(engine::Type<RectAreaRaycaster>&);
 };
 
-// A box in the plane of its object, in its units. No physics knows it.
+// A rectangle in the plane of its object, in the object's units. It has nothing to do with physics.
 class BoxCollider2D final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<canvas::RectTransform>;
@@ -55,8 +55,8 @@ class ButtonCollider2DRaycaster final : public canvas::GraphicRaycaster {
 public:
     enum class BlockingObjects { None = 0, TwoD = 1, ThreeD = 2, All = 3 };
 
-    bool ignoreReversedGraphics = true;                       // those that face away
-    BlockingObjects blockingObjects = BlockingObjects::None;  // what hides a canvas in the scene
+    bool ignoreReversedGraphics = true;                       // ignores graphics that are seen from behind
+    BlockingObjects blockingObjects = BlockingObjects::None;  // what can hide a canvas in the scene from the pointer
     uint32_t blockingMask = ~0u, eventMask = ~0u;
 
     uint32_t finalEventMask() const;

@@ -9,9 +9,9 @@
 
 namespace game {
 
-// For screens that need a finger, such as maps: stick, cross, arrows or W, A, S and D move a cursor, and A, Return or the space
-// bar is the finger. Where keys do something else, only the pad's count. It rests while a dialog has the keys. Buttons alone
-// are better gone through by MoveFocusByKeys.
+// For screens that need a finger, such as maps: stick, cross, arrows or W, A, S and D move a cursor, and A, Return or the
+// space bar touches. On screens where keys do something else, only the pad works. It stops while a dialog has the keys. For
+// screens with buttons only, use MoveFocusByKeys.
 class StickPointer {
 public:
     // The cursor lies right below what covers the screen. It is shown once it is moved, from the middle of `first`.
@@ -34,7 +34,8 @@ private:
     engine::Vec2 at_;  // pixels
     float moved_ = 0;  // seconds
     bool isDown_ = false, isShown_ = false;
-    bool wasHeld_ = true, wasMoved_ = true;  // since before it was asked for: who opens a map may still drive
+    // True until the keys were released once: a player who opens a map may still be driving
+    bool wasHeld_ = true, wasMoved_ = true;
 };
 
 }  // namespace game

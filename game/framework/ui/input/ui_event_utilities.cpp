@@ -22,7 +22,7 @@ static Task<> PauseFor(Ref<EventSystem> system, Awaited task) {
     pauseTasks[system]++;
     try {
         co_await task;
-    } catch (const std::exception&) {  // whoever started the task hears of it
+    } catch (const std::exception&) {  // reported by the code that has started the task
     }
     if (--pauseTasks[system] > 0) co_return;
     pauseTasks.erase(system);

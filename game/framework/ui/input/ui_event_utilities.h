@@ -7,7 +7,7 @@ namespace engine::ui {
 class EventSystem;
 }
 
-// Without an event system as an argument, they mean the current one. Without any, they do nothing and say no.
+// If no event system is given, these use the current one. If there is none, they do nothing and return false.
 namespace game::UIEventUtilities {
 
 // Nothing on the screen reacts until all such tasks have ended, however they end. Main thread only.

@@ -18,15 +18,15 @@ public:
     bool flexibleAnchor = false;  // a move that leaves the view anchors it on that side
     bool clickToSelect = true;
     bool scrollLocked = false;  // moves change only the selection
-    bool scrollEnabled = true;  // by pointers
+    bool scrollEnabled = true;  // whether pointers can scroll it
     bool autoSnapEnabled = true;
-    bool constrained = false;  // by SetConstraintLimits
+    bool constrained = false;  // true after SetConstraintLimits
     bool forceLockOnSmallContent = false;
     float timeBetweenIntervals = 0.25f;  // about the seconds that a move takes
 
-    ItemEvent onItemFocus;        // it came to rest
-    ItemEvent onItemHover;        // another item passes the place of rest
-    ItemEvent onItemHighlighted;  // a move chose it
+    ItemEvent onItemFocus;        // the list has come to rest on an item
+    ItemEvent onItemHover;        // another item passes the place where the list comes to rest
+    ItemEvent onItemHighlighted;  // keys or code have moved to an item
     engine::Event<> onScrollRectSelected, onScrollRectDeselected;
 
     int SelectedIndex() const { return internalSelectionRaw_; }
@@ -51,9 +51,9 @@ public:
     void MoveDown(bool highlight = false) { MoveInDirection(canvas::Direction::Down, highlight, !scrollEnabled); }
 
     void SetConstraintLimits(int lower, int upper);
-    void SetAsDragged(bool);  // by something else, such as a scrollbar
+    void SetAsDragged(bool);  // call it while something else drags the list, such as a scrollbar
     void CenterAndLock();
-    virtual void ForceUpdate() {}  // the items are others
+    virtual void ForceUpdate() {}  // call it when the items have changed
 
     void OnEnable() override;
     void OnStart() override;
@@ -81,7 +81,7 @@ protected:
     bool hasSelection_ = false, hover_ = false;  // of the event system; a pointer is over it
 
 private:
-    // Where things are: scroll_snap.cpp
+    // In scroll_snap.cpp: the positions of the items
     SnapGeometry Geometry() const;
     int GetActiveIndex(int index) const;
     int ActiveIndexToRawIndex(int slot) const;  // -1: there is none
@@ -98,7 +98,7 @@ private:
     void RaiseFocus();
     void CheckHoverState();
 
-    // What the player does: scroll_snap_input.cpp
+    // In scroll_snap_input.cpp: pointers and keys
     bool TakesPointers() const { return scrollEnabled && interactable && !Items().empty(); }
     bool TakesDrags(const canvas::PointerEvent&) const;
     bool IsCurrentOutOfView() const;
@@ -106,8 +106,9 @@ private:
 
     int lowerLimit_ = 0, upperLimit_ = 0;
     int internalSelectionRaw_ = 0, oldInternalSelectionRaw_ = 0, currentHoverSelection_ = 0, oldFocusSelection_ = 0;
-    engine::Ref<engine::SceneObject> highlighted_;  // it goes with the selection, whatever moves that
-    float travelStart_ = 0;                         // the position where it set out for the selection
+    // Highlighted as long as it is selected, however the selection came about
+    engine::Ref<engine::SceneObject> highlighted_;
+    float travelStart_ = 0;  // the position where it set out for the selection
     bool started_ = false, settled_ = false, dragging_ = false, mouseDown_ = false;
     bool scrolling_ = false;          // the wheel chose the selection
     bool movementFromScroll_ = true;  // a pointer did, no key

@@ -4,7 +4,7 @@
 
 #include "game/framework/ui/lists/scroll_snap.h"
 
-// What goes with a snapping list.
+// Effects and scrollbars for snapping lists.
 namespace game {
 
 // An effect on an item: 0 far from the place of rest, 1 there.
@@ -16,9 +16,9 @@ struct ITransitionable {
 class ScrollRectSnapTransition final : public ScrollRectSnap {
 public:
     bool affectAll = false;
-    bool onlyTransitionOnFocus = false;             // while it is selected, or under a pointer
-    float transitionRange = 1;                      // in items: those nearer than this, less one, have the whole effect
-    float transitionFalloff = 1;                    // over so many more it fades
+    bool onlyTransitionOnFocus = false;  // while it is selected, or under a pointer
+    float transitionRange = 1;           // items closer than this, minus one, get the whole effect. Measured in items
+    float transitionFalloff = 1;         // the effect fades out over this many more items
     engine::Event<float> onTransitionValueChanged;  // with the largest amount, after a frame in which any changed
 
     void ForceUpdateTransitions();
@@ -39,7 +39,7 @@ private:
     std::vector<TransitionData> itemTransitions_;
 };
 
-// While it is held, its list does not snap.
+// While the player holds this scrollbar, its list doesn't snap.
 class ScrollRectSnapScrollbar final : public canvas::Scrollbar {
 public:
     engine::Ref<ScrollRectSnap> snap;
@@ -84,7 +84,7 @@ public:
     engine::Vec3 startLocation, transitionOffset;  // local
 
     void BeginTransition(engine::Transform& item, engine::Vec3 start, engine::Vec3 offset);
-    void BeginTransition(engine::Transform& item, engine::Vec3 offset);  // from where it is
+    void BeginTransition(engine::Transform& item, engine::Vec3 offset);  // starts at the item's present position
     void Transition(float amount) override;
 
     static void Describe(engine::Type<TransformDisplacementTransition>&);

@@ -18,11 +18,11 @@ struct SnapGeometry {
     int slots = 0;
     bool isAcross = true;
     SnapAnchor anchor = SnapAnchor::Center;
-    int lowest = 0, highest = 0;  // the slots that it may rest on
+    int lowest = 0, highest = 0;  // the range of slots in which the list may come to rest
     bool keepsToMiddle = false;   // a line that goes down shows items before the selected one too
 
     float Hidden() const { return content - view; }  // the length of the way from position 0 to 1
-    float Interval() const;                          // of position, from one item to the next
+    float Interval() const;                          // how far the scroll position changes from one item to the next
     float AddedInterval() const;                     // the least position of rest
     int ViewportCapacity() const;                    // whole items in the view, besides one
 

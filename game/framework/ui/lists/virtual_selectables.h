@@ -5,8 +5,8 @@
 #include "engine/ui/canvas/controls.h"
 #include "game/framework/ui/input/navigation.h"
 
-// One control that holds the selection for many buttons. It shows which of them is current by letting that one look as if a
-// pointer were over it, and hands presses on to it. The members should have no navigation of their own.
+// One control that is selected in place of many buttons. It makes the current button look as if a pointer were over it, and
+// passes presses on to it. The buttons themselves shouldn't take part in navigation.
 namespace game {
 
 // In a ring, from left to right.
@@ -16,7 +16,7 @@ public:
 
     bool enableNavigationEvents = true;
     ActionableType previousAction = ActionableType::Left, nextAction = ActionableType::Right;
-    ActionableType clickAction = ActionableType::None;  // None: any
+    ActionableType clickAction = ActionableType::None;  // None: any action clicks
 
     void SetMembers(Buttons, canvas::Button* defaultButton);
     void SetDefaultButton(canvas::Button*);                     // throws for a stranger
@@ -41,9 +41,9 @@ protected:
     canvas::Button* Member(int at) const;
     bool IsUsable(int at) const;
     void Highlight(int at, bool) const;
-    void GoTo(int at);  // and shows it
+    void GoTo(int at);  // selects the item and scrolls to it
     virtual void FindNextElement(ActionableType);
-    virtual canvas::Button* ButtonFor(const canvas::PointerEvent&) const;  // who gets it; nullptr: nobody
+    virtual canvas::Button* ButtonFor(const canvas::PointerEvent&) const;  // the button that gets this event; nullptr: none
 
     Buttons buttons_;
     int index_ = 0, oldIndex_ = 0;
@@ -75,7 +75,8 @@ public:
 private:
     void FindNextElement(ActionableType) override;
     void Choose(int cell);
-    int FindNextGridCell(engine::Vec2 direction) const;  // these give the index itself where there is no other
+    // This and the next function return the present index if there is no other cell
+    int FindNextGridCell(engine::Vec2 direction) const;
     int FindCellHorizontal(int step) const;
     int FindCellVertical(int step) const;
     engine::Vec3 PlaceOf(int cell) const;

@@ -34,7 +34,7 @@ protected:
 private:
     struct Slot {
         engine::Ref<engine::Component> view;
-        int bound = -1;  // the item it shows
+        int bound = -1;  // index of the item that the cell shows
     };
 
     canvas::GridGroup& Grid() const { return *Get<canvas::GridGroup>(); }

@@ -10,7 +10,7 @@ namespace engine {
 class VideoPlayer;
 }
 
-// What is new in a release, page by page.
+// Pages that show what is new in a release.
 namespace game {
 
 class NewContentPageUI final : public engine::Behaviour {
@@ -44,7 +44,7 @@ public:
                                                           std::function<void()> closed);
 
     int pagesLength() const { return int(pagesUI_.size()); }
-    void GeneratePages();  // from the records. Create does it for a template that has none built
+    void GeneratePages();  // makes the pages from the records. Create calls it if the template has none
 
     static void Describe(engine::Type<NewContentMultiPageVideoPreviewPopupUI>&);
 

@@ -8,7 +8,7 @@
 #include "game/framework/ui/widgets/button_extended.h"
 #include "game/framework/ui/widgets/text_field.h"
 
-// Keys for those who play with a pad. Whoever shows them says what a click does.
+// An on-screen keyboard for players with a pad. The code that opens it decides what a click does.
 namespace game {
 
 enum class KeyboardMode { Alphanumeric, Symbol };
@@ -35,7 +35,7 @@ public:
     void MoveLeft() { Move(edit.Caret() - 1); }
     void MoveRight() { Move(edit.Caret() + 1); }
     void MoveToEnd();
-    void Mirror(const engine::ui::TextEdit&);  // of the field that is written, in one line
+    void Mirror(const engine::ui::TextEdit&);  // shows the text of the field that is being written, in one line
     bool CanInsertCharacter(std::string_view text, int pos, char32_t ch) const;
 
     void OnEnable() override;
@@ -47,7 +47,7 @@ public:
     engine::Ref<canvas::Button> capsLock, backSpace, enter, symbols, left, right;
     engine::Ref<OnScreenKeyboardTextField> previewField;
     engine::Ref<VirtualSelectableKeyboardGrid> controllerGroup;
-    std::vector<engine::Ref<OnScreenKeyboardKey>> keys;  // none: all below it
+    std::vector<engine::Ref<OnScreenKeyboardKey>> keys;  // empty: all keys below this object
     engine::Ref<AdvancedTextField> focus;                // the field that is typed into
 
     bool CapsEnabled() const { return capsEnabled_; }

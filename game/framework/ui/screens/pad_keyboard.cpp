@@ -96,7 +96,7 @@ private:
     void Press(Key key) { keys_.Repeat(key), sent_++; }
     void Enter() {
         constexpr int kUntilHeard = 3;  // frames
-        if (!isMultiline_) {            // there it would begin a line
+        if (!isMultiline_) {            // in a field with several lines, Return starts a new one
             keys_.Queue({Key::Enter});
             keys_.Queue({});
         }

@@ -26,7 +26,8 @@ private:
     void BeginFrame();
     engine::ui::TextEdit* Written() const;  // nullptr: nobody writes
     void Show();
-    engine::Key ReadPad();  // what it strikes in this frame, held keys again and again; a stick counts as the cross
+    // The key that the player has pressed on the pad in this frame. Held keys repeat; the stick counts as the cross
+    engine::Key ReadPad();
     void Strike(engine::Key);
 
     engine::Subscription beginFrame_;

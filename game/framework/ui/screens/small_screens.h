@@ -5,7 +5,7 @@
 #include "game/framework/ui/screen_owner.h"
 #include "game/framework/ui/widgets/gauges.h"
 
-// Screens that only hand their parts to whoever opens them.
+// Screens without code of their own: whoever opens them uses their parts.
 namespace game {
 
 class NotificationDropdownUI final : public UI {

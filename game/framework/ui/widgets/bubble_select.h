@@ -26,7 +26,7 @@ public:
     engine::Event<int> onBubbleClicked;
 
     int SelectedIndex() const { return selectedIndex_; }
-    void SetSelected(int index);  // that one takes no clicks, and so shows `active`
+    void SetSelected(int index);  // the selected bubble can't be clicked, and shows `active`
     void ClickBubble(int index);
     void SetBubbleCount(int);
     void SetBubblesEnabled(bool);
@@ -51,7 +51,7 @@ private:
     int itemCount_ = 1, selectedIndex_ = 0;
 };
 
-// With bubbles that are easier to hit than they look. Its canvas needs a ButtonCollider2DRaycaster.
+// With bubbles that can be hit more easily than their pictures suggest. The canvas needs a ButtonCollider2DRaycaster.
 class BubbleSelectCollider2D final : public BubbleSelect {
 public:
     float colliderPaddingHorizontal = 0, colliderPaddingVertical = 0;

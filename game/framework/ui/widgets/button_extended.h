@@ -20,7 +20,7 @@ class ButtonExtended : public canvas::Button {
 public:
     bool repeatable = false;  // clicks with the press, and faster and faster while it is held
     bool highlightRequiresPointerDown = false;
-    engine::WiredEvent<float> onValueChanged;  // also when it stays the same
+    engine::WiredEvent<float> onValueChanged;  // raised even if the value stays the same
     PointerHook onPointerDown, onPointerUp, onPointerEnter, onPointerExit;
 
     float Value() const { return value_; }  // 1 while it is pressed, else 0

@@ -12,12 +12,13 @@ class Material;
 class Texture;
 }  // namespace engine
 
-// Several ways to edit a colour, and a group that keeps them on the same one. UI/parts/canvas/ColourPicker has them all.
+// Several controls for editing a colour, and a group that keeps them on the same colour. UI/parts/canvas/ColourPicker
+// contains all of them.
 namespace game {
 
 class IColorPicker {
 public:
-    engine::Event<IColorPicker&, engine::Colour> onColorChanged;  // also by SetColor
+    engine::Event<IColorPicker&, engine::Colour> onColorChanged;  // raised by SetColor, too
 
     virtual engine::Colour Color() const = 0;
     virtual void SetColor(engine::Colour) = 0;
@@ -32,7 +33,7 @@ protected:
 class ColorPickerGroup final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::Behaviour>> pickerObjects;
-    engine::Event<ColorPickerGroup&, engine::Colour> onColorChanged;  // by the player only
+    engine::Event<ColorPickerGroup&, engine::Colour> onColorChanged;  // only raised when the player changes the colour
 
     engine::Colour Color() const { return color_; }
     void SetColor(engine::Colour colour) { Spread(colour, nullptr); }
@@ -77,7 +78,7 @@ private:
     engine::Vec2 PointOf(const canvas::PointerEvent&) const;  // from the middle, in sides of the largest square that fits
     void Apply();
 
-    engine::Ref<engine::Material> generatedMaterial_;  // its own: two pickers must not share a hue
+    engine::Ref<engine::Material> generatedMaterial_;  // a copy, so that two pickers don't share a hue
     engine::Vec3 hsv_;
     PointerDownLocation pointerDownLocation_ = PointerDownLocation::Outside;
 };

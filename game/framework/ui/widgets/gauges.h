@@ -7,7 +7,7 @@
 #include "engine/ui/edges.h"
 #include "game/framework/ui/canvas_names.h"
 
-// What shows how far something has come.
+// Progress bars.
 namespace game {
 
 class ProgressBar : public engine::Behaviour {
@@ -25,7 +25,7 @@ private:
     float progress_ = 0;
 };
 
-// By the fill of its images.
+// Shows the progress by filling its images.
 class ProgressBarMasked final : public ProgressBar {
 public:
     engine::Ref<canvas::Image> barGraphic, mask;
@@ -36,7 +36,7 @@ private:
     void OnProgressChanged() override;
 };
 
-// By the width and colour of a bar inside a background.
+// Shows the progress by the width and colour of a bar on a background.
 class ProgressBarSliced final : public ProgressBar {
 public:
     engine::Ref<canvas::RectTransform> background;
@@ -73,7 +73,7 @@ private:
 class UISpinner final : public engine::Behaviour {
 public:
     float cycleTime = 1;       // seconds a turn
-    bool useDiscrete = false;  // in steps of:
+    bool useDiscrete = false;  // true: it moves in steps of
     float interval = 10;       // degrees
 
     float AngleAt(double seconds) const;

@@ -33,7 +33,7 @@ class ButtonFlash final : public ButtonSelectGrow {
 public:
     float resetTime = 0.5f;  // real seconds
 
-    void SimulatePress();  // only the look
+    void SimulatePress();  // only makes it look pressed
 
     void OnPointerEnter(canvas::PointerEvent&) override;
     void OnPointerExit(canvas::PointerEvent&) override;

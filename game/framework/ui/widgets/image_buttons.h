@@ -20,7 +20,7 @@ private:
 enum class Direction { None, Left, Right, Top, Bottom, Front, Back };
 void Describe(engine::Type<Direction>&);
 
-// Shows one of its images, which is then the target graphic.
+// Shows one of several images, which is then the button's target graphic.
 class DirectionalImageButton final : public ButtonExtended {
 public:
     engine::Ref<canvas::Image> defaultImage, left, right, top, bottom, front, back;
@@ -39,7 +39,7 @@ public:
     engine::Ref<engine::Sprite> left, right, top, bottom, front, back;
 
     Direction GetDirection() const { return direction_; }
-    void SetDirection(Direction);                // None: its own sprite
+    void SetDirection(Direction);                // None: the button shows its usual sprite
     engine::Sprite* GetSprite(Direction) const;  // nullptr for None
 
     static void Describe(engine::Type<DirectionalImage>&);

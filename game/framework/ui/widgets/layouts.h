@@ -9,7 +9,7 @@
 // Ways to place and size things beyond the engine's.
 namespace game {
 
-// Equal gaps between its children and at both ends. They keep their widths.
+// Places its children with equal gaps between them and at both ends. They keep their widths.
 class HorizontalDistributedLayoutGroup final : public canvas::HorizontalGroup {
 public:
     void OnAwake() override;
@@ -17,7 +17,7 @@ public:
     static void Describe(engine::Type<HorizontalDistributedLayoutGroup>&);
 };
 
-// As high as its children need.
+// Makes its object as high as its children need.
 class VerticalLayoutGroupResize final : public canvas::VerticalGroup {
 public:
     void SetY() override;
@@ -28,7 +28,7 @@ public:
 class RadialMenuLayout final : public canvas::LayoutGroup {
 public:
     float radius = 0, startOffset = 0, angleRange = 0;
-    bool rotate = false;  // the children, by their angle and this:
+    bool rotate = false;  // whether it also turns the children, by their angle and this rotation:
     float rotationOffset = 0;
 
     void SetX() override;
@@ -40,7 +40,7 @@ private:
     canvas::Watched<float, float, float, bool, float> seen_;
 };
 
-// Keeps its turn in the world, however those above it turn.
+// Keeps its rotation in the world, however its parents turn.
 class RotationCounterAnchor final : public engine::Behaviour {
 public:
     engine::Vec3 rotation;
@@ -78,7 +78,7 @@ private:
     bool needsToRecalculateCellSize_ = true;
 };
 
-// Hangs from one marker down to another.
+// A panel that reaches from one marker down to another.
 class MinMaxPanel final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<canvas::RectTransform>;
@@ -97,11 +97,11 @@ class ItemDisplayPanel final : public canvas::LayoutGroup {
 public:
     engine::SceneObject* DisplayItem() const { return displayItem_.Get(); }
     void SetDisplayItem(engine::SceneObject* item) { displayItem_ = item, RecalculateBounds(); }
-    float InnerPadding() const { return innerPadding_; }  // the share of the panel that it may fill
+    float InnerPadding() const { return innerPadding_; }  // share of the panel that the item can fill
     void SetInnerPadding(float share) { innerPadding_ = share, RecalculateBounds(); }
     engine::Quat ItemRotation() const { return itemRotation_; }
     void SetItemRotation(engine::Quat turn) { itemRotation_ = turn, RecalculateBounds(); }
-    engine::Vec3 ItemOffset() const { return itemOffset_; }  // only the depth counts
+    engine::Vec3 ItemOffset() const { return itemOffset_; }  // only its depth has an effect
     void SetItemOffset(engine::Vec3 offset) { itemOffset_ = offset, RecalculateBounds(); }
 
     void RecalculateBounds();
@@ -123,7 +123,7 @@ private:
 };
 
 namespace CanvasUtility {
-void ExecuteOnWillRenderCanvas(std::function<void()>);  // once, when this frame's sizes are final
+void ExecuteOnWillRenderCanvas(std::function<void()>);  // runs the function once, when this frame's layout is final
 }
 
 }  // namespace game

@@ -20,7 +20,7 @@ public:
     static void Describe(engine::Type<UVTimerFontAsset>&);
 };
 
-// One sign.
+// Draws one character of a number display.
 class UVTimerEffect final : public canvas::RawImage {
 public:
     enum Glyph { COLON = 10, PERIOD, PLUS, MINUS, COMMA, kHidden = -1 };  // 0 to 9 are the digits
@@ -41,10 +41,10 @@ public:
     enum class Alignment { Left, Center, Right };
     enum class SignDisplay { All, None, MinusOnly, PositiveOnly };  // MinusOnly shows a plus too
 
-    engine::Ref<UVTimerFontAsset> fontAsset;  // none: the usual one
+    engine::Ref<UVTimerFontAsset> fontAsset;  // none: the default font
     Alignment alignment = Alignment::Left;
     SignDisplay displaySign = SignDisplay::None;
-    float fontSpacing = 0;  // in sizes of a glyph
+    float fontSpacing = 0;  // measured in widths of a character
 
     engine::Colour TintColor() const { return tintColor_; }
     void SetTintColor(engine::Colour);
@@ -61,8 +61,8 @@ public:
 protected:
     UVDisplay(int glyphCount, const char* defaultFont) : glyphCount_(glyphCount), defaultFont_(defaultFont) {}
 
-    virtual void Write() = 0;                         // by SetOffset, each position
-    virtual float WidthInGlyphs() const = 0;          // what the rectangle must hold
+    virtual void Write() = 0;                         // sets each position with SetOffset
+    virtual float WidthInGlyphs() const = 0;          // the width that the rectangle must have room for, in characters
     virtual float Indent(float signWidth) const = 0;  // to the middle of the first glyph, in sizes of one
 
     void SetOffset(int position, int glyph);
@@ -115,7 +115,7 @@ public:
     enum class DelimiterType { Colon, Period };
     enum class MillisecondPrecision { Three = 1, Two = 2, One = 3 };
 
-    static constexpr int64_t MAX_TIMER_TIME = 6'000'000;  // from here on, setting a time throws
+    static constexpr int64_t MAX_TIMER_TIME = 6'000'000;  // SetMilliSeconds throws from this time on
 
     DelimiterType delimiterOneType = DelimiterType::Colon, delimiterTwoType = DelimiterType::Colon;
     bool showMilliseconds = true;

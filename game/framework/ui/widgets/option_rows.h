@@ -11,7 +11,7 @@
 // them with the game's look.
 namespace game {
 
-// A button that keeps the moves along its axis for itself.
+// A button that takes the moves along its axis itself, instead of passing the focus on.
 class ConduitPanel : public ButtonExtended, public INavigable {
 public:
     enum class NavigationDirection { Horizontal, Vertical, Both };
@@ -27,7 +27,7 @@ public:
     engine::Colour normalColour = engine::Colour::White(), highlightedColour = engine::Colour::White();  // of the target
     float disableTransparency = 0.5f;
     engine::Ref<canvas::Label> displayText, disabledText;
-    engine::Ref<canvas::Button> leftArrowButton, rightArrowButton;  // for pointers
+    engine::Ref<canvas::Button> leftArrowButton, rightArrowButton;  // clicked by pointers; keys don't need them
     engine::Ref<engine::SceneObject> arrowPanel;                    // is gone while the row is disabled
     engine::Ref<canvas::CanvasGroup> canvasGroup;
 
@@ -70,7 +70,7 @@ class OptionsMenuRowDoubleButton final : public OptionsMenuRowComponent {
 public:
     engine::Ref<canvas::Button> leftButton, rightButton;
     engine::Ref<canvas::Label> rightLabel;
-    engine::WiredEvent<bool> onClick;  // true: the left one
+    engine::WiredEvent<bool> onClick;  // true: the left arrow was clicked
 
     void OnAwake() override;
     void OnPointerClick(canvas::PointerEvent&) override;
@@ -84,7 +84,7 @@ private:
 };
 
 struct ListItem {
-    std::string itemName;  // shown as it is
+    std::string itemName;  // not translated
     int listIndex = 0;     // the value it stands for
 
     static void Describe(engine::Type<ListItem>&);
@@ -98,7 +98,7 @@ public:
     std::vector<ListItem> listItems;
     engine::WiredEvent<int> onValueChanged;  // with the item's listIndex
 
-    void SetValue(int value, bool invoke);  // one that no item has means the first
+    void SetValue(int value, bool invoke);  // if no item has this value, the first is chosen
     void ForceUpdateText();
 
     void MoveLeft() override { Step(-1); }
@@ -112,7 +112,7 @@ private:
     void Commit(int position, bool invoke);
 
     int currentIndex_ = 0;
-    bool isChosen_ = false;  // by its owner or by the player
+    bool isChosen_ = false;  // set when its owner or the player has chosen a value
 };
 
 class OptionsMenuRowSlider final : public OptionsMenuRowComponent {

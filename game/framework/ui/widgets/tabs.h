@@ -8,8 +8,8 @@
 // Tabs, and what helps the engine's toggles.
 namespace game {
 
-// Of its children with a toggle and a layout element, the one that is on keeps its width. The others shrink and lose their
-// child "LabelOff". It looks for them once, when it wakes.
+// The selected tab keeps its width; the others shrink and hide their child "LabelOff". Tabs are children with a toggle and a
+// layout element. It looks for them only once, when it wakes up.
 class ResponsiveTabBar final : public engine::Behaviour {
 public:
     float compactTabWidth = 130;
@@ -28,7 +28,7 @@ private:
     std::vector<Tab> tabs_;
 };
 
-// Once pressed, it keeps its selected sprite.
+// After it was pressed, it keeps its selected sprite.
 class SelectableTab final : public canvas::Selectable {
 public:
     engine::Ref<engine::Sprite> selectedSprite;
@@ -41,7 +41,7 @@ private:
     bool active_ = false;
 };
 
-// Shows its mark in place of its target graphic, not over it.
+// Shows its mark instead of its target graphic, not on top of it.
 class ToggleSwap final : public canvas::Toggle {
 public:
     void OnLateUpdate() override;

@@ -36,7 +36,7 @@ private:
     bool selected_ = false;
 };
 
-// Decides about the letters that enter the field on its object, after whoever did so before.
+// Filters the letters that the player types into the field on its object, after the field's previous filter.
 class InputValidator : public engine::Behaviour {
 public:
     virtual char32_t Validate(std::string_view text, int at, char32_t letter) { return letter; }  // 0 refuses it

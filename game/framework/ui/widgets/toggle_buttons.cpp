@@ -53,7 +53,7 @@ void GroupedButton::SetToggleGroup(ButtonToggleGroup* group) {
     if (toggleGroup_) toggleGroup_->UnregisterToggle(*this);
     toggleGroup_ = group;
     if (group && GetObject().ActiveInHierarchy())
-        group->RegisterToggle(*this);  // else when it wakes: only then it hears of its end
+        group->RegisterToggle(*this);  // otherwise it registers when it wakes up, since only then OnDestroy is called
 }
 
 // ---- On and off

@@ -5,14 +5,14 @@
 #include "game/framework/ui/input/navigation.h"
 #include "game/framework/ui/widgets/button_extended.h"
 
-// Buttons that stay on.
+// Buttons that stay on after a click.
 namespace game {
 
 // Shows one of two objects.
 class ToggleButton final : public canvas::Button {
 public:
     engine::Ref<engine::SceneObject> onGraphic, offGraphic;
-    engine::WiredEvent<bool> onValueChanged;  // by clicks only
+    engine::WiredEvent<bool> onValueChanged;  // only raised by clicks
 
     bool IsOn() const { return isOn_; }
     void SetWithoutNotify(bool);
@@ -26,12 +26,12 @@ private:
     bool isOn_ = false;
 };
 
-// At most one of its members is on.
+// Keeps at most one of its members on.
 class ButtonToggleGroup final : public engine::Behaviour {
 public:
-    bool allowToggleOff = false;  // else the one that is on takes no clicks
+    bool allowToggleOff = false;  // false: clicks on the button that is on do nothing
 
-    void RegisterToggle(IToggleable&);  // it must leave before it goes
+    void RegisterToggle(IToggleable&);  // unregister it before it is destroyed
     void UnregisterToggle(IToggleable&);
     void NotifyToggleOn(IToggleable&);  // throws for a stranger
 
@@ -41,7 +41,7 @@ private:
     std::vector<IToggleable*> toggles_;
 };
 
-// What the two kinds below have in common: they look highlighted while they are on.
+// The base of the two kinds below: they look highlighted while they are on.
 class GroupedButton : public ButtonExtended, public IToggleable {
 public:
     ButtonToggleGroup* ToggleGroup() const { return toggleGroup_.Get(); }
@@ -49,7 +49,7 @@ public:
 
     void SetInteractable(bool now) override { interactable = now; }
     bool Selected() const override { return isOn_; }
-    void Select() override;  // in the event system, and on
+    void Select() override;  // switches it on, and selects it in the event system
     void DeSelect() override;
 
     void OnAwake() override;
@@ -61,7 +61,7 @@ public:
     static void Describe(engine::Type<GroupedButton>&);
 
 protected:
-    virtual bool Toggles() const = 0;  // else it is a plain button
+    virtual bool Toggles() const = 0;  // false: it works as a plain button
     void Show(State, bool instant) override;
 
     engine::Ref<ButtonToggleGroup> toggleGroup_;

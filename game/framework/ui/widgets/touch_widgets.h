@@ -4,7 +4,7 @@
 #include "game/framework/ui/input/navigation_input_module.h"
 #include "game/framework/ui/widgets/button_extended.h"
 
-// What follows a pointer while it moves.
+// Widgets that follow a pointer while it moves.
 namespace game {
 
 // Left and right under one finger. Its canvas needs a RectAreaRaycaster.
@@ -15,7 +15,7 @@ public:
     engine::Ref<canvas::Image> left, right;
     engine::Colour onColor{1, 1, 1, 0.2f}, offColor{1, 1, 1, 1}, disabledColor{1, 1, 1, 0.2f};
     float fadeDuration = 0.2f;
-    bool requireDownState = false;  // only a press that began on it counts
+    bool requireDownState = false;  // true: only presses that began on the widget count
     bool interactable = true;
     engine::WiredEvent<engine::Vec2> onValueChanged;
 
@@ -39,7 +39,7 @@ private:
 // A button that can be dragged around. The release of a drag does not click.
 class ButtonDraggable final : public ButtonExtended, public canvas::BeginDragHandler, public canvas::DragHandler {
 public:
-    engine::Rect viewportBounds{0, 0, 1, 1};  // where it stays, as shares of the screen
+    engine::Rect viewportBounds{0, 0, 1, 1};  // the part of the screen that it can't leave, as shares of the screen
 
     void OnBeginDrag(canvas::PointerEvent&) override;
     void OnDrag(canvas::PointerEvent&) override;
@@ -71,7 +71,8 @@ public:
     bool horizontal = false, vertical = false;
     float horizontalThreshold = 0, verticalThreshold = 0;  // percent of its width and height
 
-    void RegisterListener(IListener* one) { listener_ = one; }  // it must outlive this, or give nullptr
+    // The listener must outlive this button, or be replaced with nullptr
+    void RegisterListener(IListener* one) { listener_ = one; }
 
     void OnPointerDown(canvas::PointerEvent&) override { tracking_ = true; }
     void OnPointerUp(canvas::PointerEvent&) override { Abandon(); }

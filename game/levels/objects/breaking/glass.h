@@ -32,10 +32,10 @@ public:
     float shardLifetime = 5;  // seconds
     Ref<engine::Material> shardMaterialOverride;
 
-    engine::Event<engine::Vec3> shattered;  // from where; before there is any shard
+    engine::Event<engine::Vec3> shattered;  // raised with the origin of the crack, before there are any shards
 
-    void Shatter(engine::Vec3 origin) { Break(origin, nullptr); }  // also while the level is edited
-    void OnRestore() override;                                     // it is whole again
+    void Shatter(engine::Vec3 origin) { Break(origin, nullptr); }  // also works in the editor
+    void OnRestore() override;                                     // makes the pane whole again
 
     void OnAwake() override;
     void OnCollisionEnter(const engine::Collision&) override;
@@ -53,7 +53,7 @@ private:
 
     bool hasShattered_ = false;
     Ref<engine::Mesh> subdividedMesh_;
-    std::vector<Ref<engine::Object>> shards_;  // and their meshes
+    std::vector<Ref<engine::Object>> shards_;  // the shards and their meshes
     AfterEachRun afterRun_;
 };
 

@@ -16,7 +16,7 @@ class MeshCollider;
 
 namespace game {
 
-// A patch whose triangles can be mown one by one. It grows back after a run. Lengths are in its own space.
+// A patch of grass whose triangles can be mown one by one. It grows back after a run. Lengths are in its own units.
 class Grass final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -24,9 +24,9 @@ public:
     using Requires = engine::TypeList<engine::MeshFilter>;
 
     float bucketSize = 2;
-    bool updateCollider = true;  // its trigger shrinks with it; that costs a new hull for each cut
+    bool updateCollider = true;  // whether its trigger shrinks with each cut, which needs a new hull each time
     bool createCutPieces = true;
-    Ref<engine::Material> pieceMaterial;  // none: its own
+    Ref<engine::Material> pieceMaterial;  // none: the grass's own material
     float pieceLifetime = 5, pieceMass = 0.01f, pieceThickness = 0.02f;
     int maxPiecesPerFrame = 20;
     Ref<engine::Mesh> whole;  // the filter's at first. A template field, so that a copy of a mown patch is whole
@@ -51,7 +51,7 @@ public:
 private:
     struct Blade {
         Vec3 centre;
-        float size;  // from there to its furthest corner
+        float size;  // from the centre to the furthest corner
         bool removed = false;
     };
 

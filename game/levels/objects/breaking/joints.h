@@ -4,7 +4,7 @@
 #include "engine/physics/body.h"
 #include "game/levels/objects/after_run.h"
 
-// Small components that tie the part on their object to what it belongs to, and let it go.
+// Small components that fix the part on their object to something else, and can release it.
 namespace game {
 
 // Hangs on the topmost body of its tree by the fixed joint on its object, until it is hit hard enough. The next run finds it
@@ -60,7 +60,7 @@ public:
     static void Describe(engine::Type<Flag>&);
 };
 
-// Passes the contacts of its object on to the behaviours of another.
+// Passes the contacts of its object on to the behaviours of another object.
 class CollisionForwarder final : public engine::Behaviour {
 public:
     engine::Ref<engine::SceneObject> target;

@@ -9,7 +9,7 @@ namespace game {
 // Each triangle becomes four. The corners stay the first ones, in their order.
 engine::MeshData Subdivided(const engine::MeshData&);
 
-// Only the triangles of these indices, with the corners that they need.
+// Copies these triangles, with the corners that they need.
 engine::MeshData PieceOf(const engine::MeshData&, std::span<const uint32_t> indices);
 
 }  // namespace game

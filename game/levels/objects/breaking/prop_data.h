@@ -18,7 +18,7 @@ class DamageTarget;
 // Whether it can be pushed about, and how easily.
 class PhysicsData final : public BaseInspectableData, public IPhysicsSwitch {
 public:
-    bool enabled = true;  // else its first body stands fast
+    bool enabled = true;  // false: its first body can't move
     float mass = 100, drag = 0.1f, angularDrag = 0.05f;
     std::string entityGuid;
     std::vector<engine::Ref<engine::Body>> bodies;
@@ -45,7 +45,7 @@ public:
     static void Describe(engine::Type<DestructibleCarData>&);
 };
 
-// How easily it dents.
+// How easily the prop dents.
 class DamageTargetData final : public BaseInspectableData {
 public:
     float colliderMultiplier = 1;

@@ -41,10 +41,10 @@ public:
     static void Describe(engine::Type<ChallengeMeasureData>&);
 
 private:
-    // What is under way. It is forgotten when a truck leaves.
+    // A flight, wheelie or other stunt that is still going on. It is dropped when the truck leaves.
     struct Stint {
-        std::optional<engine::Vec3> takeoff, last;  // on the map: their height is 0
-        std::optional<double> since;                // of a flight or a wheelie
+        std::optional<engine::Vec3> takeoff, last;  // seen from above: their height is 0
+        std::optional<double> since;                // when the present flight or wheelie began
         std::optional<int> hits;
     };
 

@@ -12,7 +12,8 @@ namespace game {
 // A place where an event of free roam begins when a truck comes near.
 class EventBeaconData final : public BaseInspectableData {
 public:
-    static inline std::vector<engine::Ref<EventBeaconData>> active;  // as they were switched on
+    // Beacons that are on, in the order in which they were switched on
+    static inline std::vector<engine::Ref<EventBeaconData>> active;
 
     std::string eventType = "Judge's Call", label;  // the first: an event's name in levels
     int bots = 2;

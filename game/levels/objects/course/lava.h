@@ -11,7 +11,7 @@ namespace game {
 // A restart area in which trucks also get stuck.
 class LavaTrigger final : public RestartTrigger {
 public:
-    void RestoreDamping(const engine::Body& body) { stuck_.Remove(body); }  // for whoever lifts a truck out
+    void RestoreDamping(const engine::Body& body) { stuck_.Remove(body); }  // call it when a truck is lifted out of the lava
 
     void OnTriggerEnter(engine::Collider&) override;
     void OnTriggerExit(engine::Collider& other) override { stuck_.Leave(other); }
@@ -39,7 +39,8 @@ public:
 private:
     AfterEachRun afterRun_;
     float risingSpeed_ = 0;
-    engine::Vec3 originalPosition_;  // under its parent: it goes along when that is moved in the editor
+    // Relative to the parent, so that it is still right when the parent is moved in the editor
+    engine::Vec3 originalPosition_;
 };
 
 }  // namespace game

@@ -10,13 +10,14 @@
 // What a player chooses before a level is played. The rows stand in the settings panel "mode_options".
 namespace game {
 
-// The choices for one game mode, as its rules read them.
+// The player's choices for one game mode, as its rules read them.
 struct ModeOptionsData {
     std::string gamemodeTag;
     std::map<std::string, engine::Value, std::less<>> properties = {};
 
     template <class T> void SetProperty(std::string key, T value) { properties[std::move(key)] = engine::Value(value); }
-    template <class T> T GetProperty(std::string_view key, T otherwise) const {  // also for a value of another type
+    // Also returns `otherwise` if the value has another type
+    template <class T> T GetProperty(std::string_view key, T otherwise) const {
         const auto found = properties.find(key);
         const T* const value = found == properties.end() ? nullptr : found->second.template As<T>();
         return value ? *value : otherwise;
@@ -29,7 +30,7 @@ void SavePersistentData(std::string gamemodeTag, ModeOptionsData);
 const ModeOptionsData* GetPersistentData(std::string_view gamemodeTag);  // nullptr: none was saved
 }  // namespace ModeOptionsCache
 
-// Options that only one game mode has. They are active while that is chosen.
+// Options for one game mode. They are active while that mode is chosen.
 class IModeOptions {
 public:
     virtual ~IModeOptions() = default;
@@ -44,7 +45,7 @@ public:
     static void Describe(engine::Type<ModeOptions>&);
 };
 
-// The player's lane. With neither, the race draws one.
+// The lane that the player drives on. If neither is chosen, the race picks one at random.
 class DragraceModeOptions final : public ModeOptions, public IModeOptions {
 public:
     bool ModeOptionOne() const { return leftSideOptionsToggle_; }

@@ -7,8 +7,8 @@ class BoxCollider;
 struct Volume;
 }  // namespace engine
 
-// What keeps a course from being offered while it cannot be driven. They look when they start, when a drag ends, and when
-// they are asked to Validate.
+// Checks that keep a level from offering a course that can't be driven. They run at the start, at the end of a drag, and in
+// Validate.
 namespace game {
 
 class CourseChecker : public SaveBlocker {

@@ -10,7 +10,7 @@ namespace engine {
 class Renderer;
 }
 
-// What a level's maker can say about the triggers of a course.
+// Settings for the triggers of a course, which a level's maker can change.
 namespace game {
 
 class CheckpointTrigger;
@@ -28,7 +28,7 @@ public:
     engine::Colour color = engine::Colour::White();
     Ref<GameObjectPropertyOptions> markerPresets;
     Ref<FinishTriggerOverlapChecker> overlapChecker;
-    Ref<engine::Collider> cylinderCollider, cubeCollider, sphereCollider;  // each on an object of its own
+    Ref<engine::Collider> cylinderCollider, cubeCollider, sphereCollider;  // each belongs to an object of its own
     Ref<engine::Renderer> cylinderMesh, cubeMesh, sphereMesh;
     Ref<engine::SceneObject> currentMarker;  // a template field, so that a copy knows the one that came along
 

@@ -36,7 +36,7 @@ private:
     void Report(engine::Collider&) override;
 };
 
-enum class RestartTriggerBehaviour { Nothing, Freeze, Explode, Break };  // what shall happen to the truck
+enum class RestartTriggerBehaviour { Nothing, Freeze, Explode, Break };  // what happens to a truck that touches the trigger
 void Describe(engine::Type<RestartTriggerBehaviour>&);
 
 class RestartTrigger : public CourseTrigger {

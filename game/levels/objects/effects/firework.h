@@ -15,9 +15,9 @@ namespace game {
 enum class FireworkTriggerConditions {
     Vicinity,  // a truck enters its box
     Overtime,
-    Timer,  // and every 10 s from then on
+    Timer,  // repeated every 10 s
     PointsCelebration,
-    ObjectCollision,          // while a truck is in its box
+    ObjectCollision,          // goes off while a truck is in its box
     FireworkVicinityTrigger,  // a trigger that sets off all fireworks whose boxes touch its own
     FreestyleStart,
     FreestyleEnd,
@@ -33,7 +33,8 @@ public:
     std::string fireworkObjectKey, fireworkTriggerKey;
     float triggerSize = 1;  // times the width and depth of its box
 
-    Ref<ObjectPropertyOptions> fireworkType;  // each a system with its trail below it, and then its sparks
+    // Each option is a particle system with its trail as first child, followed by its sparks
+    Ref<ObjectPropertyOptions> fireworkType;
     Ref<engine::SceneObject> gameObjectEntity, fireworkContainer;
     engine::Vec3 defaultTriggerSize;  // zero: that of the box. A template field, so that a copy does not scale it twice
 

@@ -18,7 +18,7 @@ public:
     using Requires = engine::TypeList<engine::ParticleSystem>;
 
     bool shouldPlayPerParticle = false;
-    engine::Ref<engine::AudioSource> audioSource;  // on an object of its own, which goes to where a sound is
+    engine::Ref<engine::AudioSource> audioSource;  // on an object of its own, which moves to where the sound is
     engine::Ref<engine::AudioClip> birthSound, deathSound;
 
     void PlayFireworkSound();
@@ -35,7 +35,7 @@ private:
 
     void PlaySoundAtPosition(const engine::Ref<engine::AudioClip>&, engine::Vec3) const;
 
-    std::unordered_map<uint32_t, Seen> trackedParticles_;  // by seed
+    std::unordered_map<uint32_t, Seen> trackedParticles_;  // by the particle's seed
     bool startPlayPerparticle_ = false;
 };
 

@@ -16,7 +16,8 @@ public:
     using System = engine::Ref<engine::ParticleSystem>;
 
     float intensity = 1, sizeMultiplier = 1, speedMultiplier = 1;
-    engine::Colour color1 = engine::Colour::White(), color2{0.5f, 0.5f, 0.5f};  // these two leave the template's
+    // White and this grey keep the colours of the template
+    engine::Colour color1 = engine::Colour::White(), color2{0.5f, 0.5f, 0.5f};
 
     System mainParticleSystem;
     std::vector<System> otherParticleSystems;
@@ -55,11 +56,12 @@ private:
     void UpdateDistance();
     void SetCulled(bool);
     void UpdateFootprint();
-    std::optional<Vec3> Lead(Vec3 camera);  // none: it has jumped
+    // How far particles should appear ahead of the camera; none: the camera has jumped
+    std::optional<Vec3> Lead(Vec3 camera);
     void RestoreFullQuality();
 
     std::vector<Authored> lodSystems_;
-    std::optional<int> share_;  // of all particles that a level may have
+    std::optional<int> share_;  // how many of the level's particles it may have
     static inline int shareOfAll_ = 0;
     std::optional<std::tuple<float, float, float, engine::Colour, engine::Colour>> applied_;
     engine::Ref<engine::Camera> lodCamera_;

@@ -32,7 +32,7 @@ public:
     static inline engine::Ref<HS_ParticleEndSound> sharedInstance;
 
     std::vector<Pool> pools;
-    float poolReturnTimer = 1.5f;  // seconds that one stays on
+    float poolReturnTimer = 1.5f;  // seconds after which a used object returns to the pool
     std::vector<engine::Ref<engine::AudioClip>> audioExplosion, audioShot;
     float explosionMinVolume = 0.3f, explosionMaxVolume = 0.7f, explosionPitchMin = 0.75f, explosionPitchMax = 1.25f;
     float shootMinVolume = 0.05f, shootMaxVolume = 0.1f, shootPitchMin = 0.75f, shootPitchMax = 1.25f;

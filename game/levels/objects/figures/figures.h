@@ -12,7 +12,7 @@ class AudioSource;
 class ConfigurableJoint;
 }  // namespace engine
 
-// What brings the figures to life that ride on trucks.
+// Animates the figures that ride on trucks.
 namespace game {
 
 // Swings its arms, in turn a little, and high with a growl. Off a truck it does nothing by itself.
@@ -40,7 +40,7 @@ private:
 class ZombieEyes final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::Transform>> eyes;
-    engine::Ref<engine::Transform> eyeTarget;  // it is moved under the camera; made if there is none
+    engine::Ref<engine::Transform> eyeTarget;  // moves below the camera. Created if it is missing
     float lookAtDelay = 1.5f, maxAngle = 130;
 
     void OnStart() override;

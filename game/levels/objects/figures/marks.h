@@ -2,7 +2,7 @@
 
 #include "engine/scene/behaviour.h"
 
-// They only mark objects of templates.
+// Components that only mark objects of templates.
 namespace game {
 
 struct Helmet final : engine::Behaviour {

@@ -20,7 +20,7 @@ public:
     static void Describe(engine::Type<WaterData>&);
 };
 
-// Solid ground. One that is placed lays its texture as the one that was edited last.
+// Solid ground that fills gaps. A new one gets the texture of the one that was edited last.
 class GapFiller final : public SurfaceFillerData {
 public:
     std::string mainTextureKey;
@@ -45,7 +45,7 @@ private:
     static inline Ref<GapFiller> lastEditedGapFiller_;
 };
 
-// A box that only fillers see, and whoever edits the level.
+// A box that only affects fillers. Only the editor shows it.
 class GapShaper final : public BaseInspectableData, public ISelectionCallbackReceiver {
 public:
     engine::Ref<engine::BoxCollider> boxCollider;

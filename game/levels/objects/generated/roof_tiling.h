@@ -18,12 +18,12 @@ public:
     engine::Ref<engine::SceneObject> childPrefab, childPrefabZ;  // beams: copied along x, and along z
     engine::Ref<engine::SceneObject> lightPrefab, deleteImmune;
     engine::Ref<engine::Renderer> childRenderer, childRendererZ, roofRenderer, roofRendererTop;
-    float initialRendererTiling = 7;  // of a beam, for each unit of scale
-    float centreOffset = -5;          // where beams begin, the same way
+    float initialRendererTiling = 7;  // texture repeats of a beam, for each unit of scale
+    float centreOffset = -5;          // where the beams begin, in the same units
     float beamSpacing = 5;            // metres
     bool hasLights = false;
     int lightsEveryXBeam = 1;
-    engine::WiredEvent<> onAutoAssignData;  // it was built
+    engine::WiredEvent<> onAutoAssignData;  // raised after the roof was built
 
     void OnStart() override;
     void OnUpdate() override;

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Makes only some triangles of the mesh that its object shows solid.
+// Gives only some triangles of its object's mesh a collider.
 class SelectiveMeshCollider final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::MeshCollider>;
@@ -17,7 +17,7 @@ public:
 
     engine::Mesh* ColliderMesh() const;
     void InitializeTriangleArray();  // none is excluded, unless there is a flag for each already
-    void GenerateColliderMesh();     // and applies it
+    void GenerateColliderMesh();     // makes the mesh and gives it to the collider
     void ApplyColliderMesh();
 
     void OnDestroy() override;

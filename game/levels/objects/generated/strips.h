@@ -35,7 +35,7 @@ public:
     static void Describe(engine::Type<PlaneExtrude1>&);
 };
 
-// Moves its object.
+// Like PlaneExtrude, but also moves its object.
 class PlaneExtrude2 final : public PlaneExtrude {
 public:
     void OnUpdate() override;
@@ -45,7 +45,7 @@ public:
 // A road along a smooth curve through some objects, and from the last back to the first.
 class SplineGenerator final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<engine::SceneObject>> controlPoints;  // those that are missing are skipped
+    std::vector<engine::Ref<engine::SceneObject>> controlPoints;  // missing ones are skipped
     float roadWidth = 4;
     engine::Ref<engine::Material> roadMaterial;
     engine::Ref<engine::SceneObject> splineMesh;  // shows it; is moved to the origin

@@ -11,8 +11,8 @@ class Light;
 
 namespace game {
 
-// What spot and point lights share. Tools hold them by a point straight below, so that they hang in the air when they are
-// put down.
+// The base of spot and point lights. Tools hold them at a point straight below, so that they hang in the air when they are
+// placed.
 class LampData : public BaseInspectableData, public ICustomPivot, public ISelectionCallbackReceiver {
 public:
     engine::Ref<engine::Light> light;

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Plays one kind of show where its object is, again and again.
+// Plays one kind of light show at its object, again and again.
 class LightShowPropData final : public BaseInspectableData {
 public:
     static constexpr float MinInterval = 2, MaxInterval = 30;
@@ -18,7 +18,7 @@ public:
     float interval = 8;  // seconds from one beginning to the next, unless the show takes longer
 
     bool HasColor() const { return kind != LightShowKind::Pyro; }
-    bool Loops() const { return kind != LightShowKind::Spotlights; }  // those never end
+    bool Loops() const { return kind != LightShowKind::Spotlights; }  // only spotlights never end
     float Duration() const;
     float Cycle() const;
 

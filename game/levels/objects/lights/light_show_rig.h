@@ -23,8 +23,8 @@ namespace game {
 enum class LightShowKind : uint8_t { Spotlights, Pyro, FlameCannon, Fireworks, Confetti, Strobe, Smoke };
 void Describe(engine::Type<LightShowKind>&);
 
-// One stage effect with its flares and lights. What it shows follows from the time that it is told alone, so a show can be
-// scrubbed, looped and replayed. All places are in the world.
+// One stage effect with its flares and lights. It depends only on the time that it is given, so a show can be scrubbed,
+// looped and replayed. All positions are in the world.
 class LightShowRig {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -83,12 +83,12 @@ private:
     float duration_;
     int seed_;
     std::vector<Ref<engine::ParticleSystem>> systems_;   // the topmost ones
-    std::vector<Ref<engine::ParticleSystem>> emitters_;  // those that bear by themselves
+    std::vector<Ref<engine::ParticleSystem>> emitters_;  // the systems that make particles themselves
     std::vector<Beam> beams_;
     std::vector<Ref<engine::Renderer>> flares_;
     std::vector<Ref<engine::Light>> lights_;
     float sim_ = -1;    // the time that the particles show
-    bool cut_ = false;  // nothing is born any more
+    bool cut_ = false;  // true: no new particles appear
 };
 
 }  // namespace game

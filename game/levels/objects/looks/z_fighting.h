@@ -8,7 +8,7 @@ class Transform;
 class Values;
 }  // namespace engine
 
-// Flat props that lie on each other flicker. Each gets a small depth offset that follows from its place, so that they are
+// Flat props that lie on top of each other would flicker. Each gets a small depth offset from its position, so that they are
 // always drawn in the same order.
 namespace game::ZFightingResolver {
 

@@ -59,7 +59,7 @@ private:
     void SolidAgain();
 
     std::optional<Place> rest_;
-    engine::Ref<engine::Body> pushing_;  // of the part, if it has one
+    engine::Ref<engine::Body> pushing_;  // the moving part's body, if it has one
     float currentTime_ = 0, previousNormalizedTime_ = 0;
     Occupants<engine::Body> collidingBodies_;
     AfterEachRun afterRun_;

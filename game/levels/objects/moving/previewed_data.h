@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Something that can move while game time stands still.
+// Something that can move while game time stands still, as a preview.
 class IPreviewable {
 public:
     virtual ~IPreviewable() = default;
@@ -31,7 +31,7 @@ protected:
     void OnDrawGizmo() override;
 
     bool isSelected_ = false;
-    engine::Vec3 guidePosition_, guideSize_;  // of a box in its own space, drawn while it is selected
+    engine::Vec3 guidePosition_, guideSize_;  // a box in the object's own space, drawn while the object is selected
 
 private:
     virtual void OnPreviewChanged(bool running) {}

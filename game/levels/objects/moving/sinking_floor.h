@@ -11,7 +11,7 @@ namespace game {
 
 class TruckRoot;
 
-// Its floor goes down when a truck stays in the trigger on its object, and comes up again when the truck has left.
+// The floor sinks while a truck is in the trigger on its object, and rises again when the truck has left.
 class SinkingFloorData final : public BaseInspectableData {
 public:
     float speed = 1.5f;               // m/s
@@ -29,7 +29,7 @@ public:
 private:
     void Reset();
 
-    engine::Vec3 rest_;  // under its parent
+    engine::Vec3 rest_;  // position relative to its parent
     float sunk_ = 0;     // metres
     float loaded_ = 0;   // seconds that a truck has been on it
     Occupants<TruckRoot> trucks_;

@@ -26,7 +26,8 @@ private:
     engine::Quat initialRotation_;
 };
 
-// Keeps the distance to a target that it had at its start. Without one it takes the main camera, if it is to follow.
+// Keeps the distance that it had to its target at the start. Without a target it follows the main camera, if it is set to
+// follow.
 class FollowTarget final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> target;

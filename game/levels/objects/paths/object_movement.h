@@ -17,9 +17,9 @@ class AudioSource;
 
 namespace game {
 
-// Where something travels from, to be put back there after each run.
+// The starting point of a moving object, to which it returns after each run.
 struct Beginning {
-    engine::Vec3 position;  // both local
+    engine::Vec3 position;  // position and rotation relative to the parent
     engine::Quat rotation;
     std::size_t goal = 0;  // index of its target point
 
@@ -45,11 +45,11 @@ public:
     float tiltSpeed = 2, maxTiltAngle = 30;
     engine::Ref<engine::Transform> carPivotPoint;
 
-    bool enableSmoothHover = true;  // the faster it goes, the less it bobs
+    bool enableSmoothHover = true;  // true: a fast object bobs less than a slow one
     float hoverSpeed = 2, hoverAmplitude = 0.5f, hoverDamping = 0.5f;
     float rotationSpeed = 2, rotationAmplitude = 5;  // of its wobble: radians a second, degrees
 
-    bool enablePhysics = true;  // it moves by its body's velocity
+    bool enablePhysics = true;  // true: it moves by its body's velocity
     bool enableDrag = true;
     float drag = 0.1f;
 
@@ -80,7 +80,7 @@ private:
     void ReturnToStart();
     void BeginAnew();
 
-    std::optional<Beginning> beginning_;  // since it first moved
+    std::optional<Beginning> beginning_;  // where it was when it first moved
     AfterEachRun afterRun_;
     engine::Ref<engine::AudioSource> audioSource_;
     std::size_t currentIndex_ = 0;
@@ -88,7 +88,8 @@ private:
     double hoversUntil_ = 0;  // game time
 };
 
-// Chases a marker, which it moves on to the next point when it is near. It backs off while it turns to one behind it.
+// Flies towards a marker. When it is near, it moves the marker to the next point. It flies backwards while it turns to a
+// marker behind it.
 class HelicopterHover final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::Transform>> targetPoints;

@@ -11,7 +11,7 @@ class AudioSource;
 class ParticleSystem;
 }  // namespace engine
 
-// What goes with an ObjectMovement: on the points of its path, and on the thing itself.
+// Components that belong to an ObjectMovement: on the points of its path, and on the moving object itself.
 namespace game {
 
 class ObjectMovement;
@@ -20,7 +20,7 @@ class NodeBehavior final : public engine::Behaviour {
 public:
     engine::Ref<engine::AudioClip> soundClip;
     engine::Ref<engine::ParticleSystem> particleEffect;
-    float newSpeedValue = 50;  // for the mover that arrives
+    float newSpeedValue = 50;  // speed for movers that arrive at this node
     engine::Ref<engine::SceneObject> propellerObject;
     std::vector<std::string> animationNames;  // states of its animator
     float propellerRotationSpeed = 1000;

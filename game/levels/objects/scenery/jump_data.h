@@ -9,7 +9,7 @@ class Renderer;
 
 namespace game {
 
-// What a ramp is made of, and how it is painted. One that is placed takes the look of the one that was edited last.
+// The ground and the paint of a ramp. A new ramp looks like the one that was edited last.
 class JumpData final : public BaseInspectableData, public ISurface {
 public:
     using Colour = engine::Colour;
@@ -21,7 +21,7 @@ public:
     bool line = true;
     std::string mainTextureKey;   // the ground, which wheels feel too
     std::string jumpTextureKey;   // the pattern of its paint
-    std::string trackTextureKey;  // another ground, where it is not painted
+    std::string trackTextureKey;  // the ground where nothing is painted
     Vec2 jumpTilingValue{1, 1}, jumpOffsetValue, trackTilingValue{2, 2}, trackOffsetValue;
     int jumpRotationValue = 0, trackRotationValue = 0;  // quarter turns
     bool swapJumpTrackTextures = false, onlyUseJumpTexture = false, jumpTextureHueInvert = false;

@@ -17,7 +17,7 @@ class ParticleSystem;
 class Texture;
 }  // namespace engine
 
-// Scenery that acts by itself. Nothing of it is saved with a level.
+// Scenery that moves by itself. None of it is saved with a level.
 namespace game {
 
 // Scatters clouds where a map is green, the larger the bluer it is, and lets them drift south. If a level has many of
@@ -46,8 +46,8 @@ private:
 class FallingGateTrigger final : public engine::Behaviour {
 public:
     engine::Ref<engine::Animator> animator;
-    engine::Ref<engine::AnimationClip> fallClip, resetClip;  // its states are named after them
-    engine::Ref<engine::SceneObject> wall;                   // in the way while the gate is up
+    engine::Ref<engine::AnimationClip> fallClip, resetClip;  // the animator's states are named after these clips
+    engine::Ref<engine::SceneObject> wall;                   // blocks the way while the gate is closed
     bool isTriggered = false;
 
     void PlaySecondAnimation();
@@ -57,12 +57,12 @@ public:
     static void Describe(engine::Type<FallingGateTrigger>&);
 
 private:
-    void Rise(float share);  // from there on: 1 is upright at once
+    void Rise(float share);  // starts the animation at this share; 1: it stands upright at once
 
     AfterEachRun afterRun_;
 };
 
-// Shows one picture after another, on all that share the material.
+// Shows several pictures one after another, on all objects with the same material.
 class LightAnimator final : public engine::Behaviour {
 public:
     float speed = 0;  // pictures a second
@@ -76,7 +76,7 @@ private:
     float frameTime_ = 0;
 };
 
-// One burst of fire, a second after a run begins.
+// Breathes fire once, a second after a run begins.
 class DragonFlame final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::ParticleSystem>> flames;

@@ -26,7 +26,7 @@ public:
     static void Describe(engine::Type<FlagData>&);
 };
 
-// No two trees that are placed look the same.
+// Gives every new tree a different look.
 class TreeData final : public BaseInspectableData, public ISeedableEntityData {
 public:
     struct RandomizationParameters {  // each the least and the most
@@ -34,7 +34,7 @@ public:
         static void Describe(engine::Type<RandomizationParameters>&);
     };
 
-    engine::Colour color1{0.5f, 0.5f, 0.5f};  // of the leaves; this grey leaves them as they were painted
+    engine::Colour color1{0.5f, 0.5f, 0.5f};  // tints the leaves; this grey doesn't change them
     engine::Ref<engine::Renderer> leafRenderer;
     RandomizationParameters randomizationParams;
 

@@ -28,7 +28,7 @@ public:
     ChallengeDisplayRole challengeRole = ChallengeDisplayRole::None;
     bool disableRoof = false, disableAudience = false;
 
-    Ref<engine::Renderer> concreteMesh, roofMesh, seatMesh, tarpMesh, bannerMesh;  // each may be missing
+    Ref<engine::Renderer> concreteMesh, roofMesh, seatMesh, tarpMesh, bannerMesh;  // any of them may be missing
     std::vector<Ref<engine::SceneObject>> roofObjects, audienceObjects;
     Ref<TexturePropertyOptions> bannerTextures;
     Ref<engine::Texture> bannerFontAtlas;  // a row of cells, by their codes

@@ -11,15 +11,16 @@
 
 namespace game {
 
-// What one sign takes of a budget that all signs share. A text that comes too late is cut, and so is one that would leave too
-// little to others. In a world, the signs of one plot have a share together: whoever builds there takes nothing from the rest.
+// The part of a budget that one sign uses, since all signs share it. If the budget is used up, or a text would leave too
+// little for others, the text is cut. In a world, the signs on one plot share a part of it, so nobody takes anything from
+// other plots.
 template <const Budget& kAll> class LetterShare {
 public:
     LetterShare() = default;
     LetterShare(const LetterShare&) = delete;
     ~LetterShare() { GiveBack(); }
 
-    std::string_view Take(std::string_view text, std::string plot) {  // "": it stands in none
+    std::string_view Take(std::string_view text, std::string plot) {  // `plot`: the plot that the sign is on; "": none
         GiveBack();
         constexpr int kOne = int(kAll.most) / 10;
         const int inPlot = plot.empty() ? 0 : ofPlots_[plot];

@@ -10,7 +10,7 @@ class Font;
 
 namespace game {
 
-inline constexpr int kMostSolidLetters = 120;  // of a text: levels come from strangers
+inline constexpr int kMostSolidLetters = 120;  // limit for one text, since levels come from strangers
 
 // A text in any font as a solid that is read along z. It stands on the origin, with its lines centred. Size and depth are in
 // metres.

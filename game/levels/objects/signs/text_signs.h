@@ -25,7 +25,7 @@ void Describe(engine::Type<ChallengeDisplayRole>&);
 // A flat text.
 class Text2DData final : public BaseInspectableData {
 public:
-    // Their numbers are those of the engine's texts.
+    // The numbers are those of the engine's text styles.
     enum class Style {
         Normal,
         Bold,
@@ -52,7 +52,7 @@ public:
     engine::Ref<engine::ui::sprite::Label> textMesh;
     engine::Ref<AssetReferencePropertyOptions> fonts;
 
-    void SetText(std::string);  // as it is, unlike what is typed
+    void SetText(std::string);  // sets the text without the filter for typed texts
     void FilterProfanity();
 
     std::string DataGuid() const override { return "text_data"; }

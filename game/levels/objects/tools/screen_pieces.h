@@ -13,10 +13,10 @@ namespace engine::ui::canvas {
 class Image;
 }
 
-// Small things on the screen that level tools are made of.
+// Small pieces of the screens of level tools.
 namespace game {
 
-// A sprite that stays where its object is seen.
+// A sprite that stays at its object's place on the screen.
 class Sprite2DGizmoHandler final : public engine::Behaviour {
 public:
     engine::Ref<engine::ui::canvas::Image> image;
@@ -38,11 +38,11 @@ class HeaderContentUI final : public engine::Behaviour {
 public:
     engine::Ref<engine::ui::canvas::Label> headerTitle;
 
-    void InitializeHeader(const LanguageKey&);  // and shows it
+    void InitializeHeader(const LanguageKey&);  // sets the title and shows the header
     static void Describe(engine::Type<HeaderContentUI>&);
 };
 
-// Reveals hidden elements of the document on its object, for whoever designs it.
+// Shows hidden elements of the document on its object, for people who design it.
 class UIToolkitPreviewHost final : public engine::Behaviour {
 public:
     std::vector<std::string> alsoShow{"dialog"};  // the first that is there gets the sheets of the root

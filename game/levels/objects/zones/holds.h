@@ -6,8 +6,8 @@ namespace engine {
 class Body;
 }
 
-// What zones do to those inside. Each change lasts as long as its result is kept. Zones may overlap and be left in any order:
-// when the last one lets go, all is as it was before the first.
+// Changes that zones make to the objects inside. Each lasts as long as its result is kept. Zones may overlap and be left in
+// any order: when the last one lets go, everything is as it was before the first.
 namespace game {
 
 class Wheels;

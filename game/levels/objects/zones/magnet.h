@@ -15,7 +15,8 @@ public:
 
     MagnetMode magnetMode = MagnetMode::DirectionalFlow;
     float magnetStrength = 0;  // m/s²
-    // Of a flow: it turns bodies along itself, wheels to the line, and pushes on those that are slower than a speed in m/s.
+    // For a flow: it turns bodies in its direction, with their wheels along the line, and pushes those that are slower than
+    // a speed in m/s.
     float alignmentTorque = 100, assistBoost = 50, minBoostSpeed = 8;
     bool affectGravity = true, reverseDirection = false, showDebugGizmos = true;
     Vec3 zoneSize{10, 5, 10};
@@ -28,7 +29,8 @@ public:
     void CreateControlsUI(engine::SceneObject& parent) override;
     void OnAwake() override;
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerStay(engine::Collider& other) override { OnTriggerEnter(other); }  // what lay inside when a run began
+    // Also catches objects that were inside when the run began
+    void OnTriggerStay(engine::Collider& other) override { OnTriggerEnter(other); }
     void OnTriggerExit(engine::Collider& other) override { affectedObjects_.Leave(other); }
     void OnPhysics() override;
 

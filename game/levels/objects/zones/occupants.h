@@ -19,7 +19,7 @@ public:
     struct Occupant {
         engine::Ref<T> who;  // may be destroyed
         std::vector<engine::Ref<engine::Collider>> colliders = {};
-        std::shared_ptr<void> hold = {};  // what the zone does to it, see holds.h. Ends when it leaves
+        std::shared_ptr<void> hold = {};  // the zone's effect on the occupant, see holds.h. It ends when the occupant leaves
     };
 
     // nullptr: it was inside already.
@@ -46,7 +46,7 @@ public:
     bool Contains(const T& who) const {
         return std::ranges::any_of(all_, [&](const Occupant& occupant) { return occupant.who.Get() == &who; });
     }
-    template <class F> void ForEach(F visit) const {  // those that still exist
+    template <class F> void ForEach(F visit) const {  // skips objects that were destroyed
         for (const Occupant& occupant : all_)
             if (T* who = occupant.who.Get()) visit(*who);
     }

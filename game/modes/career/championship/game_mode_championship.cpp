@@ -142,7 +142,7 @@ Task<> GameModeChampionship::ShowProgress() {
 }
 
 void GameModeChampionship::RaceDelegate() {
-    buttons_.clear();  // one tap, one event
+    buttons_.clear();  // so that a second tap doesn't start another event
     SoundManager::Play("TAP");
     const EventInfo& next = events_[std::size_t(results_.nextEvent)];
     GameModeMachine& machine = *GameModeMachine::Instance();
@@ -177,7 +177,8 @@ void GameModeChampionship::ShowSummary() {
     const int prize =
         championship_.positionEarnings[std::min(std::size_t(place), championship_.positionEarnings.size() - 1)];
     const bool isLast = std::ranges::all_of(DatabaseAssets::AllChampionships, [this](const ChampionshipInfo& each) {
-        return Database::HasDriven(each.oid) != (each.oid == championship_.oid);  // this run isn't stored as finished yet
+        // This run hasn't been stored as finished yet
+        return Database::HasDriven(each.oid) != (each.oid == championship_.oid);
     });
     results_.finished = DateTime::Now();
     Database::SaveTogether([&] {

@@ -19,7 +19,7 @@ class UIChampionshipProgress;
 // events write into the stored run, and the garage leads back here.
 class GameModeChampionship final : public GameModeBase {
 public:
-    // Without a run that can be resumed it stores a new one, against eleven trucks drawn by lot.
+    // If there is no run to resume, it stores a new one, against eleven random trucks.
     GameModeChampionship(const GameEntities::ChampionshipInfo&, std::optional<GameEntities::ChampionshipResults> saved);
 
     bool IsGameplayMode() const override { return true; }
@@ -32,7 +32,7 @@ public:
 
 private:
     engine::Task<> ShowProgress();
-    void SelectWayOn();  // what Enter presses
+    void SelectWayOn();  // selects the button that Enter presses
     void ShowSummary();
     void CloseLast();
     void ShowTrophies();
@@ -42,7 +42,7 @@ private:
     const GameEntities::ChampionshipInfo& championship_;
     const std::vector<GameEntities::EventInfo> events_;
     GameEntities::ChampionshipResults results_;
-    const std::vector<GameEntities::ChampionshipEntrant> entrants_;  // most points first
+    const std::vector<GameEntities::ChampionshipEntrant> entrants_;  // sorted by points, the highest first
 
     engine::Ref<UIChampionshipProgress> progress_;
     engine::Ref<engine::RenderTexture> picture_;

@@ -237,7 +237,7 @@ static int WorstPlaceIn(GameEntities::FixtureRoundType round) {  // for losers o
 }
 
 Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
-    heat.Race().KeepTruck();  // for the next race, with its dents
+    heat.Race().KeepTruck();  // keeps the truck and its dents for the next race
     Jukebox::SetVolume(100);
     if (heat.Result().Won()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
     if (ReplaySession::CanWatch()) ReplayViewer::Offer();

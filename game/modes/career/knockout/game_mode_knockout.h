@@ -31,7 +31,7 @@ protected:
     struct Entry {
         int level;
         bool sideBySide, enabledVehicles = true;
-        std::optional<ChampionshipResults> championshipResults = {};  // the run that it is an event of
+        std::optional<ChampionshipResults> championshipResults = {};  // the championship run that this event belongs to
         bool skipCameraPan;
     };
     explicit GameModeKnockout(Entry);  // throws for a level that does not exist
@@ -55,20 +55,20 @@ private:
 
     // knockout_results.cpp
     void OnRaced(const Fixture&) override;
-    void PayInAdvance(int cash);  // in place of what was paid so before
+    void PayInAdvance(int cash);  // replaces what was paid in advance before
     void OnDecided(const Fixture&) override;
     void ShowResults();
 
     Entry entry_;
     const bool sideBySide_;
     const LevelAsset& levelAsset_;
-    const LevelAsset othersPace_;  // the same level: by its times the heats are decided that nobody sees
+    const LevelAsset othersPace_;  // the same level. Its times decide the heats that the player doesn't see
     TruckAsset& profileTruck_;
     std::vector<TruckAsset*> competitors_;
     std::shared_ptr<Knockout> knockout_;
     std::optional<Bracket> bracket_;
     std::optional<int> levelUnlocked_;
-    std::string replayEvent_;  // under which its races are kept as one show
+    std::string replayEvent_;  // the id under which replays of all its races are joined to one show
     int replayRound_ = 0;
     int advance_ = 0;  // cash
 

@@ -51,11 +51,12 @@ Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool may
     bool again = false;
     screen->retryStage = [&again] { again = true; };
     screen->OfferRetry(mayRetry);
-    while (!again && !screen->screenButton->works) {  // until they have answered the offer
+    while (!again && !screen->screenButton->works) {  // waits until the player has answered the offer
         co_await NextFrame();
         if (IsCovered()) continue;
         if (PlayerActions::select.IsDown()) screen->TryAgain();
-        else if (PlayerActions::cancel.IsDown()) Input::Consume(Key::Escape), screen->NoThanks();  // it would pause, too
+        // Consumed, since Escape would also pause
+        else if (PlayerActions::cancel.IsDown()) Input::Consume(Key::Escape), screen->NoThanks();
     }
     screen->retryStage = nullptr;
     if (!again) co_await Tapped(screen->screenButton);

@@ -12,7 +12,7 @@ namespace engine::ui::sprite {
 class Control;
 }
 
-// What is shown between two races of the career, and how one gets on from there.
+// Screens between two races of the career, and the ways to continue from them.
 namespace game {
 
 class UIEndDragQualify;
@@ -20,7 +20,8 @@ class UIEndDragRace;
 class UIEndDragRound;
 class UIEndRoundItem;
 
-engine::Task<> Tapped(engine::Ref<engine::ui::sprite::Control> screenButton);  // or the select key
+// Completes when the player taps the button or presses the select key
+engine::Task<> Tapped(engine::Ref<engine::ui::sprite::Control> screenButton);
 
 // These last until the player goes on. The first gives true when they want to drive the race again.
 engine::Task<bool> ShowHeatResult(engine::Ref<UIEndDragRace>, HeatResult, bool mayRetry);
@@ -29,12 +30,12 @@ engine::Task<> ShowQualifyingTable(engine::Ref<UIEndDragQualify>, QualifyingTabl
 // The tree of the knockout rounds. It grows with each round that closes: winners slide on, losers turn grey.
 class Bracket {
 public:
-    static constexpr const char* kGroup = "DragPersist";  // of its objects, for the mode to clear
+    static constexpr const char* kGroup = "DragPersist";  // the group of its objects, by which the mode removes them
 
-    Bracket(const Fixture&, int playerTruck);  // with the eight who have qualified
+    Bracket(const Fixture&, int playerTruck);  // begins with the eight who have qualified
 
-    void AddClosedRound(const Fixture&);  // once after each knockout round
-    void Hurry();                         // ends all that is on its way
+    void AddClosedRound(const Fixture&);  // call it once after each knockout round
+    void Hurry();                         // finishes all animations at once
 
     const engine::Ref<UIEndDragRound> endRound;
 
@@ -45,7 +46,7 @@ private:
     void Announce(const Fixture&, std::string_view next);
 
     const int playerTruck_;
-    std::size_t firstOfRound_ = 0;  // among the items
+    std::size_t firstOfRound_ = 0;  // index of the round's first item
     std::vector<Delayed> addKnockoutDelay_;
 };
 

@@ -91,7 +91,8 @@ std::optional<AiEntryInfo> KrbAiDescribe::Entry(const std::string& id) {
     const ModScriptPtr script = session ? session->Find(id) : nullptr;
     if (!script) return info;
     if (!script->disabled) info.state = AiEntryState::Running;
-    else if (script->stoppedByLimit && !session->SourceChanged(id, entry->source)) {  // else the round restarts with it
+    // If the source has changed, the round restarts with it
+    else if (script->stoppedByLimit && !session->SourceChanged(id, entry->source)) {
         info.state = AiEntryState::NeedsFix;
         info.problem = !script->lastError.empty() ? script->lastError : script->stopReason ? script->stopReason->Text() : "";
     }

@@ -40,7 +40,7 @@ private:
 
     std::shared_ptr<AiDescribe> describe_;
     engine::Ref<AiDescribePanel> panel_;
-    std::weak_ptr<ModSession> session_;  // whose scripts are heard
+    std::weak_ptr<ModSession> session_;  // the session whose scripts are being listened to
     engine::Subscription scriptStopped_, editTaken_;
 };
 

@@ -120,7 +120,8 @@ std::string AiLevelLookups::RunLevelTool(AiRun& run, std::string_view name, std:
 std::string AiLevelLookups::LevelBlock(const AiRun& run, int budget) const {
     if (budget < 200 || run.levelSummary.empty()) return "";
     std::string block = AiText::Tagged("level", run.levelSummary), facts;
-    const int room = std::min(kMaxFacts, budget - AiText::LengthOf(block) - 40);  // that of the tags around them
+    // 40: the length of the tags around the facts
+    const int room = std::min(kMaxFacts, budget - AiText::LengthOf(block) - 40);
     for (const auto& [question, answer] : run.lookupLog) {
         const std::string piece = "<lookup q=\"" + AiText::EscapeAttribute(question) + "\">\n" +
                                   AiText::EscapeTag(AiText::EscapeTag(answer, "lookup"), "level") + "\n</lookup>\n";

@@ -14,7 +14,7 @@ Json::Map FindObjects(const AiLevelSnapshot&, const TextMap& asked);
 Json::Map ObjectOf(const AiLevelSnapshot&, const AiLevelObject&, const Json::Map& details, std::string_view fields);
 Json::Map EntryOf(const AiLevelEntry&);
 
-// Of the tools "find_objects", "get_object" and "get_entry".
+// Answers the tools "find_objects", "get_object" and "get_entry".
 Json::Map Answer(IAiLevelContext&, std::string_view tool, const TextMap& asked);
 
 }  // namespace game::AiLevelRoutes

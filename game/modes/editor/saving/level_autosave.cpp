@@ -178,7 +178,7 @@ void LevelAutosave::TakeOver(const Offer& offer) {
         own.WriteBytes(offer.file.ReadBytes().value());
         if (offer.isMachines) NoteAsked(offer.file);
         else LetGo(offer.file);
-    } catch (const std::exception& error) {  // it is offered again, then
+    } catch (const std::exception& error) {  // the autosave will be offered again
         Log::Warning(std::string("[LEVELEDITOR] The autosave cannot be copied: ") + error.what());
     }
 }

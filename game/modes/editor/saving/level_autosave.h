@@ -11,8 +11,8 @@
 
 namespace game {
 
-// What the editor keeps of a level that isn't saved yet. Each player has two autosaves of a level: one keeps what they have turned
-// down once, while the other takes what they make next.
+// Autosaves of a level in the editor. Each player has two for each level: if they have declined to restore one, it is kept,
+// while the other takes new changes.
 class LevelAutosave {
 public:
     struct Offer {
@@ -21,21 +21,21 @@ public:
         bool isOutdated = false;  // the level has been saved since, here or on another machine
     };
 
-    // `draft` is the editor's own, which it may replace at any time.
+    // `draft` refers to the editor's own, which may be replaced at any time.
     explicit LevelAutosave(const LevelPtr& draft) : draft_(draft) {}
 
     // ---- When a level is opened
     void Begin();                                                               // with a draft that has only just been made
     engine::Task<std::vector<Offer>> FindOffers(LevelPtr, bool canEdit) const;  // the newest first
     void GoOnWith(const Offer&);                                                // the scene has been recovered from it
-    void GoOnWithout(const std::vector<Offer>& turnedDown);                     // it has not
+    void GoOnWithout(const std::vector<Offer>& turnedDown);                     // the player has turned all drafts down
 
     // ---- While it is edited
     bool IsWriting() const { return !writing_.Done(); }
     engine::Task<>& Writing() { return writing_; }
     void Write(SceneEditData);
     void WriteAtOnce(const SceneEditData&) const;  // no frames follow
-    CacheEntry File() const;                       // where that goes
+    CacheEntry File() const;                       // the file that the autosave is written to
 
     // The revision in the store from which the recovered draft was begun. Empty: not known, or published since.
     const std::string& RecoveredFrom() const { return recoveredFrom_; }
@@ -53,7 +53,7 @@ private:
     const LevelPtr& draft_;
     std::string maker_;  // who played when the level was opened, see Ownership
     std::size_t slot_ = 0;
-    bool isRecovered_ = false;  // this session began with an autosave
+    bool isRecovered_ = false;  // whether this session was started from an autosave
     std::string recoveredFrom_;
     engine::Task<> writing_;
 };

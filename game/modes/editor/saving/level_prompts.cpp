@@ -12,7 +12,7 @@ namespace game {
 
 void SceneEditorSaveDataHelper::OnSaveButtonPressed() {
     if (saveOverride) saveOverride();
-    else if (canWrite && !exitOverride) SaveToDatabase();  // among others, all is saved by itself
+    else if (canWrite && !exitOverride) SaveToDatabase();  // in a world with others, everything is saved automatically
 }
 
 void SceneEditorSaveDataHelper::OnExitButtonPressed() {

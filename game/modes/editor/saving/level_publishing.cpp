@@ -79,7 +79,7 @@ Task<> SceneEditorSaveDataHelper::Revert(LevelPtr record, std::string revisionId
         co_return DialogUtil::ShowErrorDialog(fetched.Typeless());
     try {
         co_await LoadLevelModifications(std::move(first.stream), Life());
-        dirty_ = true;  // it is not what was saved last
+        dirty_ = true;  // the level now differs from the last save
     } catch (const FormatError&) {
         DialogUtil::ShowErrorDialog(std::current_exception());
     }

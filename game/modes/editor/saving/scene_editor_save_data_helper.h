@@ -30,18 +30,19 @@ public:
     // A level of the player, a template that a new one begins as, or null for the bare scene. Offers an autosave that was
     // neither saved nor turned down. Gives the draft. Throws when the level's file is damaged.
     engine::Task<LevelPtr> SetupLevel(LevelPtr, bool canEdit, engine::Cancel = {});
-    engine::Task<> LoadLevelModifications(engine::Bytes, engine::Cancel = {});  // in place of what was placed so far
-    engine::Task<> AddModificationsToScene(engine::Bytes, engine::Ref<engine::Transform> root = {});  // on top of it
+    engine::Task<> LoadLevelModifications(engine::Bytes, engine::Cancel = {});  // replaces everything that was placed so far
+    // Adds to what is there
+    engine::Task<> AddModificationsToScene(engine::Bytes, engine::Ref<engine::Transform> root = {});
     const LevelPtr& DraftLevel() const { return draftLevel_; }
     LanguageKey Title() const;
 
     // ---- Saving
 
     bool IsDirty() const { return dirty_; }
-    void SetDirty() { dirty_ = true; }  // for edits that go past the undo manager
+    void SetDirty() { dirty_ = true; }  // call it after edits that the undo manager doesn't see
     void LocalAutosave();
     void SaveToDatabase(SavedCallback onClose = {});  // asks for a name the first time, and before it makes a copy
-    static void DescribeModesIn(PublishedLevel&);     // and scripts: those that the scene lets one play
+    static void DescribeModesIn(PublishedLevel&);     // writes into the level which modes and scripts the scene offers
 
     // ---- Buttons
 

@@ -10,9 +10,9 @@ using ScriptEntries = std::vector<ScriptEntryPtr>;
 
 namespace EntryList {
 
-std::optional<ScriptEntries> Parse(std::string_view);  // none: it is damaged
+std::optional<ScriptEntries> Parse(std::string_view);  // none: the text is damaged
 std::string Format(const ScriptEntries&);
-TextMap ParseValues(std::string_view);  // none of them, if it is damaged
+TextMap ParseValues(std::string_view);  // empty, if the text is damaged
 
 std::string NewId();
 

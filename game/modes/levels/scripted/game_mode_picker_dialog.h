@@ -5,13 +5,13 @@
 
 namespace game {
 
-// The game modes that a level can have, as cards: those of the game, its own scripts, and those of other players. A card makes
-// its mode the level's.
+// Cards with all game modes that a level can have: those of the game, the level's own scripts, and those of other players. A
+// click on a card chooses the mode for the level.
 class GameModePickerDialog final : public StoreDialog {
 public:
     enum class Tab { BuiltIn, Mine, Community };
 
-    static GameModePickerDialog& Open(GameModesData&);  // the one that is open stays as it is
+    static GameModePickerDialog& Open(GameModesData&);  // returns the open dialog if there is one
 
     static void Describe(engine::Type<GameModePickerDialog>&);
 

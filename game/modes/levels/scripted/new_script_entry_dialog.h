@@ -8,7 +8,7 @@ namespace game {
 // What a new game mode or mod of a level starts from: words, a template, nothing, or what another player has shared.
 class NewScriptEntryDialog final : public StoreDialog {
 public:
-    static NewScriptEntryDialog& Open(ScriptedModeData&, std::string_view kind);  // the one that is open stays as it is
+    static NewScriptEntryDialog& Open(ScriptedModeData&, std::string_view kind);  // returns the open dialog if there is one
 
     static void Describe(engine::Type<NewScriptEntryDialog>&);
 

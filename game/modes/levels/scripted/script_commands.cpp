@@ -306,7 +306,7 @@ std::vector<ModPropertyChoice> KrbScriptCommands::Choices(ScriptPropertyKind kin
 
 void KrbScriptCommands::BeginPick(std::function<void(ModFailure reference)> picked) {
     if (!Data()) return picked(std::nullopt);
-    if (auto* const dialog = First<ScriptIdeDialog>()) dialog->Close();  // it lies over the level
+    if (auto* const dialog = First<ScriptIdeDialog>()) dialog->Close();  // the dialog would cover the level
     Data()->PickObject([picked = std::move(picked)](SceneObject* object) {
         picked(object ? ModFailure(ScriptEntityId::Reference(*object)) : std::nullopt);
     });

@@ -7,8 +7,8 @@ namespace game {
 
 class ScriptedModeData;
 
-// What the script editor can do in the level editor: with the scripts of the level that is open, and with its test drive.
-// Without a level it answers so.
+// Commands of the script editor for the level editor: they concern the scripts of the open level and its test drive. If no
+// level is open, they answer that.
 class KrbScriptCommands final : public IScriptedLevel {
 public:
     std::optional<std::string> CreateEntry(const std::string& kind, const std::string& name,

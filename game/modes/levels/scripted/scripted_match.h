@@ -8,18 +8,18 @@ namespace game {
 
 class TruckRoot;
 
-// One match of a scripted mode for one player: points, rounds, countdown and timer, and the computers to drive against.
+// One match of a scripted mode for a single player: points, rounds, countdown, timer, and the computer's trucks.
 class ScriptedMatch final : public LocalMatchHost {
 public:
     using Truck = game::Truck;
     using Pose = RunPlace::Pose;
 
-    std::function<void(bool)> allowPlayer;  // to drive
+    std::function<void(bool)> allowPlayer;  // decides whether the player can drive
     std::function<void(Truck winner)> ended;
 
     void Add(TruckRoot&, Pose spawn);  // it stands still until a countdown is over
     void Tick(float dt);               // each frame, from the start of the mode to its end
-    void SendBack(Truck);              // to where it started
+    void SendBack(Truck);              // puts the truck back to where it started
     void NoteHit(Truck, Truck by, float impact);
 
     Truck LastHitBy(Truck) const override;
@@ -53,7 +53,7 @@ private:
         bool eliminated = false, finished = false;
         engine::Ref<engine::SceneObject> hitBy{};
         double hitAt = 0;
-        std::vector<engine::Transform*> checkpoints = {};  // that the player has passed
+        std::vector<engine::Transform*> checkpoints = {};  // checkpoints that the player has passed
     };
 
     Participant* Of(Truck) const;

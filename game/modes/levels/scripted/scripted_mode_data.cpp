@@ -163,7 +163,7 @@ bool ScriptedModeData::SetProperty(const Id& id, const std::string& field, const
 
 void ScriptedModeData::DiscardDamaged() {
     Edit([this] {
-        const Lists read = Parsed();  // as far as it could be
+        const Lists read = Parsed();  // keeps everything that could be read
         modes_ = EntryList::Format(read.modes), mods_ = EntryList::Format(read.mods);
         Change([](Lists&) {});
     });

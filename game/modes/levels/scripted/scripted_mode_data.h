@@ -28,28 +28,30 @@ public:
     ScriptEntryPtr Find(const Id&) const;
     ScriptEntryPtr ShownEntry() const;  // the mode whose settings are shown
     bool IsMod(const ScriptEntryPtr&) const;
-    ScriptEntryPtr ModeToPlay(const std::optional<Id>& = {}) const;  // never one with a problem
+    ScriptEntryPtr ModeToPlay(const std::optional<Id>& = {}) const;  // never returns a mode that has a problem
     std::vector<const IModEntry*> ModsFor(std::string_view gamemodeTag, const std::optional<Id>& customModeId = {}) const;
-    std::vector<const IModEntry*> Entries() const;       // all of them, the modes first
+    std::vector<const IModEntry*> Entries() const;       // all modes, then all mods
     bool IsDamaged() const { return Parsed().damaged; }  // a text can't be read. Nothing is changed until it is discarded
 
     // Each is an undo step. Unknown ids do nothing.
-    Id AddEntry(bool mod, ScriptEntry);  // it gets a new id
+    Id AddEntry(bool mod, ScriptEntry);  // gives the entry a new id, and returns it
     std::optional<Id> CreateEntry(std::string_view kind, std::string name, std::string_view templateId, bool enabled = true);
     bool RemoveEntry(const Id&);
-    void PickMode(const Id&);  // makes it the one that plays
+    void PickMode(const Id&);  // makes this the mode that is played
     bool SetProperty(const Id&, const std::string& field, const std::string& value);
-    void RebuildPanel();  // after a change that its own rows didn't make
+    void RebuildPanel();  // call it after changes that were made elsewhere than in the panel's rows
     bool RenameEntry(const Id&, std::string name);
     bool SetSource(const Id&, std::string source);
-    bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);  // none: removes it
+    // Nothing as content: removes the file
+    bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);
     bool ReplaceEntry(const Id&, std::string source, TextMap files, TextMap values);
     void DiscardDamaged();
-    void DescribeIn(PublishedLevel&) const;  // the names of its scripts, whose they are, and their texts
-    // A copy of what another player wrote. Enabled, it runs, and a mode is the one that plays. No name: its own.
+    void DescribeIn(PublishedLevel&) const;  // writes the scripts' names, authors and texts into the level
+    // Adds a copy of another player's script. If `enabled`, it runs at once, and a mode becomes the one that is played.
+    // Without a name, it keeps its own.
     Id ApplyCommunity(const CommunityGameMode&, bool enabled = true, const std::string& name = "");
 
-    // For the script editor. Nothing, or why not.
+    // Functions for the script editor. They return why they refuse, or nothing.
     using Refusal = std::optional<std::string>;
     ModLevel LevelSetup(const std::vector<std::string>& running) const;
     Refusal SetEnabled(const Id&, bool enabled);
@@ -69,8 +71,8 @@ public:
     int PlayerCount() const override;
     bool IsEnabledByShowing() const override { return false; }
     bool HasScripts() const override { return !Entries().empty(); }
-    void CreateSettingsUI(engine::SceneObject& parent) override;  // of the mode
-    void CreateControlsUI(engine::SceneObject& parent) override;  // of the mods
+    void CreateSettingsUI(engine::SceneObject& parent) override;  // rows for the settings of the mode
+    void CreateControlsUI(engine::SceneObject& parent) override;  // rows for the mods
     // Hands over what is selected next in the level; null if it is not to be. One waits at a time.
     void PickObject(std::function<void(engine::SceneObject*)> picked);
     void CancelPick();
@@ -88,7 +90,7 @@ private:
     using Setting = ScriptPropertyInfo;
     struct Lists {
         ScriptEntries modes, mods;
-        std::string modesText, modsText;  // that they came from
+        std::string modesText, modsText;  // the texts from which the scripts were read
         bool damaged = false;
     };
 
@@ -103,32 +105,32 @@ private:
     std::optional<Setting> SelectedProperty() const;
     std::string SelectedValue() const;
     void SetSelectedValue(const std::string&);
-    std::string OtherSettings() const;  // with their values, since only one can be edited at a time
-    std::string ShownObjects() const;   // of the selected setting
+    std::string OtherSettings() const;  // lists the other settings with their values, since only one can be edited at a time
+    std::string ShownObjects() const;   // objects that the selected setting refers to
     void PickInLevel();
     std::vector<std::pair<std::string, std::string>> ScopeChoices() const;  // value and label
     std::string PanelSignature() const;
-    bool CreateNotice(engine::SceneObject& parent);  // in place of all rows
+    bool CreateNotice(engine::SceneObject& parent);  // true: a notice takes the place of all rows
     void CreateEntryEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
     void CreateModEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
     void CreateAdvanced(engine::SceneObject& parent);
-    void CreateMendRows(const ScriptEntry&, engine::SceneObject& parent);  // how to fill what it lacks
+    void CreateMendRows(const ScriptEntry&, engine::SceneObject& parent);  // rows that help to fill in what the script lacks
     void ForgetDeleted();
     void CreateUpdateButton(const ScriptEntry&, engine::SceneObject& parent);
     void CreatePropertyEditors(const ScriptEntry&, engine::SceneObject& parent);
     std::optional<std::string> NotUsedIn(const ScriptEntry& mod) const;  // the modes that play, if it runs in none of them
     std::string ModStatus(const ScriptEntry&) const;
-    void SelectMod(const Id&);  // opens its rows, or closes them
-    void SwitchMod(const Id&);  // on or off
+    void SelectMod(const Id&);  // shows or hides the mod's rows
+    void SwitchMod(const Id&);  // switches the mod on or off
     void MoveMod(int by);
     void TestMode();
     void RemoveSelected();
     static void DescribePanel(engine::Type<ScriptedModeData>&);
 
     // scripted_mode_community.cpp
-    int UpdateAvailable(const ScriptEntry&) const;           // its version; 0: none
-    static int VersionOf(const ScriptEntry&);                // of the community's script that it came from
-    std::optional<bool> IsPublic(const ScriptEntry&) const;  // none: not known, or not the player's
+    int UpdateAvailable(const ScriptEntry&) const;  // the newer version; 0: there is none
+    static int VersionOf(const ScriptEntry&);       // the version of the community's script that the entry was copied from
+    std::optional<bool> IsPublic(const ScriptEntry&) const;  // none: unknown, or the script isn't the player's
     void ToggleModMore();
     void ToggleModVisibility();
     engine::Task<> FetchVisibility(std::string objectId);
@@ -140,11 +142,11 @@ private:
     void UploadSelected();
 
     std::string modes_, mods_;
-    std::string source_, legacyValues_, modeRef_, modeName_;  // of levels that had one script at most
+    std::string source_, legacyValues_, modeRef_, modeName_;  // read from older levels, which had one script at most
     int aiTrucks_ = DefaultAiTrucks;
     mutable Lists lists_;
 
-    Id modeId_, modId_;  // whose rows are shown
+    Id modeId_, modId_;  // the entries whose rows are shown
     bool modMore_ = false, editingMod_ = false, advanced_ = false;
     Ref<engine::SceneObject> modsRoot_;
     int selectedProperty_ = 0;
@@ -155,14 +157,14 @@ private:
     bool naming_ = false;
     std::optional<std::string> builtSignature_;
     double nextValidate_ = 0;
-    std::map<std::string, int> latestVersions_;  // of what came from the community
-    std::map<std::string, bool> visibility_;     // of the player's own among them
+    std::map<std::string, int> latestVersions_;  // latest versions of scripts that came from the community
+    std::map<std::string, bool> visibility_;     // for scripts that the player has published: whether others can see them
     double nextVersionCheck_ = 0;
 };
 
 class InvalidModeBlocker final : public SaveBlocker {
 public:
-    void Set(std::optional<std::string> message);  // none lets go
+    void Set(std::optional<std::string> message);  // none: removes the message
     std::string ErrorMessage() const override { return message_; }
 
     static void Describe(engine::Type<InvalidModeBlocker>&);

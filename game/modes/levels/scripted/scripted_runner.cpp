@@ -57,7 +57,8 @@ std::vector<RunPlace::Opponent> ScriptedGameModeRunner::OpponentPlaces() const {
 }
 
 void ScriptedGameModeRunner::OnReady(Run& run) {
-    if (const ScriptEntryPtr now = Get<ScriptedModeData>()->Find(entry_->id)) entry_ = now;  // it may have been edited
+    // The script may have been edited in the meantime
+    if (const ScriptEntryPtr now = Get<ScriptedModeData>()->Find(entry_->id)) entry_ = now;
     ModSystem::EndModeSession();
     modeStarted_ = false;
     winner_ = nullptr;

@@ -64,7 +64,7 @@ void Bracket::FillRound(int round) {
         lanes[std::size_t(2 * heat)] = {a};
         lanes[std::size_t(2 * heat) + 1] = {b};
     };
-    if (IsRaceOff()) {  // they change lanes
+    if (IsRaceOff()) {  // the two change lanes after each race
         const int a = lanes[std::size_t(round % 2)].entrant, b = lanes[std::size_t((round + 1) % 2)].entrant;
         Champion() ? place(round, 0, 0) : place(round, a, b);
         return ResolveByes(round);
@@ -170,7 +170,8 @@ int Bracket::WorstPlaceOf(int entrant, unsigned won) const {
     int place = 1;
     for (int round = 0; round < RoundCount(); round++) {
         if (won >> round & 1) continue;
-        if (round + 1 < RoundCount() && !InRound(round + 1, entrant)) return size;  // out: behind all who raced on
+        // The entrant is out, and ranks behind everybody who went on
+        if (round + 1 < RoundCount() && !InRound(round + 1, entrant)) return size;
         place += GroupSize(round);
     }
     return place;

@@ -22,7 +22,7 @@ enum class LaneFlags : uint8_t {
 };
 constexpr void AreFlags(LaneFlags) {}
 
-// One of the two lanes of a heat. Entrants count from 1; 0 is nobody.
+// One of the two lanes of a heat. Entrants are numbered from 1; 0 is nobody.
 struct DragLane {
     int entrant = 0;
     int reactionMs = 0;  // below 0: before green
@@ -52,7 +52,7 @@ struct DragBracket {
     int HeatCount() const { return RoundCount() * RoundSize(); }
     int RoundStart(int round) const { return round * RoundSize(); }
     int RoundOf(int heat) const { return heat / RoundSize(); }
-    int GroupSize(int round) const;  // heats that decide the same places
+    int GroupSize(int round) const;  // how many heats decide the same places
     int IndexInGroup(int heat) const { return (heat - RoundStart(RoundOf(heat))) % GroupSize(RoundOf(heat)); }
     std::pair<int, int> PlacesFor(int heat) const;  // the first and the last that the heat is about
     int BoardMatch(int heat) const;  // 0 to 3 quarter finals, 4 and 5 semi finals, 6 the final; -1: no way there
@@ -65,14 +65,15 @@ struct DragBracket {
 
     int Champion() const;  // 0: not yet. -1: a race-off that ended level
     int RaceOffWinsOf(int entrant) const;
-    bool IsOut(int entrant) const;                  // one of their heats has ended without a winner, and they have no other
+    bool IsOut(int entrant) const;                  // they have no heat left, and one of theirs ended without a winner
     int BestCleanMs(int entrant) const;             // from the start of the truck; the largest int: none
     std::vector<int> Placings(int entrants) const;  // the first place first
     // The worst place that an entrant can have who has won these rounds (a bit for each), whatever the winners' array says.
     // It improves where others have left.
     int WorstPlaceOf(int entrant, unsigned won) const;
 
-    static int PickWinnerLane(const DragLane& a, const DragLane& b, float progressA, float progressB);  // -1: neither
+    // The lane that has won; -1: neither
+    static int PickWinnerLane(const DragLane& a, const DragLane& b, float progressA, float progressB);
     static HoldVerdict DecideHold(int lanesInPlay, int readyMask, int votes, int voters, bool timedOut);
 
 private:

@@ -20,7 +20,7 @@ enum class DragEventPhase { None, Gathering, Intro, HeatIntro, Staging, Racing, 
 
 struct DragEntrant {
     engine::PlayerRef player;
-    engine::NetText<16> account = {};  // by these two one who comes back is known again
+    engine::NetText<16> account = {};  // account and driver's name identify an entrant who comes back
     engine::NetText<32> driver = {}, truck = {};
     int awayTick = 0;  // since when they are gone; 0: they are here
 };
@@ -35,7 +35,7 @@ public:
     void OnPhysics() override;
     static void Describe(engine::Type<MultiplayerDragRaceManager>&);
 
-    // Of the player's own run
+    // Events of the player's own run
     void OnCountdown(Run&) override;
     void OnGo(Run&) override;
     void OnRun(Run&) override;
@@ -66,7 +66,7 @@ private:
         DragBracket bracket;
     };
     std::unique_ptr<Copy> Read() const;
-    std::unique_ptr<Copy> Witnessed() const;  // as this game shows it
+    std::unique_ptr<Copy> Witnessed() const;  // the copy with the results that this game has seen itself
     void Write(const Copy&);
 
     // drag_host.cpp
@@ -85,7 +85,7 @@ private:
     void AddFlags(int lanes, LaneFlags);
     int AwayLanes() const;
     int LanesInPlay() const;
-    int MissingLanes() const;  // in play, and without their racers
+    int MissingLanes() const;  // lanes in play whose racers are away
     int HoldVoters() const;    // a bit for each entrant who may say that they go on without the missing ones
     void FollowTrucks();
     float Progress(int lane) const;  // 0 to 1
@@ -118,15 +118,15 @@ private:
     void WatchRacers();
     void TellReady();
     DragLine& Line(int lane) const;
-    int EntrantOf(PlayerRef) const;  // 0: they only watch
-    int LocalLane() const;           // of the present heat; kNobody
+    int EntrantOf(PlayerRef) const;  // 0: the player only watches
+    int LocalLane() const;           // the lane of this game's player in the present heat, or kNobody
     NetworkTruck* TruckIn(int lane) const;
     double SecondsTo(int tick) const;
 
     // drag_show.cpp
     void Watch();
     void Show();
-    void ShowPhase();  // once for each
+    void ShowPhase();  // called once for each phase
     void ShowLive();   // each frame
     void ShowBracket(const Copy&, int liveHeat, bool animate);
     void ShowHeatResult(const Copy&);
@@ -150,7 +150,7 @@ private:
     int Heat() const { return std::clamp(netHeat_.Get(), 0, DragBracket::MaxHeats - 1); }
     DragLane LaneAt(int place) const;
     int WinnerOf(int heat) const;
-    int HeatWinner() const;  // of the present one, as this game has heard it
+    int HeatWinner() const;  // winner of the present heat, as far as this game has heard
 
     engine::Net<Phase> netPhase_{this};
     engine::NetArray<DragEntrant, DragBracket::MaxEntrants> netEntrants_{this};
@@ -177,14 +177,14 @@ private:
     engine::Ref<UIDrag> display_;
     int shownRun_ = 0, endedRun_ = 0, lane_ = kNobody;
     bool gaveUp_ = false;
-    std::array<engine::NetworkId, 2> heard_;         // whose engines sound here
+    std::array<engine::NetworkId, 2> heard_;         // trucks whose engines can be heard on this machine
     double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time
     double nextReady_ = 0, nextReport_ = 0;          // real time
     std::optional<double> haltAt_;
-    DragLane own_;                     // as measured here
+    DragLane own_;                     // the player's own lane, as this machine has measured it
     std::array<float, 2> along_ = {};  // metres that the trucks have come
     DragWitness witness_;
-    std::array<PlayerRef, 2> racers_;  // of the present heat
+    std::array<PlayerRef, 2> racers_;  // the players who drive in the present heat
     std::array<std::string, DragBracket::MaxEntrants>
         drivers_;  // names of those who have raced: a host could swap them later
     struct Shown {
@@ -203,9 +203,9 @@ private:
     std::array<Split, 2> splits_;
     bool treeStands_ = false, paused_ = false;
     std::optional<int> knownAway_;  // a bit for each entrant
-    int toldAway_ = 0;              // those of them whose loss the board has told
+    int toldAway_ = 0;              // of these, the players whose loss the board has announced
     std::optional<int> earned_;
-    std::string replayEvent_;  // one for all heats
+    std::string replayEvent_;  // the same for all heats, so that their replays belong together
     int replayRound_ = 0;
 };
 

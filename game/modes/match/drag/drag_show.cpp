@@ -124,7 +124,8 @@ void Runner::Show() {
                     netPhase_ == Holding ? MissingLanes() : 0,
                     netPhase_ == Intro ? netReadyMask_.Get() : 0};
     if (std::exchange(shown_, now) != now) ShowPhase();
-    if (std::exchange(paused_, UIPause::IsPaused()) != UIPause::IsPaused())  // it would lie over the way out
+    // Hidden in the pause menu, since it would cover the way out
+    if (std::exchange(paused_, UIPause::IsPaused()) != UIPause::IsPaused())
         ShowElement(*board_->Root(), "drag", !UIPause::IsPaused());
     ShowWhoIsAway();
     ShowLive();

@@ -6,8 +6,8 @@
 
 namespace game {
 
-// What one game of a drag match has heard of each heat from those who drove it. The host decides who races whom, but a changed
-// host can't give a heat to somebody who has lost it: every game shows the results by this.
+// The results of all heats as this game has heard them from the drivers. The host decides who races whom. But a manipulated
+// host can't give a heat to its loser, since every game shows the results from here.
 class DragWitness {
 public:
     // The heat is about to be raced, perhaps again. Whoever came later can't tell who has won it, and takes the host's word.
@@ -15,8 +15,8 @@ public:
     void Hear(int heat, int lane, const DragLane& told);
     void Doubt(int heat);  // a line was lost: the host may rightly have given it to the other
 
-    // Who leads the match could call a rival absent, or end a race that they are losing. So a heat that nobody has finished goes to
-    // the rival, if they were there and the host had no reason to end it. Of the present heat:
+    // The host could call a rival absent, or end a race that it is losing. So if nobody has finished a heat, it goes to the
+    // rival, provided that they were there and the host had no reason to end it. These report about the present heat:
     void HearReady(int lane, int tick);
     void Miss(int lane);  // the racer was away, for a moment at least
     void Start(int tick);

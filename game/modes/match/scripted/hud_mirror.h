@@ -21,8 +21,8 @@ struct ScriptHudItem {
     engine::NetText<16> id = {};
     engine::NetText<32> text = {};
     Kind kind = None;
-    uint8_t anchor = 0, style = 0;  // of ScriptHudModel
-    int8_t target = -1;             // the slot of the only one who sees it; -1: all do
+    uint8_t anchor = 0, style = 0;  // numbers from ScriptHudModel
+    int8_t target = -1;             // the slot of the only player who sees it; -1: everybody does
     ScriptHudPhrase phrase = {};    // in place of the text, and in each player's language
     float value = 0;
     bool tinted = false;
@@ -31,7 +31,7 @@ struct ScriptHudItem {
     bool operator==(const ScriptHudItem&) const = default;
 };
 
-// What the host's scripts show over the game, on every screen. Scripts write it on the host; each peer draws it.
+// Shows what the host's scripts draw over the game on every screen. Scripts write it on the host; each peer draws it.
 class ScriptHudMirror final : public IScriptHudRenderer {
 public:
     static constexpr int HudCap = 16, ModHudCap = 8;
@@ -48,8 +48,8 @@ public:
 
     ScriptHudMirror(engine::NetworkBehaviour& runner, Participants& match) : runner_(runner), match_(match) {}
 
-    void Update(ScriptHudView&);  // each frame
-    void HostClear();             // before scripts start
+    void Update(ScriptHudView&);  // call it each frame
+    void HostClear();             // call it before scripts start
 
     void Text(String id, String text, String anchor, String style) override { Text(id, text, anchor, style, nullptr); }
     void Text(String id, String text, String anchor, String style, Truck target) override;
@@ -77,7 +77,7 @@ private:
     ScriptHudPhrase Encode(HudPhrase, const engine::Value& first, const engine::Value& second) const;
     std::string Translate(const ScriptHudPhrase&) const;
     void SetBanner(const std::string& text, ScriptHudPhrase, float seconds);
-    ScriptHudItem Shown(int index) const;  // nothing, if it is for somebody else
+    ScriptHudItem Shown(int index) const;  // empty if the item is meant for another player
     void RemoveGone(ScriptHudView&);
     void Draw(ScriptHudView&, int index);
 

@@ -23,15 +23,16 @@ struct ScriptObjectKey {
     static ScriptObjectKey Of(int32_t hash, engine::Vec3 place);  // what lies further out than 3,276 m counts as there
     bool operator==(const ScriptObjectKey&) const = default;
 };
-int32_t StableHash(std::string_view text);  // of its UTF-16 units. Never 0
+int32_t StableHash(std::string_view text);  // hashes the text's UTF-16 units. Never returns 0
 
 // The objects of a level as they stood when the match began.
 class ScriptLevelObjects {
 public:
     ScriptLevelObjects();
 
-    ScriptObjectKey KeyOf(const engine::SceneObject&) const;  // none: it is not the level's
-    engine::SceneObject* Find(const ScriptObjectKey&) const;  // of several with that name, the nearest
+    ScriptObjectKey KeyOf(const engine::SceneObject&) const;  // an empty key if the object isn't part of the level
+    // If several objects have the name, the nearest to the key's place
+    engine::SceneObject* Find(const ScriptObjectKey&) const;
 
 private:
     struct Entry {

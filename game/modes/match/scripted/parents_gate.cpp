@@ -46,7 +46,8 @@ void ParentsGate::Update(const NetworkBehaviour& match) {
     next_ = Time::Unscaled() + kLooksEvery;
     if (IsOpen()) return;
     NetworkSession& session = match.Network()->Session();
-    if (match.IsMine() && session.Players().size() == 1 && !IsPrivate()) {  // nobody has seen it yet
+    // Nobody has seen the session yet, so it can still get another code
+    if (match.IsMine() && session.Players().size() == 1 && !IsPrivate()) {
         JoinCodes::used = JoinCodes::CodeIn(kPrivate);
         session.SetProperties(
             {{std::string(kVisibility), std::string(kPrivate)}, {std::string(kJoinCode), JoinCodes::used}});

@@ -5,9 +5,9 @@ class NetworkBehaviour;
 }
 namespace game {
 
-// With online chat off, no stranger's words reach the player, and none of theirs a stranger. But players' own modes can show words, and
-// buttons can spell them. So such a game stays only in private matches that it has found by a friend's code, or hosts, and only if
-// a parent has let that code in. Each match has a gate.
+// With online chat off, players read no words of strangers, and strangers read none of theirs. But scripted modes can show
+// words, and their buttons can spell them. So with online chat off, this game only stays in private matches that it hosts or
+// has joined by a friend's code, and only if a parent has allowed that code. Each match has a gate.
 class ParentsGate {
 public:
     void Update(const engine::NetworkBehaviour& match);  // each frame

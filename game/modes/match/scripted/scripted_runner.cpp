@@ -87,7 +87,7 @@ void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
     if (Network()) gate_.Update(*this);
     if (!Network() || !IsReady() || !view_) return;
-    if (!IsMine()) StopScripts();  // another has taken over
+    if (!IsMine()) StopScripts();  // another peer is the host now
     FindTrucks();
     if (netStage_ != ScriptedStage::NONE) TakePart();
     UpdateTrucks();
@@ -178,7 +178,7 @@ void Runner::ShowCountdown() {
         SoundManager::Play("TAP");
     } else if (before && netRunning_) view_->Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1, nullptr);
     else if (!netCountdownEndTick_) return;
-    else shownSecond_ = before;  // until the host says that it goes
+    else shownSecond_ = before;  // waits for the host's start signal
 }
 
 void Runner::ShowWinner() {

@@ -23,13 +23,13 @@ class ScriptedModeData;
 
 enum class ScriptedStage { NONE, INIT, PLAYING, RESULTS };
 
-// One of up to eight who play. An index into the table of them is a slot.
+// One of up to eight participants. Their index in the table is their slot.
 struct ScriptedParticipant {
     enum Flag : uint8_t { Eliminated = 1, Wrecked = 2, Bot = 4, Away = 8 };
 
-    engine::PlayerRef player;  // nobody: a bot's, or free
+    engine::PlayerRef player;  // nobody: the slot belongs to a bot, or is free
     engine::NetworkId bot;
-    engine::NetText<16> account = {};  // by these two a returning player gets their slot back
+    engine::NetText<16> account = {};  // account and name identify a returning player, who gets the slot back
     engine::NetText<32> name = {};
     int points = 0;
     uint8_t flags = 0, health = 255;
@@ -64,14 +64,15 @@ public:
     void OnLateUpdate() override;
     static void Describe(engine::Type<ScriptedMultiplayerRunner>&);
 
-    // Of its own run
+    // Events of the player's own run
     void OnCountdown(Run& run) override { run.GoAt(Now()); }  // the scripts count down
     void OnOver(Run&, IRunMode::End) override {}
     void OnMenu(Run&, PauseMenuAction) override;
     void OnRespawned(Run&) override;
     double Now() const override { return SessionTime(); }
 
-    // For scripts. On other peers, and for a truck that does not take part, what would change something does nothing.
+    // Called by scripts. On peers other than the host, and for trucks that don't take part, functions that change something
+    // do nothing.
     TruckList All() const override;
     std::string Name(Truck truck) const override { return SlotName(SlotOf(truck)); }
     bool IsLocal(Truck truck) const override { return truck && SlotOf(truck) == LocalSlot(); }
@@ -131,7 +132,7 @@ private:
     std::string SlotName(int slot) const override;
     int SlotOf(Truck) const override;
     int SlotOf(PlayerRef) const;
-    int Count() const;  // of who takes part
+    int Count() const;  // how many take part
     void ShowBannerTo(int slot, const std::string& text, float seconds) override;
     void ShowOwnBanner(std::string text, float seconds);
 
@@ -165,7 +166,7 @@ private:
     void TellHealth(int slot, const NetworkTruck&);
     void DriveBots();
     void ListenToCourse();
-    NetworkTruck* TruckOf(int slot) const;  // that is ready
+    NetworkTruck* TruckOf(int slot) const;  // nullptr unless that truck is ready
     bool AreTrucksReady() const;
     bool Owns(Sender, int slot, int resetSeq) const;
     void Tell(int slot, TruckEvent, int a, int b, const std::string& text);
@@ -221,7 +222,7 @@ private:
     bool menuOpen_ = false, winnerShown_ = false, swaps_ = false, recorded_ = false;
     int shownSecond_ = 0;
 
-    struct Seen {  // of one slot
+    struct Seen {  // what was last seen of one slot
         engine::Ref<NetworkTruck> truck = {};
         engine::Ref<engine::SceneObject> object = {};
         std::unique_ptr<TruckNews> news = {};
@@ -233,7 +234,7 @@ private:
         double nextHit = 0, nextHealth = 0, nextAIUpdate = 0;
         std::array<double, std::size_t(TruckEvent::Count)> nextEvent = {};
         int reports = 0;         // how many the host has heard from the truck's player in this second
-        double nextReports = 0;  // when the second is over
+        double nextReports = 0;  // when that second is over
     };
     std::array<Seen, ParticipantCap> seen_;
     std::vector<engine::Subscription> course_;

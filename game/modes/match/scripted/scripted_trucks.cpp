@@ -65,7 +65,7 @@ void Runner::FindTrucks() {
         seen.truck = truck;
         if (!truck) continue;
         seen.object = &truck->carController->GetObject();
-        if (IsMine() && IsLive())  // it came late
+        if (IsMine() && IsLive())  // the truck has appeared after the start
             untold_.push_back([object = seen.object] {
                 if (object) ModSystem::RaiseTruckSpawned(object.Get());
             });

@@ -28,7 +28,7 @@ public:
         std::function<Truck(engine::PlayerRef)> truckOf;  // null: the player only watches
         std::function<int(engine::PlayerRef)> slotOf;     // -1
         std::function<int(Truck)> slotOfTruck;            // -1
-        std::function<void(const MirrorInput&)> send;     // to the host
+        std::function<void(const MirrorInput&)> send;     // sends to the host
         std::function<void()> askForAll;                  // the host, after something was lost
         MirrorSvgLoader images;
     };
@@ -36,7 +36,7 @@ public:
     ScriptUiLink(const engine::NetworkBehaviour& runner, Ends);
     ~ScriptUiLink();
 
-    void Update();  // each frame
+    void Update();  // call it each frame
 
     // On the host
     void Resync(engine::PlayerRef player) { peers_[player].asks = true; }

@@ -18,14 +18,14 @@ class Renderer;
 }  // namespace engine
 namespace game {
 
-// A thing that a script has changed: one of the level, or a copy that it spawned.
+// An object that a script has changed: one of the level's, or a copy that the script has made.
 struct ScriptPropState {
     enum Flag : uint8_t { Active = 1, Coloured = 2 };
 
     ScriptObjectKey key = {};
     int32_t spawnSeq = 0;
     uint8_t flags = 0, jumps = 0, colouredRenderer = 0;  // `jumps` counts moves that are not to be followed smoothly
-    uint32_t renderers = 0, colour = 0;                  // which of the first 32 are on
+    uint32_t renderers = 0, colour = 0;                  // bits: which of its first 32 renderers are on
     engine::Vec3 position = {}, scale = {};
     engine::Quat rotation = {};
 
@@ -41,19 +41,19 @@ struct ScriptSpawnedProp {
     engine::Quat rotation;
 };
 
-// What scripts do to the level, which happens on the host, happens on all other screens too: things that move, turn, grow,
-// vanish or change their colour, copies, and gravity.
+// Repeats on all screens what scripts do to the level on the host: objects that move, turn, grow, vanish or change colour,
+// copies, and gravity.
 class ScriptWorldMirror final : public IScriptWorldHost {
 public:
-    // 48 that are moved or coloured, and 32 that are only hidden or shown.
+    // 48 objects that are moved or coloured, and 32 that are only hidden or shown.
     static constexpr int PropCap = 80, SpawnCap = LocalScriptWorldHost::MaxSpawned;
 
     explicit ScriptWorldMirror(engine::NetworkBehaviour& runner) : runner_(runner) {}
 
     void Begin();      // the level stands, and nothing has changed yet
     void HostBegin();  // scripts are about to start on this peer. What an earlier host's have done is undone
-    void Update();     // each frame
-    void End();        // the level is as it was
+    void Update();     // call it each frame
+    void End();        // undoes all changes to the level
 
     engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation) override;
     void Despawn(engine::SceneObject*) override;
@@ -68,7 +68,7 @@ private:
         uint32_t renderers = 0;
         std::vector<engine::Colour> colours = {};
     };
-    struct Changed {  // on the host
+    struct Changed {  // an object that the host's scripts have changed
         Look before;
         std::vector<engine::Ref<engine::Renderer>> renderers;
         int entry = -1;

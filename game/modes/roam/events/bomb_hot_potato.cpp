@@ -214,7 +214,7 @@ bool Mode::InBlastRing(const Context& ctx, const Participant& self) {
 std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
     const auto at = self.Has(Flag::IsIt) ? TruckPos(ctx, self) : std::nullopt;
     const auto receiver = at ? NearestReceiver(ctx, self, *at) : std::nullopt;
-    return receiver ? std::optional(receiver->truck.position) : std::nullopt;  // whoever is free may go where they like
+    return receiver ? std::optional(receiver->truck.position) : std::nullopt;  // the others have no target
 }
 
 std::string Mode::StatusText(const Context& ctx, const Participant& self) const {

@@ -5,23 +5,23 @@
 
 #include "game/modes/roam/event_mode.h"
 
-// Bomb Hot Potato: what its rules and its visuals share.
+// Bomb Hot Potato: definitions for its rules and its visuals.
 namespace game::bomb_hot_potato {
 
-// What the event keeps in the context. IT holds the bomb. For a participant, `aux` counts how often they were blown up,
-// `aux2` their clutch passes, `role` is 1 once they have thrown the bomb they hold, and `markTick` is when the bomb last
-// concerned them.
+// Data that the event keeps in the context. IT is the player with the bomb. For a participant, `aux` counts how often they
+// were blown up, `aux2` their passes at the last moment, `role` is 1 once they have thrown the bomb that they hold, and
+// `markTick` is when the bomb last concerned them.
 enum Data {
-    kState,    // of Bomb
+    kState,    // a value of Bomb
     kBlowsAt,  // ticks, like the next two
     kFuse,
     kArmsAt,
-    kBombs,      // so far
-    kGiver,      // who handed it on last: slot + 1
+    kBombs,      // how many bombs there have been
+    kGiver,      // the player who passed the bomb on last: slot + 1
     kHandedAt,   // a tick
-    kFinal,      // this one is the last
-    kClutchFor,  // the bomb that has paid its clutch bonus
-    kNext        // whom the next one is meant for: slot + 1
+    kFinal,      // 1: this is the last bomb
+    kClutchFor,  // number of the bomb that has paid its bonus for a last-moment pass
+    kNext        // the player who will get the next bomb: slot + 1
 };
 enum class Bomb { Arming, Live, Done };
 
@@ -30,11 +30,11 @@ constexpr float kArena = 35, kBlast = 9, kRam = 5, kThrow = 16, kClutch = 3;
 constexpr uint8_t kThrown = 1, kThrowAction = 1;
 
 enum class Fx : uint8_t {
-    Armed = 1,  // a: on whom
+    Armed = 1,  // a: the player who got the bomb
     Rammed,     // at the receiver. a: the giver; b: the receiver
-    Thrown,     // the same
-    Clutch,     // at the giver
-    Blast       // a: on whom; b: how many more it caught
+    Thrown,     // data as for Rammed
+    Clutch,     // at the player who has passed it on
+    Blast       // a: the player with the bomb; b: how many others it has caught
 };
 
 inline std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
@@ -42,7 +42,8 @@ inline std::string Text(std::string_view key, std::string_view english, const au
 }
 inline int Up(float seconds) { return int(std::ceil(seconds)); }
 
-// Who holds the bomb passes it on by ramming or throwing, until it blows. All who are clear of it then score.
+// The player with the bomb must pass it on by ramming or throwing before it explodes. Everybody who is far enough away then
+// scores.
 class BombHotPotatoMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override {

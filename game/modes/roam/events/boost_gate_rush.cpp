@@ -20,8 +20,8 @@ constexpr float kReach = 5.5f, kHeight = 7;
 constexpr int kMostChain = 3, kFarBehind = 3;
 
 enum class Fx : uint8_t {
-    Taken = 1,  // where it stood. a: who; b: points
-    Expired     // where it stood
+    Taken = 1,  // at the gate. a: the player; b: points
+    Expired     // at the gate
 };
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {

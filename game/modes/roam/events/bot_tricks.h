@@ -10,7 +10,7 @@ namespace game {
 // when people are ahead, bots earn more, until they are close behind.
 inline int BotTricks(const IFreeroamEventContext& ctx, int points) {
     constexpr float kClose = 0.85f, kMost = 15;
-    constexpr int kAtFirst = 400;  // before that, the scores say little
+    constexpr int kAtFirst = 400;  // bots reckon with at least this score, since the first scores say little
     int people = 0, bots = kAtFirst;
     for (const int slot : ctx.JoinedSlots(true)) {
         const EventParticipant one = *ctx.TryGetParticipant(slot);

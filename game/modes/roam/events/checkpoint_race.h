@@ -46,7 +46,7 @@ public:
 
     enum class Fx : uint8_t {
         Cleared = 1,  // a: who; b: their steps * 100000 + tenths behind the first
-        Finished = 2  // a: who; b: their place
+        Finished = 2  // a: the player; b: their place
     };
 
 private:

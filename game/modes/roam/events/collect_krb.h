@@ -12,9 +12,9 @@ public:
     static constexpr float kPickUp = 4.5f;        // metres
 
     enum class Fx : uint8_t {
-        PickedUp = 1,  // a: who; b: the letter
+        PickedUp = 1,  // a: the player; b: the letter
         Stolen,        // b: the letter, and 256 times the victim
-        Spelling,      // a: who has all three
+        Spelling,      // a: the player who has all three letters
         Broken,
         Spelled,
         Dropped
@@ -41,13 +41,13 @@ public:
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;
     std::string BadgeOf(const Context& ctx, const Participant& p) const override {
-        return "";  // their letters stand there
+        return "";  // their letters are shown there instead
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     // ---- What visuals ask, too
     static const char* Glyph(int letter);
-    static int HolderSlot(const Context&, int letter);  // -1: it lies there
+    static int HolderSlot(const Context&, int letter);  // -1: nobody holds the letter
     static Vec3 LetterAt(const Context& ctx, int letter) { return ctx.GetModePoint(letter); }
     static float ArenaRadius(const Context& ctx) { return ctx.EventRadius() + 15; }
     static bool IsOutOfBounds(const Context&, const Participant&);

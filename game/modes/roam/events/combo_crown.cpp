@@ -23,7 +23,7 @@ enum Data { kWho, kValue, kWhen, kNews };  // slot + 1; points; tick; one of:
 enum News { kBanked = 1, kLost, kCrowned, kRaised };
 
 constexpr int kMostCombo = 250'000, kWorthTelling = 100;
-enum class Fx : uint8_t { Banked = 1, Lost, Crowned, Stolen };  // at the truck. a: points; b: who
+enum class Fx : uint8_t { Banked = 1, Lost, Crowned, Stolen };  // at the truck. a: points; b: the player
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("longestcombo2min_" + std::string(key), english, arguments...);

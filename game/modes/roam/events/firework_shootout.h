@@ -3,11 +3,11 @@
 #include "game/modes/roam/event_mode.h"
 #include "game/modes/roam/events/firework_weapons.h"
 
-// Firework Shootout: what its rules and its visuals share.
+// Firework Shootout: definitions for its rules and its visuals.
 namespace game::firework_shootout {
 
-// What the event keeps in the context. Its objectives are crates; the `state` of a hidden one says from which tick it is
-// there again. For a participant, `role` is their weapon, `aux` its rounds, `aux2` when they last fired, `aux3` their hits,
+// Data that the event keeps in the context. Its objectives are crates. The `state` of a hidden crate is the tick at which it
+// comes back. For a participant, `role` is their weapon, `aux` its rounds, `aux2` when they last fired, `aux3` their hits,
 // and `markTick` when they were last hit.
 enum Data { kBounty };  // the only leader, once they have 2 points: slot + 1
 
@@ -15,8 +15,10 @@ constexpr double kShield = 2, kReload = 0.7, kCrateBack = 8;  // seconds
 constexpr uint8_t kFire = 1;
 
 enum class Fx : uint8_t {
-    Shot = 1,  // where it went. a: who + 256 * weapon + 65536 * bounty (slot + 1); b: a bit for each hit
-    Pickup     // a: who; b: the weapon
+    // At the place that was hit. a: the player + 256 * weapon + 65536 * bounty (slot + 1); b: a bit for each player who was
+    // hit
+    Shot = 1,
+    Pickup  // a: the player; b: the weapon
 };
 
 inline std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {

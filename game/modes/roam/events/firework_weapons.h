@@ -18,7 +18,7 @@ struct FireworkWeaponStats {
     float knockback = 0;                        // m/s
 };
 
-// What trucks shoot at each other with. They aim with their nose.
+// Weapons with which trucks shoot at each other. They fire straight ahead.
 namespace FireworkWeapons {
 
 const FireworkWeaponStats& Stats(FireworkWeapon);  // of None, and of what is no weapon: it reaches nobody

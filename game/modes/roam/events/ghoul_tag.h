@@ -4,12 +4,12 @@
 
 #include "game/modes/roam/event_mode.h"
 
-// Ghoul Tag: what its rules and its visuals share.
+// Ghoul Tag: definitions for its rules and its visuals.
 namespace game::ghoul_tag {
 
-// What the event keeps in the context. For a participant, `aux` is their time alive in ticks, `aux2` from when they may
-// lunge, `aux3` until when a ghoul is held or a survivor shielded, and `markTick` when they last turned, bit or were cured.
-// `role` counts their bites in twos; its lowest bit says that their flare is used.
+// Data that the event keeps in the context. For a participant, `aux` is their time alive in ticks, `aux2` the tick from
+// which they can lunge, `aux3` the tick until which a ghoul is held or a survivor is shielded, and `markTick` when they last
+// turned, bit or were cured. `role` is twice the number of their bites, plus 1 if they have used their flare.
 enum Data { kCureAt, kCureLive };  // a tick, 0: none will come; 0 or 1
 enum Point { kCure };
 
@@ -23,8 +23,8 @@ enum Action : uint8_t { kLunge = 1, kFire };
 enum class Fx : uint8_t {
     Bitten = 1,  // at the victim. a: the ghoul; b: the victim
     Lunge,       // a: the ghoul
-    Flare,       // a: who fired it
-    Cured,       // a: who
+    Flare,       // a: the player who fired it
+    Cured,       // a: the player
     CureOut
 };
 

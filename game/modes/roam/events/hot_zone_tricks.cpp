@@ -20,7 +20,7 @@ enum Point { kNext };
 constexpr float kRadius = 20, kHeatEvery = 10;
 constexpr int kMostHeat = 3, kMostGain = 100'000;
 constexpr MovingZone kZone{.moveData = kMoves, .nextPoint = kNext, .apart = 30};
-constexpr uint8_t kBankedFx = 1;  // at the truck. a: how much; b: who
+constexpr uint8_t kBankedFx = 1;  // at the truck. a: points; b: the player
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("hotzonetricks_" + std::string(key), english, arguments...);

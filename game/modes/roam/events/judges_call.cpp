@@ -142,7 +142,7 @@ void Mode::SwitchCall(Context& ctx, int window) {
     ctx.SetModeData(kLeader, 0);
     ctx.SetModeData(kTimesCalled + call, ctx.GetModeData(kTimesCalled + call) + 1);
     ctx.SetModeData(kSwitches, ctx.In(float(window + 1) * kCallFor - ctx.PhaseElapsedSeconds()));
-    for (int slot = 0; slot < Context::kParticipants; slot++)  // also of who is away just now
+    for (int slot = 0; slot < Context::kParticipants; slot++)  // includes players who are away at the moment
         if (auto p = ctx.TryGetParticipant(slot)) p->markTick = 0, ctx.SetParticipant(slot, *p);
     ctx.BroadcastModeFx(kNewCallFx, ctx.EventCenter(), call);
 }
@@ -319,7 +319,7 @@ private:
 
     // It turns to whoever looks.
     void ShowBoard() {
-        const int call = Ctx().IsActive() ? Mode::CurrentCall(Ctx()) : -1;  // before GO, "GET READY" stands there
+        const int call = Ctx().IsActive() ? Mode::CurrentCall(Ctx()) : -1;  // before the start, "GET READY" is shown there
         const Camera* const camera = Camera::Main();
         board_->SetActive(call >= 0);
         sign_->SetVisible(call >= 0);

@@ -242,7 +242,7 @@ public:
         const bool local = who && Ctx().IsLocal(*who), inBullseye = b >> 8 & Mode::kInBullseye;
         const EventRole role = inBullseye ? EventRole::Objective : local ? EventRole::You : EventRole::Neutral;
         Kit().Pulse(at, inBullseye ? 10 : 6, role, 0.7f);
-        if (b >> 8 & Mode::kNewMark) untilLength_ = kPop;  // there stands the same
+        if (b >> 8 & Mode::kNewMark) untilLength_ = kPop;  // the sign shows the same text
         Kit().Pop(at + Vec3{0, 3, 0}, "+" + Mode::InUnits(dm), role,
                   {.size = local ? 8.f : 5.f, .seconds = kPop, .rise = 4});
         if (dm >= kGreat && b >> 8 & Mode::kNewMark) Kit().Fireworks(at);

@@ -2,13 +2,13 @@
 
 #include "game/modes/roam/event_mode.h"
 
-// Money Drop Frenzy: what its rules and its visuals share.
+// Money Drop Frenzy: definitions for its rules and its visuals.
 namespace game::money_drop_frenzy {
 
-// What the event keeps in the context. The first objective is the vault; the others are bundles and jackpots, whose `state`
-// says what they are worth: a hidden one waits above to be dropped, one below 0 is about to be thrown out of a truck, one
-// of 0 is free. For a participant, `score` is what they have banked and `aux` what they carry, `aux2` until when they
-// cannot be rammed again, `aux3` what they last banked and `markTick` when.
+// Data that the event keeps in the context. The first objective is the vault. The others are bundles and jackpots, whose
+// `state` is their worth: a hidden one waits above to be dropped, one below 0 is about to be thrown out of a truck, and one
+// with 0 isn't in use. For a participant, `score` is what they have banked, `aux` what they carry, `aux2` the tick until
+// which they can't be rammed again, `aux3` what they last banked, and `markTick` when that was.
 enum Data { kDropsAt, kStaged, kWaves };  // a tick, 0: no more will come; 0 or 1; so far
 enum Point { kDrop };
 
@@ -18,9 +18,9 @@ constexpr float kVault = 8, kHigh = 35, kStagedFor = 3, kFrenzy = 20;
 constexpr double kSpillEvery = 3;
 
 enum class Fx : uint8_t {
-    Grabbed = 1,  // a: worth; b: who
-    Banked,       // the same
-    Spilled,      // a: worth; b: who rammed
+    Grabbed = 1,  // a: its worth; b: the player
+    Banked,       // data as for Grabbed
+    Spilled,      // a: its worth; b: the player who has rammed the truck
     Dropped
 };
 
@@ -76,7 +76,7 @@ private:
     static void Spill(Context&, int victim, Vec3 at, int rammer);
     static std::optional<Vec3> NearestCash(const Context&, Vec3 from);
 
-    int carriedBefore_ = 0;  // as the widget showed it last
+    int carriedBefore_ = 0;  // the amount that the widget showed last
 };
 
 }  // namespace game::money_drop_frenzy

@@ -18,7 +18,7 @@ struct MovingZone {
     float Tick(IFreeroamEventContext&) const;  // seconds since it came to its place; moves it when it is time
 
     float SecondsToMove(const IFreeroamEventContext& ctx) const { return ctx.Until(ctx.GetModeData(moveData)); }
-    bool WillMove(const IFreeroamEventContext&) const;  // while the event still runs
+    bool WillMove(const IFreeroamEventContext&) const;  // false if the event ends before that
     std::optional<engine::Vec3> Preview(const IFreeroamEventContext&) const;
     engine::Vec3 ForBots(IFreeroamEventContext&, float leaveEarly) const;
 
@@ -30,7 +30,7 @@ private:
 class MovingZoneVisuals {
 public:
     MovingZoneVisuals(EventWorldKit&, float radius);
-    void Tick(const NetworkEventZone*, std::optional<engine::Vec3> next);  // each frame. nullptr: hidden
+    void Tick(const NetworkEventZone*, std::optional<engine::Vec3> next);  // call it each frame. nullptr: nothing is shown
 
 private:
     EventWorldKit& kit_;

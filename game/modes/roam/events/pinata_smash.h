@@ -4,25 +4,26 @@
 
 #include "game/modes/roam/event_mode.h"
 
-// Piñata Smash: what its rules and its visuals share.
+// Piñata Smash: definitions for its rules and its visuals.
 namespace game::pinata_smash {
 
 using engine::Vec3;
 
 constexpr int kCandies = 14;
 
-// What the event keeps in the context. For a participant, `aux` is all damage they have done, `aux2` when they last hit,
-// `aux3` when they last rammed the target, `markTick` when their latest moment was. `role` is that moment, doubled; its
-// lowest bit is set from a hit until they have left the piñata.
+// Data that the event keeps in the context. For a participant, `aux` is all damage that they have done, `aux2` when they
+// last hit, `aux3` when they last rammed the target, and `markTick` when their latest moment was. `role` is twice the number
+// of that moment, plus 1 from a hit until they have left the piñata.
 enum Data {
     kHealth,
     kFull,
-    kNumber,  // of the piñata, from 1
+    kNumber,  // number of the piñata, from 1
     kBurst,   // 1 until the next one drops
     kDropsAt,
-    kTarget,         // who leads, for others to ram: slot + 1
+    kTarget,         // the leader, whom others should ram: slot + 1
     kTargetSafeFor,  // a tick
-    kCandy           // and the next 13: from which tick it may be taken, times 8, and its worth. 0: there is none
+    // This and the next 13 each hold one candy: the tick from which it may be taken, times 8, plus its worth. 0: no candy
+    kCandy
 };
 enum Point { kPinata, kNext, kCandyAt };
 
@@ -34,18 +35,18 @@ constexpr int kForFinalBlow = 3, kGoldWorth = 5, kLost = 2;
 constexpr uint8_t kLatch = 1;
 
 enum class Fx : uint8_t {
-    Hit = 1,  // at the truck. a: who; b: damage
-    Burst,    // a: who
+    Hit = 1,  // at the truck. a: the player; b: the damage
+    Burst,    // a: the player
     Spilled,  // a: a bit for each candy; b: the target's slot + 1, or 0 from a piñata
-    Taken,    // a: who; b: worth
-    Rammed,   // a: who; b: the target
+    Taken,    // a: the player; b: the candy's worth
+    Rammed,   // a: the player; b: the target
     Dropped
 };
 
 inline std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("pinatasmash_" + std::string(key), english, arguments...);
 }
-inline Vec3 Way(Vec3 v, Vec3 otherwise = Vec3::Forward()) {  // along the ground
+inline Vec3 Way(Vec3 v, Vec3 otherwise = Vec3::Forward()) {  // the direction along the ground
     for (const Vec3 one : {v, otherwise})
         if (const Vec3 flat = EventModeBase::Flat(one); Length(flat) >= 0.1f) return Normalise(flat);
     return Vec3::Forward();
@@ -81,7 +82,7 @@ public:
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
     static bool HasPinata(const Context& ctx) { return ctx.GetModeData(kNumber) >= 1 && !ctx.GetModeData(kBurst); }
-    static std::optional<float> SecondsToNext(const Context& ctx) {  // none: a piñata hangs there
+    static std::optional<float> SecondsToNext(const Context& ctx) {  // none: a piñata is there already
         return ctx.GetModeData(kBurst) && ctx.IsActive() ? std::optional(ctx.Until(ctx.GetModeData(kDropsAt)))
                                                          : std::nullopt;
     }

@@ -290,7 +290,7 @@ private:
     Vec3 anchor_;
     Spring swingX_{30, 3}, swingZ_{30, 3}, squash_{180, 12, 1}, drop_{60, 8};
     float yaw_ = 0;
-    int number_ = 0;  // of the piñata that was seen last
+    int number_ = 0;  // number of the last piñata that was shown
     std::array<bool, Context::kParticipants> away_ = {};
     std::array<double, Context::kParticipants> bounced_ = {};
     double burst_ = -kPiecesLast;

@@ -8,26 +8,26 @@ namespace game {
 class EventModels;
 }
 
-// Prop Hunt: what its rules, its texts and its visuals share.
+// Prop Hunt: definitions for its rules, its texts and its visuals.
 namespace game::prop_hunt {
 
-// What the event keeps in the context. The point of a slot is where that player's copy stands. For a participant, `role` is
-// their side, `aux` their disguise, `aux2` their copy; `aux3` is its yaw, or for a hunter the tick from which they can
-// search again; `letterMask` counts how many they have found.
+// Data that the event keeps in the context. The point of a slot is where that player's copy is. For a participant, `role` is
+// their side, `aux` their disguise and `aux2` their copy. `aux3` is the copy's yaw, or for a hunter the tick from which they
+// can search again. `letterMask` counts how many they have found.
 enum Data {
     kStep,
     kStepEnd,  // a tick
     kRound,    // from 1
     kSeed,
     kSmashed,  // a bit for each prop
-    kKinds,    // and the next two
+    kKinds,    // this and the next two
     kBounty = kKinds + 3,
     kFound,  // the first two of this round, who hunt in the next: slot + 1, as the bounty
     kFoundToo,
     kOver,  // 1: no further round
     kHuntBegan,
     kEscaped,
-    kHiders  // when the round began
+    kHiders  // how many hiders there were at the start of the round
 };
 
 constexpr float kHide = 10, kHunt = 40, kTally = 4;  // seconds
@@ -67,14 +67,14 @@ public:
     static constexpr int kProps = 18;
     static constexpr float kDeckRadius = 28, kFalls = 6, kRustles = 15;  // metres; the last seconds of a hunt
 
-    enum class Step { None, Hide, Hunt, Tally };  // of a round
+    enum class Step { None, Hide, Hunt, Tally };  // the parts of a round
     enum class Side : uint8_t { Hider, Hunter, Found };
-    enum class Copy { None, Stands, Smashed };  // that a hider has dropped
+    enum class Copy { None, Stands, Smashed };  // the copy of a prop that a hider has dropped
     enum class Fx : uint8_t {
         Found = 1,  // at the hider. a: the hunter; b: their points
         Fake,       // a hunter has hit a copy. a: the hunter; b: the points that they lost
         Dropped,    // a copy
-        Exposed,    // who fell
+        Exposed,    // a: a hider who fell off, and so was found
         RoundOver   // a: how many were not found
     };
 
@@ -92,7 +92,7 @@ public:
     static Copy CopyOf(const Participant& p) { return Copy(p.aux2); }
     static bool IsDisguised(const Context&, const Participant&);
     static int Seed(const Context&);
-    static float SecondsLeft(const Context&);  // of the step
+    static float SecondsLeft(const Context&);  // seconds until the present step ends
     static bool Rustling(const Context&);
     static Vec3 DeckCenter(const Context&);
     static Vec3 RespawnPoint(Vec3 centre);
@@ -112,12 +112,12 @@ private:
     static std::optional<Participant> TryGetBounty(const Context&);
 };
 
-bool IsHunter(const EventParticipant&);  // also who was found
+bool IsHunter(const EventParticipant&);  // also true for hiders who were found
 inline bool IsHider(const EventParticipant& p) { return !IsHunter(p); }
 int CountHiders(const IFreeroamEventContext&);
 int RoundLimit(const IFreeroamEventContext&);  // 0: as long as there is time
 
-// What hiders can look like: shapes about as big as a truck.
+// Disguises for hiders: shapes about as big as a truck.
 namespace PropHuntCatalog {
 
 inline constexpr int kCount = 6;

@@ -29,8 +29,8 @@ public:
     static bool IsSinking(const Context&);
     static EventRole BarRole(const Context&);
     static std::optional<Participant> TryGetHolder(const Context&);
-    static std::optional<Vec3> TryGetBarSpot(const Context&);  // the ground below the jump that set it
-    static int LiveDm(const Participant&);                     // how high they are now
+    static std::optional<Vec3> TryGetBarSpot(const Context&);  // the ground below the jump that has set the bar
+    static int LiveDm(const Participant&);                     // the player's present height in decimetres
     static std::string InUnits(int dm);
 
     enum class Fx : uint8_t { Taken = 1, Jumped = 2 };  // at the ground below. a: who; b: how high

@@ -170,7 +170,8 @@ void Mode::TrackContacts(Context& ctx) {
 }
 
 void Mode::RingOut(Context& ctx, const NetworkEventZone& zone, int slot, Vec3 at, bool credit) {
-    constexpr int kBelowAll = 100'000;  // those who are out rank below all who are in, by how long they lasted
+    // Keeps players who are out below all others. Among themselves, they rank by how long they have lasted
+    constexpr int kBelowAll = 100'000;
     Participant p = *ctx.TryGetParticipant(slot);
     const int hitter = p.aux2 - 1;
     auto by = credit && hitter != slot && ctx.Since(p.markTick) <= kCreditFor ? ctx.TryGetParticipant(hitter) : std::nullopt;

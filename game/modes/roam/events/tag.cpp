@@ -206,7 +206,7 @@ std::string Mode::NavLabel(const Context&, const Participant& self) const {
 }
 std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
     const auto at = self.Has(Flag::IsIt) ? TruckPos(ctx, self) : std::nullopt;
-    return at ? std::optional(Hunt(ctx, *at).point) : std::nullopt;  // whoever is free may go where they like
+    return at ? std::optional(Hunt(ctx, *at).point) : std::nullopt;  // the others have no target
 }
 std::string Mode::FormatRowValue(const Participant& p) const {
     return p.Has(Flag::IsIt) ? EventText("tag_row_it", "IT {0}", p.score) : std::to_string(p.score);

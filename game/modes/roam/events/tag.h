@@ -4,7 +4,7 @@
 
 namespace game {
 
-// One truck is IT and must ram another; all others earn points while they are free and in the arena.
+// One truck is IT and must ram another. All others earn points while they are free and in the arena.
 class TagMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override;
@@ -34,7 +34,7 @@ public:
     // ---- What visuals ask, too
     static bool InArena(const Context& ctx, Vec3 at) { return DistXZ(at, ctx.EventCenter()) <= ctx.EventRadius(); }
     static float NetRadius(const Context&);  // metres at which IT catches a truck. It grows the longer the same player is IT
-    static float SecondsToTagReady(const Context&);  // 0: IT may tag
+    static float SecondsToTagReady(const Context&);  // 0: IT can tag now
     static std::optional<Participant> TryGetIt(const Context&);
     static std::optional<Participant> TryGetBounty(const Context&);  // the leader, once they are ahead
 

@@ -18,7 +18,7 @@ public:
     engine::WiredEvent<> onStartLogin, onEndLogin, onLoginSuccess;
 
     void SetEmail(std::string email) { emailInput->Set(std::move(email)); }
-    void Login();  // nothing while one is on its way
+    void Login();  // does nothing while a login is under way
     void LoginWith(std::string emailOrUsername, std::string password);
 
     void OnDisable() override;
@@ -60,7 +60,7 @@ private:
     engine::Task<> Send();
 };
 
-// Its request ends when the player is asked whether they mean it; success comes later.
+// The request ends when the player is asked to confirm. Whether the account was deleted is known later.
 class ParseDeleteUserPanel final : public engine::Behaviour {
 public:
     engine::Ref<canvas::InputField> emailInput, passwordInput;

@@ -9,7 +9,7 @@ namespace game {
 // The frame around the account's panels; ParseAccountAPI::OpenLoginMenu makes one.
 class LoginMenu final : public engine::Behaviour {
 public:
-    engine::Ref<engine::SceneObject> deleteTab;  // only for somebody who is signed in
+    engine::Ref<engine::SceneObject> deleteTab;  // only shown to signed-in players
     engine::Ref<canvas::Selectable> first;       // gets the keys
 
     void Close();

@@ -21,13 +21,14 @@ private:
     engine::Task<engine::WebReply> ExecuteAsync(engine::WebRequest, engine::Parse::RunOptions, bool creates, engine::Cancel);
     void CountRequest();
 
-    int requests_ = 0;  // since the last calculation
+    int requests_ = 0;  // how many since the cost was last calculated
     double lastCalculation_ = 0;
 };
 
 namespace ParseUtil {
 
-// Whoever changes something on the server drops the cached answers that say otherwise. Without a predicate all go.
+// Call it after changing something on the server, to drop cached answers that are out of date. Without a predicate, all are
+// dropped.
 //     ClearLocalCache([&](const auto& call) { return call.uri.ends_with("GetLevel_v3") && call.data["id"].Text() == id; });
 void ClearLocalCache(const std::function<bool(const CachedParseCommand&)>& predicate = {});
 

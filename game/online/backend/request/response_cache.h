@@ -10,14 +10,14 @@
 
 namespace game {
 
-// What tells a cached answer from others.
+// Identifies a cached answer.
 struct CachedParseCommand {
     std::string uri;  // of a cloud function it ends in "functions/" and the name
     std::string method;
     engine::Parse::Map data;  // the parameters
 };
 
-// Answers, by the whole request that got them: so that of one session never serves another. In memory only.
+// Cached answers, by their whole request, so that no session gets answers of another one. In memory only.
 class CachedHttpRequests {
 public:
     std::optional<engine::Bytes> TryGet(const engine::WebRequest&, engine::DateTime now);

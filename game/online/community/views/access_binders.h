@@ -2,7 +2,8 @@
 
 #include "game/online/community/views/common.h"
 
-// What a screen offers, by who owns the content and who the player is. They hide buttons; rights are for the server to check.
+// Shows or hides buttons depending on who owns the content and who the player is. This is only for convenience: the server
+// checks the rights.
 namespace game {
 
 // Lets owners delete and hide what they made, after a question.

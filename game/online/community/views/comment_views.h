@@ -4,7 +4,7 @@
 #include "game/online/community/comments.h"
 #include "game/online/community/views/display_binders.h"
 
-// One comment: shown, folded, written.
+// Views for one comment: to read it, to fold it, and to write it.
 namespace game {
 
 class CommentBinder : public BaseContentDataBinder<std::shared_ptr<IComment>> {

@@ -9,7 +9,7 @@ class CommunityCommentsManager final : public engine::Behaviour {
 public:
     engine::Ref<DataBinding<>> source;
     bool displayErrorToUser = false, useLocalCache = false;
-    std::vector<engine::Ref<CommentBinder>> commentDisplays;  // a page has so many
+    std::vector<engine::Ref<CommentBinder>> commentDisplays;  // as many as one page has comments
     engine::Ref<canvas::Button> backButton, forwardButton;
     engine::Ref<Label> pageIdentifierText;
     engine::Ref<Toggle> fetchingState, noCommentsState, displayCommentsState;

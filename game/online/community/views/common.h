@@ -19,8 +19,9 @@ public:
     static void Describe(engine::Type<ContentBinding>&);
 };
 
-void ShowPlayersText(const engine::Ref<Label>&, const std::string&);  // as it was written: nothing in it is a tag
-void TurnOn(const engine::Ref<Toggle>& state);                        // a view has a toggle for each state, all in one group
+// Shows the text as it was written, without reading tags
+void ShowPlayersText(const engine::Ref<Label>&, const std::string&);
+void TurnOn(const engine::Ref<Toggle>& state);  // a view has a toggle for each state, all in one group
 
 // Behind a spinner. The analytics hear of `screen`, then of `outcome` with "success" or "failed" behind it.
 engine::Task<Response<>> Submitting(engine::Task<Response<>>, std::string screen, std::string outcome);

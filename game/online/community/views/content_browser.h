@@ -45,13 +45,13 @@ public:
     int pageSize = 24;
     int retryLimit = -1;                           // of a page that timed out; below 0: without end
     bool dontDisplayErrorToUser = false;           // for the query; the browser tells of its failures anyway
-    engine::Ref<ContentPreviewButton> itemPrefab;  // none: that of a level
+    engine::Ref<ContentPreviewButton> itemPrefab;  // none: the usual button for levels
     int prefetchRows = 3;
-    engine::Ref<canvas::ScrollView> scrollArea;  // its content has a grid
+    engine::Ref<canvas::ScrollView> scrollArea;  // its content must have a grid
     bool closeOnContentSelected = false;
     engine::WiredEvent<Content> onContentSelected;
 
-    void SetQuery(Query);  // from the top; null empties it
+    void SetQuery(Query);  // shows the new query from the top; null: shows nothing
     const Query& CurrentQuery() const { return q_; }
     bool IsPolling() const { return !run_.Done(); }
 
@@ -79,7 +79,7 @@ private:
     engine::Ref<ContentPreviewButtonVirtualizer> virtualizer_;
     Query q_;
     std::vector<Content> data_;
-    PageToken pageToken_;  // of the page to come
+    PageToken pageToken_;  // the next page
     bool queryFailed_ = false;
     engine::CancelSource cancelSrc_;
     engine::Task<> run_;

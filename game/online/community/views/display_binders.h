@@ -15,7 +15,7 @@ public:
 
     float Rating() const { return value_; }
     void SetRating(float);
-    void SetRatingVisualOnly(float);  // while the pointer is over a star
+    void SetRatingVisualOnly(float);  // previews a rating while the pointer is over a star
     void ResetRatingVisuals() { SetRatingVisualOnly(value_); }
 
     void OnAwake() override;
@@ -80,7 +80,7 @@ private:
     void BindData(const Content&) override;
 };
 
-// A panel about one item, from which it can be opened.
+// A panel with details of one item, which can be opened from there.
 class CommunityContentDetailsDisplay final : public engine::Behaviour {
 public:
     engine::Ref<ContentBinding> contentBinding;
@@ -88,7 +88,7 @@ public:
 
     void SetContent(Content content) { contentBinding->SetValue(std::move(content)); }
     void SelectToOpenContent() { OpenContent(contentBinding->Value()); }
-    void OpenContent(Content);  // and the panel goes
+    void OpenContent(Content);  // also closes the panel
 
     static void Describe(engine::Type<CommunityContentDetailsDisplay>&);
 };

@@ -5,14 +5,15 @@
 
 namespace game {
 
-// Sends it for somebody who is signed in, behind a spinner, and says how it went. True: it has arrived.
+// Sends a report of the signed-in player, shows a spinner meanwhile, and tells the player whether it has worked. True: the
+// report has arrived.
 engine::Task<bool> SendContentReport(std::shared_ptr<engine::Parse::Record>, ContentReportsUtil::Reasons);
 
 // The form in which a player reports what its binding holds.
 class ContentReportController final : public engine::Behaviour {
 public:
     struct ReportReason {
-        std::string name;  // as the moderators read it
+        std::string name;  // the text that moderators read
         engine::Ref<Toggle> toggle;
 
         static void Describe(engine::Type<ReportReason>&);

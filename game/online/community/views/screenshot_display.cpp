@@ -67,7 +67,8 @@ Task<> ScreenshotDisplay::Load() {
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }
-    if (!token.Requested() && state_ == State::Loading) state_ = State::Idle;  // else the state is that of a later load
+    // Otherwise, the state belongs to a newer load
+    if (!token.Requested() && state_ == State::Loading) state_ = State::Idle;
 }
 
 Task<> ScreenshotDisplay::FetchAndShow(Cancel token) {

@@ -21,10 +21,10 @@ public:
     using Held = std::shared_ptr<Leaderboards>;
     using List = engine::List<Held>;
     struct PeriodBoard {
-        std::string gameMode;            // whose rows these are
-        std::vector<std::string> modes;  // that have any in this period
+        std::string gameMode;            // the mode that these rows belong to
+        std::vector<std::string> modes;  // modes that have entries in this period
         List rows;
-        Held user;  // the player's own; null: there is none
+        Held user;  // the row of the player; null: there is none
     };
 
     const std::string& GameMode() const { return (*this)["GameMode"].Text(); }
@@ -41,9 +41,9 @@ public:
     std::string DisplayName() const { return User() ? User()->Name() : ""; }
     std::string DisplayScore() const { return FormatScore(GameMode(), LevelScore()); }
     static std::string FormatScore(std::string_view gameMode, int levelScore);
-    static bool IsTimeBased(std::string_view gameMode);  // then less is better
+    static bool IsTimeBased(std::string_view gameMode);  // true: lower results are better
 
-    // Gives the boards that want the replay of this run.
+    // Returns the leaderboards that want the replay of this run.
     static engine::Task<Response<std::vector<std::string>>> PostCommunityLevelScore(
         std::shared_ptr<PublishedLevel>, int score, int horsepower, int truckOID, std::string gamemode,
         std::string liveryId = {}, int bestCombo = 0, CloudFuncOptions = {});
@@ -55,7 +55,7 @@ public:
 
     static engine::Task<Response<List>> GetAllByLevel(std::string levelId, int skip, int limit, std::string gameMode,
                                                       CloudFuncOptions = {}, engine::Cancel = {});
-    // The player's own entry. Null: there is none, or it failed. With nobody signed in, one of rank -1.
+    // The player's own entry. Null: there is none, or the call failed. If nobody is signed in, an entry with rank -1.
     static engine::Task<Held> GetLevelUserLeaderboardData(std::string levelId, std::string gamemode,
                                                           bool suppressErrors = true, bool useLocalCache = true);
     static engine::Task<Response<List>> GetNearestRangeFromScore(bool ascending, std::string levelId, std::string gamemode,

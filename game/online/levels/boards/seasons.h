@@ -21,7 +21,7 @@ std::optional<engine::DateTime> PeriodStartAfter(RolloverCadence, engine::DateTi
 
 struct RolloverSettings {
     std::string levelId;
-    bool seasonal = false;  // else of all time
+    bool seasonal = false;  // false: one leaderboard for all time
     RolloverCadence cadence = RolloverCadence::Monthly;
     std::optional<engine::DateTime> periodStartUtc = {}, nextRolloverUtc = {};
 

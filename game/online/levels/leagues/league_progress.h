@@ -21,7 +21,7 @@ struct StarProgressData {
 struct LevelGroupProgressResult {
     std::map<std::string, StarProgressData> metadata;  // of the levels the player has reached, by Leaderboards::ProgressKey
     int64_t rotationStartMs = 0;                       // since 1970; 0: not known
-    int skips = 0;                                     // that the player has used in this rotation
+    int skips = 0;                                     // how many levels the player has skipped in this rotation
 
     int CurrentLevelIndex() const { return int(metadata.size()); }
 };

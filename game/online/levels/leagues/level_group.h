@@ -9,7 +9,7 @@ class LevelGroup final : public engine::Parse::Record {
 public:
     using Moment = std::optional<engine::DateTime>;
 
-    // What lists show of it.
+    // Facts that lists show about the league.
     struct CardInfo {
         int eventCount = 0, currentLevelIndex = 0;
         std::string ownerName, displayName;
@@ -18,7 +18,7 @@ public:
     };
     static std::optional<CardInfo> CardFrom(const engine::Parse::Data& payload);
 
-    // Change these with Set and their keys, then SaveLevelGroup.
+    // To change these, call Set with their keys, then SaveLevelGroup.
     const std::string& GroupName() const { return (*this)["groupName"].Text(); }  // shown when it has no DisplayName
     const std::string& DisplayName() const { return (*this)["displayName"].Text(); }
     const std::string& Description() const { return (*this)["description"].Text(); }
@@ -34,10 +34,10 @@ public:
     int rotationPeriodDays = 0;
     Moment rotationAnchor;
     std::optional<int64_t> rotationStartMs;  // by which the server knows the running season
-    bool resetConfigChanged = false;         // only then the two above are saved
+    bool resetConfigChanged = false;         // the two above are only saved if this is true
     Moment completedRotationEndUtc;          // of the rotation in which the player finished it
     int completedRank = 0, completedRotationDays = 0;
-    bool completedAlone = false;  // they won it without a rival, and so without a prize
+    bool completedAlone = false;  // the player has won without a rival, so there is no prize
     std::optional<CardInfo> card;
 
     // By what the server has stored. Without an anchor, and before it, a league resets daily.
@@ -48,7 +48,8 @@ public:
                                  engine::DateTime now = engine::DateTime::Now());
     static int RotationDaysAt(bool neverResets, int periodDays, Moment anchorUtc, engine::DateTime atUtc);
 
-    // Which of its saved states this one began from. Unknown: a save asks nobody.
+    // The saved state from which this one began. Without it, saving doesn't check whether somebody else has changed the
+    // league.
     std::optional<std::string> edition;
     enum class SaveResult { Saved, ChangedSince };  // by another machine: then nothing was saved
 
@@ -60,7 +61,8 @@ private:
     engine::Parse::Map SaveParameters(const engine::List<std::string>& levelIds,
                                       const engine::List<std::string>& gameModes) const;
 
-    std::string ownId_;  // of a new one: the server knows it by that though its answer was lost
+    // The id that a new league gives itself. If the answer to its first upload is lost, the server recognises it by this
+    std::string ownId_;
 };
 
 class LevelGroupEntry final : public engine::Parse::Record {};

@@ -44,14 +44,14 @@ public:
         int bestTime = 0, skip = 0, limit = 10;
         std::string runId = {};  // by which the server knows a run that is sent again
         int bestCombo = 0;
-        std::optional<int64_t> rotationStartMs = {};  // of the season in which it was driven. None: in that which runs now
+        std::optional<int64_t> rotationStartMs = {};  // start of the season in which it was driven. None: the present one
     };
     struct RunResult {
         bool isPersonalBest = false, firstRun = false;
         int placesMovedUp = 0, stageRank = 0, stageTotal = 0;  // a rank below 1: not placed
         std::vector<LeaderboardRow> leaderboard;
         int currentLevelIndex = 0;
-        std::vector<std::string> replayBoards;  // that want this run's replay
+        std::vector<std::string> replayBoards;  // leaderboards that want the replay of this run
     };
 
     // From the service that `leagueStandingsUrl` names, or else from the backend.
@@ -67,10 +67,10 @@ public:
 
     static std::string FormatScore(std::string_view gameMode, int levelScore);
     static void ClearStandingsCache(std::string_view levelGroupId);
-    static void ClearLevelGroupListCache();  // those that show the player's progress; completed leagues stay
+    static void ClearLevelGroupListCache();  // only drops lists with the player's progress; completed leagues stay
 };
 
-// The standings as the service at this address has them.
+// Gets the standings from the service at this address.
 engine::Task<Response<engine::Parse::Map>> FetchStandingsFromContainer(std::string baseUrl, std::string levelGroupId,
                                                                        engine::Cancel);
 

@@ -19,10 +19,11 @@ public:
 protected:
     struct Definition {
         bool ownedByUser = false;
-        std::optional<bool> published = {};  // nothing: private ones too
+        std::optional<bool> published = {};  // nothing: finds private leagues, too
         bool featured = false, favoritesOnly = false;
         std::string sort = {};
-        std::string progressBucket = {};  // not empty: leagues that the player takes part in, so somebody must be signed in
+        // If set, it finds leagues that the player takes part in. Somebody must be signed in
+        std::string progressBucket = {};
     };
 
     explicit LevelGroupQuery(Definition list) : list_(std::move(list)) {}

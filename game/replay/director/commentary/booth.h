@@ -4,13 +4,13 @@
 
 namespace game::directing {
 
-// An exchange with its place in time. It is not in the edit yet.
+// A dialogue of the commentators with its start time. It isn't part of the edit yet.
 struct Call {
     std::optional<ReplaySound> sound;  // if this line was recorded
     std::vector<ReplayOverlay> captions;
-    int subject = -1;          // the truck that it is about
-    std::optional<float> at;   // the instant that it is about
-    float start = 0, end = 0;  // of its first line
+    int subject = -1;          // the truck that the commentators speak of
+    std::optional<float> at;   // the moment that they speak of
+    float start = 0, end = 0;  // start and end of its first line
     bool kept = true;
 
     float From() const { return std::min(at.value_or(start), start); }

@@ -31,7 +31,7 @@ struct Pairing {
 
 struct Line {
     std::string id, speaker = "pbp";
-    std::string persona;  // if it is written for one of them
+    std::string persona;  // if only this commentator says it
     std::string text;
 
     static void Describe(engine::Type<Line>&);
@@ -83,13 +83,14 @@ struct Take {
 Script Parse(std::string_view json);  // throws FormatError
 std::span<const Exchange> Exchanges();
 Pairing DefaultBooth();
-const Persona* FindPersona(const std::string& id);  // nullptr: there is none
+const Persona* FindPersona(const std::string& id);  // nullptr: there is no such persona
 void Seat(ReplayEdit&);                             // the default booth, in place of any other
 
-void MakeVoicesSoon();                                // beside the game: their first making takes a quarter of a minute
-engine::Task<> LoadVoices();                          // waits for that, so that FindTake won't hold a frame up
-const Take* FindTake(const std::string& exchangeId);  // in the player's language, else in English; nullptr: in neither
-std::string_view VoiceKey(std::string_view sound);    // empty: it is no take
+void MakeVoicesSoon();        // beside the game: their first making takes a quarter of a minute
+engine::Task<> LoadVoices();  // waits for that, so that FindTake won't hold a frame up
+// In the player's language, or if there is none, in English; nullptr: there is neither
+const Take* FindTake(const std::string& exchangeId);
+std::string_view VoiceKey(std::string_view sound);  // empty: the sound is no recorded line
 engine::Task<Response<engine::Ref<engine::AudioClip>>> ResolveVoice(std::string sound,
                                                                     engine::Cancel);  // the caller's to destroy
 

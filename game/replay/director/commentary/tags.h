@@ -11,7 +11,7 @@ namespace game::directing {
 using Tags = std::vector<std::string_view>;
 
 struct Tagged {
-    Tags tags;  // none: nothing to talk about
+    Tags tags;  // empty: there is nothing to say
     bool big = false;
 };
 

@@ -6,7 +6,7 @@
 namespace game::directing {
 
 struct Highlight {
-    float time;  // from when it may be talked about
+    float time;  // the earliest time at which the commentators may speak of it
     float at;    // the instant itself, which must be on camera
     float score;
     directing::Tags tags;

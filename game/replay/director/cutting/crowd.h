@@ -13,6 +13,7 @@ struct CrowdCue {
     float time, hold, level;
 };
 
-std::vector<ReplayCrowdKey> CrowdEnvelope(std::span<const CrowdCue>, float start, float end);  // as few keys as tell it
+// Uses as few keys as possible
+std::vector<ReplayCrowdKey> CrowdEnvelope(std::span<const CrowdCue>, float start, float end);
 
 }  // namespace game::directing

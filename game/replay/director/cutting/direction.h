@@ -4,7 +4,7 @@
 
 namespace game::directing {
 
-// One run, or one round of a show, while it is being directed: what all the steps share.
+// Data that all steps share while one run, or one round of a show, is being directed.
 struct Direction {
     FilmSet& set;
     VoiceMemory& voices;
@@ -12,13 +12,13 @@ struct Direction {
     float start, end;
     bool laterRound = false;
     std::vector<Moment> found = {}, picked = {};
-    const Moment* climax = nullptr;  // among the picked ones
+    const Moment* climax = nullptr;  // points to one of the picked moments
 
     const ReplayRecording& Recording() const { return set.footage.Recording(); }
     const ReplayMeta& Meta() const { return set.footage.Meta(); }
     bool Holds(float t) const { return t >= start && t < end; }
 
-    // So many seconds of playback away, within the span.
+    // The time that is this many seconds of playback away, but within the span.
     float After(float t, float seconds) const { return ShiftPlayback(edit, t, seconds, end); }
     float Before(float t, float seconds) const { return ShiftPlayback(edit, t, -seconds, start); }
 
@@ -26,10 +26,11 @@ struct Direction {
     float LaunchTime() const;   // when the first truck moves; the end or later: none does
 
     struct Marks {
-        std::optional<float> runStart, horn;  // of a clock that counts down
+        // Times at which a countdown begins and the horn sounds; only set if the mode's clock counts down
+        std::optional<float> runStart, horn;
     };
     Marks ClockMarks() const;
-    std::optional<float> Finish() const;  // of the focus truck, inside the span
+    std::optional<float> Finish() const;  // when the main truck of the show finishes, if that is within the span
 };
 
 inline constexpr float kMoveSpeed = 2;  // a truck that is slower stands

@@ -6,7 +6,7 @@
 namespace game::directing {
 
 void AddOverlays(Direction&);
-void MoveInsetsOffTheTruck(Direction&);  // once the shots are final
+void MoveInsetsOffTheTruck(Direction&);  // call it when the shots are final
 void ShareBottomBand(ReplayEdit&);       // a lower third ends where the next begins
 
 ReplayOverlay NewOverlay(ReplayOverlayKind, std::string layout, float start, float end, Vec2 position, int layer);

@@ -5,10 +5,10 @@
 
 #include "game/replay/director/filming/film_set.h"
 
-// What makes a list of shots look cut by hand.
+// Improves a list of shots, so that it looks as if somebody had cut it by hand.
 namespace game::directing {
 
-// Where a shot loses its truck it ends, and a better one goes on.
+// If a shot loses its truck, it ends there, and a better shot takes over.
 void CutBeforeTrucksLeave(const FilmSet&, std::vector<ReplayCameraRegion>& shots);
 
 std::vector<Bar> MusicBars(const ReplayEdit&, float start, float end);  // by time

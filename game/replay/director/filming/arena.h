@@ -30,10 +30,10 @@ struct Arena {
     Arena(const Footage&, Vec3 otherwiseAround);
 
     engine::Bounds bounds;
-    Vec3 standSide;                 // from the middle to the cameras: staying on one side keeps left and right as they are
+    Vec3 standSide;  // direction from the middle to the cameras. They stay on one side, so that left and right don't change
     std::vector<Station> stations;  // the master first, then three long lenses
     std::vector<Station> ramps;
-    std::vector<CableWire> wires;  // none where it is too wide
+    std::vector<CableWire> wires;  // empty if the arena is too wide for cable cameras
 
     float LongSide() const { return 2 * std::max(bounds.half.x, bounds.half.z); }
     float ArenaMargin(Vec3) const;  // to the nearest edge; negative outside

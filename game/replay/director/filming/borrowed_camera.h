@@ -11,7 +11,7 @@ class RenderTexture;
 namespace game {
 class ProjectedShadow;
 
-// The game's camera, taken from whatever steers it, and given back as it was. Where the game has none, one of its own.
+// Takes over the game's camera, and gives it back unchanged. If the game has none, it uses a camera of its own.
 class BorrowedCamera {
 public:
     static constexpr engine::Rect kFullViewport{0, 0, 1, 1};
@@ -20,13 +20,13 @@ public:
     BorrowedCamera(const BorrowedCamera&) = delete;
     ~BorrowedCamera();
 
-    engine::Camera* Get() const;  // nullptr: it went with its scene
+    engine::Camera* Get() const;  // nullptr: it was destroyed with its scene
     directing::View Now() const;
     void Show(const directing::View&);
     void SetViewport(const engine::Rect&);  // the rest of the screen is dark grey
     void Shade(engine::Transform& truck);   // gives it the projected shadow
 
-    // One picture now, without that image step. The camera stays as it is.
+    // Draws one picture now, without this image effect. The camera stays as it is.
     void Draw(const directing::View&, engine::RenderTexture& into, engine::Behaviour* without);
 
 private:

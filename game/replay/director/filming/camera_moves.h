@@ -4,7 +4,7 @@
 
 #include "game/replay/director/filming/film_set.h"
 
-// What an edit makes the camera do beyond its shots.
+// Camera movements that an edit adds to its shots.
 namespace game::directing {
 
 // On the curve through the keys, which are in order of time. Keys that nearly touch are a cut. Nothing without keys.

@@ -23,7 +23,7 @@ constexpr float RatioOf(ReplayAspect aspect) {
     return aspect == ReplayAspect::Portrait ? 9 / 16.f : aspect == ReplayAspect::Square ? 1 : 16 / 9.f;
 }
 
-// The camera that films.
+// The lens of the camera that films.
 struct Lens {
     float originalFov = 60, aspect = 16 / 9.f, near = 0.3f;
 
@@ -39,14 +39,15 @@ struct FilmSet {
     Footage footage;
     Lens lens;
     Arena arena;
-    int focusTruck = 0;  // whom the show is about
+    int focusTruck = 0;  // the truck that the show is about
     bool racing = false;
     float salt = 0;  // tells the choices for this replay from those for others
     std::vector<Moment> flights;
     std::vector<Vec3> parked;       // trucks that stand by, where no camera can be
     mutable Television television;  // remembers what it has cut
 
-    FilmSet ForRound(const ReplayRecording& round) const;  // the same rigging, in the round's own times and truck numbers
+    // The same cameras, with the times and truck numbers of this round
+    FilmSet ForRound(const ReplayRecording& round) const;
 
     float TvSegment() const { return racing ? 3 : 7; }  // seconds of an ordinary shot
     float ShotMax() const { return racing ? 6 : 12; }

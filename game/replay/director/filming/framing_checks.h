@@ -10,7 +10,7 @@ struct TruckFraming {
     float height = 0;     // share of the picture's height
     float pitch = 0;      // degrees that the camera looks down
     Vec2 centre{-1, -1};  // 0 to 1 over the picture
-    int occluded = 0;     // of five points on it
+    int occluded = 0;     // how many of five points on the truck are hidden
 
     bool Framed() const;
 };
@@ -21,7 +21,7 @@ TruckFraming MeasureFraming(const FilmSet&, int truck, float t, const View&);
 struct Rehearsal {
     float share = 0;              // of the time in which the truck is framed
     std::optional<float> leaves;  // when it is first lost for more than a blink
-    std::optional<float> back;    // and found again
+    std::optional<float> back;    // when it can be seen again
 };
 
 Rehearsal FramedShare(const FilmSet&, const ReplayCameraRegion&);

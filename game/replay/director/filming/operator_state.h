@@ -5,24 +5,25 @@
 
 namespace game::directing {
 
-// What a camera is told to film.
+// The task of a camera: what it films, and how.
 struct Assignment {
     ReplayCameraMode mode;
     int truck;
-    const ReplayCameraRegion* directed = nullptr;  // without one, the mode says how
+    const ReplayCameraRegion* directed = nullptr;  // the shot that the director has set; nullptr: the mode decides
 };
 
 // The person behind a camera: follows a framing a little late, leads the truck, and never loses it.
 class OperatorState {
 public:
-    // After a jump in time it first catches up on what came before, so the picture is the same however one got there.
+    // After a jump in time, it first simulates the moments before, so that the picture doesn't depend on how playback got
+    // there.
     View Operate(const FilmSet&, float t, const Assignment&);
-    // One step, without catching up and without a shaking hand.
+    // Simulates a single step, without the moments before and without a shaking hand.
     View OperatorStepTo(const FilmSet&, float t, const Assignment&);
 
     // Pulls the view in front of what would hide the focus, and lets it out again slowly. It never stands in something.
     void KeepInSight(const FilmSet&, float t, Vec3 focus, View&);
-    // That, and a lens wide enough for the truck.
+    // Also makes the lens wide enough for the truck.
     void KeepTruckInView(const FilmSet&, float t, int truck, View&);
 
     void Cut() { shot_.reset(), onTruck_ = false; }
@@ -45,7 +46,7 @@ private:
     float sightEase_ = 1, sightTime_ = 0;  // the share of the way out that is free
     Vec3 lastDesired_;
     FreeStand stand_{FreeStand::Trucks::Pass};
-    bool holdsTruck_ = false, onTruck_ = false;  // it films that; it rides on it
+    bool holdsTruck_ = false, onTruck_ = false;  // whether the camera films the truck; whether it is mounted on it
 };
 
 inline constexpr float kSteepestPitch = 85;

@@ -11,9 +11,9 @@ struct ShotWish {
     ReplayShot shot;
     float start, end;
     int truck;
-    Moment moment = {};  // what it is to show
+    Moment moment = {};  // that this shot shall show
 
-    ReplayCameraRegion AsChase() const;  // what can always be filmed
+    ReplayCameraRegion AsChase() const;  // the shot as a chase, which can always be filmed
 };
 
 struct Placement {
@@ -26,7 +26,7 @@ std::optional<Placement> BestPlacement(const FilmSet&, const ReplayCameraRegion*
 std::optional<Placement> StationPlacement(const FilmSet&, const ReplayCameraRegion* previous, const ShotWish&,
                                           std::optional<StationKind> only = {});
 
-// Instant replays show their moment from a new angle. Each keeps the one that it got first.
+// Shows the moment of an instant replay from a new angle. Each instant replay keeps the angle that it got first.
 class RepeatAngles {
 public:
     // `number`: its place among the edit's repeats.

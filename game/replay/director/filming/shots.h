@@ -13,7 +13,7 @@ struct CameraOperator {
 };
 
 struct Framing {
-    int32_t shot = 0;  // another number is a cut
+    int32_t shot = 0;  // the number changes with each cut
     Vec3 rig;
     Vec3 track = {};  // the rig runs along this; zero: anywhere
     Vec3 aim;
@@ -27,9 +27,9 @@ ReplayCameraRegion NewShot(ReplayShot, float start, float end, int truck);
 
 Framing Directed(const FilmSet&, float t, const ReplayCameraRegion&);
 Framing Chase(const FilmSet&, float t, int truck);
-Framing Tv(const FilmSet&, float t, int truck);  // from one stand after the other
+Framing Tv(const FilmSet&, float t, int truck);  // filmed from one stand after another
 
-// For pictures in the picture: "onboard", "chase", "tv" or "top".
+// `view`, for a picture in the picture: "onboard", "chase", "tv" or "top".
 std::optional<View> InsetPose(const FilmSet&, float t, int truck, std::string_view view);
 
 inline constexpr float kTightFrame = 6.5f;  // metres from the top of the picture to its bottom

@@ -14,10 +14,10 @@ struct FilmSet;
 class Television {
 public:
     struct Shot {
-        float end;   // of the recording
-        Vec3 place;  // of a drone: from the truck
+        float end;   // end of the shot, in the recording's time
+        Vec3 place;  // for a drone, relative to the truck
         bool flies;
-        int32_t number;  // another one is a cut
+        int32_t number;  // of the shot: it changes with each cut
     };
 
     const Shot& At(const FilmSet&, float t, int truck);

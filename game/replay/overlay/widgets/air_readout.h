@@ -17,12 +17,13 @@ public:
         bool operator==(const Heights&) const = default;
     };
 
-    std::optional<Heights> At(const directing::Footage&, int truck, float t);  // nothing: it has been down for a while
+    // nothing: the truck has been on the ground for a while
+    std::optional<Heights> At(const directing::Footage&, int truck, float t);
 
 private:
     struct Jump {
         float rideHeight;
-        std::vector<std::pair<int, float>> peaks;  // up to that sample
+        std::vector<std::pair<int, float>> peaks;  // for each sample, the highest peak up to it
 
         float PeakAt(int sample) const;
     };

@@ -7,10 +7,10 @@
 // which keeps the widget's state. The broadcast outlives that; the overlay does not.
 namespace game::overlays {
 
-void BuildLive(const Broadcast&, Entry&, const ReplayOverlay&);       // by its channel; lower_thirds.cpp
-void BuildChip(const Broadcast&, Entry&, const ReplayOverlay&);       // one value; chips.cpp
+void BuildLive(const Broadcast&, Entry&, const ReplayOverlay&);  // builds a live graphic for its channel; lower_thirds.cpp
+void BuildChip(const Broadcast&, Entry&, const ReplayOverlay&);  // shows a single value; chips.cpp
 void BuildMinimap(const Broadcast&, Entry&, const ReplayOverlay&);    // instruments.cpp
-void BuildTelemetry(const Broadcast&, Entry&, const ReplayOverlay&);  // the same
+void BuildTelemetry(const Broadcast&, Entry&, const ReplayOverlay&);  // instruments.cpp
 void BuildInset(const Broadcast&, Entry&, const ReplayOverlay&);      // the same
 void BuildBoard(const Broadcast&, Entry&, const ReplayOverlay&);      // boards.cpp
 

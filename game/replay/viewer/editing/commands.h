@@ -5,8 +5,8 @@
 
 #include "game/replay/viewer/editing/edit_item.h"
 
-// What the viewer's tools do to an edit. They know no screen and no history. Those that give an item give what should be
-// selected afterwards.
+// The viewer's commands on an edit. They know neither the screen nor the history. If a command returns an item, that should
+// be selected afterwards.
 namespace game::ReplayEditing {
 
 // Seconds.
@@ -30,8 +30,8 @@ std::vector<float> Cuts(const ReplayEdit&);
 ReplayTransition* TransitionNear(ReplayEdit&, float cut);
 
 // ---- Any item
-EditItem Duplicate(ReplayEdit&, EditItem, float playhead, float duration);  // nothing: there is no room
-void RemoveAt(ReplayEdit&, float time);                                     // a key, else the shots, else the speeds
+EditItem Duplicate(ReplayEdit&, EditItem, float playhead, float duration);  // an empty item if there is no room for a copy
+void RemoveAt(ReplayEdit&, float time);  // removes a key, or if there is none, the shots, or else the speeds
 
 enum class Grip { Whole, Start, End };
 // Drags an item, or one of its ends, to a time, as far as its neighbours let it. Gives where that edge is now.

@@ -32,11 +32,11 @@ public:
     // ---- Changes
     void BeginSheetEdit();
     void CommitSheetEdit() { desk_.CommitUndo(sheetBefore_); }
-    void Change(const Action&);  // at once, as one step
+    void Change(const Action&);  // applies the change at once, as one undo step
     template <class T> void EditSelected(const std::function<void(T&)>& apply) {
         if (T* item = desk_.Selected<T>()) Change([&] { apply(*item); });
     }
-    void AddItem(const std::function<EditItem(ReplayEdit&)>& add);  // it is selected, and inspected
+    void AddItem(const std::function<EditItem(ReplayEdit&)>& add);  // selects the new item and opens its settings
     void RefreshSheet() const;
 
     // ---- Controls
@@ -57,7 +57,7 @@ public:
     doc::TextField& WireText(std::string_view name, Place<std::string>);
     void OnRefresh(Action refresh) { refreshers_.push_back(std::move(refresh)); }
 
-    // Buttons in rows, of which the one that `active` names is marked.
+    // Buttons in rows. The one with the index `active` is marked.
     struct Choices {
         int count, columns;
         std::function<std::string(int)> label;
@@ -113,7 +113,7 @@ template <class List, class V> int IndexIn(const List& list, const V& value) {
     return found == std::ranges::end(list) ? -1 : int(found - std::ranges::begin(list));
 }
 
-// The pages, with the tools that open them.
+// These connect the pages with the tools that open them.
 void WireOverlayPages(Desk&, Sheet&);
 void WirePicturePages(Desk&, Sheet&);  // effects, transitions
 void WireLookPage(Desk&, Sheet&);
@@ -125,12 +125,12 @@ void WireStickerPage(Desk&, Sheet&);
 void AddOverlay(Desk&, Sheet&, ReplayOverlay);
 void PickSound(Desk&, Sheet&, const std::string& id);
 
-void ShowLogo(Sheet&, doc::Element& art, const std::string& id);  // nothing for the empty one
+void ShowLogo(Sheet&, doc::Element& art, const std::string& id);  // shows nothing if `id` is empty
 
-// A row that shows a logo, and opens the page where it is chosen.
+// Connects a row that shows a logo, and opens the page for choosing it.
 void WireLogoPick(Desk&, Sheet&, std::string_view button, bool inherits, Sheet::Place<std::string>);
 
-// The player chooses a file of their own, and gets its id.
+// Lets the player choose a file of their own. The callback gets the id under which it was stored.
 using Imported = std::function<void(const std::string& media)>;
 void ImportPicture(Sheet&, Imported);
 void ImportMusic(Desk&, Sheet&, Imported);

@@ -15,7 +15,7 @@ public:
     explicit ElementPool(std::function<Element&()> addOne) : addOne_(std::move(addOne)) {}
 
     void Begin() { used_ = 0; }
-    Element& Next() {  // as its last use has left it
+    Element& Next() {  // the element still looks as it did when it was last used
         if (used_ == elements_.size()) elements_.push_back(&addOne_());
         elements_[used_]->Inline().Display(engine::ui::doc::Unset);
         return *elements_[used_++];
@@ -27,7 +27,7 @@ public:
 
 private:
     std::function<Element&()> addOne_;
-    std::vector<Element*> elements_;  // their parent keeps them
+    std::vector<Element*> elements_;  // owned by their parent
     std::size_t used_ = 0;
 };
 

@@ -14,7 +14,7 @@ public:
     static constexpr int MaxLaneRows = 3;
 
     struct LaneClip {
-        EditItem item;  // none: a mark that is pending
+        EditItem item;  // empty for a mark that isn't part of the edit yet
         Range span;
         std::string slug, label;
         bool automatic = false;
@@ -30,7 +30,7 @@ public:
         ElementPool clipPool, markPool;
         std::vector<LaneClip> clips = {};  // later ones lie on top
         int rows = 1;
-        std::vector<std::pair<EditItem, std::vector<Beat>>> beats = {};  // of its music
+        std::vector<std::pair<EditItem, std::vector<Beat>>> beats = {};  // for each music clip on this lane, its beats
     };
     enum Number { kShots, kSpeeds, kRepeats, kEffects, kTexts, kSounds, kMusic };  // music has three
 
@@ -44,7 +44,7 @@ public:
     const std::vector<float>& Seams() const { return cuts_; }
     const Lane* BandAt(float panelY) const;  // nullptr: none
     static int RowAt(const Lane&, float panelY);
-    // The nearest edge of another item, or beat, that is nearer than `best`; else that.
+    // The nearest edge or beat of another item that is closer to the time than `best`. If there is none, `best`.
     float SnapTime(float time, EditItem dragged, float best, float reach) const;
 
     static int Pack(std::vector<LaneClip>&);  // sorts them, sets their rows, and gives how many there are

@@ -16,7 +16,7 @@ public:
     ScrubBar(Desk&, std::string_view name, Kind);
     ScrubBar(const ScrubBar&) = delete;
 
-    void Update();  // in each frame in which it is seen
+    void Update();  // call it in each frame in which the bar is visible
 
 private:
     Range BarRange() const { return kind_ == Kind::Zoomed ? Desk::Playback() : Range{0, Desk::Duration()}; }

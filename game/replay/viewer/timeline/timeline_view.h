@@ -17,18 +17,18 @@ public:
     TimelineView(Desk&, Lanes&);
     TimelineView(const TimelineView&) = delete;
 
-    // Gestures set these; the next Update holds them to their limits.
+    // Gestures change these freely; the next Update limits them.
     float pps = 0;         // units a second; 0: not laid out yet
     float laneScroll = 0;  // units down
-    bool frozen = false;   // it does not follow the playhead
+    bool frozen = false;   // true: the view doesn't follow the playhead
 
-    void Update();  // in each frame in which it is seen
+    void Update();  // call it in each frame in which the timeline is visible
     void Repaint() { overlay_.Repaint(); }
 
     float ViewTime() const { return viewTime_; }
     float TimeAtX(float panelX) const;
     bool Shows(float panelY) const;
-    float HiddenHeight() const;  // of the lanes
+    float HiddenHeight() const;  // how much of the lanes' height doesn't fit on the screen
 
     static float RulerStep(float pps);
     static std::string RulerText(float seconds);

@@ -18,8 +18,8 @@ namespace game {
 
 class TruckRoot;
 
-// A stand with a truck of the level's maker on it. All that makes the truck is saved with the level, so that everybody sees
-// the same one, whatever trucks they own.
+// A stand with a truck that the level's maker has put there. Everything about the truck is saved with the level, so that all
+// players see the same one, whatever they own.
 class TruckDisplayData final : public BaseInspectableData, public ICustomPivot {
 public:
     static constexpr int NoneOID = -1;
@@ -27,10 +27,10 @@ public:
     int sourceOID = NoneOID;
     std::string chassis, body, displayName;
     float bodyPosX = 0, bodyPosY = 0, bodyPosZ = 0, bodyRotX = 0, bodyRotY = 0, bodyRotZ = 0;
-    std::string rewardDataBase64;  // its customisation
+    std::string rewardDataBase64;  // the truck's customisation
     std::string liveryEventId, liveryKtx2Url;
     std::string liveryUrlOverride;  // a picture for the body instead
-    bool physicsEnabled = false;    // in play it stands on its springs, and can be pushed about
+    bool physicsEnabled = false;    // whether it stands on its springs in the game, and can be pushed
     engine::Ref<engine::Transform> visualRoot;
     engine::Ref<engine::Sprite> truckIcon;
 
@@ -66,11 +66,12 @@ private:
 
     engine::Ref<TruckRoot> spawnedTruck_;
     std::string spawnedSignature_, appliedLiveryUrl_;
-    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> ownLayers_;  // which its wheels need when it is let go
+    // The objects' original layers, which the wheels need when the truck is let go
+    std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> ownLayers_;
     engine::Ref<engine::Texture> livery_;
-    engine::Task<> download_;  // ends with the truck that it is for
+    engine::Task<> download_;  // dropped together with the truck
     engine::Subscription playBegins_;
-    std::optional<AfterEachRun> afterRun_;  // while it is enabled
+    std::optional<AfterEachRun> afterRun_;  // only set while the component is enabled
 };
 
 }  // namespace game

@@ -44,7 +44,7 @@ public:
 
 using ContentPages = IPagedQuery<std::shared_ptr<ICommunityContent>>;
 
-// Finished pictures of who is signed in, or of `maker`, another account that plays on this machine.
+// Finds finished pictures of the signed-in player, or of `maker`, another account on this machine.
 struct GenericFilter {
     std::string targetKey, userPrompt;
     bool alphabetical = false;

@@ -55,7 +55,8 @@ private:
     std::string maker_;  // another account; empty: the player's
 };
 
-// The paint that was made for one body. What is on no truck can be archived; choosing it there brings it back.
+// Lists the paint that was made for one body. Paint that no truck wears can be archived; choosing it in the archive brings
+// it back.
 class LiveryBrowserController final : public GenerationBrowser {
 public:
     using Picked = std::function<void(std::shared_ptr<ZOZizizaEvent>)>;
@@ -71,7 +72,7 @@ private:
     engine::Task<> ArchiveAsync(std::string eventId);
 
     std::string prefabName_, activeEventId_, searchFilter_;
-    bool showEdits_ = true;  // or a livery that was changed seems to have lost its changes
+    bool showEdits_ = true;  // false would make changed liveries look as if they had lost their changes
     bool showArchived_ = false;
     Picked picked_;
     doc::Timer typingPause_;

@@ -13,7 +13,7 @@ namespace game {
 class TruckListPreviewItem;
 struct TruckAsset;
 
-// Which truck shall be painted: one of the player's own painted ones, or a new one of the bodies that are there for it.
+// Asks which truck should be painted: one that the player has painted already, or a new one.
 class LiverySelectTruckMenu final : public StoreDialog {
 public:
     static LiverySelectTruckMenu& Create(std::function<void()> onClose);

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// For flags: their shape is drawn over the preview before there is one.
+// For flags. Until there is a picture, the preview shows the flag's outline.
 class AIFlagGenerationDialog final : public AIGenerationDialog {
 public:
     static AIFlagGenerationDialog& Open(Config config) { return OpenAs<AIFlagGenerationDialog>(std::move(config)); }

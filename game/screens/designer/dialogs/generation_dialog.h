@@ -39,7 +39,7 @@ public:
         std::shared_ptr<engine::Parse::Map> context = {};
         bool skipEditScreen = false;  // results can only be taken, not changed
         std::string acceptLabel = {};
-        bool closeAfterAccept = false;        // with skipEditScreen; else it closes anyway
+        bool closeAfterAccept = false;        // only needed with skipEditScreen; otherwise the dialog closes anyway
         bool transferTextureOnApply = false;  // the receiver destroys the texture
         std::string promptPlaceholder = {};
         std::function<engine::Task<>()> prepareDispatchAsync = {};  // awaited before each request
@@ -65,7 +65,7 @@ protected:
     void OnWired() override;
     void OnUnwire() override;
 
-    // For those below
+    // For derived dialogs
     virtual float PreviewAspect() const { return 1; }
     virtual void BuildExtras(doc::Element& root) {}
     virtual void PillsShown() {}

@@ -4,8 +4,8 @@
 
 namespace game {
 
-// For the logo of a league. Its text is the league's name, which the opener gives as the context's "logoText". The player
-// chooses its looks, or gives a picture of their own to be made into one.
+// For a league's logo. Its text is the league's name, which the caller sets as "logoText" in the context. The player chooses
+// the style, or turns a picture of their own into a logo.
 class AILogoGenerationDialog final : public AIGenerationDialog {
 public:
     static constexpr const char* LogoTextContextKey = "logoText";

@@ -13,8 +13,7 @@
 
 namespace game {
 
-// What the player chooses beside a prompt: rows of chips, of which one in each row is on. Where it is allowed, they may
-// write something of their own in its place.
+// Options beside a prompt: rows of chips, with one chip selected in each. Some rows also accept words of the player's own.
 class OptionPills {
 public:
     using Group = AIGenericClient::PillGroup;
@@ -24,14 +23,14 @@ public:
 
     static constexpr const char* CustomPillSentinel = "__custom__";
 
-    std::function<bool(const Group&)> allowsCustom;                                   // none: nowhere
+    std::function<bool(const Group&)> allowsCustom;  // which rows accept the player's own words; without this, none do
     std::function<void(const std::string& group, const Option&, bool isNew)> picked;  // not new: it was chosen already
 
     void Show(Element& container, AIGenericClient::PillGroups);  // again with newer ones: what was picked stays
     const AIGenericClient::PillGroups& Groups() const { return groups_; }
     void Pick(const std::string& group, const std::string& option);
 
-    // As it is sent: an option's key, or a map with "custom".
+    // The selection as it is sent: an option's key, or a map with "custom".
     const engine::Parse::Map& Selected() const { return selected_; }
     const Option* SelectedOption(std::string_view group) const;  // in upper or lower case; nullptr: the player's own words
     void Restore(const engine::Parse::Map& saved);               // as they were sent. Tells nobody

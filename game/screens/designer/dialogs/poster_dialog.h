@@ -6,7 +6,8 @@ namespace game {
 
 class TruckLivePreviewRenderer;
 
-// For posters of the truck that is posed: the viewer films it, and the player turns it by dragging. Options pose it too.
+// For posters of the posed truck: the preview shows it live, and the player turns it by dragging. Some options change the
+// pose, too.
 class AIPosterGenerationDialog final : public AIGenerationDialog {
 public:
     static AIPosterGenerationDialog& Open(Config config) { return OpenAs<AIPosterGenerationDialog>(std::move(config)); }

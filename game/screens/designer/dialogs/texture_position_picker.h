@@ -25,9 +25,9 @@ public:
         bool isFlag = false;  // of generated pictures only the front is shown, their upper half
         std::array<Slot, 3> slots = {};
         std::function<void(int)> apply = {}, clear = {};
-        std::function<std::any(int)> capture = {};  // what the place holds, for an undo
+        std::function<std::any(int)> capture = {};  // returns what the place shows, so that it can be restored
         std::function<void(int, const std::any&)> restore = {};
-        std::function<void(bool committed)> closed = {};  // once
+        std::function<void(bool committed)> closed = {};  // called once at the end
     };
 
     static TexturePositionPicker& Open(Config);

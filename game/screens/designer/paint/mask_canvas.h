@@ -45,23 +45,24 @@ private:
     std::vector<uint8_t> texels_;
 };
 
-// One thing that the player has marked, as requests tell of it.
+// One mark that the player has drawn, as it is sent with requests.
 struct MaskStroke {
     std::vector<engine::Vec2> points = {};  // of a fill its outline, of a panel one point on it
     float radius = 0;                       // 0: no brush
     std::string type = "draw";              // or "erase", "fill", "panel"
     std::string brush = {};                 // "round" or "square"
     std::string tool = {};                  // "line"
-    bool isMirror = false;                  // the other side of the one before it
+    bool isMirror = false;                  // this stroke mirrors the one before it
     bool goesOn = false;                    // the same gesture, elsewhere on the texture
 };
 
-// As the picture below it is turned. `aspect`: what its width by its height was before.
+// Turns the stroke along with the picture below it. `aspect`: the picture's width by its height before.
 void TurnClockwise(MaskStroke&, float aspect);
 
 std::vector<engine::Parse::Map> StrokesJson(std::span<const MaskStroke>);
 
-// Fills a line that ends near where it began, and gives the stroke that tells of it. Without points: it was no loop.
+// If the line ends near its start, fills the area inside and returns the stroke for it. A stroke without points: the line
+// wasn't closed.
 MaskStroke CloseLoop(MaskCanvas&, std::span<const engine::Vec2> line, float radius);
 
 }  // namespace game

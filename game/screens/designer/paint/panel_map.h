@@ -24,8 +24,9 @@ public:
     static constexpr int kGap = 8, kTolerance = 8;
     using Vec2 = engine::Vec2;
 
-    PanelMap() = default;                       // knows nothing
-    explicit PanelMap(const engine::Texture*);  // its opacity has the numbers. Knows nothing if it cannot be read
+    PanelMap() = default;  // knows nothing
+    // The panels' numbers are stored in the texture's alpha. If it can't be read, the map is empty
+    explicit PanelMap(const engine::Texture*);
     PanelMap(int width, int height, std::vector<uint8_t> labels)
         : width_(width), height_(height), labels_(std::move(labels)) {}
 
@@ -37,7 +38,7 @@ public:
 
     static bool IsOn(int label, int panel) { return label >= kGap && std::abs(label - panel) <= kTolerance; }
 
-    // Of each id the box around its largest piece, in texels; empty ones for those that have none.
+    // For each id, the box around its largest piece, in texels; empty if no texel has the id.
     std::vector<engine::RectInt> LargestPieces(std::span<const int> panels) const;
 
     // Where a picture of this shape (width by height) lies whole on a panel, clear of windows and arches, with air around it.
@@ -49,7 +50,7 @@ private:
     std::vector<uint8_t> labels_;
 };
 
-// A small picture of a panel, for lists: its outline in one colour.
+// A small picture of a panel's outline, for lists.
 struct PanelPicture {
     std::string name;
     engine::Texture* texture;  // the caller's

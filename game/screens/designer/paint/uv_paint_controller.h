@@ -61,10 +61,10 @@ public:
     std::vector<engine::Parse::Data> GetPanelSeedsJson() const;
 
 private:
-    // One side of the truck during a gesture.
+    // The drawing on one side of the truck during a gesture.
     struct Side {
         MaskStroke stroke;             // that is being drawn
-        std::vector<MaskStroke> done;  // what the gesture drew before it went on to another piece of the texture
+        std::vector<MaskStroke> done;  // strokes of this gesture on other pieces of the texture
         std::optional<Vec2> last, lineStart, lineEnd;
         int panel = 0;  // that the gesture stays on; 0: any
     };
@@ -103,7 +103,7 @@ private:
 
     bool gesture_ = false, startedOnModel_ = false;
     Side own_, mirror_;
-    engine::Vec3 lastPoint_;  // of the gesture, in the world
+    engine::Vec3 lastPoint_;  // last point of the gesture, in the world
     float uvAMetre_ = 1;      // how far a step on the model leads on the texture
     int lastPanel_ = 0;
 };

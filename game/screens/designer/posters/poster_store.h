@@ -25,6 +25,6 @@ engine::Task<bool> Reconcile(bool hasSignedIn);
 
 Records ReadProfileAssignments(const engine::Parse::Data&);
 engine::Parse::Map BuildProfileAssignmentPayload(const Records&);
-bool MapsEqual(const Records&, const Records&);  // whenever they were made
+bool MapsEqual(const Records&, const Records&);  // ignores when they were made
 
 }  // namespace game::PosterStore

@@ -17,7 +17,7 @@ namespace game::GalleryImageLoader {
 // no picture, which the player has been told.
 engine::Task<engine::Texture*> Pick(LanguageKey title);
 
-// The same in two steps, for those who take other files, too. Empty: none was chosen.
+// Pick in two steps, for code that accepts other files, too. Empty: the player has chosen none.
 engine::Task<engine::Path> PickFile(LanguageKey title, std::vector<std::string> others);
 engine::Texture* Load(const engine::Path&);
 

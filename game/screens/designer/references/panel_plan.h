@@ -10,10 +10,10 @@ namespace game {
 // The panels of a truck as one sees each from outside: upright, and in one piece. On the truck's texture they lie in pieces,
 // turned as there was room.
 struct PanelPlan {
-    PanelMap panels;                   // on the plan
+    PanelMap panels;                   // panels in the coordinates of the plan
     std::vector<engine::Vec2> places;  // there, 0 to 1, of all texels of the truck's texture; negative: on no panel
 
-    // Of a body whose texture is so wide and high.
+    // `size`: width and height of the body's texture.
     static PanelPlan Of(const engine::MeshData& body, const PanelMap& onTexture, int size);
 };
 

@@ -15,7 +15,7 @@ class MaskCanvas;
 engine::Image TurnedClockwise(const engine::Image&);            // by a quarter
 engine::Image MirroredAcross(const engine::Image&);             // left and right change places
 engine::Image CutOut(const engine::Image&, engine::Rect part);  // shares, counted from the top
-void Blacken(engine::Image&, const MaskCanvas&);                // what is marked
+void Blacken(engine::Image&, const MaskCanvas&);                // paints the marked areas black
 engine::Image ScaledToFit(const engine::Image&, int longestSide);
 
 engine::Texture& TextureOf(std::string name, engine::Image);

@@ -25,8 +25,9 @@ public:
 
     static AIReferenceBuilderOverlay& Open(Truck);  // and wait for its result
 
-    std::function<void()> requestAddImage;                   // a picture for AddLayerForActivePanel
-    std::function<void(engine::Texture&)> compositeChanged;  // what the truck shall wear meanwhile
+    std::function<void()> requestAddImage;  // a picture for AddLayerForActivePanel
+    // Called with the picture that the truck should show in the meantime
+    std::function<void(engine::Texture&)> compositeChanged;
 
     void SetActivePanel(int panel);
     void AddLayerForActivePanel(engine::Image);
@@ -49,7 +50,7 @@ private:
     void OnUnwire() override;
     bool OnBackRequested() override;
 
-    engine::Rect PartOnStage() const;  // where the stage shows the panel
+    engine::Rect PartOnStage() const;  // the part of the panel that the stage shows
     Vec2 ToStage(Vec2 uv) const;
     Vec2 ToAtlas(Vec2 stage) const;
     std::vector<int> OnPanel() const;  // places of the layers on the active panel, from below
@@ -58,7 +59,7 @@ private:
     void Undo();
     void Cycle();
     void Delete();
-    void Refresh();  // in the next frame
+    void Refresh();  // updates everything in the next frame
     void ShowNow();
     void Say(const LanguageKey&) const;
     void Press(doc::PointerDown&);
@@ -70,10 +71,10 @@ private:
     std::optional<ReferenceCompositor> compositor_;
     engine::Image primer_;
     std::map<int, std::string> panelNames_;
-    std::vector<ReferenceLayer> layers_;  // from below
+    std::vector<ReferenceLayer> layers_;  // the lowest first
     std::vector<Snapshot> undo_;
     int active_ = -1, activePanel_ = 0;  // a place in layers_; an id
-    engine::Rect bounds_{0, 0, 1, 1};    // of the panel on the plan
+    engine::Rect bounds_{0, 0, 1, 1};    // the panel's place on the plan
     engine::Ref<engine::Texture> worn_, shown_;
     doc::Ptr<doc::Element> stage_;
     bool stale_ = false;

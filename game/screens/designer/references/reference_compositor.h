@@ -23,19 +23,21 @@ struct ReferenceLayer {
 
     void FitInto(engine::Rect uv);  // as large as it can be without being distorted
     void Translate(Vec2);
-    void ScaleRotateAboutCenter(float scale, float radians);  // against the clock
-    std::optional<Vec2> ToSource(Vec2 uv) const;              // where on the picture; nothing: beside it, or it is flat
-    bool Covers(Vec2 uv) const;                               // whether the picture isn't transparent there
+    void ScaleRotateAboutCenter(float scale, float radians);  // turns anticlockwise
+    // The matching point of the picture; nothing: the point is outside it, or the picture has no area
+    std::optional<Vec2> ToSource(Vec2 uv) const;
+    bool Covers(Vec2 uv) const;  // whether the picture isn't transparent there
 };
 
 class ReferenceCompositor {
 public:
-    ReferenceCompositor(PanelPlan plan, int size) : plan_(std::move(plan)), size_(size) {}  // as the plan was made for
+    // `size` must be the one that the plan was made for
+    ReferenceCompositor(PanelPlan plan, int size) : plan_(std::move(plan)), size_(size) {}
 
-    engine::Rect PanelBoundsUv(int panel) const;       // all of the texture for one that does not exist
+    engine::Rect PanelBoundsUv(int panel) const;       // if there is no such panel, it returns the whole texture
     engine::Rect RoomUv(const ReferenceLayer&) const;  // where a new one begins on its panel
     engine::Image Composite(std::span<const ReferenceLayer> fromBelow, const engine::Image* base = nullptr) const;
-    // For the stage, which shows this part: the panel itself is grey.
+    // For the stage, which shows only this part. The panel itself is grey.
     engine::Image PartOfPlan(std::span<const ReferenceLayer> fromBelow, engine::Rect uv, int panel) const;
 
 private:

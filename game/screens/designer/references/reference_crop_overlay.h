@@ -23,12 +23,13 @@ public:
     // The pictures of panels only help the player to judge; they stay the caller's. Nothing chosen: the player cancelled.
     static engine::Promise<std::optional<CropSelection>> Open(const engine::Texture& picked, std::vector<PanelPicture> = {});
     static engine::Task<std::optional<engine::Image>> Cut(engine::Ref<engine::Texture> picked,
-                                                          std::vector<PanelPicture> = {});  // and gives what is left
+                                                          // Returns the rest of the picture
+                                                          std::vector<PanelPicture> = {});
     static void Describe(engine::Type<AIReferenceCropOverlay>&);
 
 private:
     enum class Tool { Crop, EraseSmall, EraseLarge, Reveal };
-    struct Grip {  // of the frame
+    struct Grip {  // a handle of the frame
         int pointer;
         engine::Vec2 start;
         engine::Rect frame;
@@ -61,8 +62,8 @@ private:
     std::unique_ptr<Image2DPaintController> paint_;
     doc::Ptr<doc::Element> stage_, capture_;
     Tool tool_ = Tool::Crop;
-    engine::Rect crop_{0, 0, 1, 1};  // of the picture, counted from the top
-    engine::Rect place_;             // of the picture on the stage
+    engine::Rect crop_{0, 0, 1, 1};  // part of the picture, counted from the top
+    engine::Rect place_;             // where the stage shows the picture
     std::optional<Grip> grip_;
 };
 

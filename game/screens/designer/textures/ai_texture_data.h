@@ -30,7 +30,7 @@ public:
     void SetTexture(Shared, std::string eventObjectId);
     void ClearTexture();
 
-    // For its buttons
+    // Called by its buttons
     void OpenGenerator();
     void RemoveTexture();
 

@@ -11,7 +11,7 @@ namespace game {
 // The leaderboards of a level: the best of one game mode and season, and where the player stands.
 class LevelLeaderboardManager final : public StoreDialog {
 public:
-    // Without a tag, on the first of the level's modes that has a board.
+    // Without a tag, it opens the board of the first game mode that has one.
     static LevelLeaderboardManager& Open(std::shared_ptr<PublishedLevel>, std::string gamemodeTag = {});
 
     static void Describe(engine::Type<LevelLeaderboardManager>&);

@@ -8,7 +8,7 @@
 namespace game {
 struct TruckIcon;
 
-// One row of a leaderboard. The picture of its truck opens a preview.
+// One row of a leaderboard. A click on the truck's picture opens a preview.
 class LevelLeaderboardUIItem final : public doc::Element {
 public:
     static LevelLeaderboardUIItem& Create(doc::Element& parent, BoardRow, std::string_view board);

@@ -10,7 +10,7 @@ namespace game {
 
 LanguageKey NameOf(std::optional<RolloverCadence>);  // none: a board of all time
 
-// "2026", "Q3 2026", "Jul 2026" for one that fills such a stretch of the calendar; else its days.
+// "2026", "Q3 2026" or "Jul 2026" if the season fills such a period; otherwise its first and last day.
 std::string SeasonLabel(engine::DateTime start, std::optional<engine::DateTime> end,
                         std::optional<RolloverCadence> fullCadence, engine::DateTime now = engine::DateTime::Now());
 

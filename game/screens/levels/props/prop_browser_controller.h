@@ -7,7 +7,7 @@ namespace game {
 
 using PackChosen = std::function<void(CommunityLevelProp::Held)>;
 
-// The packs of props of who is signed in. Choosing one closes it.
+// Lists the signed-in player's packs of props. It closes when one is chosen.
 class PropBrowserController final : public StoreDialog {
 public:
     static void Create(PackChosen);
@@ -25,7 +25,7 @@ private:
     doc::Timer typingPause_;
 };
 
-// One pack: it can be imported, under a new name if wanted, or deleted.
+// Shows one pack, which can be imported, also under a new name, or deleted.
 class PropPreviewDialog final : public StoreDialog {
 public:
     static void Create(CommunityLevelProp::Held, PackChosen onImport, std::function<void()> onDeleted);

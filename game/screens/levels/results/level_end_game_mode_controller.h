@@ -17,7 +17,7 @@ public:
     // Pays the run and begins to post it. To be called as soon as it is over: the player may close the game before the screen.
     static Settled Settle(LevelRun);
 
-    // One of the two is called, after it has closed.
+    // One of the two functions is called after the screen has closed.
     static LevelEndGameModeController& Show(Settled, std::function<void()> onEnd, std::function<void()> onRestart);
     using UXMLDialog::Show;  // again, after Hide
 

@@ -8,11 +8,11 @@
 
 namespace game {
 
-// What a run was for, in modes that have such things.
+// A goal of a run, in modes that have goals.
 struct LevelObjective {
     LanguageKey text;
     bool cleared = false;
-    std::string name = {};  // by which the server keeps it; empty: it does not
+    std::string name = {};  // the name under which the server stores it; empty: it isn't stored
 };
 
 // A row with a star for each. Stars of those that were reached pop up, one after the other.

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// A run on a published level, as its runner hands it over.
+// A run on a published level, with its results.
 struct LevelRun {
     std::shared_ptr<PublishedLevel> level;
     std::string gamemodeTag;
@@ -23,7 +23,7 @@ struct LevelRun {
     std::string Board() const { return BoardOfMode(gamemodeTag); }
 };
 
-// What a run means for the player's record.
+// What a run changes in the player's records.
 struct RunVerdict {
     int bestScore = 0;  // after this run. 0: there is none, or it is not known
     bool isNewRecord = false;

@@ -21,7 +21,7 @@ private:
     bool createFromPause_ = false;
 };
 
-// Whoever drives hears of the changes when it is left.
+// The truck's driver gets the changes when this menu is closed.
 class UIControlsMenu final : public ButtonMenu {
 public:
     static void Create() { Shown<UIControlsMenu>("ui_controls").Refresh(); }
@@ -48,7 +48,7 @@ private:
     engine::Subscription songChanged_;
 };
 
-// Its buttons are named by the codes of their languages.
+// The names of its buttons are language codes.
 class UILanguage final : public ButtonMenu {
 public:
     static void Create() { Shown<UILanguage>("ui_language"); }

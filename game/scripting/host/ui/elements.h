@@ -37,7 +37,7 @@ public:
     bool Apply(std::string_view attribute, std::string_view value) override;
 
     double mostEffort = Effort().left;  // of one painting
-    // What paintings take their effort from, since one that changes is painted anew in each frame. Its owner refills it.
+    // The effort that is left for paintings, since one that changes is drawn anew in each frame. The owner refills it.
     std::shared_ptr<Effort> supply;
 
     static void Describe(engine::Type<VectorElement>&);
@@ -58,8 +58,8 @@ private:
 class DrawingBudget {
 public:
     DrawingBudget();
-    void ShareAmong(std::span<VectorElement* const>) const;  // whenever they are others
-    void Refill() const;                                     // each frame
+    void ShareAmong(std::span<VectorElement* const>) const;  // call this whenever the elements have changed
+    void Refill() const;                                     // call it each frame
 
 private:
     std::shared_ptr<Effort> supply_;
@@ -116,7 +116,7 @@ private:
 class Stack final : public ModElement {
 public:
     bool Apply(std::string_view attribute, std::string_view value) override;
-    void SpaceChildren();  // once they are there
+    void SpaceChildren();  // call this once the children exist
 
     static void Describe(engine::Type<Stack>&);
 

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// What the HUD needs of the match. Any of them may be missing.
+// Functions of the match that the HUD calls. Any of them may be missing.
 struct ScriptHudSources {
     struct Standing {
         std::string name, score;
@@ -51,7 +51,7 @@ private:
     void RefreshScoreboard() override;
 
     const IModClock& clock_;
-    std::vector<std::string> errors_;  // that came one after the other
+    std::vector<std::string> errors_;  // in the order in which they came
     double lastErrorAt_ = 0, errorsEndAt_ = HUGE_VAL;
     ScriptHudSources sources_;
     doc::Ptr<doc::Element> layer_, board_;

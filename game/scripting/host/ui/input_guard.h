@@ -14,8 +14,8 @@ public:
     virtual std::span<const engine::Rect> Reserved() const = 0;
 };
 
-// In a match, others read what is typed into a script's fields, and the script shows it to them: that is a chat. So whoever may
-// not chat types nothing there, and neither does anybody else into the fields of a script that runs on this machine.
+// In a match, a script can show others what a player types into its fields, so that counts as chat. Players who may not chat
+// can't type there, and nobody else can type into fields of scripts that run on this machine.
 inline bool isTypingForbidden = false;
 bool IsTypedInto(const engine::ui::doc::Element&);  // a field for texts or numbers
 
@@ -26,7 +26,8 @@ struct ControlRights {
     float largestShare;  // of the screen
     bool enabled = true, takesPointer = true;
 };
-// What is typed into is disabled while that is forbidden. False: it is too large or lies on a control of the game, and is disabled.
+// Disables a control that accepts typing while that is forbidden. False: the control is too large, or covers one of the
+// game's, and is disabled for that reason.
 bool GuardControl(engine::ui::doc::Element& control, const ControlRights&);
 
 }  // namespace game

@@ -19,7 +19,7 @@ struct UiLimits {
 
 struct UxmlDocument {
     std::vector<doc::MarkupNode> roots;
-    std::vector<std::string> styleSources;  // from the folder of the document
+    std::vector<std::string> styleSources;  // paths relative to the document's folder
     UiDiagnostics diagnostics;
 };
 
@@ -44,7 +44,8 @@ UxmlDocument ParseUxml(std::string_view text, std::string_view path, const UiLim
 UssSheet ParseUss(std::string_view text, std::string_view path);
 inline UiDiagnostics CheckUss(std::string_view text, std::string_view path) { return ParseUss(text, path).diagnostics; }
 
-// One declaration of an inline style, as a sheet would hold it. False: mods have no such property, or the value doesn't fit.
+// Sets one property of an inline style, written as in a sheet. False: mods can't use this property, or the value doesn't
+// fit.
 bool SetStyle(doc::Element&, std::string_view property, std::string_view value);
 
 bool IsLocalFile(std::string_view path, std::string_view extension);  // it does not lead out of the mod's folder

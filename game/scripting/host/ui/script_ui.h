@@ -4,7 +4,7 @@
 
 namespace game {
 
-// All that one script shows.
+// Everything that one script shows on the screen.
 struct ScriptUiLayer {
     ModScriptPtr script;
     doc::Ptr<doc::Element> element;
@@ -35,7 +35,8 @@ public:
     doc::Ptr<doc::Element> Add(const ModScriptPtr&, ScriptUiView&, doc::Element& parent, std::string_view markup);
     bool On(const ModScriptPtr&, ScriptUiView&, doc::Element&, std::string_view event, const ScriptUiView::Handler&);
     void Hide(const ModScriptPtr&, std::string_view name, Player = nullptr);
-    void Reload(const ModScriptPtr&);  // from its present files. A view whose files have an error stays as it was
+    // Loads the views from the present files. If a file has an error, its view isn't changed
+    void Reload(const ModScriptPtr&);
 
     void Tick();  // each frame; it ticks the surface
     void Clear();
@@ -43,7 +44,7 @@ public:
     const std::vector<std::shared_ptr<ScriptUiLayer>>& Layers() const { return layers_; }
 
     const UiLimits limits;
-    std::function<bool()> inputAllowed;   // none: always
+    std::function<bool()> inputAllowed;   // none: input is always allowed
     std::function<Player()> localPlayer;  // whose documents this screen shows
 
 private:

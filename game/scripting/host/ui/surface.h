@@ -18,7 +18,7 @@ public:
     void Tick();  // each frame
     void SetPaused(bool paused) { root_->Class("game-paused", paused); }
 
-    // Over the whole screen, or confined to its safe area. It cuts what it holds; Remove takes it away.
+    // A layer over the whole screen, or `confined` to its safe area. It clips its contents. Remove deletes it.
     doc::Ptr<doc::Element> AddLayer(std::string_view name, bool confined);
 
     const IScriptUiArea* const area;   // null: the game reserves nothing
@@ -33,7 +33,7 @@ private:
 // Documents are then laid out by the rules for ".narrow".
 constexpr bool IsNarrow(engine::Size screen) { return 2 * screen.width < 3 * screen.height; }
 
-// An element that fills its parent and lets pointers through.
+// Makes an element that fills its parent and lets pointers through.
 doc::Ptr<doc::Element> MakeOverlay(std::string_view name);
 
 }  // namespace game

@@ -13,7 +13,7 @@ class ScriptUiView {
 public:
     ScriptUiView(std::string name, const UiLimits&, std::shared_ptr<ViewContent>, engine::SceneObject* owner = nullptr);
 
-    void Replace(std::shared_ptr<ViewContent>);  // the root stays the same
+    void Replace(std::shared_ptr<ViewContent>);  // replaces everything below the root
     // See ViewContent. The root itself cannot go.
     std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const ModScript&, doc::Element& parent, std::string_view markup,
                                                             UiUsage others);
@@ -22,15 +22,16 @@ public:
 
     // Decides what takes the pointer. False: a control lies where it must not, and is disabled.
     bool Guard(const IScriptUiArea*, bool inputAllowed, bool isShownHere = true);
-    void Deliver(ModSession&, const ModScriptPtr&);  // what the player did
+    void Deliver(ModSession&, const ModScriptPtr&);  // calls the script's handlers for what the player has done
     void Refresh(ModSession&, const ModScriptPtr&);  // bound texts and values
 
     struct Handler {
-        std::string method{};          // of the script
+        std::string method{};          // name of the script's method
         std::function<void()> call{};  // or this
     };
-    // For each "click" or "change" of an element; "press", "release", "enter", "leave", "move" and "layout" are heard at this
-    // screen only. False: there is no such event, or the script has too many.
+    // Calls the handler for each event of an element. "click" and "change" also come from other players' screens; "press",
+    // "release", "enter", "leave", "move" and "layout" only from this one. False: there is no such event, or the script has
+    // too many handlers.
     bool On(doc::Element&, std::string_view event, const Handler&, UiUsage others);
     void SetClass(doc::Element&, const std::string& name, bool on);  // nothing once it has seen too many names
 

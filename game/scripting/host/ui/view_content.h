@@ -9,15 +9,15 @@
 
 namespace game {
 
-// What counts towards the limits of a script.
+// Everything that counts towards a script's limits.
 struct UiUsage {
     int elements = 0, bindings = 0, points = 0;
 };
 
-// What ties an element to its script. Empty: nothing does.
+// Connects an element to its script. Empty: it isn't connected.
 struct UiBinding {
     doc::Ptr<doc::Element> element;
-    std::string text{};   // with tokens in braces
+    std::string text{};   // contains tokens in braces, which are replaced
     std::string field{};  // that its value follows, and changes
     std::string onClick{}, onChange{};
     std::string sample{};    // stands for the text while no script runs
@@ -39,9 +39,9 @@ public:
     // `file` is among the script's files; `others` is what its other views use. The first error refuses all.
     static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Build(const UiFiles&, const std::string& file,
                                                                            const UiLimits&, UiUsage others);
-    // Without a file: the script makes its elements one by one, and may give a sheet for them.
+    // Makes a view without a file: the script adds elements one by one, and can set a style sheet for them.
     static std::expected<std::shared_ptr<ViewContent>, UiDiagnostic> Make(const UiFiles&, const std::string& sheet);
-    // What is in the markup, below an element of this. Its bindings are the last ones then. An error adds nothing.
+    // Adds the elements of the markup to `parent`. Their bindings come last in the list. After an error, nothing is added.
     std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const UiFiles&, doc::Element& parent, std::string_view markup,
                                                             const UiLimits&, UiUsage others);
     void Remove(doc::Element&);  // with all that lies in it

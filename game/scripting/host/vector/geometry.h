@@ -66,14 +66,15 @@ struct PathCommand {
 using Outline = std::vector<PathCommand>;
 
 Outline Transformed(std::span<const PathCommand>, const Affine&);
-bool IsWithin(std::span<const PathCommand>, double magnitude);  // all coordinates; false for one that is no number
+// Whether all coordinates are below this magnitude; false if one isn't a number
+bool IsWithin(std::span<const PathCommand>, double magnitude);
 
 // The box round the points of an outline, control points too.
 struct OutlineBox {
     Vec2d low{HUGE_VAL, HUGE_VAL}, high{-HUGE_VAL, -HUGE_VAL};
 
     explicit OutlineBox(std::span<const PathCommand>);
-    bool Overlaps(const OutlineBox& other) const {  // to touch is not enough
+    bool Overlaps(const OutlineBox& other) const {  // boxes that only touch don't overlap
         return low.x < other.high.x && other.low.x < high.x && low.y < other.high.y && other.low.y < high.y;
     }
 };
@@ -83,13 +84,13 @@ struct Polyline {
     bool closed = false;  // the first point is not repeated
 };
 
-// What a drawing may still cost, in vertices. A few hundred bytes of path can ask for millions, so whatever makes meshes
-// counts, and gives a coarser or smaller one once this is used up.
+// A budget for a drawing, in vertices. A path of a few hundred bytes can ask for millions, so all code that makes meshes
+// counts here. When the budget is used up, the mesh becomes coarser or smaller.
 struct Effort {
     double left = 300'000;
 
     bool Spend(double vertices) { return (left -= vertices) > 0; }
-    bool SpendTests(std::size_t count) { return Spend(double(count) / 64); }  // of a point against an edge
+    bool SpendTests(std::size_t count) { return Spend(double(count) / 64); }  // tests of a point against an edge
     bool Remains() const { return left > 0; }
 };
 

@@ -26,12 +26,12 @@ inline bool IsInvertible(const Affine& matrix) {
 // A gradient as a function: from a point to its parameter, which runs from 0 to 1 over one period, and on to a colour.
 class GradientSampler {
 public:
-    // Its points are in the units that `view` maps the document to. None: the paint is no gradient that can be drawn.
+    // `view` maps the document to the units of the sample points. None: the paint is no gradient, or can't be drawn.
     static std::optional<GradientSampler> Of(const SvgPaint&, const Affine& view = {});
 
     bool IsRadial() const { return gradient_->radial && !degenerate_; }
     Vec2d Focus() const { return toView_.Point(focus_); }
-    double Slope() const;  // of a linear one: how much the parameter changes over one unit
+    double Slope() const;  // for a linear gradient: how much the parameter changes over one unit
 
     double ParameterAt(Vec2d) const;  // always finite
     // On a hard edge two colours are right: `reference` says from which side it is seen.
@@ -45,7 +45,7 @@ private:
     const SvgGradient* gradient_;
     Affine toView_, fromView_;
     Vec2d axis_, focus_;
-    bool degenerate_;  // without extent: all has the last colour
+    bool degenerate_;  // the gradient has no extent, so everything has the last colour
     std::vector<double> breakpoints_, mirrored_;
 };
 

@@ -6,7 +6,7 @@
 namespace game {
 
 struct VectorLook {
-    engine::Colour current = engine::Colour::White();  // what "currentColor" means
+    engine::Colour current = engine::Colour::White();  // the colour for "currentColor"
     engine::Colour tint = engine::Colour::White();     // multiplies all
     std::optional<double> strokeWidth{};               // of every stroke, in units of the document
 };

@@ -10,7 +10,7 @@
 namespace game {
 
 struct ShapeOutline {
-    Outline commands;  // from the upper left of the element
+    Outline commands;  // relative to the upper left of the element
     bool evenOdd = false;
     bool filled = true;  // false: it is only stroked
 };
@@ -22,7 +22,7 @@ struct ShapeAttributes {
     std::string direction{};
 };
 
-// Figures that a document can show without a file. They fill their box, and keep their stroke inside it.
+// Shapes that a document can show without a file. They fill their box, with the stroke inside it.
 namespace ShapeGeometry {
 
 constexpr std::array<std::string_view, 15> Kinds = {"rect",     "rounded-rect",  "ellipse", "line",  "arrow",
@@ -32,7 +32,7 @@ constexpr std::array<std::string_view, 4> Directions = {"right", "left", "up", "
 constexpr std::array<std::string_view, 8> NumberAttributes = {"stroke-width", "points",    "inner-radius", "corner-radius",
                                                               "start-angle",  "end-angle", "thickness",    "value"};
 
-// In place of what the outline held. It stays empty for an unknown kind, or where there is no room.
+// Replaces the outline. For an unknown kind, or without enough room, the outline is empty.
 void Build(ShapeOutline&, std::string_view kind, const ShapeAttributes&, double width, double height);
 
 }  // namespace ShapeGeometry

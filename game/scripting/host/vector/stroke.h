@@ -10,7 +10,7 @@ struct StrokeMesh : VectorMesh {
     std::vector<std::vector<Vec2d>> outlines;  // closed, round the stroked area
 };
 
-// For strokes in a gradient. Those in one colour are the painter's.
+// Makes strokes with a gradient. The painter draws those with a single colour.
 namespace VectorStroke {
 
 StrokeMesh Build(std::span<const PathCommand>, double width, SvgLineCap, SvgLineJoin, double miterLimit, double tolerance,

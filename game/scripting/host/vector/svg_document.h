@@ -15,7 +15,7 @@ struct SvgNode;
 struct SvgLimits {
     int maxChars = 32768;  // UTF-16 units
     int maxElements = 300, maxPathCommands = 4000, maxDepth = 16, maxGradients = 8;
-    int maxPoints = 50'000, maxPointsPerScript = 150'000;  // after flattening
+    int maxPoints = 50'000, maxPointsPerScript = 150'000;  // counted after curves were turned into lines
     int maxFillPoints = 2000;                              // of a shape that is filled with a gradient
     double maxNumber = 1'000'000;
 };
@@ -52,7 +52,7 @@ enum class SvgLineCap { Butt, Round, Square };
 enum class SvgLineJoin { Miter, Round, Bevel };
 
 struct SvgShape {
-    Outline commands;  // in units of the document: transform is in them already, as it is in strokeWidth
+    Outline commands;  // in units of the document. `transform` has been applied, also to strokeWidth
     SvgPaint fill, stroke;
     Affine transform;
     double strokeWidth = 1;

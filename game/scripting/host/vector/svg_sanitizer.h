@@ -6,7 +6,7 @@
 
 namespace game {
 
-// An element that was let through, with its values in their canonical form.
+// An SVG element that has passed the checks, with its values in a standard form.
 struct SvgNode {
     std::string name;
     int line = 1;
@@ -22,7 +22,7 @@ struct SvgNode {
 
 struct SvgSanitizeResult {
     std::optional<SvgNode> root;
-    SvgDocument document;  // with the diagnostics of the whole run
+    SvgDocument document;  // contains the diagnostics of the whole check
 
     bool Failed() const { return document.HasErrors(); }
 };
@@ -36,7 +36,7 @@ SvgSanitizeResult Run(std::string_view text, std::string_view path = {}, const S
 std::optional<std::string> Canonicalize(std::string_view text, UiDiagnostics* report = nullptr, std::string_view path = {},
                                         const SvgLimits& = {});
 
-// Errors only, and none only for a text that is in that form already.
+// Returns errors only. There are none only if the text is in the standard form already.
 UiDiagnostics Check(std::string_view text, std::string_view path = {}, const SvgLimits& = {});
 
 }  // namespace SvgSanitizer

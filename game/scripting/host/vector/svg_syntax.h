@@ -49,7 +49,7 @@ std::optional<std::string> CanonicalColor(std::string_view);     // "none", "cur
 std::optional<std::string> CanonicalPaint(std::string_view);     // those, or "url(#id)"
 std::string_view ReferencedId(std::string_view canonicalPaint);  // empty for a colour
 bool IsValidId(std::string_view);
-uint32_t ColorValue(std::string_view canonicalColor);  // 0xRRGGBBAA, of one that begins with "#"
+uint32_t ColorValue(std::string_view canonicalColor);  // 0xRRGGBBAA. The colour must begin with "#"
 
 }  // namespace SvgSyntax
 }  // namespace game

@@ -18,7 +18,7 @@ namespace VectorTessellation {
 constexpr int MaxSegments = 256;  // of one curve
 
 std::vector<Polyline> Flatten(std::span<const PathCommand>, double tolerance);
-// With a wider tolerance, if it takes that to stay within about so many points.
+// Makes the tolerance wider if necessary, to stay within about this many points.
 std::vector<Polyline> FlattenWithin(std::span<const PathCommand>, double tolerance, int points);
 int Count(std::span<const Polyline>);
 

@@ -7,8 +7,8 @@
 #include "game/scripting/ide/commands.h"
 #include "game/scripting/ide/workspace.h"
 
-// What a build of the game tells an editor service, so that it can check and document scripts while no game runs.
-// A length is in UTF-16 units.
+// A file from which an editor service can check and document scripts while no game runs. Each build of the game writes one.
+// Lengths are in UTF-16 units.
 namespace game {
 
 // A kind of script file that the assistant writes.
@@ -37,7 +37,7 @@ struct ScriptBundleAi {
     std::map<std::string, NameList> synonyms{};
 
     static bool IsUiFile(std::string_view path);  // a document or its sheet
-    std::optional<std::string> Problem() const;   // the first one
+    std::optional<std::string> Problem() const;   // the first problem of the manifest; none: it is valid
 };
 
 struct ScriptBundleConfig {

@@ -22,7 +22,7 @@ public:
         ScriptBundleStamp stamp{};
         std::vector<std::string> hostedFolders{"Level/Modes/", "Level/Mods/"};  // that the service gets to see
         std::shared_ptr<IIdeAssistant> assistant{};
-        std::function<std::unique_ptr<IHostedTransport>()> transport{};  // for tests
+        std::function<std::unique_ptr<IHostedTransport>()> transport{};  // replaces the connection in tests
     };
 
     HostedIde(const engine::Path& folder, std::string_view label)  // the folder of workspace.json
@@ -36,13 +36,13 @@ public:
 
     HostedIdePairing Pairing() const;
     HostedStatus Status() const;   // Code and Url are for the player
-    engine::Event<> changed;       // the service said that it is another one
+    engine::Event<> changed;       // the service has sent another code, or has gone
     std::string ShownUrl() const;  // without its query
     void PushRunState(std::string json);
     void PushDevice(std::string_view json);
 
     TextMap HostedFiles() const;               // what the service and the assistant get to see. Any thread
-    Workspace& Local() { return workspace_; }  // what is written there stays on this device
+    Workspace& Local() { return workspace_; }  // files written there stay on this machine
     IdeReply Dispatch(std::string_view method, std::string_view path, std::string_view body = {}) {
         if (!server_) throw engine::InvalidOperation("Script IDE server is not running.");
         return server_->Dispatch(method, path, body);

@@ -8,14 +8,14 @@
 
 namespace game {
 
-// One line to the editor service, for one attempt. Calls block; any thread may abort.
+// One connection to the editor service. For another attempt, make a new one. Calls block; any thread may abort.
 class IHostedTransport {
 public:
     virtual ~IHostedTransport() = default;
 
     virtual bool Connect(const std::string& server) = 0;
     virtual bool Send(const std::string& text) = 0;    // false: the line is over
-    virtual std::optional<std::string> Receive() = 0;  // none: the line is over
+    virtual std::optional<std::string> Receive() = 0;  // none: the connection is closed
     virtual void Abort() = 0;
 };
 
@@ -23,7 +23,7 @@ struct HostedSessionOptions {
     std::string server;  // "ws://localhost:7470/ws/game"
     std::string gameId{"krb"}, bundleId{}, gameVersion{}, platform{};
     // On a thread of the session.
-    std::function<TextMap()> files{};                                // for the service to begin with
+    std::function<TextMap()> files{};                                // the files that the service gets first
     std::function<std::string()> objectsJson{};                      // the objects that scripts can find: "[...]"
     std::function<std::unique_ptr<IHostedTransport>()> transport{};  // empty: a WebSocket
 
@@ -40,7 +40,7 @@ struct HostedStatus {
     enum State { Idle, Connecting, Connected, Waiting, Rejected, Unreachable, Ended, Stopped };
 
     State state = Idle;
-    std::string code{}, url{};        // for the player, to pair the page
+    std::string code{}, url{};        // shown to the player, for connecting the page
     int64_t expiresAt = 0;            // when the service gives another code, in its own units; 0: never
     std::string sessionId{};          // the service's name for this game
     int reconnects = 0;               // how often the line broke, and came back with its pairing
@@ -69,18 +69,18 @@ public:
 
     void Start();           // also again, after it was over
     void Stop();            // says goodbye, and waits for its threads
-    void DropConnection();  // as if the line broke
+    void DropConnection();  // closes the connection as if the network had failed
 
     // Any thread.
     HostedStatus Status() const;
     void Log(std::string_view level, std::string_view message);
     void PushFile(const std::string& path, const std::string& content);
     void DeleteFile(const std::string& path);
-    void Sync(const TextMap& files, bool replace);  // replace: there are no others
-    void PushObjects();                             // asks for them first
+    void Sync(const TextMap& files, bool replace);  // replace: deletes all other files
+    void PushObjects();                             // asks for the objects first, then sends them
     void PushRunState(std::string json);            // kept for the next connection, too
     void PushDevice(std::string_view json);         // the screen
-    void RequestNewCode();                          // changed tells it
+    void RequestNewCode();                          // the new code arrives through `changed`
 
 private:
     explicit HostedSession(HostedSessionOptions options) : options_(std::move(options)) {}
@@ -114,9 +114,9 @@ private:
     void CancelAssistant();
 
     void Send(const Message&, bool keep = false);         // it leaves on a thread of the line. Kept: or with the next line
-    void Begin(std::function<void()>);                    // on a thread of its own, which Stop waits for
-    void Set(const std::function<void(HostedStatus&)>&);  // and tells the main thread
-    bool Pause(double seconds);                           // false: it shall stop
+    void Begin(std::function<void()>);                    // runs on a new thread, which Stop waits for
+    void Set(const std::function<void(HostedStatus&)>&);  // changes the status, and tells the main thread
+    bool Pause(double seconds);                           // waits; false: the session is being stopped
     Message ToMessage(const LogLine&) const;
     void Acknowledge(int64_t sequence);
 

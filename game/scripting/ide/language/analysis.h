@@ -6,7 +6,7 @@
 
 namespace game::scripting {
 
-// What an expression is: a value of a type, or the type itself.
+// The meaning of an expression: a value of this type, or the type itself.
 struct TypedExpression {
     const HostType* type = nullptr;
     bool isStatic = false;
@@ -44,9 +44,9 @@ public:
     };
     std::optional<Callee> CallAround(std::size_t token);
 
-    // What scripts may call without naming an object, as if they derived from the engine's own classes.
+    // Methods that scripts can call without an object, as if they derived from the engine's own classes.
     std::vector<const HostMember*> BareMethods() const;
-    // What other types do in place of this one: all of it, or some calls, on its objects or on the type.
+    // Types that replace this one in scripts: for all calls or only some of them, on its objects or on the type.
     const HostType& ServedBy(const HostType&) const;  // itself, if none does
     std::vector<const HostMember*> ServedCalls(TypedExpression owner, std::u16string_view name = {}) const;
     bool Allows(const HostType&, const HostMember&) const;

@@ -10,8 +10,8 @@ struct Slip {
     std::string message;
 };
 
-// What compiles, yet cannot be meant: types that there are not, methods that look like those which the game calls but are never
-// called, conditions that set what they should compare, and the like.
+// Code that compiles but is probably a mistake: unknown types, methods whose names look like those that the game calls,
+// conditions that assign instead of comparing, and the like.
 std::vector<Slip> FindSlips(SourceAnalysis&, const std::vector<IdeEventDescriptor>& events);
 
 }  // namespace game::scripting

@@ -12,7 +12,7 @@ public:
     using AddEntry = std::function<std::optional<std::string>(std::string_view kind, std::string source, std::string name,
                                                               TextMap files)>;
 
-    // What is deleted from `mirrored` goes from the editor's page, too.
+    // Files that are deleted from `mirrored` also disappear from the editor's page.
     ModDrafts(IScriptWorkspace& local, IScriptWorkspace& mirrored, AddEntry add)
         : local_(local), mirrored_(mirrored), add_(std::move(add)) {}
 

@@ -4,7 +4,8 @@
 #include "game/scripting/host/properties.h"
 #include "game/scripting/ide/mods/sync.h"
 
-// What the editor's page can ask of the level that is open. The game implements it: main thread, but for what says otherwise.
+// Requests of the editor's page that concern the open level. The game implements them. Main thread, unless a function says
+// otherwise.
 namespace game {
 
 using ModFailure = std::optional<std::string>;  // a text for the player, or nothing
@@ -51,7 +52,7 @@ public:
     virtual bool Restart() = 0;
     virtual bool Pause() = 0;
     virtual bool Resume() = 0;
-    virtual bool Arrange() = 0;  // by hand, what the scripts show
+    virtual bool Arrange() = 0;  // lets the player move the scripts' displays by hand
     virtual ModRunState RunState() const = 0;
     virtual std::string TestedEntryId() const = 0;  // "": none
 };
@@ -67,7 +68,7 @@ public:
     virtual const IModEntry* Entry(const std::string& id) const = 0;
     virtual bool SetValue(const std::string& id, const std::string& field, const std::string& value) = 0;
     virtual std::vector<ModPropertyChoice> Choices(ScriptPropertyKind) = 0;        // Object or Prefab
-    virtual void BeginPick(std::function<void(ModFailure reference)> picked) = 0;  // nothing: none was picked
+    virtual void BeginPick(std::function<void(ModFailure reference)> picked) = 0;  // nothing: the player has picked none
     virtual void CancelPick() = 0;
     virtual bool Select(const std::string& reference) = 0;  // and shows it
 };
@@ -75,7 +76,7 @@ public:
 // All of it: what the editor needs of a game that has levels with scripts.
 class IScriptedLevel : public IModLevelHost, public IModTestHost, public IModPropertyHost, public IScriptSourceStore {
 public:
-    virtual bool IsOpen() const = 0;                        // in the level editor
+    virtual bool IsOpen() const = 0;                        // whether the level is open in the editor
     virtual std::vector<std::string> EntryIds() const = 0;  // the modes, then the mods
     virtual std::string Signature() const = 0;              // changes whenever Level() does
     virtual std::optional<std::string> AddDraft(std::string_view kind, std::string source, std::string name,

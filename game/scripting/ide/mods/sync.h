@@ -10,12 +10,12 @@ public:
     virtual ~IScriptSourceStore() = default;
 
     virtual std::optional<std::string> TryGet(
-        const std::string& id) const = 0;  // its source; nothing: there is no such entry
+        const std::string& id) const = 0;  // the entry's source; nothing: there is no such entry
     virtual void Set(const std::string& id, std::string source) = 0;
     virtual std::optional<std::string> PathOf(const std::string& id) const = 0;
-    virtual TextMap FilesOf(const std::string& id) const = 0;  // by their names in the script's own folder
+    virtual TextMap FilesOf(const std::string& id) const = 0;  // by file name within the script's folder
     virtual void SetFile(const std::string& id, const std::string& name,
-                         std::optional<std::string> content) = 0;  // none: gone
+                         std::optional<std::string> content) = 0;  // none: deletes the file
 };
 
 // Keeps the scripts of a level and their files in step, both ways. Where both have changed, the editor's text wins.
@@ -26,7 +26,8 @@ public:
 
     ModWorkspaceSync(IScriptWorkspace& workspace, IScriptSourceStore& store) : workspace_(workspace), store_(store) {}
 
-    // Gets files that the level's own will replace: a level that was not saved left them, or another level.
+    // Gets files that will be replaced by those of the open level. They are left over from a level that wasn't saved, or
+    // from another one.
     std::function<void(const std::string& path, const std::string& source, const TextMap& files)> replacing;
 
     std::optional<std::string> BoundPath(const std::string& id) const;  // of an entry that has files
@@ -37,7 +38,7 @@ public:
     void Unbind(const std::string& id);                       // removes its files
     std::string EntryIdForFile(std::string_view file) const;  // also of a file in the script's folder; "": none
 
-    bool Update(double unscaledTime);  // true: it was time, and it did
+    bool Update(double unscaledTime);  // true: it was time for an update
     void Sync();
 
 private:
@@ -47,7 +48,7 @@ private:
         TextMap files;
     };
 
-    void TakeEdits(const std::string& id, Bound&);  // from the workspace into the level
+    void TakeEdits(const std::string& id, Bound&);  // copies changes from the workspace into the level
     void SyncFiles(const std::string& id, Bound&);
     void KeepOthers(const std::string& path, const Bound& fresh);
     void RemoveScriptFiles(const std::string& path);

@@ -13,12 +13,13 @@ public:
 
     static std::vector<IdeCommand> Commands();
 
-    std::optional<std::string> Handle(const std::string& requestJson);  // nothing: it is none of these. Worker threads
+    // Nothing: this is no test command. Call it on a worker thread
+    std::optional<std::string> Handle(const std::string& requestJson);
 
     // Main thread. Each tells the page at once.
     void ReportRunState();
-    void ReportApplied(std::string_view file, const ModFailure&);  // what came of a save during a test
-    void ReportDevice(std::string_view json);                      // the screen is another one
+    void ReportApplied(std::string_view file, const ModFailure&);  // tells the page how a save during a test has worked out
+    void ReportDevice(std::string_view json);                      // call this when the screen has changed
     void ReportLevelChanged();
 
     std::string StateJson() const;                              // any thread

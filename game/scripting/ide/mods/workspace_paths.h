@@ -16,7 +16,7 @@ inline std::string FileOf(std::string_view scriptPath, std::string_view file) {
 // The part of a path inside the script's own folder; "": it is not in there.
 std::string EntryFile(std::string_view scriptPath, std::string_view workspacePath);
 
-std::string CleanEntryName(std::string_view name);  // as a file name, without an ending
+std::string CleanEntryName(std::string_view name);  // the name as a file name without extension
 std::string PathFor(std::string_view name, std::string_view folder, std::set<std::string>& taken);  // in small letters
 
 // Gives each entry a path of its own, from its name and place in the list. Any pointers to entries.

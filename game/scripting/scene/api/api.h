@@ -7,14 +7,14 @@ namespace game {
 
 struct ObjectApi {
     static void DestroyForScript(engine::Object*);  // what belongs to the level is only hidden or switched off
-    static void Clear();                            // when the session ends
+    static void Clear();                            // call it when the session ends
     static void Describe(engine::Type<ObjectApi>&);
 };
 
 // Coroutines, delayed calls and delayed destructions. They end with the script that began them.
 struct CoroutineApi {
     static void DestroyLater(engine::Object*, float seconds);
-    static void Pump();  // each frame
+    static void Pump();  // call it each frame
     static void Clear();
     static void Describe(engine::Type<CoroutineApi>&);
 };

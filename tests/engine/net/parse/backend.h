@@ -26,7 +26,7 @@ protected:
     }
     static void Wait(Task<> task) { Drive(std::move(task)); }
 
-    // The code of the Fault that it throws; 0: it works.
+    // The code of the Fault that the task throws; 0: it succeeds.
     template <class T> static int CodeOf(Task<T> task) {
         try {
             Wait(std::move(task));
@@ -71,7 +71,7 @@ protected:
         std::string_view Session() const { return HeaderOf(headers, "X-Parse-Session-Token"); }
     };
     struct Reply {
-        int status = 200;  // 0: it hangs up
+        int status = 200;  // 0: closes the connection without an answer
         std::string body = {};
     };
 

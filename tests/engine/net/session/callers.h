@@ -53,7 +53,7 @@ public:
         SayAtOnce(who, topic, std::move(body));
         core.Step(0);
     }
-    void SayAtOnce(int who, wire::Topic topic, wire::Writer body) {  // before the relay's next step
+    void SayAtOnce(int who, wire::Topic topic, wire::Writer body) {  // sends it before the relay's next step
         Caller& caller = callers.at(who);
         caller.link.Begin(caller.version++, 1);
         caller.link.Say(topic, std::move(body));

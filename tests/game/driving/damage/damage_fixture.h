@@ -11,7 +11,7 @@ namespace game {
 
 using namespace engine;
 
-// One truck with a body, standing at the origin.
+// A truck with a body, standing at the origin.
 class DamageTest : public TruckTest {
 protected:
     TruckRoot& truck_ = NewTruckWithBody();

@@ -15,11 +15,11 @@ public:
     float TruePeak() const;  // decibels; also of what the wave does between two samples
 
     float Loudness(double from, double to) const;
-    float Loudest(double from, double to, double window = 0.05) const;  // of all such windows
+    float Loudest(double from, double to, double window = 0.05) const;  // the loudest window of this length
     float Quietest(double from, double to, double window = 0.05) const;
     float SteepestFall(double from, double to, double within = 0.1) const;  // decibels that it loses in that time
 
-    // Of the energy, what lies between these frequencies: 0 to 1.
+    // The share of the sound's energy between these frequencies, 0 to 1.
     float Share(float lowest, float highest, double from, double to) const;
 
     // The strongest tone between these frequencies, and how far it stands over what lies around it. Longer stretches are surer.

@@ -47,7 +47,7 @@ protected:
     void Click(Vec2 at) const {
         for (const bool isDown : {false, true, false}) Point(at, isDown);
     }
-    void Hold(Vec2 from, Vec2 to, int frames = 10) const {  // and the button stays down
+    void Hold(Vec2 from, Vec2 to, int frames = 10) const {  // leaves the button pressed
         Point(from);
         for (int i = 0; i <= frames; i++) Point(engine::Lerp(from, to, float(i) / float(frames)), true);
     }

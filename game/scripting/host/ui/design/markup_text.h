@@ -20,10 +20,10 @@ public:
     int Count() const { return int(elements_.size()); }
     std::string Attribute(int element, std::string_view name) const;  // "": it has none
     void SetAttribute(int element, std::string_view name, std::string_view value);
-    void SetStyle(int element, const StyleChanges&);  // its own style, beside what stands there. "" takes one away
+    void SetStyle(int element, const StyleChanges&);  // changes parts of the element's inline style. "" removes one
     void Remove(int element);                         // with all in it
     void Add(std::string_view markup);                // last in the document
-    void UseSheet(std::string_view file);             // unless it does
+    void UseSheet(std::string_view file);             // adds the sheet, unless the document uses it already
 
     const std::string& Text() const { return text_; }
 
@@ -31,10 +31,10 @@ private:
     struct Tag {
         std::size_t begin, nameEnd;  // at its "<", and after its name
         std::size_t end;             // after its ">"
-        std::size_t close;           // after the element
+        std::size_t close;           // after the closing tag
     };
     struct Value {
-        std::size_t at;          // of the name
+        std::size_t at;          // where the name begins
         std::size_t begin, end;  // between the quotes
     };
     void Read();

@@ -5,8 +5,8 @@
 
 namespace game {
 
-// What an element's own style must say so that it lies there, in the units of its parent. A piece that lies on the page itself
-// keeps its distance to the nearest sides, so that it stays in its corner on any screen.
+// The inline style that puts an element at this place, in the units of its parent. An element directly on the page keeps its
+// distance to the nearest sides, so that it stays in its corner on any screen.
 StyleChanges PlacedAt(engine::ui::doc::Element&, const engine::Rect& wanted);
 
 }  // namespace game

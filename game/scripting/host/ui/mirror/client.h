@@ -40,7 +40,7 @@ private:
         int32_t document;
         bool hostEnabled = true, clickable = false;
         double echoUntil = 0;
-        engine::Bytes held{};  // a value that waits for that time
+        engine::Bytes held{};  // a value that is held back until then
         engine::Subscription click{};
     };
 

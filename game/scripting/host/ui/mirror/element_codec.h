@@ -3,12 +3,12 @@
 #include "game/scripting/host/ui/elements.h"
 #include "game/scripting/host/ui/mirror/style_codec.h"
 
-// What an element is, and its settings, on the wire. An element that has no value, or no extra, writes nothing.
+// Sends an element's type and settings to other players. Elements without a value or extra data write nothing for it.
 namespace game {
 
 uint8_t KindOf(const doc::Element&);
-doc::Ptr<doc::Element> MakeKind(uint8_t kind);  // a plain one for a kind that is unknown
-bool HostsChildren(doc::Element&);              // false: what lies in it are its own parts
+doc::Ptr<doc::Element> MakeKind(uint8_t kind);  // an unknown kind gives a plain element
+bool HostsChildren(doc::Element&);              // false: it creates its children by itself
 
 void WriteValue(const doc::Element&, MirrorWriter);
 void ReadValue(doc::Element&, MirrorReader, int textLength);  // it tells nobody

@@ -15,7 +15,7 @@ public:
     explicit ScriptUiMirrorHost(MirrorFonts fonts = {}) : fonts_(std::move(fonts)) {}
 
     void BeginCapture() { cycle_++; }
-    // What lies under the root, with the look that its own sheets give it. `key` tells one view from another.
+    // Captures everything under the root, with the style that its own sheets give it. `key` identifies the view.
     void Capture(const void* key, const doc::Ptr<doc::Element>& root, std::string_view layer, int8_t audience, MirrorFiles);
     void EndCapture();  // closes what was not captured
 
@@ -25,10 +25,10 @@ public:
     engine::Bytes FullFor(int8_t slot) const { return FullFor(slot, SIZE_MAX)[0]; }
     void ClearOps();
 
-    bool Dispatch(int8_t slot, const MirrorInput&);  // false: that client may not do so
+    bool Dispatch(int8_t slot, const MirrorInput&);  // false: this client isn't allowed to do so
 
 private:
-    // As it was last sent, each part in the form it has on the wire. Empty: it has none.
+    // The element's state as it was last sent, each part encoded as it is sent. Empty: it has none.
     struct State {
         engine::Bytes name{}, classes{}, text{}, flags{}, value{}, extra{};
         std::array<engine::Bytes, StyleProps::Count> style{};

@@ -17,7 +17,7 @@ struct StyleProps {
 
     // False: it is not set, or names what the other side could not find. What was written is then of no use.
     static bool Write(int property, const doc::StyleSet&, MirrorWriter, const MirrorFonts&);
-    // Both throw a FormatError for a property that does not exist.
+    // These throw FormatError if there is no such property.
     static void Read(int property, doc::Style&, MirrorReader&, const MirrorFonts&);
     static void Clear(int property, doc::Style&);
 };
