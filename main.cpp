@@ -4,7 +4,7 @@
 
 // Starts the engine; the first scene does the rest.
 int main(int count, char** values) {
-    // Loaders allocate what the main thread frees. With a heap for each thread, 150 MB lay idle after a few arenas.
+    // The main thread frees what loaders allocate. With a heap for each thread, 150 MB stayed unused after a few arenas.
     mallopt(M_ARENA_MAX, 2);
 
     engine::AppInfo info;

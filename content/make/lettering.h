@@ -14,7 +14,7 @@ namespace game::make {
 class Lettering {
 public:
     explicit Lettering(std::string_view text);
-    // What names are written in: the first letters of a text as capitals, without what a recipe can't quote.
+    // Makes a name of a text: its first letters as capitals, without characters that recipes can't quote.
     static std::string Capitals(std::string_view text, int most);
 
     float Width() const { return width_; }

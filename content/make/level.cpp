@@ -137,7 +137,8 @@ private:
         const std::string floor =
             GroundMaterial("Floor", theme_.floor, paint("_Paint0", "first") + paint("_Paint1", "second"));
         const std::string land = GroundMaterial("Outside", theme_.land, "  _Outside 1\n");
-        // The whole is what trucks drive on, and tells the game its size and its material. Tiles are what is seen.
+        // Trucks drive on the whole mesh, which also tells the game the ground's size and material. Only the tiles are
+        // drawn.
         site_.scene += "object Track layer=Ground\n  MeshFilter sharedMesh=" + path_ +
                        "/Track\n  MeshRenderer enabled=false" + " sharedMaterials=[" + floor +
                        "]\n  MeshCollider sharedMesh=" + path_ + "/Track\n  LayeredGround\n";

@@ -81,8 +81,8 @@ template <class T> void Write(engine::Bytes& file, T number) {
     file.insert(file.end(), bytes.begin(), bytes.end());
 }
 
-// Two turns of the shaft hold all strokes. Each piece fades into the next over a third of its length, so it is half as long
-// again: then the same strokes meet there. Those of each speed are taken twice, with and without load.
+// Two turns of the shaft contain every stroke. Pieces are half as long again: each fades into the next over a third of its
+// length, and there, the same strokes must meet. For each speed, there are two pieces with load and two without.
 engine::Bytes CyclesOf(const Motor& motor) {
     constexpr float kHertzAtIdle = 26, kStep = 1.15f, kFastest = 6.5f;  // the pitch by which the game asks for them
     constexpr std::size_t kOfEach = 2;

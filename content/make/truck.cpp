@@ -96,7 +96,7 @@ public:
         const Shape shape(solids_);
         Skin skin = ShellOf(shape);
         skin.texelsAMetre *= float(size) / float(texture_);
-        const auto paintsOf = [&](const BodyFeature* feature) {  // nullptr: of none
+        const auto paintsOf = [&](const BodyFeature* feature) {  // nullptr: those that belong to no feature
             std::vector<Paint> paints;
             for (std::size_t i = 0; i < paints_.size(); i++)
                 if (featureOf_[i] == feature) paints.push_back(paints_[i]);
@@ -110,7 +110,7 @@ public:
     }
 
 private:
-    // What paints do to black and to white tells how much of the ground they leave.
+    // Makes a transparent layer of paints: what they do to black and to white tells how much of the ground they leave.
     static Paint AsOverlay(std::vector<Paint> paints) {
         return [paints = std::move(paints)](const Spot& at, Colour& c) {
             Colour onBlack{0, 0, 0, 0}, onWhite{1, 1, 1, 0};

@@ -31,7 +31,7 @@
 namespace engine::Application {
 namespace {
 
-constexpr double kFarewell = 5;  // seconds that saving and connections get for it
+constexpr double kFarewell = 5;  // seconds that saving and connections get when the game ends
 
 struct State {
     AppInfo info;
@@ -43,7 +43,7 @@ struct State {
     FramePacer pacer;
     int frameRate = 60, verticalSync = 0;
     bool displayWaits = false;  // the vertical sync sets the pace
-    bool films = false;         // no pace is kept
+    bool films = false;         // frames are recorded as films, so none waits for the clock
     Kept kept;
     bool good = true;            // false: Run returns a failure
     std::string lastWords;       // for the player, after the end
@@ -61,7 +61,7 @@ void BeginFrame() {
     if (std::exchange(state->picture, size) != size) Graphics::SetSize(size.width, size.height);
 }
 
-// Ends the game as if the player had quit, so everything is saved. Only then do they read that it is.
+// Ends the game as if the player had quit, so everything is saved. Only then does a message tell them what has happened.
 void EndWithoutCard() {
     Log::Error("The GPU does not come back");
     state->lastWords = "The graphics card has stopped. What you played is saved. Restart the computer before you play on.";
@@ -85,8 +85,8 @@ void RunFrame() {
     Loop::Step(state->seat ? state->seat->NextFrame() : passed);
 }
 
-// The second one of a kind ends the program at once: the first may have found it stuck. A desktop that ends, or a terminal
-// that closes, hangs up.
+// A second signal of the same kind ends the program at once, since the first may have found it stuck. SIGHUP comes when the
+// desktop session ends or the terminal closes.
 void EndOnSignals() {
     for (int signal : {SIGINT, SIGTERM, SIGHUP})
         std::signal(signal, [](int which) {
@@ -102,7 +102,7 @@ Task<> PlayTourThenQuit(Path file, Path pictures) {
     Quit();
 }
 
-// Every way out of the program leads here. Nobody watches any more.
+// Every way out of the program leads here. The window goes first, since nothing more is shown.
 void SayGoodbye() {
     Window::Hide();
     state->folder->SayLeaving();

@@ -45,7 +45,7 @@ const AppInfo& Info();  // complete before the first start-up hook. Any thread
 void Quit();            // after this frame
 bool IsFocused();       // the window is not minimised; true when headless
 
-int FrameRate();         // 60
+int FrameRate();         // at first 60
 void SetFrameRate(int);  // below 1: as fast as possible
 int VerticalSync();      // pictures of the display for each frame; 0: does not wait
 void SetVerticalSync(int);

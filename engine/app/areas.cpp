@@ -49,8 +49,9 @@ void StartAssets(const AppInfo& info) {
     Scenes::SetReader(&Assets::ReadScene);
 }
 
-// A driver that draws in software takes a thread for each core, and each that it wakes costs, also where little is drawn.
-// With fewer pixels than this for each, more of them make no picture quicker. A window may grow, so it keeps them all.
+// If the processor draws, the driver starts a thread for each core. Each thread that it wakes costs time, even if there is
+// little to draw. With fewer pixels than this for each thread, more threads don't make a picture faster. A window may grow,
+// so it keeps them all.
 void LimitDrawingThreads(Size picture) {
     constexpr int kPixels = 70'000;
     const int cores = std::max(int(std::thread::hardware_concurrency()), 1);

@@ -36,12 +36,12 @@ const Kind& KindOf(const Path& file) {
     return std::end(kKinds)[-1];
 }
 
-// Lines of that list look like XDG_MUSIC_DIR="$HOME/Musik".
+// Lines in the desktop's list of folders look like XDG_MUSIC_DIR="$HOME/Musik".
 Path FolderFor(const Path& file) {
     const Kind& kind = KindOf(file);
     const char* const user = std::getenv("HOME");
     if (Application::Info().headless || !user)
-        return Application::Info().persistent / kind.otherwise;  // tests disturb nobody
+        return Application::Info().persistent / kind.otherwise;  // tests must not touch the player's folders
     const Path home = user;
 
     const std::string beginning = std::string(kind.folder) + "=\"";
@@ -153,7 +153,7 @@ Task<Picked> PickFile(std::string title, std::vector<std::string> extensions) {
     if (Application::Info().headless) co_return std::unexpected("There is no desktop");
     StopPicking();
     const std::stop_source mine = open = std::stop_source();
-    static std::map<std::string, Path> lastFolders;  // of each kind of file
+    static std::map<std::string, Path> lastFolders;  // the folder that was last used for each kind of file
     const Path any = extensions.empty() ? "" : "any." + extensions[0];
     Path& folder = lastFolders[KindOf(any).folder];
     if (folder.empty()) folder = FolderFor(any);

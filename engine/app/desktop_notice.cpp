@@ -36,7 +36,7 @@ bool Send(const std::string& title, const std::string& text) {
     dbus_message_iter_append_basic(&all, DBUS_TYPE_STRING, &game);
     dbus_message_iter_append_basic(&all, DBUS_TYPE_UINT32, &replaces);
     for (const char* const* each : {&icon, &head, &body}) dbus_message_iter_append_basic(&all, DBUS_TYPE_STRING, each);
-    for (const char* empty : {"s", "{sv}"}) {  // buttons and hints
+    for (const char* empty : {"s", "{sv}"}) {  // no buttons, no hints
         dbus_message_iter_open_container(&all, DBUS_TYPE_ARRAY, empty, &none);
         dbus_message_iter_close_container(&all, &none);
     }

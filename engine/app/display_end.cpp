@@ -24,7 +24,7 @@ void OutliveDisplay() {
     const char* const driver = SDL_GetCurrentVideoDriver();
     if (!driver || driver != std::string_view("x11")) return;
     using Handler = int (*)(void* display);
-    static void* const library = SDL_LoadObject("libX11.so.6");  // as SDL has done
+    static void* const library = SDL_LoadObject("libX11.so.6");  // SDL has loaded it already
     void* const found = library ? SDL_LoadFunction(library, "XSetIOErrorHandler") : nullptr;
     if (found) reinterpret_cast<Handler (*)(Handler)>(found)(&LeaveXlib);
 }

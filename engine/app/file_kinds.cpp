@@ -19,7 +19,8 @@ namespace {
 
 std::any UnpackSound(Bytes bytes, std::string_view name) {
     auto reader = SoundReader::Open(std::move(bytes));
-    constexpr int64_t kMostPacked = int64_t(1800) * 48'000;  // what claims to be longer is looked at now
+    // Frames. Sounds that claim to be longer are unpacked at once, which shows whether it is true
+    constexpr int64_t kMostPacked = int64_t(1800) * 48'000;
     if (reader && !Audio::HasDevice() && reader->Frames() > 0 && reader->Frames() < kMostPacked)
         return std::make_shared<SoundReader>(std::move(*reader));
     auto sound = reader ? reader->ReadAll() : std::unexpected(reader.error());

@@ -7,7 +7,7 @@ namespace {
 
 using Frame = std::unique_ptr<AVFrame, Freed<av_frame_free>>;
 
-// How long a film's clock ticks, for pictures that come when they come. Players know this rate best.
+// The unit of time in films whose pictures come at irregular times. Players know this one best.
 constexpr AVRational kLiveTick{1, 90'000};
 
 }  // namespace

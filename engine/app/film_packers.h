@@ -14,7 +14,7 @@
 // Error.
 namespace engine::film {
 
-int Check(int result, const char* what);  // negative results are errors all over the library
+int Check(int result, const char* what);  // throws an Error for negative results, which mean failure everywhere in FFmpeg
 template <class T> T* Need(T* made, const char* what) {
     if (!made) throw Error(std::string("No ") + what);
     return made;

@@ -80,7 +80,7 @@ std::expected<FilmSound, std::string> FilmSound::Open(const Path& path) {
     av_dict_free(&options);
     if (opened < 0) return std::unexpected("This is no film or music");
     impl->film.reset(film);
-    for (AVStream* const stream : std::span(film->streams, film->nb_streams))  // pictures can be huge
+    for (AVStream* const stream : std::span(film->streams, film->nb_streams))  // skips pictures, which can be huge
         if (stream->codecpar->codec_type != AVMEDIA_TYPE_AUDIO) stream->discard = AVDISCARD_ALL;
     const AVCodec* decoder = nullptr;
     if (avformat_find_stream_info(film, nullptr) < 0 ||

@@ -45,7 +45,8 @@ struct FilmStore::Track {
     }
 };
 
-// Bytes are counted from the first ever. All between both marks are whole, whenever the program ends.
+// Positions count all bytes since the film began. Whatever lies between `begin` and `end` is complete, even if the program
+// crashes.
 struct FilmStore::Head {
     static constexpr uint32_t kMark = 0x464D4C31;
 
@@ -68,7 +69,7 @@ struct FilmStore::Piece {
 
 namespace {
 
-// Out of a ring.
+// Copies bytes out of a ring buffer.
 void Take(const std::byte* ring, uint64_t room, uint64_t place, void* into, std::size_t size) {
     const std::size_t at = place % room, first = std::min<std::size_t>(size, room - at);
     std::memcpy(into, ring + at, first);

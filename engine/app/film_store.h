@@ -11,12 +11,12 @@ namespace engine::film {
 // file: then the film outlives a crash. One thread at a time.
 class FilmStore {
 public:
-    FilmStore(std::size_t room,
-              const Path& file);  // bytes; an empty path: memory alone. Throws an Error where there is none
+    // `room` is in bytes. An empty path: only in memory. Throws an Error if it can't have that much.
+    FilmStore(std::size_t room, const Path& file);
 
     void Begin(const Packer& pictures, const Packer* sound);
     void Add(const AVPacket&, bool isSound);
-    void Forget(int64_t before);  // ticks: up to the last picture before then that stands for itself
+    void Forget(int64_t before);  // drops everything up to the last key picture before this time, in ticks
 
     Bytes Copy() const;                                  // the whole film as one file
     static bool WriteFilm(Span copy, const Path& film);  // false: nothing is in there

@@ -56,13 +56,14 @@ FolderHold::FolderHold(const Path& folder) : file_(open((folder / "in_use").c_st
     // Must come first: once the file holds our number, others may send the signal
     std::signal(SIGUSR1, [](int) { called = true; });
     const std::string own = std::to_string(getpid()) + '\n';
-    if (ftruncate(file_, 0) != 0 || pwrite(file_, own.data(), own.size(), 0) < 0) return;  // a full disk: nobody calls
+    // The disk is full: without the id, other programs can't call this one
+    if (ftruncate(file_, 0) != 0 || pwrite(file_, own.data(), own.size(), 0) < 0) return;
 }
 
 FolderHold::~FolderHold() { close(file_); }
 
 void FolderHold::SayLeaving() {
-    if (ftruncate(file_, 0) != 0) return;  // whoever comes now is told that the game is running
+    if (ftruncate(file_, 0) != 0) return;  // a program that starts now is told that the game is running
 }
 
 bool FolderHold::WasCalled() { return called.exchange(false); }

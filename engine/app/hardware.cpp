@@ -111,7 +111,7 @@ void Set(List<Key>& keys, Key key, bool down) {
     if (!down && found != keys.end()) keys.erase(found);
 }
 
-// From the window, whose points count down from its upper left. Fractions are shares of the window.
+// Converts from the window, where y counts down from the top, to the picture. Fractional positions are shares of the window.
 Vec2 InPicture(float x, float y) { return {x * float(Screen::Width()), (1 - y) * float(Screen::Height())}; }
 
 Vec2 InPicture(Uint32 windowId, int x, int y) {
@@ -241,7 +241,8 @@ void Hardware::Shake(const Rumble& rumble) const {
 }
 
 void Hardware::EndFrame() {
-    constexpr std::size_t kMost = 8;  // so many come from a game that stood still: the player pressed at what is gone now
+    // More presses than this have piled up while the game stood still, and what the player pressed them for is gone
+    constexpr std::size_t kMost = 8;
     for (auto& [id, pad] : pads_) {
         if (!pad.device || (!std::exchange(pad.changed, false) && pad.presses.empty())) continue;
         PadState state = pad.state;

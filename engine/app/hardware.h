@@ -18,7 +18,7 @@ public:
     ~Hardware();
 
     void Take(const SDL_Event&);
-    void EndFrame();  // pads tell what several events changed at once
+    void EndFrame();  // tells the game what has changed on each gamepad, since one change may come as several events
 
 private:
     struct OpenPad {

@@ -23,15 +23,15 @@ namespace {
 using namespace film;
 
 constexpr int64_t kSecond = 1'000'000;
-constexpr int64_t kBetweenKeys = 2 * kSecond;  // a film can begin so often
-constexpr int kYields = 10;                    // of 19
+constexpr int64_t kBetweenKeys = 2 * kSecond;  // a film can begin at any key frame
+constexpr int kYields = 10;                    // how far the thread yields to others; 19 is the most
 
 // Sound that hasn't been packed yet. One thread writes, and one reads.
 class Heard {
 public:
     Heard(int rate, int channels) : samples_(std::size_t(rate * channels * kSeconds)) {}
 
-    // What finds no room is lost: nothing was packed for seconds, as nothing was seen.
+    // Samples for which there is no room are lost. That only happens if no picture has come for seconds.
     void Add(std::span<const float> more) {
         const std::size_t end = end_.load(std::memory_order_relaxed), begin = begin_.load(std::memory_order_acquire);
         if (more.size() > samples_.size() - (end - begin)) return;
@@ -61,7 +61,7 @@ std::size_t Room(const MovieLook& look, int64_t length) {
     return std::size_t(bits / 8 * (length + 2 * kBetweenKeys) / kSecond) + (1 << 20);
 }
 
-// Seconds of a processor.
+// Processor time, in seconds.
 double OfThisThread() {
     timespec all{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &all);
@@ -71,7 +71,7 @@ double OfThisThread() {
 struct Shot {
     Bytes nv12;
     int64_t seen = 0, now = 0;
-    std::size_t heard = 0;  // until then
+    std::size_t heard = 0;  // position in the sound when the picture was taken
 };
 
 }  // namespace
@@ -118,8 +118,9 @@ struct MovieRing::Impl {
         pictures->Add(shot.nv12, shot.seen, [this](AVPacket& packet) { Keep(packet, false); }, isKey);
         if (!sound) return;
 
-        // The clock of the sound runs a little differently, and at times nothing is seen. So it is put right now and then.
-        constexpr int64_t kBearable = 10;  // parts of a second
+        // The clock of the sound runs a little differently, and at times there are no pictures. So the sound is now and then
+        // put back in step.
+        constexpr int64_t kBearable = 10;  // it may be a tenth of a second off
         heard.TakeUntil(shot.heard, samples);
         const int64_t channels = look.soundChannels, frames = int64_t(samples.size()) / channels;
         const int64_t begins = std::max(shot.now * look.soundRate / kSecond - frames, int64_t(0)),
@@ -147,14 +148,14 @@ struct MovieRing::Impl {
     const int64_t length;
     const Path file;
 
-    mutable std::mutex mutex;  // of all until the trouble
+    mutable std::mutex mutex;  // guards everything down to `trouble`
     std::condition_variable_any arrived;
-    std::array<Shot, 3> shots;  // in turn
+    std::array<Shot, 3> shots;  // used in turn
     std::size_t next = 0, waiting = 0;
     std::string trouble;
     std::atomic<double> spent = 0;
 
-    mutable std::mutex keeping;  // of the store
+    mutable std::mutex keeping;  // guards the store
     std::optional<FilmStore> store;
 
     std::unique_ptr<PicturePacker> pictures;

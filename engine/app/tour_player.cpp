@@ -109,7 +109,7 @@ std::vector<std::string> WordsIn(const std::string& line) { return Split(line); 
 
 Path BesidePictures(const std::string& name) {
     return pictureFolder / Path(name).filename();
-}  // the line may come from afar
+}  // only the name counts, since the line may come from another machine
 
 std::string ProblemIn(const std::string& line) {
     try {

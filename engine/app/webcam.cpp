@@ -88,7 +88,8 @@ private:
         if (!scaler_) throw Error("The camera's pictures have an unknown form");
         const std::size_t line = std::size_t(frame.width) * 4, lines = std::size_t(frame.height);
         Image image{frame.width, frame.height, Format::Colour, Bytes(line * lines)};
-        uint8_t* const last[] = {reinterpret_cast<uint8_t*>(image.bytes.data()) + line * (lines - 1)};  // ours begin below
+        // Our last line, since our images begin at the bottom
+        uint8_t* const last[] = {reinterpret_cast<uint8_t*>(image.bytes.data()) + line * (lines - 1)};
         const int back[] = {-int(line)};
         sws_scale(scaler_.get(), frame.data, frame.linesize, 0, frame.height, last, back);
         const std::scoped_lock lock(mutex);

@@ -59,7 +59,7 @@ std::vector<std::string> PathsOf(const Value& key, bool labels) {
     }
     if (text.empty()) return {};
     std::vector<std::string> paths = Library::Get().addresses.PathsOf(text, Library::Get().list, labels);
-    if (!part.empty())  // such as a sprite that lies beside its picture
+    if (!part.empty())  // the part may be a file, such as a sprite that lies beside its picture
         for (std::string& path : paths)
             if (!Library::Get().list.At(path + "/" + part).empty()) path += "/" + part;
     return paths;

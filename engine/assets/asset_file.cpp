@@ -28,7 +28,8 @@ void AssetFiles::Expect(AssetFile& file) {
     file.state = AssetFile::State::Waiting;
     waiting_.push_back(&file);
     changed_.notify_one();
-    if (!Main::Here()) return;  // the helpers run already: whoever unpacks here was begun by the main thread
+    // Only the main thread starts helpers. Another thread that unpacks here was started by it, so they run already
+    if (!Main::Here()) return;
 
     for (const int most = std::clamp(int(std::thread::hardware_concurrency()) - 1, 1, 8); helpers_ < most; helpers_++)
         Workers::Run([this] { Help(); }).Forget();
@@ -37,7 +38,8 @@ void AssetFiles::Expect(AssetFile& file) {
 void AssetFiles::Help() {
     std::unique_lock lock(mutex_);
     for (;;) {
-        changed_.wait(lock, [&] { return !waiting_.empty() || running_ == 0; });  // what runs may expect more
+        // Files that are being unpacked may still add others
+        changed_.wait(lock, [&] { return !waiting_.empty() || running_ == 0; });
         if (waiting_.empty()) break;
         AssetFile& next = *waiting_.front();
         waiting_.pop_front();
@@ -86,7 +88,8 @@ void AssetFiles::Run(AssetFile& file, std::unique_lock<std::mutex>& lock) {
 std::vector<AssetFile*> AssetFiles::FinishAll(AssetFile& first) {
     std::vector<AssetFile*> done;
     std::set<AssetFile*> seen{&first};
-    std::vector<std::pair<AssetFile*, std::size_t>> way{{&first, 0}};  // and how many of its expected files are done
+    // From the first file to the present one, each with how many of its expected files are done
+    std::vector<std::pair<AssetFile*, std::size_t>> way{{&first, 0}};
     while (!way.empty()) {
         auto& [file, next] = way.back();
         if (next == 0) Finish(*file);

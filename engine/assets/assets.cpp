@@ -75,7 +75,7 @@ void MakeSoon(const std::vector<Node>& lines) {
     for (const Node& line : lines) {
         std::ranges::for_each(line.plain, look);
         for (const auto& [name, value] : line.fields)
-            if (!name.ends_with("Address")) look(value);  // code loads those when their time comes
+            if (!name.ends_with("Address")) look(value);  // these are loaded later, when code asks for them
         MakeSoon(line.children);
     }
 }

@@ -7,7 +7,7 @@
 namespace engine {
 namespace {
 
-// Knows the objects that were built beside the assets.
+// Finds objects that were just built by their names, besides assets.
 class BuildReader final : public AssetReader {
 public:
     BuildReader(const Plan& plan, std::span<const Ref<SceneObject>> things, int top)
@@ -55,7 +55,7 @@ Builder::~Builder() {
 }
 
 bool Builder::Work(double until) {
-    constexpr std::size_t kStepsALook = 32;  // at the clock
+    constexpr std::size_t kStepsALook = 32;  // steps between two looks at the clock
     const std::size_t things = plan_->things.size(), parts = things + plan_->parts.size();
     const std::size_t all = parts + plan_->changes.size();
     for (; next_ < all; next_++) {

@@ -19,7 +19,7 @@ class Builder {
 public:
     // `first`: an existing object that becomes the first top object
     explicit Builder(std::shared_ptr<const Plan> plan, SceneObject* first = nullptr);
-    ~Builder();  // takes apart what nobody took
+    ~Builder();  // destroys what was built, unless somebody took it
 
     // Works until this moment in Time::Real. True: everything is built
     bool Work(double until = std::numeric_limits<double>::infinity());

@@ -37,7 +37,8 @@ void FileList::Mount(const Path& folder) {
 void FileList::AddMade(std::string name, Path place) {
     const std::lock_guard lock(mutex_);
     Place& known = places_[std::move(name)];
-    if (known.path.empty() || known.isMade) known = {std::move(place), true};  // a mounted one was written by hand instead
+    // Files that were written by hand take precedence
+    if (known.path.empty() || known.isMade) known = {std::move(place), true};
 }
 
 void FileList::Clear() {

@@ -45,7 +45,7 @@ void Write(const Path& path, Span bytes) {
     if (fsync(file.Number()) != 0) Fail("Cannot write", path);
 }
 
-// Puts on the disk what a file holds, or which files a folder holds.
+// Makes sure that a file's content, or a folder's list of files, has reached the disk.
 void Flush(const Path& path) {
     const OpenFile file(path, O_RDONLY);
     if (!file || fsync(file.Number()) != 0) Fail("Cannot write", path);
@@ -53,14 +53,15 @@ void Flush(const Path& path) {
 
 Path FolderOf(const Path& path) { return path.has_parent_path() ? path.parent_path() : Path("."); }
 
-// Several threads and programs may replace one file at the same time. A program that is killed may leave this behind.
+// A temporary name beside the path. It is unique, since several threads and programs may replace a file at the same time. A
+// program that is killed may leave such a file behind.
 Path BesideOf(const Path& path) {
     static constinit int last = 0;
     return path.string() + "." + std::to_string(getpid()) + "-" +
            std::to_string(__atomic_add_fetch(&last, 1, __ATOMIC_RELAXED)) + ".tmp";
 }
 
-// Gives what lay at the path before.
+// Puts `fresh` at the path, and returns where the former content is now.
 Path Exchange(const Path& path, const Path& fresh) {
     std::filesystem::create_directories(FolderOf(path));
     for (;;) {

@@ -29,7 +29,7 @@ std::string Sha256(Span bytes) { return Hex(Sha256Digest(bytes)); }
 
 namespace PasswordDigest {
 
-// Then salt, "$" and digest, as hex digits.
+// The salt, "$" and the digest follow, as hex digits.
 static constexpr std::string_view kHead = "pbkdf2-sha256$600000$";
 static constexpr int kRounds = 600000;
 static constexpr std::size_t kDigits = 2 * sizeof(Digest);

@@ -23,8 +23,8 @@ namespace {
 constexpr std::string_view kUses = "uses";      // the file with the key of the recipe and all that its maker read
 constexpr const char* kContents = ".contents";  // the folder beside all recipes that holds each content once
 constexpr const char* kOldMark =
-    ".contents/old";                            // some contents may have no name left. It outlives a program that was ended
-constexpr std::string_view kSum = "sum";        // a file that only older folders have: the checksum stands in the first line
+    ".contents/old";                      // says that some contents may have no name left. It stays when a program is killed
+constexpr std::string_view kSum = "sum";  // a file that only older folders have: the checksum stands in the first line
 constexpr std::string_view kAbsent = "absent";  // in place of a hash
 constexpr char kNamesMark = '*';                // before the beginning of names that were listed
 
@@ -66,7 +66,8 @@ public:
     }
 
 private:
-    static constexpr std::chrono::seconds kPatience{60};  // the other may have been stopped; making it twice harms nobody
+    // Another program makes the same files. If it has been stopped, making them twice does no harm
+    static constexpr std::chrono::seconds kPatience{60};
 
     int file_;
 };
@@ -91,7 +92,7 @@ void MadeStore::Clear() {
     }
     if (std::filesystem::exists(folder_ / kOldMark)) {
         DropOutdated();
-        PackedFiles::DropUnused(folder_ / kContents);  // and its mark, which says that all is there
+        PackedFiles::DropUnused(folder_ / kContents);  // also removes the mark, which lies in that folder
     }
     makings_.clear();
     recipes_.clear();

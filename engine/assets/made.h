@@ -33,7 +33,7 @@ public:
     explicit MadeStore(FileList& files) : files_(files) {}
 
     void Start(Path folder) { folder_ = std::move(folder); }
-    void FindRecipes();  // in the list of files
+    void FindRecipes();  // looks for recipes in the list of files
     void Clear();
 
     // These put the made files into the list of files.
@@ -56,7 +56,7 @@ private:
     void Help();
     void Make(const std::string& recipe);
     void MakeNow(const std::string& recipe, Making&);
-    void Enter(const std::string& recipe);  // what it has given, into the list of files
+    void Enter(const std::string& recipe);  // puts the files that it gave into the list of files
     bool IsStored(const std::string& recipe, const std::string& key, const Making&) const;
     void Store(const std::string& recipe, const std::string& key, const Making&, const MadeFiles&) const;
     void DropOutdated() const;

@@ -136,7 +136,7 @@ std::string Unquote(std::string_view text) {
 std::vector<Node> ParseNodes(std::string_view text, std::string_view path) {
     const auto file = std::make_shared<const std::string>(path);
     std::vector<Node> top;
-    std::vector<std::vector<Node>*> levels{&top};  // where a line goes that is indented so far
+    std::vector<std::vector<Node>*> levels{&top};  // for each indentation, the list that its lines go to
     if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
 
     for (int number = 1; !text.empty(); number++) {

@@ -24,7 +24,7 @@ Used& AllUsed() {
     return used;
 }
 
-// Knows the objects of the plan beside the assets.
+// Finds objects of the plan by their names, besides assets.
 class PlanReader final : public AssetReader {
 public:
     PlanReader(const Plan& plan, int top) : AssetReader(Time::Ahead), plan_(plan), top_(top) {}
@@ -151,7 +151,7 @@ private:
         const auto& [part, top, isThere, line] = about;
         PlanReader reader(*plan_, top);
         for (Setting& setting : Setting::Of(*line, *plan_->parts[std::size_t(part)].type, reader)) {
-            if (setting.value && isThere)  // nothing of what was said before is left
+            if (setting.value && isThere)  // the whole value is given anew, so earlier changes to its parts no longer count
                 std::erase_if(plan_->changes, [&, part = part](const Plan::Change& former) {
                     return former.part == part && former.setting.given.member == setting.given.member;
                 });

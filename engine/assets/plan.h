@@ -46,7 +46,7 @@ struct Plan {
     std::vector<Thing> things;
     std::vector<Part> parts;
     std::vector<Change> changes;
-    std::vector<std::shared_ptr<const std::vector<Node>>> lines;  // kept for the above
+    std::vector<std::shared_ptr<const std::vector<Node>>> lines;  // the settings above refer to these lines
 
     int Find(int from, std::string_view path) const;  // as in an ObjectName; -1: there is none
 

@@ -187,7 +187,7 @@ std::size_t ZipReader::Read(std::span<std::byte> into) {
 }
 
 Bytes ZipReader::ReadAll() {
-    constexpr std::size_t kStep = 1 << 20;  // the size that the archive claims may be a lie
+    constexpr std::size_t kStep = 1 << 20;  // the size that the archive claims may be false, so memory is taken in steps
     Bytes all;
     for (std::size_t size = 0;;) {
         all.resize(size + std::clamp(size, std::size_t(4096), kStep * 16));

@@ -34,7 +34,7 @@ void TakeReadings() {
     Sounding::TakeReadings(readings);
 }
 
-// All that a frame has changed, at once.
+// Hands over everything that a frame has changed at once.
 void HandOver() {
     Sounding::AddOrders(running->orders);
     running->mixer.Give(running->orders, running->paused);

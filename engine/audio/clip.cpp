@@ -11,7 +11,7 @@
 
 namespace engine {
 
-// Nothing may be left of a damaged file. Its clip is as long as the file said.
+// A damaged file may give no samples at all. Its clip still has the length that the file claimed.
 void Samples::Unpack() {
     std::call_once(unpacked, [this] {
         if (!packed) return;

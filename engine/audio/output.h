@@ -37,7 +37,7 @@ private:
     double nextTry_ = 0;
 
     static constexpr int kUnheard = 1024;  // frames
-    double owed_ = 0;                      // frames, when there is no device
+    double owed_ = 0;                      // frames that are due, when there is no device
     float unheard_[2 * kUnheard];
 
     std::mutex rendering_;

@@ -65,7 +65,7 @@ void Voice::Pass(int frames) {
     if (!Ended()) Skip(FramesLeft(frames));
 }
 
-// Frame k of the window lies one before the k-th from here.
+// The window begins one frame before the present position.
 void Voice::Read(std::vector<float>& window, int count) const {
     const int length = samples_->frames, channels = samples_->channels, heard = std::min(channels, 2);
     int64_t frame = int64_t(position_) - 1;

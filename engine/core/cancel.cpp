@@ -49,7 +49,7 @@ struct Limit {
 // One lock for all. It is held for a few instructions only, and never while a handler runs.
 struct Shared {
     std::mutex mutex;
-    std::condition_variable ran;  // a handler
+    std::condition_variable ran;  // notified when a handler has returned
     std::vector<Limit> limits;
 };
 Shared& All() {

@@ -26,7 +26,7 @@ Vec3 Colour::Hsv() const {
 
 std::optional<Colour> Colour::FromHex(std::string_view text) {
     if (text.starts_with('#')) text.remove_prefix(1);
-    const bool shortForm = text.size() == 3 || text.size() == 4;  // a digit a channel
+    const bool shortForm = text.size() == 3 || text.size() == 4;  // one hex digit for each channel
     if (!shortForm && text.size() != 6 && text.size() != 8) return {};
 
     uint32_t digits = 0;

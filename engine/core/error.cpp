@@ -24,7 +24,8 @@ std::string CallStack::Text() const {
     std::string text;
     for (const void* call : calls_) {
         const uintptr_t offset = Symbols::OffsetOf(call);
-        const std::string name = offset ? Symbols::NameAt(offset - 1) : "";  // a call returns behind itself
+        // The address lies behind the call itself, perhaps in the next function
+        const std::string name = offset ? Symbols::NameAt(offset - 1) : "";
         text += (name.empty() ? boost::stacktrace::to_string(boost::stacktrace::frame(call)) : name) + '\n';
     }
     return text;

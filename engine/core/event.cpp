@@ -21,13 +21,13 @@ void Subscription::Forget() {
 struct HandlerList::Store {
     std::vector<Handler*> handlers;
     int walks = 0;
-    bool abandoned = false;  // the list itself has gone during a walk
+    bool abandoned = false;  // the event was destroyed while its handlers ran
 
     static void Release(Handler* handler) {
         if (--handler->holders_ == 0) delete handler;
     }
 
-    // Only between walks: they count on the places.
+    // Must not be called during a walk: walks count on the handlers' indices.
     void RemoveEnded() {
         std::size_t kept = 0;
         List<Handler*> ended;  // released last, because their destructors may come back here

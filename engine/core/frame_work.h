@@ -11,7 +11,7 @@ void RunPosted();  // main_thread.cpp: what other threads have posted to the mai
 // Runs posted functions until `done` returns true. Whoever changes the result must post something
 void RunPostedUntil(const std::function<bool()>& done);
 
-void KeepJobsInOrder(bool);  // workers.cpp: worker jobs that start from now on end in that order,
+void KeepJobsInOrder(bool);  // workers.cpp: whether worker jobs that start from now on end in the order in which they began
 void EndJobsInOrder();       // finishes workers' jobs here, in the order in which they began
 
 void DestroyRetired();  // object.cpp: everything whose Destroy is due

@@ -34,7 +34,8 @@ struct StderrWriter final : LogWriter {
 // Static objects may log until the very end of the program, so this is never freed.
 struct Shared {
     std::mutex mutex;
-    std::shared_ptr<const Listeners> listeners = std::make_shared<Listeners>();  // replaced whole
+    // Never changed, only replaced by another list
+    std::shared_ptr<const Listeners> listeners = std::make_shared<Listeners>();
     std::recursive_mutex writing;
     StderrWriter first;
     LogWriter* writer = &first;
@@ -111,7 +112,7 @@ std::string MessageOf(const std::exception_ptr& failure) {
     }
 }
 
-// A line for each failure inside, and inside those.
+// One line for each nested exception, at any depth.
 std::string ReasonsOf(const std::exception_ptr& failure, std::size_t depth = 1) {
     std::string reasons;
     try {

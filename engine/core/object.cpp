@@ -31,7 +31,7 @@ struct Tables {
     std::vector<ObjectRef> retired, retiring;
     std::vector<TimedDestroy> timed;
     std::vector<Object*> destroyed, freeing;
-    std::vector<std::span<const std::byte>> held;  // memory of those that tasks still hold
+    std::vector<std::span<const std::byte>> held;  // memory blocks of destroyed objects that tasks may still use
     int32_t lastId = 0;
     std::size_t living = 0;
 };
@@ -118,7 +118,7 @@ public:
 
 private:
     static void AwaitFree(Object& object) {
-        object.holds_++;  // the list is a holder too
+        object.holds_++;  // the list counts as a holder too
         All().destroyed.push_back(&object);
     }
 

@@ -11,7 +11,8 @@
 namespace engine {
 
 #if __has_feature(thread_sanitizer)
-// The sanitizer cannot see into oneTBB, and takes what that does for races. Plain threads show it those of the caller.
+// The thread sanitizer can't see into oneTBB and reports false races there. With plain threads, it finds those of the
+// caller.
 template <class F> static void ShareOut(int batches, const F& run) {
     std::atomic<int> next = 0;
     std::mutex mutex;
@@ -54,7 +55,7 @@ struct Job::State {
     std::exception_ptr failure;
 };
 
-// On a worker, not in oneTBB's own queue: that would not begin before somebody waits if the machine has but one core.
+// Runs on a worker instead of oneTBB's own queue: on a machine with one core, that wouldn't begin before somebody waits.
 Job::Job(int count, int batch, std::move_only_function<void(int begin, int end)> function)
     : state_(std::make_shared<State>(std::move(function))) {
     const auto run = [state = state_, count, batch] {

@@ -36,12 +36,12 @@ void Random::Seed(int seed) {
 double Random::Share() { return double(Next(state_) >> 11) * 0x1p-53; }
 
 float Random::Range(float low, float high) {
-    const float share = float(Next(state_) >> 40) / float((1 << 24) - 1);  // 1 is among them
+    const float share = float(Next(state_) >> 40) / float((1 << 24) - 1);  // 0 to 1, both included
     return low + (high - low) * share;
 }
 
 int Random::Range(int low, int high) {
-    const int64_t range = int64_t(high) - low;  // below 0: from `low` down
+    const int64_t range = int64_t(high) - low;  // may be negative; then the result counts down from `low`
     return int(low + int64_t(Share() * double(range)));
 }
 
@@ -58,7 +58,7 @@ Vec2 Random::InCircle() {
     return {distance * std::cos(angle), distance * std::sin(angle)};
 }
 
-// Gradient noise: at each whole place a slope of its own, blended between them.
+// Gradient noise: each point of a grid has a slope of its own, and between the points the slopes are blended.
 float Noise(float x, float y) {
     const float left = std::floor(x), below = std::floor(y);
     const auto corner = [&](int right, int up) {

@@ -18,11 +18,12 @@ namespace engine {
 namespace {
 
 struct Program {
-    uintptr_t begin = 0, end = 0;  // in memory
+    uintptr_t begin = 0, end = 0;  // addresses in memory
 
     Program() {
         dl_iterate_phdr(
-            [](dl_phdr_info* info, size_t, void* into) {  // the program comes first
+            // The first call is for the program itself, later ones for its libraries
+            [](dl_phdr_info* info, size_t, void* into) {
                 auto& program = *static_cast<Program*>(into);
                 program.begin = info->dlpi_addr;
                 for (const auto& part : std::span(info->dlpi_phdr, info->dlpi_phnum))
@@ -46,7 +47,8 @@ struct Table {
         const int file = open("/proc/self/exe", O_RDONLY | O_CLOEXEC);
         struct stat facts{};
         if (file < 0 || fstat(file, &facts) != 0) return;
-        const void* const mapped = mmap(nullptr, size_t(facts.st_size), PROT_READ, MAP_PRIVATE, file, 0);  // for good
+        // Stays mapped until the program ends
+        const void* const mapped = mmap(nullptr, size_t(facts.st_size), PROT_READ, MAP_PRIVATE, file, 0);
         close(file);
         if (mapped == MAP_FAILED) return;
         const auto* const start = static_cast<const char*>(mapped);

@@ -49,7 +49,7 @@ struct Awaited::First {
 Task<int> AnyOf(List<Awaited> all) {
     if (all.empty()) throw ArgumentError("There is nothing to wait for");
     const Awaited& first = co_await Awaited::First{all};
-    co_await first;  // throws what it threw
+    co_await first;  // rethrows the exception of a task that has failed
     co_return int(&first - all.begin());
 }
 

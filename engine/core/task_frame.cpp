@@ -59,9 +59,9 @@ void AwaitTime::Begin(TaskFrame& task) {
 }
 
 void AwaitTime::ResumeDue(Stage stage) {
-    // First all who are due leave the list: those who begin to wait meanwhile are for the next time.
+    // All tasks that are due leave the list before any goes on: one that waits again at once must not run twice.
     WaitList due;
-    std::array<double, 5> clocks{};  // by Wait::For; the others have nothing to reach
+    std::array<double, 5> clocks{};  // indexed by Wait::For. For the other kinds, amount and clock are both 0
     clocks[int(Wait::For::Frames)] = double(Time::Frame());
     clocks[int(Wait::For::GameSeconds)] = Time::Now() + Time::kTolerance;
     clocks[int(Wait::For::RealSeconds)] = Time::Real();

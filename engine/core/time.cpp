@@ -48,7 +48,7 @@ void detail::Clock::BeginFrame(double seconds) {
     state.unscaled += state.unscaledDelta = length;
     const int64_t scaled = std::llround(double(length) * state.scale);
     state.game += state.gameDelta = captures ? scaled : std::min(scaled, state.longestFrame);
-    constexpr double kNews = 0.2;  // a jolt is half forgotten after three frames
+    constexpr double kNews = 0.2;  // weight of the newest frame: half of a jolt is gone after three frames
     state.smoothedDelta =
         state.frame == 1 ? double(state.gameDelta) : std::lerp(state.smoothedDelta, double(state.gameDelta), kNews);
     steppedReal += length;

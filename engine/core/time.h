@@ -25,7 +25,7 @@ inline bool Reached(double gameTime) { return Now() >= gameTime - kTolerance; }
 bool InPhysicsStep();   // also in contact events, and in tasks that have waited for a step
 double StepFraction();  // how far this frame lies between the last two physics steps, 0 to 1
 
-double Scale();  // 1
+double Scale();  // at first 1
 void SetScale(double);
 double FixedStep();  // 0.02, for which all driving is tuned
 void SetFixedStep(double);

@@ -86,15 +86,15 @@ inline constexpr Turn kTours{Stage::End, 1000};  // tours compare pictures, and 
 namespace Order {
 
 // In OnUpdate: who hears of a press first.
-inline constexpr int kSignIn = -1001;       // lies above the dialogs
-inline constexpr int kDialogs = -1000;      //
-inline constexpr int kKeysOnTop = -999;     // takes away what the dialog on top hasn't used
-inline constexpr int kReplay = -100;        // early, so that all others see the replay's poses for this frame
-inline constexpr int kGrips = -1;           // a press on them selects nothing behind them
-inline constexpr int kAfterOthers = 1;      // shows what others have only now moved
-inline constexpr int kTreeRows = 2;         // after the tree and its scroll view
-inline constexpr int kRingPosition = 10;    // after the cameras
-inline constexpr int kReplayCamera = 100;   //
+inline constexpr int kSignIn = -1001;  // lies above the dialogs
+inline constexpr int kDialogs = -1000;
+inline constexpr int kKeysOnTop = -999;   // takes away what the dialog on top hasn't used
+inline constexpr int kReplay = -100;      // early, so that all others see the replay's poses for this frame
+inline constexpr int kGrips = -1;         // a press on them selects nothing behind them
+inline constexpr int kAfterOthers = 1;    // shows what others have only now moved
+inline constexpr int kTreeRows = 2;       // after the tree and its scroll view
+inline constexpr int kRingPosition = 10;  // after the cameras
+inline constexpr int kReplayCamera = 100;
 inline constexpr int kReplayOverlay = 110;  // drawn for that camera
 inline constexpr int kReplayMusic = 120;
 inline constexpr int kRecorders = 1000;  // late, so that trucks have moved before they are recorded

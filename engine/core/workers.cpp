@@ -16,7 +16,7 @@ constexpr std::chrono::seconds kIdleTime(10);  // after which a thread ends
 struct Job {
     std::shared_ptr<detail::Outcome> outcome;
     std::move_only_function<void()> function;
-    bool inOrder;  // the main thread ends it, when its turn has come
+    bool inOrder;  // the main thread reports its end, in the order in which the jobs were added
     std::exception_ptr failure = {};
     std::atomic<bool> done = false;
 
@@ -26,7 +26,7 @@ struct Job {
         } catch (...) {
             failure = std::current_exception();
         }
-        function = nullptr;  // what it captured ends here, not on the main thread
+        function = nullptr;  // destroys what it captured here, not on the main thread
         if (!inOrder) return End();
         done = true;
         Main::Post([] {});

@@ -40,7 +40,7 @@ void Action::Impl::BeginFrame(const Pad* pad, bool gameStands) {
     Strongest keys, rest;
     for (const Bound& bound : sources) (bound.smooth ? keys : rest).Add(bound.value);
     const float target = keys.Sum();
-    if (smoothed * target < 0) smoothed = 0;  // turns at once, but from the middle
+    if (smoothed * target < 0) smoothed = 0;  // a change of direction starts in the middle at once
     smoothed = MoveTowards(smoothed, target, smoothing * Time::UnscaledDelta());
     rest.Add(smoothed);
     value = rest.Sum();

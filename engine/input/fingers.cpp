@@ -53,7 +53,8 @@ Fingers::Finger* Fingers::Find(const Record& record) {
     return found == fingers_.end() ? nullptr : &*found;
 }
 
-// A finger goes through one phase a frame: what comes after a beginning or an end waits, and so does all that follows it.
+// A finger changes its phase at most once a frame. What follows a beginning or an end waits for the next frame, and so does
+// everything after it.
 bool Fingers::MustWait(const Record& record) {
     for (std::size_t i = 0; i < kept_; i++)
         if (queue_[i].device == record.device && queue_[i].touch.id == record.touch.id) return true;

@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// How pads shake, until the next one or for so many seconds. Shares of 1.
+// How strongly gamepads shake, 0 to 1. It lasts for so many seconds, or until the next Rumble.
 struct Rumble {
     float heavy = 0, light = 0;
     float seconds = 0;

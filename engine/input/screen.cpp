@@ -95,7 +95,8 @@ void SetClipboard(std::string_view text) {
     if (state.window) SDL_SetClipboardText(state.clipboard.c_str());
 }
 
-// Begin -300 is the application's place. It starts the screen before it joins itself, so its events find the new size.
+// The application joins the same turn of the loop after it has called this. So the window's new size is known when it raises
+// its events.
 void Start(Size picture, SDL_Window* window) {
     state.picture = state.wanted = picture;
     state.window = window;

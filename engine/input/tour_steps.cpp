@@ -36,7 +36,7 @@ Key KeyFor(const std::vector<std::string>& words) {
 void Hold(Key key, bool down) {
     Keyboard& keyboard = OwnDevice<Keyboard>("TourKeyboard");
     static List<Key> held;
-    if (keyboard.LastUpdate() == 0) held.clear();  // a new one
+    if (keyboard.LastUpdate() == 0) held.clear();  // the keyboard is new, so no key is held
     held.erase(std::remove(held.begin(), held.end(), key), held.end());
     if (down) held.push_back(key);
     keyboard.Queue(held);
@@ -98,8 +98,9 @@ Task<Vec2> Found(std::vector<std::string> words) {
     co_return *place;
 }
 
-// How far a movement is, from 0 to 1. By the clock of the wall it takes its seconds at any frame rate, and yet is no jump where
-// frames are few. Where frames are steps of one length it counts them, so that two runs are alike.
+// How far a movement has come, from 0 to 1. It follows the real clock, so it takes its seconds at any frame rate, but
+// doesn't jump if there are few frames. If all frames have a fixed length, it counts them instead, so that two runs are
+// alike.
 class Course {
 public:
     Course(float seconds, int steps) : seconds_(seconds), steps_(steps) {}
@@ -173,7 +174,8 @@ Task<> DragFromTo(Vec2 from, Vec2 to, Grasp grasp) {
     co_await MoveMouse(from, Key::None, {});
     co_await MoveMouse(from, grasp.button, {});
     for (const double begun = Time::Real(); Time::Real() - begun < double(grasp.rest);) co_await NextFrame();
-    Course course(grasp.seconds, std::clamp(int(grasp.seconds * 30), 10, 1800));  // two frames each
+    // 30 steps a second, that is, one every two frames
+    Course course(grasp.seconds, std::clamp(int(grasp.seconds * 30), 10, 1800));
     for (float share = 0; share < 1;) co_await MoveMouse(Lerp(from, to, share = course.Next()), grasp.button, {});
     co_await MoveMouse(to, Key::None, {});
 }
@@ -230,14 +232,14 @@ Task<> Roll(std::vector<std::string> words) {
 
 struct Grip {
     Vec2 centre;
-    float radius, angle;  // pixels and radians; of the first finger, the second lies across. Radius 0: one finger
+    float radius, angle;  // pixels, and radians for the first finger; the second is opposite. Radius 0: a single finger
 };
 
 struct Manner {
     float seconds = 0.15f, way = 0.2f, apart;
 };
 
-// Takes what says it off the words.
+// Reads how the gesture is made, and removes the words that say so.
 Manner TakeManner(std::vector<std::string>& words, float apart) {
     Manner manner{.apart = apart};
     const std::pair<std::string_view, float*> kinds[] = {
@@ -272,7 +274,7 @@ Task<> MoveFingers(Grip from, Grip to, float seconds) {
     }
 }
 
-// What follows the first word; without anything the middle of the screen.
+// The place that the words from `first` on describe. Without any, the middle of the screen.
 Task<Vec2> PlaceAfter(std::vector<std::string> words, std::size_t first) {
     if (words.size() <= first) co_return Vec2(float(Screen::Width()), float(Screen::Height())) * 0.5f;
     words.erase(words.begin(), words.begin() + std::ptrdiff_t(first));
@@ -323,7 +325,7 @@ Task<> TypeText(std::vector<std::string> words) {
     co_await NextFrame();
 }
 
-// A button of a pad, for a moment: "PadA", "PadDown".
+// The gamepad button with this name, such as "PadA" or "PadDown".
 Key PadButton(const std::string& name) {
     for (int key = int(Key::PadA); key <= int(Key::PadRight); key++)
         if (NameOf(Key(key)) == name) return Key(key);

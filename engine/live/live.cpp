@@ -29,7 +29,8 @@ struct LiveViewer {
     std::atomic<int64_t> heard = 0;  // when something came from the viewer, in microseconds
 
     int bitrate = 2'500'000, cleanTurns = 0;
-    int64_t judged = 0, sent = 0, lost = 0;  // when, and the packets until then
+    // When the line was last judged, and the packets that had been sent and lost by then
+    int64_t judged = 0, sent = 0, lost = 0;
 };
 
 namespace {

@@ -98,7 +98,8 @@ std::string Web::Escape(std::string_view text) {
     return escaped;
 }
 
-// Nothing is sent, and no waiting: on its own lines the machine answers at once.
+// Whether a program on this machine listens at the port. Sends nothing and needn't wait: within the machine, connecting
+// succeeds or fails at once.
 bool IsServedHere(int port) {
     const int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (line < 0) return false;

@@ -8,7 +8,7 @@
 namespace engine {
 
 std::string ToBase64(Span bytes) {
-    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // it ends what it writes with a zero
+    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // one more byte, since the function adds a zero at the end
     const int size = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
                                      reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size()));
     text.resize(std::size_t(size));

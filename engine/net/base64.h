@@ -9,7 +9,7 @@
 namespace engine {
 
 std::string ToBase64(Span);
-std::optional<Bytes> FromBase64(std::string_view);  // with any white space; nothing: it is none
+std::optional<Bytes> FromBase64(std::string_view);  // white space may stand anywhere; nothing: it isn't Base64
 // The URL variant without padding. Stops at the first letter that doesn't belong to it
 Bytes FromBase64Url(std::string_view);
 

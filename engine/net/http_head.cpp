@@ -16,7 +16,7 @@ std::string_view Trimmed(std::string_view text) {
     return first == text.npos ? "" : text.substr(first, last + 1 - first);
 }
 
-// Nothing for what is no number of bytes that we take; 0 for what is no number at all.
+// The number of bytes that a request announces. Nothing: too large or negative; 0: the text is no number.
 std::optional<int> SizeOf(std::string_view text) {
     int size = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), size);

@@ -110,7 +110,7 @@ private:
         asio::post(*io_, [line = line_, answer = std::move(answer)]() mutable { line->End(std::move(answer)); });
     }
 
-    const std::shared_ptr<asio::io_context> io_;  // goes last: the line is part of it
+    const std::shared_ptr<asio::io_context> io_;  // destroyed last, since the connection's socket depends on it
     const std::shared_ptr<Connection> line_;
 };
 
@@ -129,7 +129,7 @@ asio::awaitable<std::optional<HttpHead>> ReadHead(boost::beast::tcp_stream& from
     co_return head;
 }
 
-// False: half a body is none, since somebody might save it over a whole one.
+// False: only a part of the body arrived. It isn't used, since somebody might save it over a whole file.
 asio::awaitable<bool> ReadBody(boost::beast::tcp_stream& from, Bytes& came, std::size_t size) {
     error_code error;
     from.expires_after(kBodyLimit);
@@ -292,8 +292,8 @@ void HttpListener::Impl::Stop() {
     asio::post(*io, [this] { Cut(); });
     const int own = servedHere == this ? 1 : 0;  // a function that stops its listener cannot wait for itself
     std::unique_lock lock(mutex);
-    // The functions may need the main thread to get on. One that no longer waits for it may have left it something to do, with
-    // what the caller is about to end.
+    // The functions may need the main thread to get on. Even one that has ended may have posted work to it that uses what
+    // the caller is about to destroy.
     if (Main::Here()) {
         lock.unlock();
         detail::RunPostedUntil([&] {

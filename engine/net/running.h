@@ -7,7 +7,7 @@ namespace engine {
 // Something with threads or blocked callers, which must end before the program does. Any thread may make one.
 class Running {
 public:
-    explicit Running(std::function<void()> stop);  // owned by what it holds, not by this object
+    explicit Running(std::function<void()> stop);  // must own what it uses, since it may still run when this object has gone
     ~Running();
     Running(const Running&) = delete;
 

@@ -78,7 +78,7 @@ namespace {
 
 using StandIn = std::function<std::optional<WebReply>(const WebRequest&)>;
 
-std::vector<std::shared_ptr<StandIn>> standIns;  // main thread; the newest last
+std::vector<std::shared_ptr<StandIn>> standIns;  // only for the main thread; the newest last
 std::atomic<bool> anyStandIns = false;
 
 struct StandInHandler final : Handler {

@@ -73,17 +73,17 @@ private:
     mutable std::mutex mutex_;
     std::condition_variable changed_;
     Phase phase_ = Phase::New;
-    bool running_ = false;                  // the thread
+    bool running_ = false;                  // whether the thread is running
     std::unique_ptr<asio::io_context> io_;  // runs on `thread_`; other threads may only stop it or post to it
     bool opened_ = false;                   // stays true: the other side may have hung up since, but its texts have come
     std::deque<std::string> received_;
-    std::size_t waiting_ = 0;  // bytes in there
+    std::size_t waiting_ = 0;  // bytes in `received_`
     int closeCode_ = 0;
     std::string why_;
 
     std::mutex sending_;           // Beast takes one text at a time
-    std::string outgoing_;         // lives on when Send has given up
-    std::function<void()> write_;  // sends that; for the thread
+    std::string outgoing_;         // a member, since it must stay valid when Send has given up
+    std::function<void()> write_;  // sends `outgoing_`; called on the thread
     bool written_ = false;
 };
 
@@ -148,7 +148,7 @@ void Line::Abort() {
     received_.clear();
 }
 
-// Not for ever: the system cannot break off the search for a host's address.
+// Waits for a second at most, since the system can't interrupt the search for a host's address.
 void Line::Join() {
     std::unique_lock lock(mutex_);
     changed_.wait_for(lock, std::chrono::seconds(1), [&] { return !running_; });
@@ -200,7 +200,8 @@ template <class Stream> asio::awaitable<void> Line::Talk(Stream& stream, const S
     if constexpr (std::is_same_v<Stream, SecureStream>) {
         auto& secure = stream.next_layer();
         SSL_set_tlsext_host_name(secure.native_handle(), address.host.c_str());
-        secure.set_verify_callback(asio::ssl::host_name_verification(address.host));  // not only a valid certificate: theirs
+        // The certificate must not only be valid, but also belong to this host
+        secure.set_verify_callback(asio::ssl::host_name_verification(address.host));
         co_await secure.async_handshake(asio::ssl::stream_base::client, use_awaitable);
     }
 
@@ -252,7 +253,8 @@ void Line::Written() {
     changed_.notify_all();
 }
 
-// Callers need not wait until the other side has hung up, too. Until then Beast answers as the protocol wants it.
+// From now on, the line counts as closed: callers needn't wait until the other side has hung up, too. Until then, Beast
+// answers as the protocol demands.
 void Line::ClosedByPeer(const websocket::close_reason& reason) {
     const std::lock_guard lock(mutex_);
     if (phase_ == Phase::Over) return;

@@ -135,7 +135,7 @@ private:
     }
 
     void SetHeaders() {
-        std::map<std::string, std::string> byName;  // the later one counts
+        std::map<std::string, std::string> byName;  // if a header comes twice, the later one counts
         if (!elsewhere_)
             for (const auto& [name, value] : transfer_->request.headers) {
                 std::string key = WithoutControls(name);
@@ -198,7 +198,7 @@ private:
             method_ = "GET";
             withoutBody_ = true;
         }
-        // A body may hold secrets too.
+        // Bodies may hold secrets, too, so they aren't sent to another host.
         if (leaves && !withoutBody_ && !transfer_->request.body.empty()) return false;
         elsewhere_ |= leaves;
         url_ = std::move(next);
@@ -210,7 +210,7 @@ private:
         if (Aborted()) return WebEnd::Cancelled;
         switch (code) {
             case CURLE_OK: return reply_.status >= 200 && reply_.status < 300 ? WebEnd::Ok : WebEnd::ErrorStatus;
-            case CURLE_OPERATION_TIMEDOUT:  // ours, which curl rounds down, or that for connecting
+            case CURLE_OPERATION_TIMEDOUT:  // our own limit, which curl rounds down, or the one for connecting
                 return transfer_->request.limit > 0 && MillisecondsLeft() < 50 ? WebEnd::OutOfTime : WebEnd::NoAnswer;
             case CURLE_UNSUPPORTED_PROTOCOL:  // what came is not HTTP
             case CURLE_WEIRD_SERVER_REPLY:
@@ -223,7 +223,7 @@ private:
         WebReply& reply = static_cast<Exchange*>(self)->reply_;
         std::string_view line(text, size);
         while (!line.empty() && (line.back() == '\r' || line.back() == '\n' || line.back() == ' ')) line.remove_suffix(1);
-        if (line.starts_with("HTTP/")) {  // there may have been a "100 Continue" before
+        if (line.starts_with("HTTP/")) {  // begins a new answer, perhaps after a "100 Continue"
             reply.headers.clear();
             const std::size_t space = line.find(' ');
             reply.status = space == line.npos ? 0 : std::atoi(std::string(line.substr(space)).c_str());
@@ -238,7 +238,7 @@ private:
         Exchange& exchange = *static_cast<Exchange*>(self);
         WebReply& reply = exchange.reply_;
         if (int64_t(reply.body.size() + size) >
-            exchange.transfer_->request.largest) {  // unpacked: a few KB can be gigabytes
+            exchange.transfer_->request.largest) {  // counted after unpacking, since a few KB can become gigabytes
             reply.error = "The answer is too large";
             reply.body = {};
             return 0;
@@ -261,7 +261,7 @@ private:
 
     const std::shared_ptr<Transfer> transfer_;
     const Clock::time_point begun_ = Clock::now();
-    std::string url_, method_;  // of the present redirect
+    std::string url_, method_;  // where the last redirect has led
     int redirects_ = 0;
     bool elsewhere_ = false;  // redirected to another server, which must not get the caller's headers
     bool withoutBody_ = false;

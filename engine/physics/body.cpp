@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// The state, as it stands now.
+// Brings the physics world up to date with all changes before the state is used.
 BodyState& Fresh(BodyState& state) {
     if (world) world->Sync();
     return state;
@@ -96,7 +96,7 @@ void Body::AddForceAt(Vec3 force, Vec3 point, Push push) {
     btRigidBody& rigid = Fresh(*state_).rigid;
     if (push == Push::Acceleration || push == Push::Velocity) force *= state_->mass;
     const btVector3 wanted = ToBullet(force), arm = ToBullet(point) - rigid.getCenterOfMassPosition();
-    if (push == Push::Force || push == Push::Acceleration) {  // applyForce would not turn one whose place is frozen
+    if (push == Push::Force || push == Push::Acceleration) {  // applyForce wouldn't turn a body whose position is frozen
         rigid.applyCentralForce(wanted);
         rigid.applyTorque(arm.cross(wanted));
     } else {

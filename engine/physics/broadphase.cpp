@@ -28,8 +28,8 @@ void Broadphase::setAabb(btBroadphaseProxy* object, const btVector3& low, const 
     for (const int set : {FIXED_SET, DYNAMIC_SET}) Meet(*static_cast<btDbvtProxy*>(object), m_sets[set]);
 }
 
-// A tree of boxes that are all alike is a list, which each newcomer has to go through. So in a heap each box is a little larger
-// than its thing, and none like another.
+// If all boxes in a heap were alike, Bullet's tree would become a list, and each new object would have to go through all of
+// it. So each box in a heap is enlarged a little, and each by another amount.
 btVector3 Broadphase::MoreOf(const btBroadphaseProxy& proxy) const {
     constexpr float kMost = 0.1f;  // metres
     const auto number = std::size_t(proxy.m_uniqueId);
@@ -38,7 +38,7 @@ btVector3 Broadphase::MoreOf(const btBroadphaseProxy& proxy) const {
     return btVector3(share(0.8192), share(0.6711), share(0.5498)) * kMost;  // these steps fill space evenly
 }
 
-// Each reaches over the middle of the other, as the ground and a stone on it don't.
+// Whether each box reaches to the middle of the other on every axis. For the ground and a stone on it, that isn't so.
 static bool AreHeaped(const btDbvtVolume& a, const btDbvtVolume& b) {
     const btVector3 apart = (a.Center() - b.Center()).absolute(), reachOfA = a.Extents(), reachOfB = b.Extents();
     for (int i = 0; i < 3; i++)

@@ -20,13 +20,13 @@
 namespace engine {
 namespace {
 
-constexpr float kLongestStep = 1 / 30.f;  // seconds. After a slower frame it is a little late
-constexpr float kFarthest = 60;           // metres from the camera. Beyond, it shows its pose
-constexpr float kJump = 5;                // metres in a frame: nothing flutters for that
-constexpr int kRounds = 4;                // over all links in a step
+constexpr float kLongestStep = 1 / 30.f;  // seconds. In slower frames, the cloth lags behind a little
+constexpr float kFarthest = 60;           // metres from the camera. Farther away, the cloth isn't simulated
+constexpr float kJump = 5;                // metres in a frame. After such a jump, the cloth moves along without fluttering
+constexpr int kRounds = 4;                // passes over all links in each step
 constexpr float kThickness = 0.01f;       // metres between the cloth and what it lies on
 
-// The part of a share given for a tenth of a second that falls to a shorter time.
+// Converts a share per tenth of a second to the share for another time.
 float ShareIn(float seconds, float share) { return 1 - std::pow(1 - Clamp01(share), seconds * 10); }
 
 }  // namespace
@@ -34,8 +34,8 @@ float ShareIn(float seconds, float share) { return 1 - std::pow(1 - Clamp01(shar
 struct ClothPattern {
     struct Link {
         int a, b;
-        float length;  // once the cloth is built
-        bool fold;     // between two corners that fold about the edge between them
+        float length;  // at rest; set when the cloth is built
+        bool fold;     // resists folding: it joins the two corners opposite a shared edge
     };
     std::vector<int> weld;  // for each point of the mesh, its point of the cloth: points at the same place share one
     std::vector<Link> links;
@@ -43,7 +43,7 @@ struct ClothPattern {
 
 // The points of a cloth as workers move them: values, no objects.
 struct Sheet : ClothPattern {
-    struct Ball {  // drawn out along a line
+    struct Ball {  // a capsule: all points within a radius of the line from a to b
         Vec3 a, b;
         float radius;
     };
@@ -130,7 +130,8 @@ void Sheet::PushOut(int point) {
 
 namespace {
 
-// For each point the number of its place, in the order in which places come up.
+// For each point, the index of its place. Points in the same cell of this grain share a place. Places are numbered by first
+// use.
 std::vector<int> Weld(std::span<const Vec3> points, float grain) {
     std::vector<std::pair<std::array<float, 3>, int>> places;
     const auto cell = [&](float at) { return grain > 0 ? std::round(at / grain) : at; };

@@ -78,7 +78,7 @@ class BoxCollider final : public Collider {
 public:
     Vec3 Centre() const;
     void SetCentre(Vec3);
-    Vec3 Size() const;  // whole edges; 1, 1, 1
+    Vec3 Size() const;  // whole edges; at first 1, 1, 1
     void SetSize(Vec3);
 
     Bounds WorldBounds() const override;
@@ -93,7 +93,7 @@ class SphereCollider final : public Collider {
 public:
     Vec3 Centre() const;
     void SetCentre(Vec3);
-    float Radius() const;  // 0.5
+    float Radius() const;  // at first 0.5
     void SetRadius(float);
 
     Bounds WorldBounds() const override;
@@ -109,11 +109,11 @@ class CapsuleCollider final : public Collider {
 public:
     Vec3 Centre() const;
     void SetCentre(Vec3);
-    float Radius() const;  // 0.5
+    float Radius() const;  // at first 0.5
     void SetRadius(float);
     float Height() const;  // with both round ends; 2. Never less than a ball
     void SetHeight(float);
-    int Direction() const;  // along x 0, y 1, z 2; 1
+    int Direction() const;  // along x 0, y 1, z 2; at first 1
     void SetDirection(int);
 
     Bounds WorldBounds() const override;
@@ -133,7 +133,7 @@ public:
     Mesh* SharedMesh() const;  // nullptr: no shape
     void SetSharedMesh(Mesh*);
     bool Convex() const;   // its hull, of at most 64 corners. A zone is always convex
-    void SetConvex(bool);  // others are for level geometry: on a moving body they only answer rays
+    void SetConvex(bool);  // meshes that aren't convex are for level geometry: on a moving body, they only answer rays
 
     Bounds WorldBounds() const override;
     Solid MakeSolid(Vec3 scale) const override;

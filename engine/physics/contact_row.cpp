@@ -7,7 +7,7 @@ namespace engine {
 static Four ToFour(const btVector3& v) { return std::bit_cast<Four>(v); }
 
 static void Push(btSolverBody& body, const btVector3& way, const btVector3& turn, float impulse) {
-    if (!body.m_originalBody) return;  // level geometry
+    if (!body.m_originalBody) return;  // level geometry doesn't move
     const auto add = [](btVector3& speed, Four more) { speed = std::bit_cast<btVector3>(ToFour(speed) + more); };
     add(body.m_deltaLinearVelocity, ToFour(way) * ToFour(body.m_invMass) * impulse * ToFour(body.m_linearFactor));
     add(body.m_deltaAngularVelocity, ToFour(turn) * (impulse * ToFour(body.m_angularFactor)));
@@ -28,7 +28,7 @@ btScalar SolveContactRow(btSolverBody& a, btSolverBody& b, const btSolverConstra
     impulse = enough;
     Push(a, row.m_contactNormal1, row.m_angularComponentA, more);
     Push(b, row.m_contactNormal2, row.m_angularComponentB, more);
-    return 0;  // how far it was off: nobody asks, since the number of rounds is fixed
+    return 0;  // Bullet wants the remaining error here, but only to stop early, and the number of rounds is fixed
 }
 
 }  // namespace engine

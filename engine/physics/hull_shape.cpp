@@ -14,7 +14,7 @@ HullShape::HullShape(std::span<const btVector3> corners) : btConvexHullShape(cor
 
 btVector3 HullShape::localGetSupportingVertexWithoutMargin(const btVector3& way) const {
     Four most = Four{} - SIMD_INFINITY;
-    FourFlags at{};  // in which of the fours
+    FourFlags at{};  // for each lane, the index of the group of four with the farthest corner
     for (FourFlags i{}; const auto& [x, y, z] : fours_) {
         const Four along = x * way.x() + y * way.y() + z * way.z();
         const FourFlags farther = along > most;
@@ -22,7 +22,7 @@ btVector3 HullShape::localGetSupportingVertexWithoutMargin(const btVector3& way)
         at = farther ? i : at;
         i += 1;
     }
-    int lane = 0;  // of equals the first corner, as Bullet has it
+    int lane = 0;  // if several corners are equally far, take the first, as Bullet does
     for (int i = 1; i < 4; i++)
         if (most[i] > most[lane] || (most[i] == most[lane] && at[i] < at[lane])) lane = i;
     const auto& [x, y, z] = fours_[std::size_t(at[lane])];

@@ -46,7 +46,7 @@ void Joint::OnSwitched(bool active) {
 }
 void Joint::OnRetired() { OnSwitched(false); }
 
-// The bodies stand right as they are now.
+// Makes the joint for the poses that the bodies have now.
 void Joint::Make() {
     MakeAxes();
     MakeAnchor();

@@ -12,7 +12,7 @@ constexpr float kRepair = 0.8f;                             // share of an error
 constexpr float kFastestRepair = 10, kFastestTurnBack = 5;  // m/s, rad/s
 constexpr float kReused = 0.9f;                             // share of the last step's impulses to begin with
 
-// The turn about x first, then what is left about y and z.
+// The rotation about x first, then the rest of it about y and z.
 std::array<float, 3> AnglesBetween(const btTransform& own, const btTransform& connected) {
     btQuaternion turn = connected.getRotation().inverse() * own.getRotation();
     if (turn.w() < 0) turn = -turn;
@@ -128,9 +128,11 @@ public:
         const Four sum = parts[0] + parts[1] + parts[2];
         const float speed = sum[0] + sum[1] + sum[2];
         const float wanted = row.impulse - (speed + row.bias + row.softness * row.impulse) * row.inverse;
-        const float low = row.low, high = row.high, enough = wanted < low ? low : wanted;  // std::clamp would go by memory
+        // std::clamp returns references, which costs a way through memory
+        const float low = row.low, high = row.high, enough = wanted < low ? low : wanted;
         const float former = std::exchange(row.impulse, enough > high ? high : enough);
-        if (row.impulse != former) Push(row, row.impulse - former);  // most limits are far away
+        // Usually nothing changes, since most limits aren't reached
+        if (row.impulse != former) Push(row, row.impulse - former);
     }
 
     void End() const {

@@ -15,7 +15,8 @@ namespace {
 // The part of a ray that is inside all planes that have cut it.
 class Inside {
 public:
-    // Keeps what is on the near side of a plane: where start + share * way <= 0. `normal` looks out.
+    // Cuts off the part of the ray outside a plane, so start + share * way <= 0 holds for the rest. `normal` points
+    // outwards.
     bool Clip(float start, float way, const btVector3& normal) {
         if (way == 0) return start <= 0;
         const float share = -start / way;

@@ -8,7 +8,8 @@ static const btCollisionObject& ObjectOf(const btBroadphaseProxy* proxy) {
     return *static_cast<const btCollisionObject*>(proxy->m_clientObject);
 }
 
-// Props wait for a truck as kinematic bodies. A body that is new has no parts yet, and meets others as soon as it has.
+// Whether a body is a prop that stands still, as a kinematic body, until a truck comes. New bodies without parts count, too:
+// they get their pairs when they have parts.
 static bool Waits(const btCollisionObject& object) {
     const btCollisionShape& shape = *object.getCollisionShape();
     const bool isNew = shape.isCompound() && static_cast<const btCompoundShape&>(shape).getNumChildShapes() == 0;
@@ -22,7 +23,7 @@ int& PairCache::FirstOf(const btBroadphaseProxy* proxy) {
 }
 
 bool PairCache::IsInCrowd(const btBroadphaseProxy* a, const btBroadphaseProxy* b) {
-    constexpr int kCrowd = 200;  // pairs of each; in a real heap a thing has a few dozen
+    constexpr int kCrowd = 200;  // pairs of each object; in a real heap, an object has a few dozen
     const auto pairsOf = [&](const btBroadphaseProxy* proxy) {
         return FirstOf(proxy) == kNone ? 0 : counts_[std::size_t(proxy->m_uniqueId)];
     };

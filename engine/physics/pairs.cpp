@@ -8,7 +8,7 @@
 namespace engine {
 namespace {
 
-// Lists of ids, in order. Ghost trucks bring 190,000 pairs: a list a collider is quicker than one map of all.
+// Sorted lists of ids, one for each collider. Ghost trucks bring 190,000 pairs, for which a single map would be slower.
 using Ids = std::vector<int32_t>;
 
 bool Has(const Ids& ids, const ColliderState& other) {
@@ -52,7 +52,7 @@ bool CanMeet(const ColliderState& a, const ColliderState& b) {
 
     const bool aMoves = a.body && !a.body->kinematic, bMoves = b.body && !b.body->kinematic;
     if (!aMoves && !bMoves) return false;
-    return !(aMoves && a.solid.Concave()) && !(bMoves && b.solid.Concave());  // those only answer rays
+    return !(aMoves && a.solid.Concave()) && !(bMoves && b.solid.Concave());  // moving concave meshes only answer rays
 }
 
 }  // namespace

@@ -51,7 +51,7 @@ void Ignore(Collider& a, Collider& b, bool ignore) {
     a.Reconsider();
 }
 bool Ignored(const Collider& a, const Collider& b) {
-    Sync();  // joints count
+    Sync();  // a new joint may keep its two bodies from colliding
     return PairRules::Ignored(a.State(), b.State());
 }
 

@@ -89,7 +89,7 @@ std::optional<Hit> Cast(const Way& way, ColliderState& collider, const btTransfo
     if (!(near.empty() ? CastRay(collider.solid, from, to, met) : CastRay(collider.solid, near, from, to, met))) return {};
 
     btVector3 normal = (place.getBasis() * met.normal).safeNormalize();
-    if (normal.dot(way.direction) > 0) normal = -normal;  // the back of a surface
+    if (normal.dot(way.direction) > 0) normal = -normal;  // the ray has hit the back of the surface
     Hit hit{&collider.collider, FromBullet(way.from.lerp(way.to, met.share)), FromBullet(normal), met.share * way.length};
     if (met.triangle < 0) return hit;
     hit.triangle = collider.solid.mesh->surface->numbers[met.triangle];
@@ -134,7 +134,7 @@ struct Nearby::Found {
     struct Part {
         ColliderState* collider;
         btTransform place;
-        std::size_t first, end;  // of its triangles, if it is a surface
+        std::size_t first, end;  // its range in the list of triangles, if it is a concave mesh
     };
     std::vector<Part> parts;
     std::vector<FourTriangles> triangles;
@@ -157,7 +157,7 @@ void Nearby::Look(const Bounds& box, const Filter& filter) {
             const btTransform place = collider.WorldPlace();
             const std::size_t first = triangles.size();
             if (collider.solid.Concave()) {
-                btVector3 low, high;  // of the box around it there
+                btVector3 low, high;  // bounds of the volume, in the collider's space
                 btTransformAabb(room, 0, place.inverse() * btTransform(btMatrix3x3::getIdentity(), middle), low, high);
                 FindTriangles(collider.solid, low, high, triangles);
                 if (triangles.size() == first) return;

@@ -66,7 +66,7 @@ std::shared_ptr<BakedMesh> BakedMesh::Of(const Mesh& mesh, bool convex) {
     static std::unordered_map<int64_t, Entry> entries;  // the latest state of each mesh
     static size_t room = 64;
 
-    if (entries.size() >= room) {  // now and then, those of destroyed meshes go
+    if (entries.size() >= room) {  // now and then, entries of destroyed meshes are removed
         std::erase_if(entries, [](const auto& entry) { return !Object::Find(int32_t(entry.first >> 1)); });
         room = std::max<size_t>(64, 2 * entries.size());
     }
@@ -160,7 +160,7 @@ std::vector<btVector3> Farthest(const std::vector<btVector3>& points, int most) 
 void Thicken(std::vector<btVector3>& points) {
     std::array<btVector3, 3> axes;
     int known = 0;
-    const auto without = [&](btVector3 v) {  // what is left of it beside the known axes
+    const auto without = [&](btVector3 v) {  // the part of v at right angles to the known axes
         for (int i = 0; i < known; i++) v -= axes[i] * axes[i].dot(v);
         return v;
     };
@@ -283,7 +283,7 @@ Solid Solid::Of(std::shared_ptr<BakedMesh> mesh, Vec3 scale) {
     Solid solid;
     solid.mesh = mesh;
     solid.scale = ToBullet(scale);
-    for (int i = 0; i < 3; i++)  // nothing can be divided by one that is squashed flat
+    for (int i = 0; i < 3; i++)  // we divide by the scale, so a flat object gets a little depth
         if (std::abs(solid.scale[i]) < 1e-3f) solid.scale[i] = 1e-3f;
     if (mesh->hull) {
         std::vector<btVector3> corners = mesh->hull->corners;
@@ -318,8 +318,9 @@ Bulk Solid::GetBulk() const {
             const float tube = 2 * kPi * square * half, ends = 4 * kPi / 3 * square * radius;
             const float across = tube * square / 4 + ends * square / 5;
             btVector3 squares(across, across, across);
-            squares[capsule.getUpAxis()] = tube * half * half / 3 + ends * (square / 5 + 0.75f * half * radius +
-                                                                            half * half);  // ends: 3/8 r farther out
+            // The 0.75 comes from the centre of a half ball, which lies 3/8 of the radius beyond the tube.
+            squares[capsule.getUpAxis()] =
+                tube * half * half / 3 + ends * (square / 5 + 0.75f * half * radius + half * half);
             return {tube + ends, {0, 0, 0}, Diagonal(squares)};
         }
         case HullShape::kType: return mesh->hull->bulk.Scaled(scale);

@@ -104,7 +104,7 @@ struct Solid {
         btVector3 centre;
         float radius;
     };
-    InnerBall GetInnerBall() const;  // a large one that fits inside a convex one, from its centre
+    InnerBall GetInnerBall() const;  // a large ball inside a convex solid, given from the solid's centre
 };
 
 // The size of balls and capsules in the world: they stay round when the scale is uneven.

@@ -100,10 +100,11 @@ bool MayPass(ColliderState& body, ColliderState& wall, const SweepHit& hit) {
 bool ShapesMeet(const btCollisionShape* a, const btCollisionShape* b) {
     const auto* first = static_cast<const ColliderState*>(a->getUserPointer());
     const auto* second = static_cast<const ColliderState*>(b->getUserPointer());
-    return !first || !second || rules->Meet(*first, *second);  // none: it is a whole body, whose parts are asked about next
+    // No collider: it is a whole body, whose parts are checked next
+    return !first || !second || rules->Meet(*first, *second);
 }
 
-// Only what never changes while both are in the world: later changes would not be seen.
+// Rejects pairs only for reasons that last as long as both are in the world, since Bullet asks just once.
 struct BroadFilter final : btOverlapFilterCallback {
     bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override {
         return BodyOf(*static_cast<btCollisionObject*>(a->m_clientObject)) !=
@@ -153,9 +154,9 @@ namespace {
 // The points of a contact as the game wants them.
 struct Terms {
     std::array<ContactPair::Point, MANIFOLD_CACHE_SIZE> points;
-    std::array<btVector3, MANIFOLD_CACHE_SIZE> normals;  // Bullet's own
+    std::array<btVector3, MANIFOLD_CACHE_SIZE> normals;  // as Bullet had them, before the game could change them
     float bounce;
-    float fastest;  // m/s out of an overlap
+    float fastest;  // greatest speed, in m/s, at which an overlap is pushed apart
 };
 
 Terms Ask(const btPersistentManifold& contact) {
@@ -194,7 +195,8 @@ void Apply(Terms& terms, btPersistentManifold& contact) {
 }  // namespace
 
 void ContactSolver::convertContacts(btPersistentManifold** contacts, int count, const btContactSolverInfo& info) {
-    // The usual one for contacts knows no greatest impulse. Bullet may have chosen it anew.
+    // Bullet's own function for contacts ignores the upper limit of the impulse. Set each time, since Bullet may have
+    // replaced ours.
     m_resolveSingleConstraintRowLowerLimit = m_resolveSingleConstraintRowGeneric = &SolveContactRow;
 
     for (btPersistentManifold* contact : std::span(contacts, count)) {
@@ -281,7 +283,7 @@ void Dynamics::applyGravity() {
     }
 }
 
-// Forces without measure end in speeds that are no numbers, and those spread to all that the body touches.
+// Extreme forces can lead to infinite or undefined speeds, which would spread to everything that the body touches.
 static btVector3 NoFaster(const btVector3& velocity, float most) {
     const float speed = velocity.length();
     if (!std::isfinite(speed)) return {0, 0, 0};
@@ -316,7 +318,7 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
     const btSphereShape ball(radius);
     const btTransform begin(btMatrix3x3::getIdentity(), from), end(btMatrix3x3::getIdentity(), to);
     const btVector3 corner = btVector3(radius, radius, radius) * float(fast);
-    btVector3 low = from, high = from;  // the way is short: hardly anything lies in its box but beside it
+    btVector3 low = from, high = from;  // the path is short, so its bounding box holds little that isn't close to it
     low.setMin(to), high.setMax(to);
     SweepHit nearest;
     EachIn(low - corner, high + corner, [&](const btCollisionObject& object) {

@@ -63,7 +63,7 @@ btMatrix3x3 BodyState::Tensor() const {
 
 void BodyState::Balance() {
     btMatrix3x3 tensor = Tensor();
-    btMatrix3x3 axes = btMatrix3x3::getIdentity();  // turns are frozen about the object's own
+    btMatrix3x3 axes = btMatrix3x3::getIdentity();  // frozen rotations refer to the object's own axes, so these must stay
     if ((frozen & Freeze::Turns) == Freeze::None) tensor.diagonalize(axes, 1e-5f, 20);
     SetFrame(btTransform(axes, centre ? ToBullet(*centre * body.GetTransform().WorldScale()) : middle_));
 
@@ -92,7 +92,7 @@ void BodyState::StopFrozen() {
 
 btVector3 BodyState::TorqueFor(const btVector3& spinAcceleration) const {
     const btMatrix3x3& axes = rigid.getCenterOfMassTransform().getBasis();
-    btVector3 torque = spinAcceleration * axes;  // in its own axes
+    btVector3 torque = spinAcceleration * axes;  // in the body's own axes
     for (int i = 0; i < 3; i++) {
         const float inverse = rigid.getInvInertiaDiagLocal()[i];
         torque[i] = inverse > 0 ? torque[i] / inverse : 0;

@@ -56,12 +56,12 @@ struct BodyState {
 
     btTransform ObjectPose() const { return rigid.getCenterOfMassTransform() * frame.inverse(); }
     void SetObjectPose(const btTransform&);  // keeps the velocity
-    void Carry();                            // the followers
+    void Carry();                            // moves the followers along
     void StopFrozen();                       // sets the speeds to 0 in which the body is frozen
     btMatrix3x3 Tensor() const;              // the inertia tensor, in the object's axes
     btVector3 TorqueFor(const btVector3& spinAcceleration) const;
     void Weigh();    // works out mass and inertia anew after the colliders have changed
-    void Balance();  // after what the caller says of mass, centre, inertia, freedom has changed
+    void Balance();  // call it after mass, centre, inertia or frozen axes have been set
 
 private:
     void SetFrame(const btTransform&);
@@ -81,14 +81,14 @@ struct ColliderState {
     struct {
         uint32_t include = 0, exclude = 0;
         int priority = 0;
-    } layers;                                // what it says in place of the layer table
+    } layers;                                // replaces the layer table for this collider
     std::vector<int32_t> ignored, unjoined;  // colliders it never meets, or meets in spite of a joint; by id
 
     bool working = false;  // its object is active in a scene
     bool changed = false;  // true: it is in the world's list of changes
     bool reshaped = true;  // its shape has changed, so it needs a new solid
 
-    // In the world, if it has a child or is alone.
+    // It is part of the physics world if `child` or `alone` is set.
     Solid solid;
     Vec3 scale;
     BodyState* body = nullptr;
@@ -109,7 +109,7 @@ struct JointState {
     Ref<Body> connected;
     Vec3 anchor, connectedAnchor, axis = Vec3::Right(), secondAxis = Vec3::Up();
     bool autoAnchor = true, bodiesTouch = false;
-    std::array<JointAxis, 6> axes;  // along, then about; as set: the latter in degrees
+    std::array<JointAxis, 6> axes;  // three along the axes, then three about them; as set, so these are in degrees
     float massScale = 1, connectedMassScale = 1, breakForce = kInfinity, breakTorque = kInfinity;
 
     bool working = false;      // its object is active in a scene

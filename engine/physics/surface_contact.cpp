@@ -21,7 +21,7 @@ using Side = const btCollisionObjectWrapper;
 
 const btVector3 kNone(0, 0, 0);
 
-// A part stands for its side while `f` adds contacts.
+// While `f` adds contacts, the part takes the place of the whole object on its side.
 template <class F> void AsPart(btManifoldResult& result, Side& part, F f) {
     using Result = btManifoldResult;
     const auto with = [&](Side* whole, auto wrap, auto identify) {
@@ -104,7 +104,8 @@ private:
         for (const btVector3& half : halves_) least -= __builtin_elementwise_abs(Dot(ways, half));
         if (Any(least > reach_ * lengths)) return false;
         if (capsule_) return true;
-        btVector3 nearest;  // to the plane, which is the last, and rules out most
+        // The solid's point nearest to the triangle's plane. That plane is tried first, since it rules out most
+        btVector3 nearest;
         for (int i = 3; i >= 0; i--) {
             const btVector3 way(ways[0][i], ways[1][i], ways[2][i]), point = Farthest(-way);
             if (way.dot(point - corners[i % 3]) > (reach_ + shape_->getMargin()) * lengths[i]) return false;
@@ -120,7 +121,8 @@ private:
         for (int i = 0; i < kSteps; i++) {
             const btVector3 on = ClosestPoints(point, point, corners).onTriangle, way = point - on, next = Farthest(-way);
             const float highest = std::max(
-                {way.dot(corners[0] - on), way.dot(corners[1] - on), way.dot(corners[2] - on)});  // 0, but for noise
+                // Would be 0 without rounding errors
+                {way.dot(corners[0] - on), way.dot(corners[1] - on), way.dot(corners[2] - on)});
             if (way.dot(next - on) - highest > (reach_ + shape_->getMargin()) * way.length()) return false;
             const btVector3 step = next - point;
             const float square = step.length2();
@@ -153,7 +155,7 @@ private:
     Side *solid_ = nullptr, *surface_ = nullptr;
     const btDispatcherInfo* info_ = nullptr;
     btManifoldResult* result_ = nullptr;
-    bool met_ = false, searched_ = false;  // the first triangle; Bullet's search has begun
+    bool met_ = false, searched_ = false;  // met_: a triangle has come; searched_: Bullet's search has begun
     float margin_ = 0;                     // of the surface
     const btConvexShape* shape_ = nullptr;
     const btCapsuleShape* capsule_ = nullptr;  // shape_, if it is a capsule

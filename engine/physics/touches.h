@@ -18,7 +18,7 @@ public:
     Touches();
     ~Touches();
 
-    void Collect(btDispatcher&);  // after the solver
+    void Collect(btDispatcher&);  // notes what touches; call it after the solver
     void Tell();                  // the receivers may add, change and destroy anything
 
     // The collider leaves the world. It gets no event itself; what it touched gets one after the next step.

@@ -350,7 +350,7 @@ void World::Hang(JointState& joint) {
     dynamics.addConstraint(&*joint.constraint);
     joint.own->joints.push_back(&joint);
     if (other) joint.other->joints.push_back(&joint);
-    Doubt(joint.own->rigid);  // the two no longer touch
+    Doubt(joint.own->rigid);  // jointed bodies may stop colliding with each other
 }
 
 void World::Unhang(JointState& joint) {
@@ -476,7 +476,8 @@ List<World::Broken> World::FindBroken() const {
     return broken;
 }
 
-// Share 1 gives the true poses, less a blend of the last two steps. What code has moved meanwhile stays where it is.
+// Puts interpolated bodies between their poses after the last two steps: share 0 is the former, 1 the latter. Transforms
+// that code has moved meanwhile stay where they are.
 void World::Show(float share) {
     Sync();
     Sort();

@@ -75,7 +75,7 @@ private:
     std::vector<ColliderState*> changed_;
     std::vector<btRigidBody*> doubtful_;
     std::vector<btRigidBody*> stirred_;  // zones that came or moved: awake for one step, to notice what sleeps there
-    std::size_t sorted_ = 0;             // so many of the bodies are in order, unless all are to be sorted anew
+    std::size_t sorted_ = 0;             // how many bodies, from the first on, are in order, unless `unsorted_` is set
     bool unsorted_ = false, unhung_ = false;
     int64_t pass_ = 0;
     Subscription stages_[3];

@@ -14,7 +14,7 @@
 namespace engine {
 namespace {
 
-std::vector<Camera*> working;  // by order, then by when they came
+std::vector<Camera*> working;  // sorted by order, then by the time when they began to work
 
 void Enter(Camera& camera) {
     working.insert(std::ranges::upper_bound(working, camera.Order(), {}, &Camera::Order), &camera);
@@ -97,7 +97,7 @@ Mat4 Camera::Projection() const {
     if (s.projection) return *s.projection;
     Mat4 m = s.halfHeight > 0 ? Mat4::Orthographic(s.halfHeight, Aspect(), s.near, s.far)
                               : Mat4::Perspective(s.fieldOfView, Aspect(), s.near, s.far);
-    // The picture shows another part of the same plane: in one it moves with the depth, in the other by a fixed step.
+    // Shifts the picture sideways in its own plane. With perspective, the shift grows with the depth, else it is constant.
     const std::size_t column = s.halfHeight > 0 ? 12 : 8;
     m.m[column] -= 2 * s.lensShift.x;
     m.m[column + 1] -= 2 * s.lensShift.y;
@@ -116,7 +116,7 @@ RectInt Camera::PixelPart() const {
     if (!target) target = &Graphics::Picture();
     const float width = float(target->Width()), height = float(target->Height());
     const Rect& part = impl_->settings.part;
-    // What lies outside the target is cut off, and something always remains.
+    // Cuts off what lies outside the target, but leaves at least one pixel.
     const int left = std::clamp(RoundToInt(part.x * width), 0, target->Width() - 1);
     const int low = std::clamp(RoundToInt(part.y * height), 0, target->Height() - 1);
     const int right = std::clamp(RoundToInt((part.x + part.width) * width), left + 1, target->Width());
@@ -142,7 +142,7 @@ Vec3 Camera::FromScreen(Vec3 screen) const {
     const Mat4 projection = Projection();
     const float x = (screen.x - float(part.x)) / float(part.width) * 2 - 1;
     const float y = (screen.y - float(part.y)) / float(part.height) * 2 - 1;
-    // Where this depth lies between near and far, then back through all of it.
+    // Converts the distance to a depth in the picture, then goes back through the whole projection.
     const Vec3 straight = projection.Project({0, 0, screen.z});
     return Inverse(projection * View()).Project({x, y, straight.z});
 }

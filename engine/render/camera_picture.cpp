@@ -28,7 +28,8 @@
 namespace engine {
 namespace {
 
-// Lists that keep their memory from picture to picture. A camera may draw while another does, in its notices.
+// Lists that keep their memory from picture to picture. While one camera draws, the code that it calls may have another
+// draw.
 struct Workplace {
     DrawList list;
     std::vector<Renderer*> seen;
@@ -106,7 +107,7 @@ private:
             NoteSeen(*renderer);
             Tell<&Behaviour::OnWillRender>(renderer->GetObject(), camera_);
         }
-        // Some may have been hidden or destroyed meanwhile.
+        // These calls may have hidden or destroyed some renderers.
         std::erase_if(work_->seen, [](const Renderer* renderer) { return Inside::Of(*renderer).number < 0; });
     }
 

@@ -20,10 +20,10 @@ struct Corner {
 struct Joined {
     std::array<uint32_t, 3> cubes;
     float lessArea;
-    uint32_t first;  // of its indices
+    uint32_t first;  // position of its first index
 };
 
-float AreaOf(const MeshData& mesh, const uint32_t* t) {  // twice it
+float AreaOf(const MeshData& mesh, const uint32_t* t) {  // twice the triangle's area
     return Length(Cross(mesh.points[t[1]] - mesh.points[t[0]], mesh.points[t[2]] - mesh.points[t[0]]));
 }
 
@@ -46,7 +46,7 @@ void FindSurfaces(std::span<const uint32_t> indices, std::vector<uint32_t>& lead
 
 // Corners on the border of large meshes stay where they are, or gaps would open towards the next one.
 void KeepBorders(const MeshData& mesh, std::span<const uint32_t> indices, std::vector<Corner>& corners) {
-    constexpr float kLarge = 8;  // metres, half across
+    constexpr float kLarge = 8;  // metres from the middle
     if (Length(mesh.box.half) < kLarge) return;
     static std::vector<uint64_t> sides;
     static std::vector<bool> outside;
@@ -138,7 +138,7 @@ std::vector<uint32_t> CoarseIndices(const MeshData& mesh, std::span<const uint32
 
 namespace {
 
-// Adds what the library leaves of `all` to a list.
+// Simplifies the triangles of `all` and adds those that are left.
 void AddFewer(std::vector<uint32_t>& to, std::span<const uint32_t> all, std::span<const Vec3> points, float error,
               bool keepsBorder) {
     const std::size_t kept = to.size();
@@ -176,7 +176,7 @@ std::vector<uint32_t> ShapeIndices(const MeshData& mesh, std::span<const uint32_
         add(!mesh.colours.empty() && (differ(t[0], t[1]) || differ(t[1], t[2])) ? fewer : plain, t);
 
     const std::size_t kept = fewer.size();
-    AddFewer(fewer, plain, mesh.points, error, kept > 0);  // the edge towards what stays must stay too
+    AddFewer(fewer, plain, mesh.points, error, kept > 0);  // the border towards the triangles that are kept must not change
 
     // Thin rods would become flat, or vanish: they stay as well.
     constexpr float kLeastLeft = 0.7f;

@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::size_t kMostInstances = 1024;
 
-// One run of a list.
+// One execution of a list.
 class Run {
 public:
     explicit Run(const Commands::Impl& list) : list_(list), base_(DrawInto::Now()) {

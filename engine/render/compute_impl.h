@@ -18,7 +18,7 @@ struct ComputeShader::Impl {
     };
     struct Kernel {
         device::Program program;
-        int32_t triedIn = 0;  // the start of the card
+        int32_t triedIn = 0;  // the value of device::run when it was last compiled
         std::vector<Bound> bound;
     };
 

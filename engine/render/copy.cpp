@@ -35,8 +35,8 @@ const Material& PlainCopy() {
     return *material;
 }
 
-// As if each point of the source were a square: only pixels on an edge between two are mixed. One look, and sharper than
-// by straight lines.
+// Enlarges as if each source pixel were a square: colours are mixed only at the edge between two squares. That needs a
+// single read, and looks sharper than linear filtering.
 constexpr std::string_view kEnlarge = R"(
     vec2 at = uv * _Sizes.xy, edge = floor(at + 0.5);
     outColour = textureLod(_MainTex, (edge + clamp((at - edge) * _Larger.xy, -0.5, 0.5)) * _Sizes.zw, 0.0);)";

@@ -22,7 +22,7 @@
 namespace engine {
 namespace {
 
-// What the sets change of all that one draw has in common, as a number that differs where they do. 0: nothing.
+// A hash of the changed values that all instances in one draw must share. 0: none is changed.
 uint64_t LooksOf(std::span<const Values* const> sets, const Shader& shader) {
     const auto& own = Inside::Of(shader).layout.own;
     const auto& known = shader.Properties();
@@ -60,9 +60,10 @@ CornersSay CornersOf(const Shader* shader) {
     return tag == "Shape" ? CornersSay::Shape : tag == "Land" ? CornersSay::Land : CornersSay::Anything;
 }
 
-// Whether it cannot be seen from there: such as what surrounds a driver, for anyone who is not in the driver's seat.
+// Whether the shader is only drawn for cameras at the object's origin. What surrounds a driver, for example, is seen only
+// from their seat.
 bool IsHiddenFrom(Vec3 from, const Mat4& place, const Shader* shader) {
-    constexpr float kPlace = 0.6f;  // metres round its origin
+    constexpr float kPlace = 0.6f;  // metres around its origin
     return shader && shader->Tag("SeenFrom") == "Origin" && Distance(place.Point({}), from) >= kPlace;
 }
 
@@ -153,7 +154,7 @@ bool DrawList::Prepare(Item& item, const View& view) const {
     item.coarseness = CoarsenessOf(item, box, distance);
     const auto queue = uint64_t(std::clamp(item.queue, 0, 65535)) << 48;
     if (item.queue > kLastOpaque) {
-        // Where nothing shrinks with distance, what lies beside the middle is no farther away: the near plane tells.
+        // Without perspective, depth is the distance from the near plane, not from the camera.
         const bool isFlat = view.camera && view.camera->HalfHeight() > 0;
         const float depth = isFlat ? std::max(view.planes[4].Above(box.centre), 0.f) : distance;
         const auto far = uint64_t(~std::bit_cast<uint32_t>(depth));  // floats above 0 sort like their bits
@@ -168,8 +169,9 @@ bool DrawList::Prepare(Item& item, const View& view) const {
 }
 
 Coarseness DrawList::CoarsenessOf(const Item& item, const Bounds& box, float distance) const {
-    constexpr float kHidden = 4;  // what is drawn a second time, such as the inside of bodywork
-    constexpr float kFlat = 3;    // ground, which is seen from the side
+    // How much coarser shapes may be that are drawn a second time, such as the inside of bodywork
+    constexpr float kHidden = 4;
+    constexpr float kFlat = 3;  // the same for flat ground, which is seen from the side
     if (!item.mesh || grain_ == 0 || item.queue > kLastOpaque) return {};
     const float scale = Length(Vec3{item.place.m[0], item.place.m[1], item.place.m[2]});
     constexpr int kCullsFront = 1;
@@ -188,7 +190,8 @@ void DrawList::Sort(const View& view, const Mode& mode) {
     mode_ = mode;
     isFlat_ = !view.camera || view.camera->HalfHeight() > 0;
     const float pixels = float(std::max(view.pixels.height, 1));
-    if (view.pixels.height <= 1) grain_ = 0;  // a single pixel asks what lies there, and coarse shapes have gaps
+    // A single pixel measures what lies there, and must not hit a gap in a coarse shape
+    if (view.pixels.height <= 1) grain_ = 0;
     else if (!isFlat_) grain_ = Graphics::InUse().grain * 2 * std::tan(view.camera->FieldOfView() * kRadians / 2) / pixels;
     else grain_ = throws ? kOutline * Graphics::InUse().grain * 2 * view.camera->HalfHeight() / pixels : 0;
     sorted_.clear();
@@ -216,7 +219,8 @@ void DrawList::Paint(int fromQueue, int toQueue) const {
     while (first < sorted_.size() && queueOf(sorted_[first]) <= toQueue) first = PaintGroup(first);
 }
 
-// Neighbours that differ only in what instances may have for themselves become one draw. Gives who comes after them.
+// Draws neighbours together if they differ only in values that each instance can have for itself. Returns the position after
+// the last of them.
 std::size_t DrawList::PaintGroup(std::size_t first) const {
     const Item& item = items_[sorted_[first]];
     std::size_t end = first + 1;

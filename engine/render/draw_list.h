@@ -69,7 +69,8 @@ private:
         // Found by Sort.
         const Shader* shader;
         std::array<const Values*, 3> first;  // sets that go before the material's
-        uint64_t order, looks;               // looks: of what instances cannot have for themselves; 0 for none
+        // looks: a hash of the changed values that all instances of a draw must share; 0: there are none
+        uint64_t order, looks;
         std::array<uint8_t, 8> lamps;
         Coarseness coarseness;
         int queue;

@@ -26,7 +26,7 @@ struct MeshOfFrame {
     Values values;
 };
 std::vector<MeshOfFrame> meshes;
-std::size_t meshCount = 0;  // the rest only keeps its memory
+std::size_t meshCount = 0;  // how many are in use; the others only keep their memory
 
 void TellVisible(Renderer& renderer, bool visible) {
     if (std::exchange(Inside::Of(renderer).visible, visible) != visible)
@@ -64,7 +64,8 @@ void NoteSeen(Renderer& renderer) {
 static int64_t skippedIn = -1;
 
 bool Unwatched::SkipsScreen() {
-    constexpr int kEvery = 600;  // frames: what fails only in painting shall still fail
+    // frames: the screen is drawn now and then all the same, so that failures in painting show up
+    constexpr int kEvery = 600;
     if (captures == 0 && (minimised || (on && Time::Frame() % kEvery != 0))) skippedIn = Time::Frame();
     return HasSkipped();
 }

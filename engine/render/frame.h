@@ -11,11 +11,11 @@ void NoteSeen(Renderer&);                         // notes that a camera has see
 void AddMeshesOfFrame(const Camera&, DrawList&);  // adds the meshes that Graphics::DrawMesh was called with
 void EndFrame();                                  // tells renderers whether they are still seen
 
-// The screen is black until a camera draws there. Whoever does so first in a frame calls one of these; see device::Clear for
-// `asIs`. On its own, black would cost a driver that draws in software a pass of all its threads, and so it does right before
-// a picture is copied there that is still being drawn.
-void BlackenScreen(bool asIs);  // right before
-void CoverScreen();             // right after all of it was drawn over: only depths are left to clear
+// The screen must be black wherever no camera draws. Whoever draws there first in a frame calls one of these; see
+// device::Clear for `asIs`. If drawing follows at once, a driver that draws in software clears on the way. Otherwise, as when
+// the screen gets a copy of a picture that is still being drawn, clearing costs it a pass of all its threads.
+void BlackenScreen(bool asIs);  // right before drawing
+void CoverScreen();             // right after something was drawn over all of it: only depths are left to clear
 
 // While nobody watches a tour, the screen is painted only now and then, and for a capture. Its cameras cull and give their notices
 // as ever. Painting is nearly all that a tour costs on a machine without a graphics card.

@@ -21,7 +21,8 @@ struct Closer {
 };
 using Gif = std::unique_ptr<GifFileType, Closer>;
 
-// Frames say themselves how large they are, also beyond the canvas, and are given that much before their pixels are read.
+// Each frame in the file states its own size, which may exceed the canvas, and the library allocates that much before it
+// reads any pixels. So sizes are checked first.
 bool Fits(Span rest, std::size_t mostBytes) {
     const Gif gif(DGifOpen(&rest, &ReadSome, nullptr));
     std::size_t canvases = 0, parts = 0;

@@ -28,7 +28,7 @@ Counters lastFrame;
 Ref<RenderTexture> picture;
 Size pictureSize{1280, 720};
 List<Subscription> stages;
-bool isBlack = false;  // or drawn over
+bool isBlack = false;  // the screen has been cleared or drawn on in this frame
 device::Stopwatch stopwatch;
 
 // What drawing by the processor can bear, see README.md.

@@ -9,10 +9,10 @@
 namespace engine {
 namespace {
 
-// Between bytes of the screen's scale and light, of which four pixels together have up to 4 * 65535.
+// Converts sRGB bytes to linear light and back. The light of four pixels adds up to at most 4 * 65535.
 struct Scale {
     std::array<uint16_t, 256> light;
-    std::array<uint8_t, 1 << 14> byte;  // for a 16th of the sum
+    std::array<uint8_t, 1 << 14> byte;  // indexed by a 16th of that sum
 
     Scale() {
         const auto lightOf = [](float byte) { return LinearLight({byte / 255, 0, 0}).x * 65535; };

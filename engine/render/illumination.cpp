@@ -102,7 +102,7 @@ bool ChooseLamps(const Bounds& box, uint32_t layers, std::array<uint8_t, 8>& int
         const float away = Distance(box.Nearest(lamp.point), lamp.point);
         if (!(chosen[std::size_t(i)].layers & layers) || away >= lamp.range) continue;
         const float strength = Brightness(lamp.light) * (1 - away / lamp.range);
-        // Into the list by strength; the weakest falls out at its end.
+        // Inserts the lamp by its strength. If the list is full, the weakest drops out at its end.
         std::size_t place = into.size();
         while (place > 0 && strengths[place - 1] < strength) place--;
         for (std::size_t k = into.size() - 1; k > place; k--) into[k] = into[k - 1], strengths[k] = strengths[k - 1];

@@ -30,7 +30,7 @@ Image Blank(int width, int height) { return {width, height, Format::Colour, Byte
 // Keeps only the parts that are needed for the picture. Others, such as texts, can unpack to a thousand times their size,
 // and the library would store them.
 Bytes PictureIn(Span png) {
-    constexpr std::size_t kSignature = 8, kAround = 12;  // bytes of a part besides what it holds
+    constexpr std::size_t kSignature = 8, kAround = 12;  // bytes of a PNG chunk, besides its content
     constexpr std::string_view kNeeded[] = {"IHDR", "PLTE", "tRNS", "gAMA", "cHRM", "sRGB", "IDAT", "IEND"};
     const Span signature = png.first(std::min(kSignature, png.size()));
     Bytes kept(signature.begin(), signature.end());
@@ -66,7 +66,7 @@ bool IsOpaque(const Image& image) {
     return true;
 }
 
-// Without a destructor between the library's jump and its end, as below.
+// No local object here may have a destructor: the library reports errors by a long jump, which would skip it.
 void EncodePng(const Image& image, Bytes& file) {
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
@@ -96,7 +96,8 @@ void EncodePng(const Image& image, Bytes& file) {
 
 // ---- JPEG. The library reports failures by a jump, so nothing with a destructor may stand between it and the jump's end.
 
-// Pictures that come clearer in steps have some ten. Each costs a pass over all pixels, and needs a few bytes only.
+// Progressive pictures usually have about ten scans. Each costs a pass over all pixels, but may take only a few bytes in the
+// file.
 constexpr int kMostScans = 32;
 
 struct JpegFailure : jpeg_error_mgr {
@@ -113,10 +114,10 @@ struct JpegFailure : jpeg_error_mgr {
     }
 };
 
-// From 1 to 8, as TIFF counts the ways in which a camera can be held. Phones store what their chip saw, and this beside it.
+// The orientation, from 1 to 8 as in TIFF. Phones store pixels as their chip saw them, and this number beside them.
 int OrientationIn(Span exif) {
     constexpr std::string_view kHead("Exif\0\0", 6);
-    constexpr unsigned kUpright = 1, kOrientation = 0x112, kEntry = 12;  // bytes
+    constexpr unsigned kUpright = 1, kOrientation = 0x112, kEntry = 12;  // kEntry: bytes
     if (!AsText(exif).starts_with(kHead)) return kUpright;
     const Span tiff = exif.subspan(kHead.size());
     const bool isBigEndian = AsText(tiff).starts_with("MM");
@@ -141,7 +142,7 @@ Image Upright(Image stored, int orientation) {
     const bool upsideDown = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
     Image image = liesAside ? Blank(stored.height, stored.width) : Blank(stored.width, stored.height);
     for (int y = 0; y < image.height; y++)
-        for (int x = 0; x < image.width; x++) {  // counted from the top
+        for (int x = 0; x < image.width; x++) {  // y counts from the top
             const int along = liesAside ? y : x, down = liesAside ? x : y;
             const int column = backwards ? stored.width - 1 - along : along;
             const int row = upsideDown ? down : stored.height - 1 - down;
@@ -243,7 +244,7 @@ bool EncodeWebP(const Image& image, Bytes& file) {
     WebPConfig config;
     WebPPicture picture;
     if (!WebPConfigInit(&config) || !WebPPictureInit(&picture)) return false;
-    config.lossless = config.exact = 1;  // exact: colours count where nothing is opaque
+    config.lossless = config.exact = 1;  // exact: keeps the colours of transparent pixels
     config.method = 1;                   // at 4, a fiftieth smaller for half more time; at 0, two fifths larger
     config.quality = 30;                 // below that, a tenth larger
     picture.use_argb = 1;

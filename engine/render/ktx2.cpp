@@ -169,7 +169,7 @@ Bytes WriteKtx2(const Image& image) {
         if (level.width == 1 && level.height == 1) break;
     }
 
-    // The description of the format that readers of other makers want; its parts are fixed by the file format.
+    // The description of the format that other programs expect. The file format prescribes its parts.
     const uint32_t description[] = {44,
                                     0,
                                     40u << 16 | 2,

@@ -22,7 +22,7 @@ struct Uploaded {
         int part;
         Coarseness coarseness;
         uint32_t version;  // of the mesh from which it was made
-        CoarsePart drawn;  // a count of -1: it would save little
+        CoarsePart drawn;  // a count of -1: a coarse version would save little
     };
     std::vector<Coarse> coarse;
     uint32_t shape = 0;  // version of points, colours and triangles
@@ -119,7 +119,7 @@ Coarseness CoarsenessFor(float grain, CornersSay corners) {
     return corners == CornersSay::Shape || step >= kFirstOfCubes ? Coarseness{uint8_t(step), corners} : Coarseness{};
 }
 
-// False while it is being dented.
+// False while its shape keeps changing, as when bodywork is being dented.
 bool Uploaded::KeepsShape(const Mesh& mesh) {
     constexpr double kCalm = 0.5;  // seconds
     const uint32_t version = mesh.Version(kShape);

@@ -24,7 +24,7 @@ struct Chosen {
 };
 std::vector<Chosen> chosen;
 
-// Each channel of the mask holds the shapes of one.
+// Each channel of the mask holds the shapes of one outline.
 constexpr std::string_view kShape = R"(
 //! int _Channel 1
 //! pass cull=off test=off write=off channels=_Channel
@@ -66,7 +66,7 @@ Material& Made(Ref<Material>& material, const char* name, std::string_view text)
     return *material;
 }
 
-// Lines around each drop of rain would hide its colour.
+// Particles get no outline: lines around each drop of rain would hide its colour.
 bool Belongs(const Renderer& renderer, int channel) {
     return !dynamic_cast<const ParticleSystem*>(&renderer) && std::ranges::any_of(chosen, [&](const Chosen& one) {
         return one.channel == channel && one.object && renderer.GetTransform().IsUnder(one.object->GetTransform());

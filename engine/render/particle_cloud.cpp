@@ -20,7 +20,7 @@ uint32_t Mix(uint32_t a) {
     return a ^ a >> 16;
 }
 
-float Lot(uint32_t seed, int number) {  // 0 to 1, always the same one
+float Lot(uint32_t seed, int number) {  // a random number from 0 to 1, always the same for this seed and number
     return float(Mix(seed + Mix(uint32_t(number) + 1)) >> 8) / 16777215.f;
 }
 
@@ -33,7 +33,7 @@ struct Start {
     Vec3 place, way;
 };
 
-// In the space of the birthplace. The lots are even numbers from 0 to 1.
+// Where a particle starts, in the space of the birthplace. The lots are random numbers from 0 to 1, evenly distributed.
 Start StartAt(const Birthplace& from, const float (&lots)[4], float round) {
     const Vec3 rim = Turned({1, 0, 0}, round * 360);
     switch (from.kind) {
@@ -89,7 +89,7 @@ void ParticleSystem::Cloud::Emit(const NewParticle& wanted, float late, Vec3 bac
     Particle particle;
     particle.seed = own;
     particle.life = particle.left = std::max(wanted.life.value_or(Draw(s.life, own, ForLife, at)), 0.001f);
-    if (wanted.place && wanted.velocity) {  // as sparks and dust have, by the hundred
+    if (wanted.place && wanted.velocity) {  // the quick way for sparks and dust, which come by the hundred
         particle.place = *wanted.place;
         particle.velocity = *wanted.velocity;
     } else {
@@ -141,7 +141,7 @@ void ParticleSystem::Cloud::Bear(float seconds, float later) {
     if (s.emits) {
         due +=
             Draw(s.rate, seed, ForRate, at) * seconds + Draw(s.ratePerMetre, seed, ForRate, at) * Length(velocity) * seconds;
-        due = std::fmin(std::fmax(due, 0.f), float(s.most));  // more would not be born, but take their time
+        due = std::fmin(std::fmax(due, 0.f), float(s.most));  // more than `most` can't be born, and would only cost time
         const int count = int(due);
         due -= float(count);
         for (int i = 0; i < count; i++) {  // spread over the frame's time, or they would come in clumps
@@ -246,8 +246,8 @@ void ParticleSystem::Cloud::Step(float seconds, float longest) {
     }
 }
 
-// Sparks and dust that nobody sees come by the hundred, and each would make all others take a step: so it waits for as long as
-// they are behind.
+// Sparks and dust come by the hundred, and bringing all other particles up to date for each would be slow. While nobody sees
+// them, the system lags behind, and a new particle waits for as long as it does.
 void ParticleSystem::Cloud::Join(const NewParticle& wanted) {
     if (playing) CatchUp(kCoarseStep);
     else if (int(particles.size()) >= system.settings_.most && std::exchange(buried, behind) != behind) Bury();
@@ -257,7 +257,7 @@ void ParticleSystem::Cloud::Join(const NewParticle& wanted) {
 }
 
 void ParticleSystem::Cloud::Bury() {
-    if (!system.settings_.children.empty()) return CatchUp(kCoarseStep);  // which are told of each death
+    if (!system.settings_.children.empty()) return CatchUp(kCoarseStep);  // the child systems must hear of each death
     const float seconds = behind * system.settings_.speed;
     Keep([&](std::size_t i) { return particles[i].left > seconds - births[i].wait; });
 }
@@ -277,7 +277,7 @@ float ParticleSystem::Cloud::Settling() const {
 
 void ParticleSystem::Cloud::Leave() {
     particles.clear(), births.clear(), trails.clear();
-    playing = playing && system.settings_.loops;  // a burst belongs to its moment
+    playing = playing && system.settings_.loops;  // a burst that was missed isn't repeated later
     behind = 0;
     lastPlace = system.GetTransform().Position();
 }

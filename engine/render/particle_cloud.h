@@ -17,7 +17,7 @@ struct ParticleSystem::Cloud {
         float size;
         Vec3 spin;  // degrees a second
         float toChildren = 0;
-        float wait = 0;  // seconds that the others are behind and that it never lived
+        float wait = 0;  // seconds by which the others lag behind, which don't count for this one
     };
     struct TrailPoint {
         uint32_t seed;
@@ -65,10 +65,10 @@ struct ParticleSystem::Cloud {
     void Step(float seconds, float longest = kLongestStep);  // of any length, in steps of at most the longest
     void CatchUp(float longest = kLongestStep);
     float Settling() const;         // after this many seconds, no particle that is alive now is left
-    void Leave();                   // for another time
-    void Arrive(float seconds);     // there, after as many on the way since Leave
+    void Leave();                   // called before a jump in time: removes all particles
+    void Arrive(float seconds);     // called after it: goes on as if the system had been emitting all the time
     void Join(const NewParticle&);  // now, also when the others are behind
-    void Bury();                    // who is dead by now, though nobody has looked
+    void Bury();                    // removes particles that have died while nobody looked
     void EmitAt(Vec3 world) const;
     void Emit(const NewParticle&, float late = 0,
               Vec3 back = {});  // born `late` seconds ago, when the object was further back
@@ -76,7 +76,7 @@ struct ParticleSystem::Cloud {
     void FeedChildren(const Particle&, Birth&, float seconds) const;
     void Keep(auto lives);                  // removes all particles for which `lives` is false
     void Age(float seconds);                // moves all living particles by one step
-    void Bear(float seconds, float later);  // who is born in a step, which ended `later` seconds ago
+    void Bear(float seconds, float later);  // makes the particles that are born in a step, which ended `later` seconds ago
     int BurstsBetween(float from, float to) const;
     float Draw(const Amount&, uint32_t seed, int lot, float at) const;
 

@@ -30,7 +30,7 @@ bool Outside(const Bounds& box, std::span<const Plane> planes) {
     });
 }
 
-// The part of the picture that a box may cover, where what lies before the camera ends.
+// The part of the picture that a box may cover. What lies behind the camera doesn't count.
 RectInt PartOf(const RectInt& picture, const Mat4& toPicture, const Mat4& fromBox) {
     constexpr float kNearest = 0.01f;
     const Mat4 all = toPicture * fromBox;
@@ -83,7 +83,7 @@ uint32_t ShadowedByProjectors() {
 }
 
 void PaintProjectors(const View& view, const ViewBlock& block, const RectInt& picture, std::span<Renderer* const> seen) {
-    static DrawList& list = *new DrawList;  // nothing runs here that could draw another picture
+    static DrawList& list = *new DrawList;  // one list is enough, since nothing that runs here could draw another picture
     const bool sunDoesIt = Graphics::InUse().sunMap == SunMap::All;
     for (const Projector* projector : working) {
         const Material* thrown = projector->thrown.Get();

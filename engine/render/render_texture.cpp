@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-Ref<RenderTexture> active;  // null: the picture
+Ref<RenderTexture> active;  // null: drawing goes to the main picture
 
 // Temporary textures that can be used again.
 struct Pooled {

@@ -40,8 +40,8 @@ private:
     std::vector<uint32_t> layers_;    // each object's layer as one bit
     std::vector<Renderer*> changed_;  // boxes to be found anew
     std::vector<Renderer*> restless_;
-    uint32_t boxEdits_ = 0;              // of meshes, when their boxes were looked at last
-    std::array<int64_t, 32> movedIn_{};  // the last frame for each layer
+    uint32_t boxEdits_ = 0;              // Mesh::BoxEdits when the boxes were last checked
+    std::array<int64_t, 32> movedIn_{};  // for each layer, the last frame in which something moved
     mutable std::vector<uint8_t> outside_;
 };
 

@@ -36,7 +36,8 @@ const device::Program* Shader::Impl::Find(const Shader& shader, const Variant& w
     const Variant variant = Needed(wanted);
     auto found = std::ranges::find(programs, variant, &Compiled::variant);
     if (found != programs.end() && found->program) return &found->program;
-    if (found == programs.end()) found = programs.emplace(found, variant);  // else the card was started anew since then
+    // Otherwise, it was compiled before the card was restarted
+    if (found == programs.end()) found = programs.emplace(found, variant);
     Compiled& compiled = *found;
     const ShaderFile& globals = ShaderGlobals::All().file;
     const ShaderText text = WriteShader(file, globals, variant);

@@ -113,7 +113,8 @@ Bounds SkinnedMeshRenderer::DrawnBox() const {
 }
 
 Bounds SkinnedMeshRenderer::DrawnWorldBox() const {
-    // Cloth rests while it is out of sight. Its last box would stay behind, and it would never be seen again.
+    // Only a pose of this frame counts. Cloth isn't simulated while out of sight: with the box of its last pose it would
+    // stay behind, and never be seen again.
     if (moved_ && posed_ && posedIn_ == Time::Frame()) return posed_->Data().box;
     const Transform& root = root_ ? *root_ : GetTransform();
     Bounds box = LocalBounds().Through(root.LocalToWorld());

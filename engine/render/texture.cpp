@@ -20,7 +20,7 @@ namespace {
 Image Filled(int width, int height, Format format, uint8_t byte) {
     const std::size_t pixels = std::size_t(width) * std::size_t(height);
     Image image{width, height, format, Bytes(pixels * std::size_t(BytesIn(format)), std::byte(byte))};
-    if (format == Format::Half || format == Format::Float) {  // 1 in both
+    if (format == Format::Half || format == Format::Float) {  // the number 1 in both formats
         const uint16_t half[] = {0x3C00, 0x3C00, 0x3C00, 0x3C00};
         const float one = 1;
         for (std::size_t i = 0; i < pixels; i++)
@@ -122,8 +122,8 @@ void Texture::Impl::Upload() {
     card.Write(0, pixels);
     for (std::size_t i = 0; i < given.size(); i++) card.Write(int(i) + 1, given[i]);
     if (!levels) return;
-    // Drawn in software, each size costs a picture, and the first ones compile the shaders for it: a fifth of a second for an
-    // arena with a truck.
+    // If the processor draws, the driver would take a drawing pass for each smaller size, and compile shaders for the first
+    // ones: a fifth of a second for an arena with a truck. So they are worked out here.
     if (!Graphics::Facts().software || (format != Format::Colour && format != Format::Data)) return card.FillLevels();
     Image smaller;
     for (int level = 1; level < count; level++) {
@@ -182,7 +182,8 @@ void UseTexture(int unit, Texture& texture, bool asIs) {
     device::UseTexture(unit, card, sampling);
 }
 
-// At first: code may change it, and it stays so when the pixels come once more.
+// Sets how textures from files are sampled at first. Code may change that, and the change survives when the pixels are
+// loaded again.
 static void SampleAsFilesAre(device::Sampling& sampling) {
     sampling.smooth = Smooth::Levels;
     sampling.anisotropy = 8;  // or ground blurs into streaks from a few metres on
@@ -200,7 +201,7 @@ void FillTexture(Texture& texture, std::vector<Image> levels) {
     if (!impl.emptied && !impl.onCardOnly) SampleAsFilesAre(impl.sampling);
     impl.card.Drop();
     impl.emptied = impl.onCardOnly = false;
-    impl.uploaded = true;  // by the first use
+    impl.uploaded = true;  // the card gets the pixels when they are first needed
 }
 
 void FillTexture(Texture& texture, Bytes picture, Size size) {

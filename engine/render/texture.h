@@ -43,9 +43,9 @@ public:
     Colour Sample(Vec2) const;           // blended between pixels
     void Upload(bool dropCopy = false);  // dropCopy: frees the memory, for good
 
-    Smooth Smoothing() const;  // Pixels
+    Smooth Smoothing() const;  // at first Pixels
     void SetSmoothing(Smooth);
-    Wrap Wrapping() const;  // Repeat
+    Wrap Wrapping() const;  // at first Repeat
     void SetWrapping(Wrap);
     int Anisotropy() const;  // 1 to 16: sharper at flat angles, and slower
     void SetAnisotropy(int);

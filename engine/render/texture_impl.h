@@ -26,7 +26,7 @@ struct Texture::Impl {
     bool emptied = false;        // the pixels were dropped, since the file has them. The next use loads them again
     Bytes packed;                // or `packed` has the pixels
     bool changedByCode = false;  // so the file no longer has the present pixels
-    bool onCardOnly = false;     // the file has the pixels for code that asks
+    bool onCardOnly = false;     // the pixels are only on the card; if code asks for them, the file is read again
     bool readByCode = false;     // game code reads the pixels, so a copy of them stays in memory
     double lastUse = -1e9;       // real time
 

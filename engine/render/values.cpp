@@ -34,7 +34,7 @@ int BytesOf(ShaderKind kind) {
         case ShaderKind::Mat4: return 64;
         case ShaderKind::Texture: break;
     }
-    return sizeof(Ref<Texture>);  // a destroyed one must not be drawn
+    return sizeof(Ref<Texture>);  // destroyed textures must not be drawn
 }
 
 bool IsVector(ShaderKind kind) { return kind >= ShaderKind::Vec2 && kind <= ShaderKind::Colour; }

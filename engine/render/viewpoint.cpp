@@ -16,7 +16,7 @@ struct {
     Size target;
 } given;
 
-// From shares of the target or its pixels to the picture, whose corners lie at -1 and 1.
+// Converts positions in shares or pixels of the target to the picture, whose corners lie at -1 and 1.
 Mat4 Flat(float width, float height) {
     Mat4 m;
     m.m[0] = 2 / width;

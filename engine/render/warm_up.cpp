@@ -37,14 +37,15 @@ const Mesh& Speck() {
     return *speck;
 }
 
-constexpr int kFirstEffects = 2450;  // queues of what is often drawn by hand, where no map of the sun is used
+// Queues from here on hold effects, which are often drawn by hand and without the sun's shadow map
+constexpr int kFirstEffects = 2450;
 
 uint32_t LaterOf(const Material& material) {
     const Shader* const shader = material.GetShader();
     return shader ? Inside::Of(*shader).file.later : 0;
 }
 
-// With lamps and without, in the sun of this scene, and as a shadow.
+// Draws with and without lamps, in the sun of this scene, and as a shadow, so that the shader is compiled for all of these.
 void Paint(const Material& material, uint8_t sunSamples, uint32_t keywords) {
     const Shader* const shader = material.GetShader();
     if (!shader) return;
@@ -68,8 +69,8 @@ void Paint(const Material& material, uint8_t sunSamples, uint32_t keywords) {
     }
 }
 
-// As many as there is time for, where nobody looks. Everything else about the picture is as on the screen, since some drivers
-// compile for that, too.
+// Draws as many materials as there is time for into a tiny picture that nobody sees. It is otherwise like the screen's,
+// since some drivers compile for its format, too.
 std::size_t PaintSome(std::span<const Ref<Material>> materials, bool onlyLater) {
     const Temporary aside({.width = 4, .height = 4, .depthBits = 24, .samples = Graphics::InUse().samples});
     const DrawInto into(&*aside);

@@ -30,14 +30,14 @@ void AnimationClip::Fill(std::vector<Track> tracks, bool repeats) {
         if (!track.curve.keys.empty()) length_ = std::max(length_, track.curve.keys.back().time);
 }
 
-// The moment of a clip after so many seconds: held at its ends, or begun again.
+// The position in a clip after so many seconds. A clip that doesn't repeat stays at its end.
 static float MomentOf(const AnimationClip& clip, double seconds) {
     const double length = clip.Length();
     if (!clip.Repeats() || length <= 0) return float(std::clamp(seconds, 0., length));
     return float(seconds - length * std::floor(seconds / length));
 }
 
-// Lets all of a class go on, in the frame's time for that.
+// Advances all active components of a class.
 template <class T> static void AdvanceAll() {
     static std::vector<Ref<T>> all;  // a moved object may switch others on or off, or destroy them
     all.clear();
@@ -138,7 +138,8 @@ void Animator::Advance() {
     }
     const AnimationClip* const clip = CurrentState()->clip.Get();
     const float moment = clip ? MomentOf(*clip, time_) : 0;
-    const bool isShown = !std::exchange(entered_, false) && moment == shown_;  // so others may move what has come to rest
+    // Once the animation rests, other code may move the object
+    const bool isShown = !std::exchange(entered_, false) && moment == shown_;
     shown_ = moment;
     if (clip && !isShown) pose_->Apply(GetObject(), {{{clip, moment}}});
 }
@@ -166,7 +167,7 @@ void Animator::Describe(Type<Animator>& t) {
     t.Field("unscaled", &Animator::unscaled);
     t.Property("runtimeAnimatorController", [](const Animator& a) { return a.HasStates() ? a.states[0].clip : nullptr; });
     t.Property("updateMode", [](const Animator& a) { return a.unscaled ? 1 : 0; });
-    t.Property("cullingMode", [](const Animator&) { return 0; });  // seen or not, it goes on
+    t.Property("cullingMode", [](const Animator&) { return 0; });  // animates whether it is seen or not
     t.Property("applyRootMotion", [](const Animator&) { return false; });
     t.Property("avatar", [](const Animator&) -> Object* { return nullptr; });
     t.Method("Play", &Animator::Play).Takes({"state", {"share", 0.f}});

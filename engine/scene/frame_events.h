@@ -26,7 +26,7 @@ private:
         Ref<Behaviour> behaviour;
     };
     struct Queue {
-        std::vector<Turn> turns;  // in order. Who leaves makes a hole, which is closed when nobody walks
+        std::vector<Turn> turns;  // in order. Those who leave make holes, which are closed when no walk is in progress
         int walks = 0;
         bool holes = false;
     };

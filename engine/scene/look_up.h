@@ -4,8 +4,8 @@
 
 namespace engine {
 
-// Calls `visit` for the components that a look-up takes in, in its order, until it returns true. Tells whether it did.
-// An object that is switched off hides what is in it, but not from itself.
+// Calls `visit` for the components that a look-up finds, in its order, until it returns true. Tells whether it did. What
+// lies below an inactive object is skipped, unless the look-up starts there.
 template <class F> bool VisitHere(const SceneObject& object, const F& visit) {
     for (Component* component : SceneTree::Components(object))
         if (!component->IsRetired() && visit(*component)) return true;

@@ -60,7 +60,7 @@ uint32_t Mesh::Version(Channels channels) const {
 
 Mesh::Range Mesh::EditedSince(uint32_t version, Channels channels) const {
     if (Version(channels) <= version) return {};
-    if (changes_.front().version > version + 1) return Everything(channels);  // some are forgotten
+    if (changes_.front().version > version + 1) return Everything(channels);  // the list of changes doesn't go back that far
 
     int first = std::numeric_limits<int>::max(), end = 0;
     for (const Change& change : changes_) {

@@ -114,7 +114,7 @@ void SceneTree::EndLife(Component& component) {
 
 void SceneTree::End(Component& component) {
     component.ending_ = true;
-    EndLife(component);  // nothing happens if its object has done so
+    EndLife(component);  // does nothing if the events of its object have already ended it
     RemoveComponent(component);
 }
 
@@ -129,7 +129,7 @@ void SceneTree::End(SceneObject& top) {
         for (SceneObject* object : ending | std::views::reverse)
             for (Component* component : List(object->components_) | std::views::reverse) EndLife(*component);
 
-        List<SceneObject*> now;  // these events may have put more below the top
+        List<SceneObject*> now;  // the events may have added objects below the top
         Gather(top, now);
         for (SceneObject* object : now)
             if (!object->ending_) all.push_back(object);

@@ -64,7 +64,7 @@ public:
     static int Tag(const SceneObject& object) { return object.tag_; }
     static SceneObject& CopyAlone(const SceneObject&);  // a template without its components and children
 
-    static void AddComponent(SceneObject&, Component&, detail::ComponentClass&);  // tells nobody either
+    static void AddComponent(SceneObject&, Component&, detail::ComponentClass&);  // raises no events either
     static void Switch(Component&);                                               // on or off, as its object now requires
 
     // Called by OnDisposed: raises the last events, then destroys everything.

@@ -41,7 +41,7 @@ SceneTable::Entry& SceneTable::Add(std::string path) {
 
 void SceneTable::Entry::SetPath(std::string to) {
     path = std::move(to);
-    name = path.substr(path.rfind('/') + 1);  // all of it, without a folder
+    name = path.substr(path.rfind('/') + 1);  // the whole path, if it has no folder
 }
 
 Scene SceneTable::Kept() {
@@ -110,7 +110,7 @@ List<SceneObject*> Scene::Roots() const {
 
 namespace {
 
-// A scene on its way. If its load fails or is stopped, nothing of it stays.
+// A scene that is being loaded. If the load fails or is stopped, nothing of it stays.
 class Arrival {
 public:
     explicit Arrival(std::string path) : id_(SceneTable::Add(std::move(path)).id) {}

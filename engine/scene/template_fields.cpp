@@ -29,7 +29,7 @@ ObjectRef TwinOf(const ObjectRef& original, TemplateFields::Twins twins) {
     return twin != twins.end() && twin->original == original.Id() ? ObjectRef(twin->copy) : original;
 }
 
-// Turns the references in a value of this type.
+// Makes references to the original's objects in this value point to their twins.
 void Redirect(const TypeRecord& type, void* place, TemplateFields::Twins twins) {
     if (!Refers(type)) return;
     if (type.Is(RecordOf<Object>())) {

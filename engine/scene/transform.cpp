@@ -20,7 +20,8 @@ template <class... V> bool Accept(const Transform& transform, V... values) {
     return false;
 }
 
-// Four zeros are no rotation. Others are nearly of length 1; the rest is made so, or it would scale all that is below.
+// Four zeros mean no rotation. Otherwise, unless its length is 1 but for rounding, the quaternion is normalised: its length
+// would scale all children.
 Quat Unit(Quat q) {
     const float square = Dot(q, q);
     if (std::abs(square - 1) < 3e-7f) return q;
@@ -43,7 +44,7 @@ void SetColumn(Mat4& matrix, int column, Vec3 v) {
     m[0] = v.x, m[1] = v.y, m[2] = v.z;
 }
 
-// `inner` in the space that `outer` leads out of. Both end with the row 0 0 0 1, so this is half of a full product.
+// outer * inner. Both have the last row 0 0 0 1, which saves half of a full matrix product.
 Mat4 Combine(const Mat4& outer, const Mat4& inner) {
     const Vec3 x = Column(outer, 0), y = Column(outer, 1), z = Column(outer, 2);
     Mat4 result;
@@ -118,7 +119,7 @@ std::span<Transform* const> Transform::TakeMoved(Watcher watcher) {
 }
 
 void Transform::ClearChanged() {
-    Fresh();  // else the next move would stop above, where it finds a stale pose
+    Fresh();  // otherwise, the next move would find the pose still marked as stale, and mark nothing as changed
     marks_ &= ~kChanged;
 }
 

@@ -59,7 +59,7 @@ public:
     // Where keys and items lie. Keys are unchecked.
     const TypeRecord& Key() const { return *key_; }
     void* Place(const void* map, const void* key) const { return find_(map, key); }  // nullptr: the map has no such key
-    // Where the key's value is now; an old value stays
+    // Adds the key unless it is there already, and returns where its value is
     void* Add(void* map, const void* key) const { return add_(map, key); }
     void Remove(void* map, const void* key) const { remove_(map, key); }
     template <class F> void EachPlace(const void* map, F visit) const {  // visit(const void* key, const void*)

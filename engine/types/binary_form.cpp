@@ -174,7 +174,7 @@ public:
 private:
     Item Read() override {
         while (TypeName()) {
-        }  // told, though nobody asked: the place has a type of its own by now
+        }  // skips the name of a type, since the caller already knows the type
         const Tag tag = Take<Tag>();
         if (const Plain* plain = PlainOf(tag)) return ItemAt(plain->kind, TakeBytes(plain->size).data());
         switch (tag) {

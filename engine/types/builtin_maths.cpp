@@ -106,7 +106,7 @@ void Describe(Type<Mat4>& t) {
     t.Method("Project", &Mat4::Project).Takes({"point"});
 }
 
-// The functions on plain numbers have a class of their own there.
+// In scripts, the functions on plain numbers belong to a class of their own.
 namespace {
 struct Maths {};
 }  // namespace

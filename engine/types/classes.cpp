@@ -41,7 +41,7 @@ void TypeTable::EnterClass(const std::type_info& itsClass, const TypeRecord& rec
     classes.Place(&itsClass) = {&itsClass, &record};
 }
 
-// Looks above classes that nobody described, as private ones of the engine are.
+// Classes without a description, such as private ones of the engine, count as the nearest base that has one.
 ClassPlace detail::FindClass(const std::type_info& itsClass, const TypeRecord& as) {
     if (const TypeRecord* record = classes.Place(&itsClass).record) return {record->Is(as) ? record : nullptr, 0};
     if (auto* single = dynamic_cast<const abi::__si_class_type_info*>(&itsClass)) return FindClass(*single->__base_type, as);
@@ -70,7 +70,7 @@ const Object& detail::ObjectIn(const TypeRecord& itsClass, const void* instance)
 
 void* detail::Upcast(void* object, const TypeRecord& from, const TypeRecord& to) {
     if (!object || &from == &to) return object;
-    const bool isDefinition = !to.ArgumentNames().empty();  // C++ knows closed types by theirs
+    const bool isDefinition = !to.ArgumentNames().empty();  // C++ knows all forms of a generic class by its definition
     for (const Ancestor& above : SlotAccess::Whole(from).ancestors)
         if (above.type == &to || (isDefinition && above.type->Definition() == &to))
             return static_cast<std::byte*>(object) + above.offset;

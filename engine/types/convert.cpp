@@ -162,7 +162,7 @@ template <class N> bool ReadInto(std::string_view text, void* into) {
     return number.has_value();
 }
 
-// Takes a part for each plain value, also of structs inside.
+// Takes one part for each plain value, including those of nested structs.
 bool ReadParts(std::span<const std::string_view>& parts, const TypeRecord& type, void* into) {
     if (type.GetKind() == Kind::Struct && !type.Stored().empty())
         return std::ranges::all_of(type.Stored(), [&](const Member* member) {

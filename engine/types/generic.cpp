@@ -130,7 +130,7 @@ const TypeRecord& TypeTable::FindOrMake(const Storage& storage) {
     const auto known = Made().byName.find(NameOf(wanted, &TypeRecord::Name));
     if (known != Made().byName.end()) return *known->second;
     auto* const made = new (Memory().Take(sizeof(TypeRecord))) TypeRecord(storage);
-    if (storage.kind == Kind::Callback) {  // the signature is the caller's
+    if (storage.kind == Kind::Callback) {  // copied, since the signature belongs to the caller
         const auto& given = *static_cast<const Signature*>(storage.access);
         const std::span parameters = Memory().Keep(std::vector(given.parameters, given.parameters + given.count));
         made->storage_.access = Memory().Make<Signature>(given.result, parameters.data(), given.count);

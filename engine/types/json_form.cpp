@@ -11,7 +11,7 @@ namespace engine::detail {
 
 namespace {
 
-constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD, for what is no text
+constexpr std::string_view kReplacement = "\xEF\xBF\xBD";  // U+FFFD, in place of bytes that aren't valid text
 
 // The length of the UTF-8 sequence that begins here; 0: it is none. Surrogates are none.
 std::size_t SequenceLength(std::string_view text) {
@@ -90,7 +90,7 @@ public:
     void EndNamed() override { End(); }
 
 private:
-    std::string& Begin() {  // a value or key
+    std::string& Begin() {  // called before each value and key
         if (!isAfterKey_ && !open_.empty()) {
             if (!isFirst_) out_ += ',';
             NewLine();
@@ -131,7 +131,7 @@ private:
     }
 
     std::string& out_;
-    std::string open_;  // the brackets
+    std::string open_;  // the brackets that are still open
     bool indent_, isFirst_ = true, isAfterKey_ = false;
 };
 
@@ -241,7 +241,7 @@ private:
     std::size_t next_ = 0;
 };
 
-// The library refuses texts in which a half of a pair stands alone.
+// The library refuses texts with half of a surrogate pair.
 std::string WithoutLoneSurrogates(std::string_view json) {
     const auto unitAt = [&](std::size_t at) -> int {  // of \uXXXX; -1: there is none
         unsigned unit = 0;
@@ -255,7 +255,8 @@ std::string WithoutLoneSurrogates(std::string_view json) {
         const bool isHigh = unit >= 0xD800 && unit < 0xDC00, isLow = unit >= 0xDC00 && unit < 0xE000;
         const int second = isHigh ? unitAt(at + 6) : -1;
         const bool isPair = second >= 0xDC00 && second < 0xE000;
-        const std::size_t length = isPair ? 12 : unit >= 0 ? 6 : json[at] == '\\' ? 2 : 1;  // "\\u" holds no \u
+        // Both characters of "\\" are passed, or "\\u" would look like the beginning of \u
+        const std::size_t length = isPair ? 12 : unit >= 0 ? 6 : json[at] == '\\' ? 2 : 1;
         if ((isHigh && !isPair) || isLow) mended += kReplacement;
         else mended.append(json.substr(at, length));
         at += length;

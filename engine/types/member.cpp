@@ -14,7 +14,7 @@ namespace {
 
 static_assert(sizeof(Value) == 24 && sizeof(Member) <= 64);
 
-// Where the place of a target points when there is none.
+// Instead of an object, a target may point to one of these, which tells why there is none.
 constexpr char kNull = 0, kDestroyed = 0;
 void* Why(const char& reason) { return const_cast<char*>(&reason); }
 

@@ -132,7 +132,7 @@ void MemberPath::SetFrom(const Step* step, Target target, const Value& value) co
     Value part = member.Get(target);
     if (part.IsNone()) ThrowNone();
     if (detail::IsReference(part.Type()->GetKind())) return SetFrom(step + 1, part, value);
-    if (!member.CanWrite()) member.Set(target, part);  // which says so, before anything has changed
+    if (!member.CanWrite()) member.Set(target, part);  // throws, before anything has changed
     SetBelow(step + 1, *part.Type(), part.Own(), value);
     member.Set(target, part);
 }

@@ -50,7 +50,7 @@ private:
         }
     }
 
-    // One step further in, for the length of a block.
+    // Adds a name or index to the path that messages show, for the length of a block.
     struct Step {
         Step(Reading& reading, std::string_view name, int index = -1) : reading(reading) {
             reading.path_.push_back({name, index});
@@ -172,7 +172,7 @@ private:
         while (source_.More()) {
             const std::string_view name = source_.Key();
             const Step step(*this, name);
-            std::size_t found = expected;  // mostly they come as they were written
+            std::size_t found = expected;  // members mostly come in the order in which the class describes them
             if (found == members.size() || members[found]->Name() != name) found = Find(members, name);
             if (found == members.size()) {
                 source_.TypeName();

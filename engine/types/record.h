@@ -122,12 +122,12 @@ template <> struct Seen<std::byte> {
     using Type = uint8_t;
 };
 
-// Values of a type that is still to come are no C++ type that a list of the closed type could hold.
+// Whether T stands for a type argument that isn't known yet, for which no list in C++ could be made.
 template <class T> inline constexpr bool kIsOpen = false;
 template <int N> inline constexpr bool kIsOpen<Of<N>> = true;
 
 template <class L>
-concept ListLike = requires(L& l) {  // std::vector: one record for each kind of item is enough
+concept ListLike = requires(L& l) {  // std::vector and the like. All of them with the same kind of item share a record
     l.data();
     l.resize(1);
     l.shrink_to_fit();

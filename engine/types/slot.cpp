@@ -164,7 +164,7 @@ void Write(const TypeRecord& type, void* slot, const Value& value) {
     } else if (value.Type()) {
         Assign(type, slot, value.Data());
     } else {
-        std::memset(slot, 0, storage.size);  // no type
+        std::memset(slot, 0, storage.size);  // a type of null: no value
     }
 }
 

@@ -31,7 +31,7 @@ Table& Data() {
 
 [[noreturn]] void Stop(const std::string& why) { throw InvalidOperation("Types::Start: " + why); }
 
-// Void is also what a record says that nobody described.
+// Records without a description also have the kind Void.
 bool IsKnown(const TypeRecord& type) {
     const detail::Storage& storage = SlotAccess::Of(type);
     if (storage.key && !IsKnown(*storage.key)) return false;
@@ -127,7 +127,7 @@ void TypeTable::Resolve(TypeRecord::Described& details, TypeRecord& type) {
     details.stored = Memory().Keep(stored);
 }
 
-// The linker's order changes from build to build, and others count in this one.
+// The linker's order changes from build to build, but the order of types must not.
 void TypeTable::SortAndCheck() {
     Table& table = Data();
     std::ranges::sort(table.all, {}, [](const TypeRecord* type) { return std::pair(type->Module(), type->Name()); });
@@ -191,7 +191,7 @@ void TypeTable::Start() {
     Data().bases.clear();
 }
 
-// The closed list of what data may name.
+// The types that data may name. All others are refused.
 const TypeRecord* TypeTable::FindStorable(std::string_view name) {
     const TypeRecord* const type = name.ends_with('>') ? FindMade(name) : Types::Find(name);
     constexpr Kind kNeverNamed[] = {Kind::Void, Kind::Any, Kind::Optional, Kind::Type, Kind::Callback, Kind::Argument};

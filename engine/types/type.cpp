@@ -77,7 +77,7 @@ void TypeDescription::AddValue(Literal name, int64_t value) {
     TypeTable::Draft& draft = TypeTable::Current();
     const auto number = [&](std::size_t i) { return *static_cast<const int64_t*>(draft.members[i].place); };
     for (std::size_t i = draft.members.size() - 1; i > 0 && number(i) < number(i - 1);
-         i--) {  // they stand in ascending order
+         i--) {  // keeps the values of an enumeration in ascending order
         std::swap(draft.members[i], draft.members[i - 1]);
         std::swap(draft.hashes[i], draft.hashes[i - 1]);
     }

@@ -81,7 +81,7 @@ void Value::TakeCopy(const void* from) {
     std::memcpy(bytes_, &block, sizeof block);
 }
 
-// After the bytes were copied from another value.
+// Called after the bytes were copied from another value, to count this one as a holder.
 void Value::Hold() {
     if (type_->storage_.held == Held::Apart) {
         __atomic_fetch_add(&Apart()->holders, 1, __ATOMIC_RELAXED);

@@ -5,7 +5,7 @@ namespace engine::detail {
 
 namespace {
 
-constexpr int kDeepest = 128;  // what is written can be read again; only rings are deeper
+constexpr int kDeepest = 128;  // values that are this deep can still be read; only those that contain themselves are deeper
 
 class Writing {
 public:
@@ -45,7 +45,7 @@ private:
         if (isNamed) sink_.EndNamed();
     }
 
-    // What may be null. Engine objects are none here: they mean nothing elsewhere.
+    // Writes a value that may be null. Engine objects count as null here, since they mean nothing elsewhere.
     void WriteHeld(const Value& value) {
         if (!value.Type() || SlotAccess::Of(*value.Type()).held == Held::AsObject) return sink_.None();
         if (const auto* type = value.As<const TypeRecord*>()) return sink_.Text((*type)->Name());
@@ -87,7 +87,7 @@ private:
         sink_.End();
     }
 
-    // With texts as keys, like members; others as a list of keys and values in turn.
+    // Maps with texts as keys are written like members; others as a list of keys and values in turn.
     void WriteMap(const TypeRecord& type, const void* value) {
         const MapAccess& map = *type.AsMap();
         const std::size_t count = std::size_t(map.Count(value));

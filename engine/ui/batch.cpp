@@ -13,7 +13,7 @@
 namespace engine::ui {
 namespace {
 
-// Where units go: what a matrix does to points of a plane.
+// What a matrix does to the points of a plane.
 struct Placing {
     Vec3 right{1, 0, 0}, up{0, 1, 0}, origin;
 
@@ -46,9 +46,9 @@ struct Box2 {
 };
 
 struct Clip {
-    Box2 box = Box2::Everywhere();   // nothing outside is seen
-    Box2 safe = Box2::Everywhere();  // everything inside is
-    bool shaped = false;             // also by what follows: a round or turned box
+    Box2 box = Box2::Everywhere();   // nothing outside this box is visible
+    Box2 safe = Box2::Everywhere();  // everything inside this box is visible
+    bool shaped = false;             // rounded or rotated: the values below cut it, too
     Vec3 across, down;               // matrix rows from the batch into the clip
     Vec3 size;                       // half of it, and the radius of its corners
 };
@@ -104,14 +104,15 @@ struct Batch::Impl {
     std::vector<Draw> draws;
     std::vector<Corner> corners;
     std::vector<uint32_t> indices;  // count from the first corner of their draw
-    std::vector<Clip> clips;        // all that were pushed
+    std::vector<Clip> clips;        // every clip pushed so far; draws refer to them by index
     std::vector<int> clipStack;
     std::vector<Level> levels{1};
     Box2 extent;  // of all corners
 
     const Level& Now() const { return levels.back(); }
 
-    // Makes room in a draw with these. False: the box lies outside the clip.
+    // Begins another draw if this can't go into the last one. False: the box lies outside the clip, so there is nothing to
+    // draw.
     bool Begin(const Box2& box, Work work, const Texture* texture, const Material* material) {
         int clip = clipStack.empty() ? -1 : clipStack.back();
         if (clip >= 0) {
@@ -146,7 +147,7 @@ struct Batch::Impl {
         return box;
     }
 
-    // A convex face whose corners share all but their places.
+    // A convex face. Its corners differ only in their positions.
     void AddFace(std::span<const Vec2> places, Work work, const Texture* texture, const auto& cornerAt) {
         std::array<Vec3, 4> placed;
         Box2 box;
@@ -188,7 +189,7 @@ float TexelsOf(const Texture* texture) {
 
 std::array<Vec2, 4> Block(Vec2 min, Vec2 max) { return {min, {max.x, min.y}, max, {min.x, max.y}}; }
 
-// Pictures next to it in the texture, and its far side, must not shine in at the edges.
+// Keeps half a texel away from the edges of the part, so that neighbouring pictures in the texture don't shine in.
 Edges UvLimits(const Rect& part, const Texture& texture) {
     const float x = std::min(0.5f / float(texture.Width()), std::abs(part.width) / 2);
     const float y = std::min(0.5f / float(texture.Height()), std::abs(part.height) / 2);
@@ -281,7 +282,7 @@ void Batch::Box(const Rect& rect, const BoxLook& look) {
     if (look.picture) {
         BoxWriter(*impl_, rect, look).Whole();
         if (b == Edges()) return;
-        BoxLook frame = look;  // over the picture
+        BoxLook frame = look;  // drawn over the picture
         frame.picture = nullptr;
         frame.fill = {};
         return Box(rect, frame);

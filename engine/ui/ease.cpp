@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 
-// Every family is given by the way it begins; its end is the same turned round.
+// Each family is defined by its beginning; for the end, the same curve is rotated by half a turn.
 enum class Family { Power, Sine, Expo, Circ, Bounce, Back, Elastic };
 enum class Side { In, Out, InOut };
 struct Shape {

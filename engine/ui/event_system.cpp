@@ -40,7 +40,7 @@ InputSource& SourceInUse() {
     return system ? system->Source() : PlainSource();
 }
 
-// Whether documents and sprites get anything. They do so without an event system too.
+// Whether documents and sprites react to input. They do so even without an event system.
 bool Reacts() {
     const EventSystem* system = EventSystem::Current();
     return system ? system->ActiveAndEnabled() && system->focused : windowHasFocus;
@@ -56,7 +56,7 @@ Pointer ReadMouse(const InputSource& source) {
     return mouse;
 }
 
-// Fingers have any id. Here they take the lowest free number, from their first to their last touch.
+// Touches may have any id. Here, each takes the lowest free number as long as it lasts.
 int NumberOf(const Touch& touch, bool gone) {
     constexpr int kFree = std::numeric_limits<int>::min();
     static std::vector<int> ids;  // by number
@@ -103,7 +103,7 @@ bool Writes(Key key) {
            (key >= Key::NumpadDivide && key <= Key::NumpadEquals);
 }
 
-// Fields read what was typed. A truck must not brake for an S in a word.
+// While the player types into a field, letter keys don't reach the game: a truck must not brake for an S in a word.
 void KeepLettersForFields() {
     if (!WhileEditing::Any() || Has(Input::HeldModifiers(), Modifiers::Ctrl)) return;
     for (const Key key : Input::HeldKeys())
@@ -131,7 +131,7 @@ bool InputSource::Pressed(int button) const { return Input::Pressed(MouseButton(
 bool InputSource::Released(int button) const { return Input::Released(MouseButton(button)); }
 bool InputSource::TouchSupported() const { return true; }
 
-// The mouse speaks for itself here.
+// Leaves out the touches that stand for the mouse, which this source reports separately.
 int InputSource::TouchCount() const { return int(std::ranges::count(Input::Touches(), false, &Touch::fromMouse)); }
 Touch InputSource::TouchAt(int index) const {
     for (const Touch& touch : Input::Touches())

@@ -24,7 +24,7 @@ FT_Library Library() {
     return library;
 }
 
-// Fonts share their last faces, which have the letters of far countries and are large.
+// Fonts share their fallback faces. These hold scripts that few fonts have, and are large.
 std::vector<std::weak_ptr<Face>> opened;
 
 struct Drawn {

@@ -32,7 +32,7 @@ void Font::SetFaces(std::vector<Bytes> files) {
     impl_->faces = std::move(faces);
     if (impl_->faces.empty()) return;
 
-    std::array<uint32_t, '~' - ' '> common;  // nearly every screen needs them
+    std::array<uint32_t, '~' - ' '> common;  // nearly every screen needs these letters
     for (std::size_t i = 0; i < common.size(); i++) common[i] = impl_->faces[0]->Find(char32_t('!' + i));
     impl_->faces[0]->Prepare(common);
 }

@@ -8,7 +8,7 @@
 
 namespace engine::ui {
 
-// The way for texts to what lies behind a font.
+// Lets texts reach the faces behind a font.
 std::span<const std::shared_ptr<Face>> FacesOf(const Font&);
 
 }  // namespace engine::ui

@@ -17,7 +17,7 @@ Vec2 Across(Vec2 way) { return {-way.y, way.x}; }
 float Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
 Vec2 At(float angle) { return {std::cos(angle), std::sin(angle)}; }
 
-// Where the edge between two points that follow each other is too short to have a direction, one is too many.
+// Removes points that lie so close to the previous one that the line between them has no clear direction.
 void DropDoubles(Contour& line, bool closed, float least) {
     const auto near = [least](Vec2 a, Vec2 b) { return Distance(a, b) < least; };
     line.erase(std::unique(line.begin(), line.end(), near), line.end());
@@ -38,7 +38,7 @@ struct Painter::Impl {
     std::vector<Vertex> vertices = {};
     std::vector<uint32_t> indices = {};
 
-    // What Mesh handed out; it is drawn when the next call comes.
+    // The mesh that was last handed to the caller to fill. It is drawn at the next call.
     const Texture* texture = nullptr;
     bool pending = false;
 
@@ -71,10 +71,10 @@ struct Painter::Impl {
 
     struct Stroke {
         Impl& to;
-        float half, fade;  // of the width, and of a pixel
+        float half, fade;  // half of the line's width, and half a pixel, over which its edges fade
         Colour32 colour;
         bool begun = false;
-        uint32_t last = 0;  // cross-section
+        uint32_t last = 0;  // first vertex of the last cross-section
 
         // left and right point from the centre to the sides, 1 long where the line runs straight. `alpha` 0: its very end
         void Section(Vec2 centre, Vec2 left, Vec2 right, float alpha = 1) {
@@ -177,7 +177,7 @@ struct Painter::Impl {
             DropDoubles(contours.back(), true, Pixel() * 0.05f);
             if (contours.back().size() < 3) contours.pop_back();
         }
-        for (const Contour& contour : contours)  // its rim, and each contour is tested against it
+        for (const Contour& contour : contours)  // the cost of drawing its rim, and of testing it against all other contours
             effort -= double(contour.size()) * (2 + double(contours.size()) / 32);
         if (effort <= 0) return;
         std::vector<Contour> inner = contours;

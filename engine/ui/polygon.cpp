@@ -6,7 +6,7 @@ namespace engine::ui {
 namespace {
 
 struct Edge {
-    Vec2 low, high;  // by y
+    Vec2 low, high;  // its ends, ordered by y
     int turn;        // 1: it runs towards larger y
 
     float At(float y) const { return low.x + (high.x - low.x) * ((y - low.y) / (high.y - low.y)); }

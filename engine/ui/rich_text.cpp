@@ -194,7 +194,7 @@ private:
         return true;
     }
 
-    // Ends the last of its kind; what began later goes on.
+    // Closes the last open tag of this kind. Tags that were opened after it stay open.
     bool End(Kind kind) {
         const auto last = std::ranges::find(open_.rbegin(), open_.rend(), kind);
         if (last == open_.rend()) return true;
@@ -250,8 +250,8 @@ RichText ReadRichText(std::string_view text, const TextStyle& style) {
     RichText rich;
     std::vector<RichLetter> letters = LettersOf(text);
     const bool typed = std::ranges::any_of(letters, IsUnshapedArabic, &RichLetter::code);
-    // Translated texts come in the order of the screen, with their tags turned round. So does one without any letter of
-    // such a script, if it had a tag: the shaper leaves this space at its end.
+    // Translations into right-to-left languages are stored in the order of the screen, with reversed tags. If one has tags
+    // but no letter of such a script, it is known by the zero-width space that the shaper leaves at its end.
     rich.fromRight = typed || style.fromRight || text.find("\u200B>") != text.npos ||
                      std::ranges::any_of(letters, IsFromRight, &RichLetter::code);
     if (rich.fromRight && !typed && !style.fromRight) std::ranges::reverse(letters);

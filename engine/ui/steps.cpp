@@ -45,7 +45,8 @@ KeyStep TakeKeyStep() {
     KeyStep step{.direction = StickStep()};
     for (const Way& way : kWays)
         if (Input::Pressed(way.key) && !(way.writes && EventSystem::IsEditingText())) {
-            Input::Cover(way.key);  // with the arrows one drives, too: held on, they count when the menu has gone
+            // Arrow keys also drive: one that is held down counts for the game only when the menu has gone
+            Input::Cover(way.key);
             step.direction = way.direction;
         }
     if (Input::Pressed(Key::Tab)) {

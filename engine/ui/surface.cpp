@@ -29,7 +29,8 @@ Stages stages;
 
 auto EntryOf(const Surface* surface) { return std::ranges::find(joined, surface, &Surfaces::Entry::surface); }
 
-// The sprite kit stands in front of cameras of its own, which see nothing while it is hidden. More may come meanwhile.
+// The sprite kit has its own cameras. To hide it, they are made to see nothing. Called in each frame, since new cameras may
+// appear.
 std::vector<std::pair<Ref<Camera>, uint32_t>> blinded;
 
 void BlindKit() {

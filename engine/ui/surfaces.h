@@ -10,7 +10,7 @@ namespace engine::ui {
 // All surfaces that are in use. The files of this area share it.
 struct Surfaces {
     struct Entry {
-        Surface* surface;  // nullptr: it left while somebody walks here
+        Surface* surface;  // nullptr: it was removed while the list is being walked
         Place place;
         uint32_t number;  // surfaces are numbered in the order in which they were added
         bool isNeverHidden = false;

@@ -24,7 +24,7 @@
 namespace engine::ui {
 namespace {
 
-// Whether a pointer at this place comes to that surface.
+// Whether a pointer at this place reaches the surface.
 bool IsInFront(const Surface& surface, Vec2 place) {
     std::vector<PointerHit> hits;
     for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront())) {
@@ -83,7 +83,7 @@ bool IsBox(const doc::Element& element) {
 bool SticksOut(const doc::Element& element) {
     const doc::Element* box = element.Parent();
     while (box && !IsBox(*box)) {
-        if (doc::StateOf(*box).style.Overflow == doc::Overflow::Hidden) return false;  // it scrolls
+        if (doc::StateOf(*box).style.Overflow == doc::Overflow::Hidden) return false;  // the text may be scrolled
         box = box->Parent();
     }
     if (!box || !box->Parent()) return false;

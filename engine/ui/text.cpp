@@ -15,9 +15,9 @@
 namespace engine::ui {
 namespace {
 
-constexpr float kBold = 0.035f;  // a false bold letter is that much wider, in sizes
-constexpr float kSlant = 0.2f;   // of a false italic: right for each step up
-constexpr float kMostGrow = 14;  // what a field of letters can tell
+constexpr float kBold = 0.035f;  // how much wider a synthetic bold letter is, as a share of the font size
+constexpr float kSlant = 0.2f;   // of synthetic italics: shift to the right for each unit of height
+constexpr float kMostGrow = 14;  // the distance fields of letters allow no more
 constexpr float kRaised = 0.33f, kLowered = 0.15f, kSmaller = 0.6f;
 
 // One letter with its effects, or a line under it.
@@ -68,7 +68,8 @@ struct TextBlock::Impl {
                     take(line, shaped.pieces[i], lines.lefts[i], lines.widths[i]);
     }
 
-    // Gives each letter's corners and colours to `put`. On a screen the size is known, so they need little room around them.
+    // Passes the corners and colours of each letter to `put`. On the screen, the size is known, so letters need little room
+    // around them.
     void EachGlyph(const Ink& ink, bool onScreen, const auto& put) const {
         EachPiece([&](const TextLines::Line& line, const Piece& piece, float left, float) {
             for (uint32_t i = 0; i < piece.glyphs; i++)

@@ -20,7 +20,7 @@ char32_t LetterAt(std::string_view text, int unit) {
     return byte < text.size() ? FirstLetter(text.substr(byte)).code : 0;
 }
 
-// The next or last place between letters.
+// The next or previous position between two letters.
 int Beside(std::string_view text, int unit, int way) {
     if (way > 0) return std::min(unit + (LetterAt(text, unit) > 0xFFFF ? 2 : 1), Units(text));
     return std::max(Units(FirstUnits(text, unit - 1)), 0);
@@ -93,7 +93,8 @@ TextEdit::Result TextEdit::Type(char16_t unit) {
 TextEdit::Result TextEdit::Press(const KeyEvent& event) {
     const bool selects = Has(event.modifiers, Modifiers::Shift), ctrl = Has(event.modifiers, Modifiers::Ctrl);
     const int start = std::min(anchor_, caret_), end = std::max(anchor_, caret_);
-    const bool leaves = anchor_ != caret_ && !selects && !ctrl;  // the selection, for the side that the arrow points to
+    // The arrow key ends the selection and puts the caret at the end that it points to
+    const bool leaves = anchor_ != caret_ && !selects && !ctrl;
     switch (event.key) {
         case Key::LeftArrow: return Move(leaves ? start : Step(-1, ctrl), selects);
         case Key::RightArrow: return Move(leaves ? end : Step(1, ctrl), selects);
@@ -173,7 +174,7 @@ int TextEdit::LineEnd(int at) const {
     return Units(std::string_view(text_).substr(0, end));
 }
 
-// Lines as they were written: whoever knows how they are wrapped moves the caret itself.
+// Counts only written line breaks. Code that knows how the text is wrapped moves the caret itself.
 int TextEdit::LineAway(int lines) const {
     const int start = LineStart(caret_), column = caret_ - start;
     if (lines < 0) return start == 0 ? 0 : std::min(LineStart(start - 1) + column, start - 1);

@@ -132,7 +132,7 @@ private:
         while (line.end > line.first && IsSpace(text_.pieces[line.end - 1])) line.end--;
         const float dots = text_.dotsWidth * out_.fontSize;
         float left = room - dots;
-        std::size_t start = line.first, end = line.end;  // what remains hidden between them
+        std::size_t start = line.first, end = line.end;  // the dots replace the letters from `start` to `end`
         const auto keepFirst = [&](float share) {
             while (start < end && out_.widths[start] <= share) share -= out_.widths[start], left -= out_.widths[start++];
         };
@@ -152,7 +152,7 @@ private:
     void Place(Line& line, float area) {
         const Align align = style_.align;
         const float free = area - line.width;
-        float between = 0;  // more for each space
+        float between = 0;  // extra width of each space
         if (Has(align, Align::Flush) || (Has(align, Align::Justified) && !EndsParagraph(line)))
             if (const auto spaces = std::ranges::count(Shown(line), U' ', &Piece::code)) between = free / float(spaces);
         const bool beginsRight = between == 0 && (style_.isMirrored || rich_.fromRight);
@@ -200,7 +200,8 @@ private:
         return top <= bottom ? (top + bottom) / 2 : out_.size.y / 2;
     }
 
-    // From where to where there is something to see: Arabic reaches deeper than the first face, which gives the lines.
+    // Top and bottom of the visible letters. Arabic reaches deeper than the first face, from which the height of lines
+    // comes.
     std::pair<float, float> Ink() const {
         constexpr float kRim = float(Letters::kReach) / Letters::kSize;
         float top = kInfinity, bottom = -kInfinity;

@@ -13,14 +13,14 @@ namespace {
 
 constexpr double kPatience = 10;  // seconds
 
-// In English, and as the game says it now.
+// The English text itself, and the ways in which the game says it now.
 std::vector<std::string> AllWordings(std::string_view text, bool isWhole) {
     std::vector<std::string> all{std::string(text)};
     if (wordings) std::ranges::move(wordings(text, isWhole), std::back_inserter(all));
     return all;
 }
 
-// A dialog, for example, takes all presses beside it.
+// Whether a press at this place reaches the surface. A dialog, for example, also takes all presses beside it.
 bool LiesFree(Vec2 place, const Surface& on) {
     std::vector<PointerHit> hits;
     for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront())) {
@@ -31,7 +31,7 @@ bool LiesFree(Vec2 place, const Surface& on) {
     return true;
 }
 
-// The nearest surface that has it, unless something lies in front of it.
+// Where the text or element is, on the nearest surface that has it, unless something covers it.
 std::optional<Vec2> FindOnScreen(std::string_view name) {
     for (const std::string& wording : AllWordings(name, true))
         for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront()))

@@ -54,7 +54,7 @@ struct Tweens {
         return found != all.end() && (*found)->number == tween.number_ && !(*found)->over ? found->get() : nullptr;
     }
 
-    // For each of an object. What they call may add and end others.
+    // Calls `act` for each motion of an object. What it calls may add and end others.
     template <class F> static void Each(const Object& target, F act) {
         const int32_t object = ObjectOf(target);
         for (std::size_t i = 0, count = all.size(); i < count; i++)
@@ -153,7 +153,7 @@ Tween Move(Object& target, T from, T to, const TweenOptions& options, std::funct
         &target, options, [from, to, set = std::move(set)](float t) { set(Between(from, to, t)); }, std::move(end));
 }
 
-// From where it is when the motion begins.
+// Starts from the value that the transform has when the motion begins.
 template <class T> Tween Move(Transform& transform, T (Transform::*get)() const, void (Transform::*set)(T), T to,
                               const TweenOptions& options, TweenEnd end) {
     auto move = [&transform, get, set, to, from = std::optional<T>()](float t) mutable {

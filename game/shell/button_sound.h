@@ -9,7 +9,8 @@
 
 namespace game {
 
-// What a button of a screen does: with the sound of a tap, and not while a dialog lies over it.
+// What a button of a screen does: plays the sound of a tap and calls the function, but not while a dialog lies over the
+// screen.
 std::function<void()> Tapped(std::function<void()> call);
 
 // Names that the SoundManager knows; empty: silence.

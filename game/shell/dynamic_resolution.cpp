@@ -27,7 +27,7 @@ struct {
     bool enabled = true;
     double desiredFrameTime = 25;    // milliseconds
     double scale = 1;                // 0: the smallest picture
-    std::optional<double> previous;  // what the picture before took
+    std::optional<double> previous;  // how long the last picture took
     int scaleRaiseCounter = 0;
 } state;
 

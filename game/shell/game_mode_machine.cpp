@@ -65,7 +65,8 @@ void GameModeMachine::OnUpdate() {
     if (startsGame) PlaytimeTracker::UpdatePlaytime();
     if (!mode) return;
     Generator::Global::ManualUpdate();
-    if (!loading) std::shared_ptr(mode)->ManualUpdate(*this);  // held, since it may ask for the next one
+    // A copy keeps the mode alive, since it may switch to the next one meanwhile
+    if (!loading) std::shared_ptr(mode)->ManualUpdate(*this);
 }
 
 void GameModeMachine::OnPhysics() {
@@ -100,14 +101,14 @@ void GameModeMachine::OnApplicationQuit() {
 
 Task<> GameModeMachine::LeaveForGood() {
     const KeepsProgram keeps;
-    co_await NextFrame();  // all others have heard that the program ends
+    co_await NextFrame();  // until then, all others have heard that the program ends
     co_await Until([this] { return !changingMode_; });
     loading = true;
     if (mode) co_await Leave(mode, nullptr);
     if (Database::Opened()) Database::Save();
 }
 
-// To go on is never refused: a mode that closes while the game is paused would leave time standing for the next.
+// Ending a pause is never refused: a mode that closes while the game is paused would leave time standing for the next.
 void GameModeMachine::Pause(bool pause) {
     if (!pause || !ui::sprite::Kit::Blocked()) Pause(pause, false);
 }

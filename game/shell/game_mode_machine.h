@@ -31,9 +31,10 @@ public:
     // The newest request wins: of several that wait, only the last is carried out. Ends when that has happened, or was
     // given up. Throws what the modes throw; the player has been told by then.
     engine::Task<> ChangeModeAsync(std::shared_ptr<GameModeBase> next);
-    void SetMode(std::shared_ptr<GameModeBase> next);  // the same, without waiting
+    void SetMode(std::shared_ptr<GameModeBase> next);  // starts the same change without waiting for its end
     bool ChangingMode() const { return changingMode_; }
-    static bool IsIn(std::string_view typeName);  // and has settled there: "GameModeMainMenu"
+    // Whether the game is in this mode, and has finished loading it: "GameModeMainMenu"
+    static bool IsIn(std::string_view typeName);
 
     static inline bool loading = true;  // no mode is updated; from the start of the program on
     static inline bool loaded = false;  // the start-up has finished

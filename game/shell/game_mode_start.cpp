@@ -56,7 +56,7 @@ Task<> GameModeMachine::StartGame() {
     loaded = true;
 }
 
-// The game can be played without them.
+// Failures are only logged, since the game can be played without these services.
 Task<> GameModeMachine::StartServices() {
     try {
         loggedIn_ = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);

@@ -1,4 +1,4 @@
-// From one mode to the next.
+// How the game gets from one mode to the next.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -34,7 +34,8 @@ constexpr int kSpinnerOrder = 1000;
 constexpr int kSettlingFrames = 5;  // between Open and Loaded
 constexpr int kMostUnseenFrames = 30;
 
-// Black, as long as no other camera draws. On the way into a game, a picture too. Sprite menus take no input meanwhile.
+// Covers the change of modes: black as long as no other camera draws, with a picture on the way into a game. Sprite menus
+// take no input meanwhile.
 class Cover {
 public:
     explicit Cover(bool showsPicture) {
@@ -68,7 +69,7 @@ private:
     DialogUtil::Spinner spinner_;
 };
 
-// Modes that begin with a race of their own have no camera before it.
+// Waits until a camera shows something. Modes that begin with a race of their own have none before it.
 Task<> UntilSomethingIsSeen(Cancel life) {
     const auto shows = [](const Camera* camera) {
         const bool isBackdrop = camera->Clearing() == ClearWith::Sky || camera->Clearing() == ClearWith::Colour;
@@ -85,7 +86,7 @@ std::string CurrentLevelName() { return LevelAsset::current ? LevelAsset::curren
 void GameModeMachine::SetMode(std::shared_ptr<GameModeBase> next) { ChangeModeAsync(std::move(next)).Forget(); }
 
 Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
-    if (!Lifecycle::Playing()) {  // what closes at the program's end may lead on to another
+    if (!Lifecycle::Playing()) {  // a mode that closes at the program's end may ask for another one
         if (next) next->Clean();
         co_return;
     }
@@ -118,7 +119,7 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
     }
     changingMode_ = false;
     if (!failure) {
-        CloudSaveController::AutoSaveToCloud();  // what was won in the mode before
+        CloudSaveController::AutoSaveToCloud();  // saves what was won in the last mode
         co_return;
     }
     if (ShouldDisplay(ErrorDisplayOptions::AllOthers, failure)) DialogUtil::ShowErrorDialog(failure);
@@ -126,7 +127,7 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
     std::rethrow_exception(failure);
 }
 
-// A mode that did not open gets no updates, so nothing in it would lead the player on.
+// Goes back to the home mode: a mode that did not open gets no updates, so nothing in it would lead the player on.
 void GameModeMachine::FallBack(const std::string& failedMode) {
     if (!homeMode) return;
     if (std::shared_ptr<GameModeBase> home = homeMode(); home->typeName != failedMode) SetMode(std::move(home));

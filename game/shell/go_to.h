@@ -29,11 +29,11 @@ struct Leads {
     template <class... What, class Make> Leads(Way<What...>& way, Make make) { way.make = std::move(make); }
 };
 
-inline Way<> MainMenu;                                                  // brings the truck of the player's profile
-inline Way<> Garage;                                                    // brings the player's present truck
-inline Way<const TruckAsset*> LiveryDesigner;                           // leaving it leads to the main menu
-inline Way<std::function<void()>> GarageBefore;                         // what follows when the player leaves it
-inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
+inline Way<> MainMenu;                           // brings the truck of the player's profile
+inline Way<> Garage;                             // brings the player's present truck
+inline Way<const TruckAsset*> LiveryDesigner;    // leaving it leads to the main menu
+inline Way<std::function<void()>> GarageBefore;  // calls the function when the player leaves the garage
+inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // the level, and the tag of the mode to play it in
 inline Way<std::shared_ptr<const LeagueRun>> LeagueEvent;
 inline Way<std::shared_ptr<ReplayRecording>> Replay;
 inline Way<> Multiplayer;  // its menu; a session that is open ends

@@ -150,7 +150,7 @@ void Jukebox::Load() {
     else SkipUnplayable();
 }
 
-// No routine: it must release its load also when the jukebox has gone.
+// A task, not a routine, since it must release its load even if the jukebox has gone.
 Task<> Jukebox::BeginWhenLoaded(Operation load) {
     const Ref<Jukebox> self = this;
     const int generation = loadGeneration_;

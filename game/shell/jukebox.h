@@ -21,7 +21,7 @@ struct Song {
     std::string clipAddress = {};  // empty: the clip is given
     engine::Ref<engine::AudioClip> clip = {};
     std::string artist = {}, title = {};
-    bool playable = false;  // by chance; any song can be asked for by its title
+    bool playable = false;  // true: it may be drawn by chance. Any song can be asked for by its title
     int lastPlayed = 0;     // which song of the session it was, counted from 1; 0: it hasn't played
 
     std::string Text() const { return artist.empty() ? title : artist + " - " + title; }
@@ -112,7 +112,7 @@ private:
     bool goesOn_ = false;           // go on with the next song when this one ends
     int skipped_ = 0;               // songs in a row that had no clip
     int played_ = 0;                // how many songs have been played
-    engine::Random chance_{0};      // of its own: what others draw must not depend on music
+    engine::Random chance_{0};      // a source of its own, so that music doesn't change the chances of anything else
 };
 
 }  // namespace game

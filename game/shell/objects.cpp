@@ -1,4 +1,4 @@
-// What is copied from a template, and filed until its mode closes.
+// Objects that are copied from templates, and kept in lists until their mode closes.
 #include <fmt/format.h>
 #include <map>
 #include <vector>
@@ -92,7 +92,7 @@ UITimerCountUp& Timers::CreateCountUp(TimerFormat format) {
 }
 
 void Timers::ManualUpdate() {
-    for (std::size_t i = 0; i < timers.size(); i++)  // one may make another
+    for (std::size_t i = 0; i < timers.size(); i++)  // by index, since a timer may add another
         if (timers[i]) timers[i]->ManualUpdate();
 }
 

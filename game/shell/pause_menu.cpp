@@ -41,7 +41,7 @@ const UIPause::Choice UIPause::kChoices[] = {
 
 // ---- The pause
 
-// Tests start the engine again and again in one process.
+// Resets these, since tests start the engine again and again in one process.
 const StartupHook UIPause::beginsUnpaused_{Startup::Earliest, [] { isPaused_ = isPausable_ = everCreated_ = false; }};
 
 void UIPause::SetPaused(bool pause) {
@@ -100,7 +100,7 @@ void UIPause::OnStart() {
         };
         button.hover = [this, &button](const ui::sprite::Input& event) {
             if (event.gesture == ui::sprite::Gesture::Move &&
-                Input::MouseDelta() != Vec2())  // one that rests leaves it to the keys
+                Input::MouseDelta() != Vec2())  // a mouse that rests leaves the choice to the keys
                 Mark(int(std::ranges::find(shownButtons_, &button) - shownButtons_.begin()));
         };
     }
@@ -126,7 +126,7 @@ void UIPause::OnUpdateLanguage() {
 void UIPause::Choose(const Choice& choice) {
     Log::Info(choice.log);
     if (!choice.action) return ShowOptions();
-    const PauseMenuDelegate handler = pauseDelegate_;  // it may remove itself, and this menu
+    const PauseMenuDelegate handler = pauseDelegate_;  // a copy, since the call may remove the handler and this menu
     SetPaused(false);
     if (handler) handler(*choice.action);
 }

@@ -24,7 +24,7 @@ public:
     static bool IsPaused() { return isPaused_; }
     static void SetPaused(bool);  // if there hasn't been a menu yet, it is only stored
     static void PauseWithoutMenu();
-    static inline constinit engine::Event<bool> onPause;  // after everybody else has heard of it
+    static inline constinit engine::Event<bool> onPause;  // raised after everybody else has heard of the pause
 
     // Lays the options over the menu, and calls back when they are closed. Set by the options.
     static inline std::function<void(std::function<void()> onHide)> openOptions;

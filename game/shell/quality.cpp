@@ -93,7 +93,7 @@ void ApplyResolution(float value) {
                           fullWidth / fullHeight, value, fullWidth, fullHeight, lowest, highest));
 }
 
-// Half its diagonal, however it is turned.
+// Half the diagonal of its box, which is the same however it is turned.
 float SizeOf(const Renderer& renderer) {
     const Vec3 half = renderer.LocalBounds().half, scale = renderer.GetTransform().WorldScale();
     return Length(Vec3{half.x * scale.x, half.y * scale.y, half.z * scale.z});

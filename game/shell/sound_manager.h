@@ -17,9 +17,9 @@ namespace game {
 
 struct SoundClip {
     engine::Ref<engine::AudioClip> audioClip;
-    std::string reference;  // what Play knows it by
+    std::string reference;  // the name by which Play finds it
     float volume = 1;
-    engine::Ref<engine::AudioSource> audioSource;  // its own, made when the manager wakes
+    engine::Ref<engine::AudioSource> audioSource;  // made when the manager wakes up; belongs to this sound alone
 
     static void Describe(engine::Type<SoundClip>&);
 };
@@ -47,7 +47,7 @@ public:
     static void StopCashTick();
 
     // Things that hit each other: one of several sounds, drawn anew each time. Metal is not heard too often.
-    static void PlayRandomMetalHitLarge(engine::Vec3 at, float speed = kCrash);  // speed: with which they met, m/s
+    static void PlayRandomMetalHitLarge(engine::Vec3 at, float speed = kCrash);  // speed: how fast the two met, in m/s
     static void PlayRandomMetalHitSmall(engine::Vec3 at);
     static void PlayRandomWoodHit(engine::Vec3 at);
     static void PlayRandomPlasticHit(engine::Vec3 at);
@@ -72,7 +72,7 @@ private:
     int lastPlayHitLarge_ = -1;
     float lastHitLargeStrength_ = 0;
     double lastPlayHitLargeTime_ = -1, lastPlayHitSmallTime_ = -1;
-    engine::Random chance_{1};  // of its own: what others draw must not depend on sounds
+    engine::Random chance_{1};  // a source of its own, so that sounds don't change the chances of anything else
 };
 
 enum class SoundType { MetalLarge, MetalSmall, Wood, Plastic, Rubber };

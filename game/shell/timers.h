@@ -39,7 +39,7 @@ protected:
 // The time that is left of a run. It ends, with an event, one second after it shows "00:00".
 class UITimerCountDown final : public UITimer {
 public:
-    engine::Ref<engine::Material> blue, white;  // the label's in overtime, and else
+    engine::Ref<engine::Material> blue, white;  // the label's materials: in overtime, and otherwise
 
     static UITimerCountDown* Instance() { return instance_.Get(); }  // the newest; nullptr: there is none
 
@@ -50,7 +50,7 @@ public:
 
     void Add(int seconds);
     void Subtract(int seconds);
-    void Subtract(int seconds, int min);  // it leaves at least so many
+    void Subtract(int seconds, int min);  // takes seconds off, but leaves at least `min`
     void SetBlue();
     void SetWhite();
 

@@ -43,7 +43,8 @@ private:
         return std::fabs(p.x) < t_.Inside().x + 0.6f && std::fabs(p.y) < t_.Inside().y + 0.6f;
     }
 
-    // From the smallest triangles up. Each has its number: 1 in front, then for each halving which half it is.
+    // Goes from the smallest triangles up. In binary, a triangle's number is a 1, then a digit for each halving that says
+    // which half it is.
     void FindErrors() {
         constexpr int kSmallest = 2 * kCells * kCells - 2, kParents = kSmallest - kCells * kCells;
         for (int i = kSmallest - 1; i >= 0; i--) {
@@ -65,7 +66,7 @@ private:
         }
     }
 
-    // How wrong the long side is in its middle, as a share of what may be.
+    // How far the middle of the long side lies off the ground, as a share of the allowed error.
     float Off(Corner a, Corner b, Corner middle) const {
         const Terrain::Spot p = t_.At(a.x, a.z), q = t_.At(b.x, b.z), m = t_.At(middle.x, middle.z);
         const float height = std::fabs((p.height + q.height) / 2 - m.height);
@@ -74,8 +75,8 @@ private:
         return std::max({height / kInside, colour / 0.36f, std::fabs((p.paint + q.paint) / 2 - m.paint) / 0.12f});
     }
 
-    // Trucks feel the order of triangles, so theirs stays. For what is drawn it is free: there each lies beside the one before,
-    // which packs best.
+    // Trucks feel the order of triangles, so it stays the same in the mesh that they drive on. The drawn mesh is free:
+    // there, each triangle lies beside the previous one, which packs best.
     void Cut(Corner a, Corner b, Corner c, bool turned = false) {
         const Corner middle = Middle(a, b);
         if (std::abs(a.x - c.x) + std::abs(a.z - c.z) > 1 && Error(middle) > 1) {
@@ -110,7 +111,7 @@ private:
     const Unrolled unrolled_;
     std::vector<float> errors_;
     bool drawn_ = false;
-    std::vector<int> arena_, land_;  // places in the meshes; -1: not there yet
+    std::vector<int> arena_, land_;  // for each corner, its index in the mesh; -1: not added yet
     GroundMesh made_;
 };
 

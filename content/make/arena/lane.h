@@ -14,7 +14,7 @@ using engine::Vec2;
 class Lane {
 public:
     static constexpr float kWidth = 19;    // metres
-    static constexpr float kStart = 6;     // where trucks stand
+    static constexpr float kStart = 6;     // metres along the lane to where trucks stand
     static constexpr float kTruck = 4.5f;  // how far off the middle each truck keeps
 
     // Of a level's line `lane u 7 7 4 pace=1,0.96,0.9`: its shape, which is straight, j, u, s, oval or eight, and the
@@ -30,7 +30,7 @@ public:
     float Length() const { return length_; }
     const std::vector<float>& Gates() const { return gates_; }   // metres; the last is the finish
     const std::vector<Vec2>& Points() const { return points_; }  // a metre apart
-    Vec2 Extent() const;                                         // from the middle
+    Vec2 Extent() const;                                         // how far it reaches from the middle, in metres
 
 private:
     std::vector<Vec2> points_;

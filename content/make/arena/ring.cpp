@@ -7,9 +7,9 @@
 namespace game::make {
 namespace {
 
-constexpr float kBarrier = 1.4f, kPanel = 11.2f;  // high; long
+constexpr float kBarrier = 1.4f, kPanel = 11.2f;  // metres: the height of barriers, and the length of one piece
 constexpr float kApron = 3.5f;                    // from the barriers to the stands
-constexpr float kBlock = 15;                      // of seats
+constexpr float kBlock = 15;                      // metres of seats between two aisles
 
 struct Side {
     int number;  // north, south, east, west
@@ -78,7 +78,7 @@ void AddRail(Vec3 left, Vec3 right, Vec3 out, Builder& b) {
 // The way behind the barrier. It covers where the arena's ground ends in triangles.
 void AddWay(const Site& site, const Side& side, Builder& b) {
     constexpr float kAboveGround = 0.3f;                            // enough to stay above the coarse ground there
-    const float half = side.half + (side.number < 2 ? kApron : 0);  // round the corners
+    const float half = side.half + (side.number < 2 ? kApron : 0);  // the long sides go round the corners
     const int pieces = int(std::round(2 * half / kPanel));
     b.colour = {0.19f, 0.19f, 0.2f, 0.1f};
     for (int i = 0; i < pieces; i++) {
@@ -195,7 +195,8 @@ std::string BuildRing(Site& site) {
         AddTowers(site, side, hasStand, built);
         if (side.number == 2 || (side.number == 3 && hasStand)) AddScreen(site, side, hasStand, built);
         site.scene += site.Drawn("Side" + std::to_string(side.number), std::move(built), kProps + "plain");
-        // Lamps hang under the roofs, which therefore throw no shadow. The last line is the renderer's.
+        // The roofs throw no shadow, since lamps hang under them. The last line of the scene belongs to the renderer, which
+        // gets this setting.
         if (theme.upperRows) site.scene.insert(site.scene.size() - 1, " shadowCastingMode=Off");
         spectators += site.Drawn("Spectators" + std::to_string(side.number), std::move(crowd), "crowd", 2);
     }

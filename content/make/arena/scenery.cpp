@@ -18,7 +18,8 @@ public:
     explicit Landscaper(Site& site) : site_(site), half_(site.terrain.Inside()) {}
 
     void Run() {
-        for (const char* word : {"landmark", "grove", "horizon"})  // groves keep clear of landmarks
+        // Landmarks come first, so that groves can keep clear of them
+        for (const char* word : {"landmark", "grove", "horizon"})
             for (const Node& line : site_.theme.scenery) {
                 if (line.word != word) continue;
                 if (line.word == "landmark") AddLandmark(line);
@@ -87,7 +88,7 @@ private:
     void AddHorizon(const Node& line) {
         constexpr int kAround = 120;
         constexpr float kRows[][2] = {{0, 0},        {0.35f, 0.12f}, {0.55f, 0.42f},
-                                      {0.7f, 0.75f}, {0.85f, 1},     {1, 0.6f}};  // out, up
+                                      {0.7f, 0.75f}, {0.85f, 1},     {1, 0.6f}};  // shares of the width and of the height
         const float height = line.At<float>(0), flat = line.Get("flat", 9.f), border = line.Get("line", 0.6f) * height;
         const Colour low = ReadColour(line, 1, 0), high = ReadColour(line, 2, 0);
         const Colour land = LandColour();

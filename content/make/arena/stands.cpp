@@ -7,12 +7,12 @@
 namespace game::make {
 namespace {
 
-constexpr float kDeep = 0.86f, kHigh = 0.56f;  // of a step
+constexpr float kDeep = 0.86f, kHigh = 0.56f;  // metres: depth and height of a step
 constexpr float kFront = 3.6f;                 // the wall before the first row, which looks over the barriers
 constexpr float kStrip = 16, kPerson = 1.58f;  // metres that the picture of the crowd covers
 constexpr float kHidden = 0.25f;               // share of a person that the row before him covers
 constexpr float kAisle = 1.1f;                 // between blocks of seats
-constexpr float kBoard = 1.8f;                 // high
+constexpr float kBoard = 1.8f;                 // metres high
 constexpr int kSigns = 16;                     // number of signs in their picture
 constexpr Colour kConcrete{0.5f, 0.5f, 0.5f, 0.15f}, kSeats{0.13f, 0.14f, 0.18f, 0.1f}, kDark{0.16f, 0.17f, 0.21f, 0.3f},
     kSteel{0.72f, 0.73f, 0.76f, 0.6f};

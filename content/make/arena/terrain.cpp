@@ -10,8 +10,8 @@ namespace {
 
 constexpr float kAround = 110;     // metres of land beside the arena
 constexpr float kShoulder = 16;    // how far from the lane's middle it shapes the ground
-constexpr float kWheel = 1.35f;    // from the middle of a truck
-constexpr float kRunUp = 30;       // to a ramp
+constexpr float kWheel = 1.35f;    // metres from the middle of a truck to its wheels
+constexpr float kRunUp = 30;       // metres before a ramp
 constexpr float kSteepest = 1.1f;  // metres a metre: earth that is steeper slides down
 constexpr float kLip = 0.82f;      // the angle at which a ramp ends, in radians
 
@@ -121,7 +121,7 @@ void Terrain::StampLane() {
             for (int x = std::max(0, int(middle.x) - reach); x <= std::min(kCells, int(middle.x) + reach); x++) {
                 const Vec2 off = PlaceOf(x, z) - place.at;
                 Track& track = tracks_[std::size_t(z) * (kCells + 1) + x];
-                if (std::fabs(Dot(off, place.forward)) > 1.2f) continue;  // another point is nearer
+                if (std::fabs(Dot(off, place.forward)) > 1.2f) continue;  // the cell is nearer to another point of the lane
                 const float aside = Dot(off, place.Right());
                 if (std::fabs(aside) < std::fabs(track.aside)) track = {aside, m, place.bend};
             }

@@ -81,7 +81,7 @@ private:
     Crossing Find(Cell from, Cell to) const {
         Vec3 a = Place(from), b = Place(to);
         float fa = values_[At(from)], fb = values_[At(to)];
-        for (int i = 0; i < 5; i++) {  // halves at worst: distances may bend at an edge
+        for (int i = 0; i < 5; i++) {  // distances may not be even near an edge, so each step stays inside the interval
             const float t = std::clamp(fa / (fa - fb), 0.1f, 0.9f);
             const Vec3 p = a + (b - a) * t;
             const float f = c_.distance(p);

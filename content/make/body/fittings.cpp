@@ -39,7 +39,8 @@ Vec3 FlagPlace(const Shape& shape, float side) {
 
 Vec3 RoofPlace(const Shape& shape) {
     Vec3 roof;
-    for (const float z : {0.f, 0.3f, -0.3f, 0.6f, -0.6f, 1.f, 1.5f})  // the first that is about as high as any
+    // Prefers the middle: another place must be 8 cm higher
+    for (const float z : {0.f, 0.3f, -0.3f, 0.6f, -0.6f, 1.f, 1.5f})
         if (const float top = TopAt(shape, 0.4f, z).value_or(0); top > roof.y + 0.08f) roof = {0, top, z};
     return {0, std::max(roof.y, TopAt(shape, 0, roof.z).value_or(0)), roof.z};
 }

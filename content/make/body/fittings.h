@@ -3,7 +3,7 @@
 #include "content/make/body/shape.h"
 #include "engine/scene/mesh.h"
 
-// Where on a body that goes which the player may add.
+// Places on a body for the things that players can add.
 namespace game::make {
 
 Vec3 FlagPlace(const Shape&, float side);  // on its tail; -1 is left, 0 the middle

@@ -50,7 +50,7 @@ engine::MeshData Hull(std::span<const Vec3> points) {
 
     Side base{0, 1, 2};
     uint32_t top = 3;
-    for (uint32_t i = 3; i < count; i++)  // any four will do, but flat ones make long work
+    for (uint32_t i = 3; i < count; i++)  // any point outside the base's plane would do, but flat solids make more work
         if (std::fabs(above(base, i)) > std::fabs(above(base, top))) top = i;
     if (above(base, top) > 0) std::swap(base[1], base[2]);
     const auto [a, b, c] = base;

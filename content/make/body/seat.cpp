@@ -7,11 +7,11 @@ namespace {
 
 constexpr float kStep = 0.03f;                   // metres
 constexpr float kHeadroom = 0.11f, kArm = 0.3f;  // to the roof, and to the windscreen
-constexpr int kLowest = -16, kHighest = 22;      // degrees of the looks that count
+constexpr int kLowest = -16, kHighest = 22;      // degrees above the horizon: the range of views that counts
 constexpr float kSky = 10;                       // degrees above the horizon that must be seen, or ramps are not
-constexpr int kEnough = 36;                      // of Outlook
+constexpr int kEnough = 36;                      // as Outlook counts
 
-// Through a window, and over the bonnet.
+// Whether the driver sees out in this direction: through a window, and over the bonnet.
 bool SeesOut(const Shape& shape, Vec3 at, float degrees) {
     const Vec3 step = Vec3{0, std::tan(degrees * engine::kRadians), 1} * kStep;
     while (at.z < 4 && shape.Skin(at) <= 0) at += step;

@@ -15,7 +15,7 @@ float RoundedAnd(float a, float b, float radius) {
     return std::min(-radius, std::max(a, b)) + Length(over);
 }
 
-// Either; where both are near they flow together.
+// The union of two solids, given by the distances to them. Where both are near, they blend.
 float SoftOr(float a, float b, float reach) {
     if (reach <= 0) return std::min(a, b);
     const float h = std::max(reach - std::fabs(a - b), 0.f) / reach;

@@ -19,7 +19,7 @@ float DistanceTo(const Outline&, Vec2 point);  // negative inside
 // One solid of the body. Each stands on both sides of the truck.
 struct Solid {
     enum class Kind {
-        Block,  // what its outlines leave of an endless box
+        Block,  // an endless box, cut to its outlines
         Ball,
         Box,
         Horn,  // from one ball to another

@@ -12,7 +12,8 @@ namespace {
 
 constexpr float kCrease = 0.74f;  // cosine: edges sharper than 42° stay edges
 
-// Surfaces are round between creases: each corner looks as the shape does there, seen from the triangle's own side.
+// Gives surfaces smooth normals, except at creases: each corner gets the normal that the shape has there, on the triangle's
+// own side.
 class Dresser {
 public:
     Dresser(const Surface& surface, const Shape& shape, int texture) : s_(surface), shape_(shape), texture_(texture) {}
@@ -120,7 +121,7 @@ private:
         return {1 - u - v, u, v};
     }
 
-    // Which triangle a texel belongs to. One that is only touched at its edge goes to whoever comes first.
+    // Finds the texels of a triangle. One that is only touched at its edge belongs to the first triangle that comes.
     void Claim(int t) {
         const Vec2 a = Texel(t, 0), b = Texel(t, 1), c = Texel(t, 2);
         const int x0 = std::max(0, int(std::min({a.x, b.x, c.x}) - 1)),

@@ -74,7 +74,8 @@ private:
         for (int round = 0; round < 4; round++) FollowNeighbours();
     }
 
-    // Evens out ragged borders: a triangle goes with two of its neighbours, if it is not seen too flat from there.
+    // Evens out ragged borders between charts: a triangle takes the direction that two of its neighbours share, unless it
+    // would look too flat from there.
     void FollowNeighbours() {
         const std::vector<int> before = directions_;
         for (int t = 0; t < count_; t++) {
@@ -99,7 +100,7 @@ private:
         }
     }
 
-    // Takes in all that hangs together and looks the same way. What would lie on texels that are taken goes to `folded`.
+    // Collects connected triangles with the same direction. Those that would cover others on the texture go to `folded`.
     void GrowChart(int start, std::vector<bool>& waiting, std::vector<int>& folded) {
         Chart chart;
         chart.direction = directions_[start];

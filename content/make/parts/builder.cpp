@@ -20,7 +20,7 @@ std::pair<Vec3, Vec3> Across(Vec3 along) {
 }  // namespace
 
 uint32_t Builder::Corner(Vec3 point, Vec3 normal, Vec2 uv) {
-    constexpr float kDarkest = 0.68f, kClear = 4;  // metres up
+    constexpr float kDarkest = 0.68f, kClear = 4;  // kClear: metres above `foot` at which nothing is darker any more
     const Vec3 at = place.Point(point);
     const float light = engine::Lerp(kDarkest, 1, engine::Clamp01((at.y - foot) / kClear));
     mesh_.points.push_back(at);
@@ -133,7 +133,7 @@ void Builder::Tube(std::span<const Vec3> path, float radius, int sides, float ta
         for (int i = 0; i <= sides; i++) {
             const Vec3 p = mesh_.points[first + k * (sides + 1) + i];
             Corner(path[k], out);
-            mesh_.points.back() = p;  // stands in its place already
+            mesh_.points.back() = p;  // the point is in its final place already
         }
         for (int i = 0; i < sides; i++)
             if (end) Triangle(middle, ring + i, ring + i + 1);

@@ -45,7 +45,7 @@ public:
         std::vector<std::string> materials;  // of its parts
     };
     Made Finish() &&;
-    Made FinishWithZones() &&;  // they stand in y of the second texture points
+    Made FinishWithZones() &&;  // the zones are stored in y of the second texture coordinates
 
 private:
     engine::MeshData mesh_;

@@ -76,7 +76,7 @@ void BuildTyre(const Tyre& wanted, Builder& b) {
     for (int i = 0; i < tyre.lugs; i++)
         for (const float side : {-1.f, 1.f}) {
             const float pitch = kTurn / float(tyre.lugs);
-            BuildLug(tyre, side, pitch * (float(i) + (side > 0 ? 0.5f : 0)), b);  // the sides take turns
+            BuildLug(tyre, side, pitch * (float(i) + (side > 0 ? 0.5f : 0)), b);  // the lugs of both sides alternate
         }
 }
 

@@ -146,7 +146,8 @@ void Text(const Node& line, Canvas& canvas) {
     const auto distance = [&](Vec2 p) {
         Vec2 q = (p - middle) / height + Vec2{letters.Width() / 2, 0.5f};
         q.x -= slant * (q.y - 0.5f);
-        const bool far = q.y < -1 || q.y > 2 || q.x < -1 || q.x > letters.Width() + 1;  // most of a picture, and slow to ask
+        // Most of the picture is far from the letters, and asking for the exact distance is slow
+        const bool far = q.y < -1 || q.y > 2 || q.x < -1 || q.x > letters.Width() + 1;
         return far ? height : letters.Distance(q) * height;
     };
     if (line.Find("edge")) {

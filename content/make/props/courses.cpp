@@ -131,7 +131,8 @@ std::vector<Station> TraceWay(const Node& ribbon) {
     return way;
 }
 
-// Of the edge from point i to the next, at one of its ends. It blends with the edge there, unless they meet in a corner.
+// The normal of the edge from point i to the next, at one of its ends. There it blends with the neighbouring edge, unless
+// they meet in a sharp corner.
 Vec2 SectionNormal(const Outline& section, std::size_t i, int towards) {
     const auto of = [&](std::size_t edge) {
         const Vec2 way = Normalise(section[(edge + 1) % section.size()] - section[edge % section.size()]);

@@ -25,7 +25,7 @@ struct Drum {
 Samples Strike(const Drum& drum, int seed) {
     Samples sound(std::size_t(5 * kRate / std::min(drum.dies, drum.noiseDies)));
     Hiss hiss(int(drum.low) + seed);
-    const float place = 1 + 0.012f * float(seed);  // on the skin
+    const float place = 1 + 0.012f * float(seed);  // where the stick hits the skin
     LowPass top(drum.high), bottom(drum.low), bottomAgain(drum.low);
     float phase = 0;
     for (std::size_t i = 0; i < sound.size(); i++) {
@@ -104,7 +104,7 @@ void Lead(std::span<const Note> notes, Samples& into) {
     for (const Note& note : notes) Pluck(note, float(note.key), 5000, sound);
     Amplify(sound, 22, 4800);
     Mix(sound, 0, 0.2f, into);
-    Mix(sound, kRate / 3, 0.06f, into);  // from the far stand
+    Mix(sound, kRate / 3, 0.06f, into);  // the echo from the far stand
 }
 
 constexpr Player kPlayers[] = {

@@ -11,7 +11,7 @@ namespace game::make {
 using Samples = std::vector<float>;
 inline constexpr int kRate = 48'000;
 inline constexpr float kTurn = 6.2831853f;
-inline constexpr float kAverage = 0.126f, kPeak = 0.89f;  // of all that is made: -18 and -1 dB
+inline constexpr float kAverage = 0.126f, kPeak = 0.89f;  // average and peak of every sound that is made: -18 and -1 dB
 
 // Chance as a sound: -1 to 1. Equal seeds give equal noise.
 class Hiss {

@@ -83,7 +83,7 @@ MadeFiles MakeVoices(const Node& recipe, std::string_view path) {
             turns += std::string(i ? ", " : "") + R"({"index": )" + std::to_string(i) + R"(, "start": )" + Text(start) +
                      R"(, "end": )" + Text(float(sound.size()) / kRate) + "}";
         }
-        const float seconds = float(sound.size()) / kRate;  // the echo may lie under what follows
+        const float seconds = float(sound.size()) / kRate;  // counted before the echo, which may overlap with what follows
         sound = OverLoudspeakers(std::move(sound));
         Level(sound, kAverage, kPeak);
         const std::string name = "exchanges/" + exchange.id + ".ogg";

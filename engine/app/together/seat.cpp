@@ -43,7 +43,7 @@ private:
 };
 
 Seat::Seat(int socket) : post_(socket) {
-    prctl(PR_SET_PDEATHSIG, SIGKILL);  // a game that hangs would outlive its referee
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // otherwise, a game that hangs would outlive its referee
     current = this;
     Line::standIn = [this](const std::string&) { return std::make_unique<Thread>(*this); };
 }

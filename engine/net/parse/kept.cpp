@@ -27,7 +27,7 @@ void Check(bool worked, const char* what) {
     if (!worked) throw Error(what);
 }
 
-// From the file, which is made when it is missing.
+// Reads the key from this file, or makes the file if it is missing.
 Bytes KeyIn(const Path& path) {
     if (auto key = Files::Read(path); key && key->size() == kKey) return *std::move(key);
     Bytes key(kKey);

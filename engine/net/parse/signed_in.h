@@ -6,7 +6,7 @@
 namespace engine::Parse::SignedIn {
 
 const Server& Where();       // the backend
-std::string Installation();  // the id of this one, made when it is missing
+std::string Installation();  // the id of this installation, made when it is missing
 
 std::string Token();                  // the session token; "" if nobody is signed in
 std::string TokenFor(const Record&);  // like Token, but a user record gives its own token

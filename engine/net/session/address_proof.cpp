@@ -13,7 +13,7 @@
 namespace engine::AddressProof {
 namespace {
 
-// The answer also has the number, of four bytes.
+// The answer is followed by the proof, a number of four bytes, which makes it as long as the question.
 constexpr std::string_view kQuestion = "May I come in?..", kAnswer = "With this no";
 static_assert(kQuestion.size() == kAnswer.size() + sizeof(uint32_t));
 

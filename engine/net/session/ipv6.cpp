@@ -33,7 +33,7 @@ template <class A> const sockaddr* Plain(const A& address) { return reinterpret_
 
 Socket Open(int family) { return Socket(socket(family, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0)); }
 
-// All that waits in a socket. A full line drops packets, as any other does.
+// Calls `take` for each packet that waits in the socket.
 void ForEach(const Socket& socket, sockaddr* from, socklen_t size, const std::function<void(std::span<char>)>& take) {
     static thread_local Room room;
     for (socklen_t length = size;; length = size) {

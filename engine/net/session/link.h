@@ -58,8 +58,10 @@ public:
     void Say(Topic, Writer body = {}, bool loose = false, NetworkId onlyWhileHeld = {});
     // Adds all words of the table, as they are when the packet leaves
     void SayWithWords(Topic, Writer body, std::shared_ptr<const WordTable>);
-    void SayLastWords(std::shared_ptr<const WordTable>);  // of an object whose state soon goes this way no more
-    void Withdraw(NetworkId);  // what was said only while its authority was held, and may not have arrived
+    // The last state of an object that will soon no longer be sent this way
+    void SayLastWords(std::shared_ptr<const WordTable>);
+    // Takes back messages that were only allowed while the object's authority was held, and may not have arrived
+    void Withdraw(NetworkId);
     bool HasMessages() const { return !waiting_.empty(); }
 
     // A packet: Begin, then Add for each object whose state goes this way, then Send. Versions must grow.

@@ -6,9 +6,9 @@
 
 namespace engine {
 
-static constexpr std::size_t kCostOfPacket = 64;  // bytes that a packet takes besides its own: most are small
+static constexpr std::size_t kCostOfPacket = 64;  // bytes that each packet costs besides its content, since most are small
 static constexpr std::chrono::seconds kMeasured{60};
-static constexpr std::size_t kLeastTaken = 64'000;  // bytes in that time. The slowest line takes ten times as much
+static constexpr std::size_t kLeastTaken = 64'000;  // bytes in kMeasured. Even the slowest line takes ten times as much
 
 std::vector<int> WaitingData::BeyondBudget(std::size_t mostOfAddress) const {
     std::vector<int> beyond;

@@ -83,7 +83,8 @@ void Peer::End(EndReason reason) {
     if (state == State::Idle || state == State::Over) return;
     const auto alive = shared_from_this();
     Flush(true, true);
-    if (state == State::Starting && !info.name.empty()) lost = {info.name, key_};  // the player may try again
+    // Remembered, so that the player can try to join again
+    if (state == State::Starting && !info.name.empty()) lost = {info.name, key_};
     const bool wasPlaying = std::exchange(state, State::Over) == State::Playing;
     endReason = reason;
     line_.reset();
@@ -222,7 +223,7 @@ void Peer::Welcome(Reader& in) {
 
 void Peer::Judge(Reader& in) {
     const uint32_t newcomer = in.Number();
-    in.Text(kLongestName);  // of older relays, the address
+    in.Text(kLongestName);  // unused: older relays send an address here
     const Span token = in.Data(kLongestToken);
     int asked = 0, agreed = 0;  // a listener that throws counts as a no
     Tell([&](SessionEvents& target) { asked++, agreed += target.OnNewcomer(session, token); });

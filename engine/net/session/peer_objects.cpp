@@ -16,7 +16,7 @@ Replica* Peer::Find(NetworkId id) const {
 void Peer::ForEachObject(void (Replica::*work)()) {
     for (auto next = objects_.begin(); next != objects_.end();) {
         const std::shared_ptr<Replica> replica = next->second;
-        if (replica->LostItsObject()) LetGo(*replica);  // one that never woke up is destroyed without a word
+        if (replica->LostItsObject()) LetGo(*replica);  // an object that never awoke is destroyed without an event
         else ((*replica).*work)();
         next = objects_.upper_bound(replica->birth.id);
     }

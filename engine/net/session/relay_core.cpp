@@ -18,7 +18,7 @@ using namespace wire;
 constexpr double kKickedSeconds = 120;
 constexpr double kVerdictSeconds = 5, kHelloSeconds = 10, kListSeconds = 2, kPingSeconds = 1;
 constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
-constexpr double kWatchSeconds = 1800;                   // whoever still wants lists then asks again
+constexpr double kWatchSeconds = 1800;  // how long a guest gets lists of sessions before they must ask again
 // How many connections a player may have: one that is ending, one that is starting, and one that watches the list of sessions.
 constexpr int kLinesOfPlayer = 3;
 constexpr double kFloodSeconds = 10;
@@ -26,12 +26,12 @@ constexpr std::size_t kFloodBytes = 40'000'000;  // that a guest sends or causes
 constexpr int kMostBrokenPackets = 3;
 // How many packets with calls the relay passes on in one step: for each of them, it goes through all state.
 constexpr int kMostAtOnce = 8;
-constexpr int kWrongCodesOfPlayer = 3;                                 // a minute, for each who may share an address
+constexpr int kWrongCodesOfPlayer = 3;  // wrong codes a minute, for each player who may share an address
 constexpr std::size_t kLongestListed = 1000, kLongestListedText = 64;  // bytes
 
 struct Guest : Newcomer {
     Link link;
-    double deadline;  // of the guest's state; of a watcher: for the next list
+    double deadline;  // when the guest's state must have changed; for a watcher, when the next list is due
     double heard;     // when the last packet came
     int broken = 0;
     std::size_t bytes = 0;
@@ -52,12 +52,12 @@ struct RelayCore::Impl {
     Seats seats = {};
     std::map<int, Guest> guests = {};            // by connection
     std::map<int, Hosted> sessions = {};         // by room
-    std::vector<int> emptied = {};               // rooms, unless somebody has sat down there again
+    std::vector<int> emptied = {};               // rooms that everybody has left; somebody may have joined again since
     std::vector<int> leaving = {};               // guests who have yet to hear that they must leave
     std::map<std::string, int> wrongCodes = {};  // by address: wrong codes in this minute
     double clock = 0;
-    int passedOn = 0;      // packets, since the last step
-    uint32_t version = 1;  // that changes get; it grows after each sending
+    int passedOn = 0;      // packets with calls since the last step
+    uint32_t version = 1;  // the number that new changes get; it grows whenever changes are sent
 
     // Random, since sessions of all relays are listed together, and nobody must be able to guess a private one.
     static std::string NewName() {
@@ -95,12 +95,14 @@ struct RelayCore::Impl {
             if (!known) return Dismiss(peer, EndReason::AuthenticationFailed);
             guest.ticket = *known;
             const Span account = AsBytes(guest.ticket.identity.account);
-            wish.token.assign(account.begin(), account.end());  // the leader may rely on it
+            // The leader may rely on it, so the relay puts in the account that it has checked
+            wish.token.assign(account.begin(), account.end());
         }
         seats.Wait(peer);
     }
 
-    // Ends what has just happened: whoever waits gets an answer, one after the other, since each can change the next.
+    // Deals with what has just happened. Guests who wait get their answers one after the other, since each answer can change
+    // the next.
     void Settle() {
         do {
             for (const int room : std::exchange(emptied, {})) {
@@ -282,7 +284,7 @@ struct RelayCore::Impl {
             case State::Watching:
                 if (clock < guest.deadline) return;
                 return clock - guest.heard < kWatchSeconds ? SendList(guest) : Dismiss(peer, EndReason::Normal);
-            case State::Knocking:  // was not answered. A leader whose game only hung would have
+            case State::Knocking:  // the leader hasn't answered. One whose game had only hung for a moment would have
                 if (clock < guest.deadline) return;
                 return Dismiss(peer, SessionOf(peer).room.AllAbsent() ? EndReason::NotFound : EndReason::ConnectionRefused);
             case State::Silent:
@@ -349,7 +351,7 @@ struct RelayCore::Impl {
 
     // Each copy that is sent on counts for the sender.
     void PassPayload(int peer, Guest& from, Reader packet) {
-        const PlayerRef to = packet.Player();  // nobody: all others
+        const PlayerRef to = packet.Player();  // no player: it is for all others
         const Span payload = packet.Data(kLongestPayload);
         const Seat* const sender = seats.SeatOf(peer);
         if (!sender) return;

@@ -7,7 +7,7 @@ namespace {
 
 constexpr double kTicketSeconds = 600;  // how long the backend's tickets open a door
 constexpr int kMostOfAccount = 2;       // seats in a room: somebody may play from two machines
-// Kept keys, by which players may come back, for each player who may share an address.
+// How many keys, with which players can come back, are kept for each player who may share an address.
 constexpr int kKeysOfPlayer = 8;
 constexpr std::size_t kMostThrownOut = 1000;
 

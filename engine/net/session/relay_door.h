@@ -35,7 +35,7 @@ bool SearchesByCode(const Wish&);
 class Door {
 public:
     const std::string gameVersion;
-    const std::string founder;  // the address
+    const std::string founder;  // the founder's address
     const bool isNamed;         // whether its founder has named it
 
     Door(const RelaySettings& settings, const Newcomer& founder)

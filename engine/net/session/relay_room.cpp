@@ -191,7 +191,8 @@ void Room::Despawn(const Seat& from, NetworkId id) {
     if (!thing) return;
     const bool isOrphan = thing->birth.input && !OwnerOf(*thing);
     if (thing->birth.authority != from.player && !(isOrphan && IsLeader(from)))
-        return from.link->SayWithWords(Topic::Spawn, thing->birth.Write(), thing->words);  // just lost to another player
+        // It has just gone to another player: the sender gets its present state
+        return from.link->SayWithWords(Topic::Spawn, thing->birth.Write(), thing->words);
     for (const Seat& seat : Players())
         if (&seat != &from) seat.link->SayLastWords(thing->words);
     Tell(Topic::Despawn, Writer().Id(id), &from);

@@ -25,7 +25,7 @@ std::size_t Replica::WordsOf(const NetworkObject& object) {
 
 bool Replica::IsMine() const { return birth.authority == peer.local; }
 
-// Any of them may despawn the object.
+// Calls `work` for each behaviour. Any of them may despawn the object.
 void Replica::ForEach(auto&& work) {
     const auto alive = shared_from_this();
     for (const Ref<NetworkBehaviour>& held : behaviours_)
@@ -74,7 +74,7 @@ void Replica::Collect(uint32_t version) {
 }
 
 void Replica::TakeChanges(wire::Reader& in) {
-    if (IsMine()) return;  // the news that it is another's comes with all words
+    if (IsMine()) return;  // if the object has gone to another player, that message brings all values
     truth->ReadChanges(in, [&](std::size_t index, uint32_t value) {
         truth->Set(index, value, 0);
         if (wasBound_) live_[index] = value;
@@ -85,7 +85,8 @@ void Replica::TakeAuthority(PlayerRef holder, std::span<const uint32_t> words, u
     if (words.size() != truth->Words().size()) throw wire::BrokenPacket();
     birth.authority = holder;
     for (std::size_t i = 0; i < words.size(); i++) truth->Set(i, words[i], 0);
-    truth->MarkAll(version);  // what was on its way from an earlier turn of ours must not stand
+    // Values that we sent when the object was last ours may still be on their way; these replace them
+    truth->MarkAll(version);
     PutBack();
     TellChanges();
     ForEach([](NetworkBehaviour& behaviour) { behaviour.OnAuthorityChanged(); });

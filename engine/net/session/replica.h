@@ -9,7 +9,7 @@ namespace engine {
 
 class Peer;
 
-// The game's code fails by itself: the session goes on.
+// Runs code of the game. What it throws is logged, and the session goes on.
 void Guarded(const Object* culprit, auto&& work) {
     try {
         work();
@@ -36,7 +36,7 @@ public:
     bool LostItsObject() const { return object_.IsDestroyed(); }
 
     void Bind(NetworkObject&);  // it must have as many words. Nobody is told yet
-    void Announce();            // OnSpawned
+    void Announce();            // calls OnSpawned
     void Unbind(bool stillConnected);
 
     void Collect(uint32_t version);  // what was written here becomes the truth, if this peer has the authority

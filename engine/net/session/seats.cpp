@@ -36,7 +36,7 @@ void Seats::Change(int number, auto change) {
     const uint32_t before = leader();
     std::vector<Seat>& seats = rooms_.at(number).seats;
     change(seats);
-    for (auto next = seats.begin(), seat = next; seat != seats.end(); ++seat)  // the absent last
+    for (auto next = seats.begin(), seat = next; seat != seats.end(); ++seat)  // moves absent players to the end
         if (!seat->absent) std::rotate(next++, seat, seat + 1);
     const auto rightful = std::ranges::find_if(seats, [](const Seat& seat) { return seat.leadsByRight && !seat.absent; });
     if (rightful != seats.end()) std::rotate(seats.begin(), rightful, rightful + 1);

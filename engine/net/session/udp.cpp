@@ -83,7 +83,7 @@ int MeetGuest(ENetHost* host, ENetEvent*) {
     return number && !AddressProof::IsRight(AddressProof::ReadNumber(number), AddressProof::TextOf(ipv4, port));
 }
 
-thread_local std::optional<uint32_t> proof;  // of our address; each line has its thread
+thread_local std::optional<uint32_t> proof;  // the number that proves our address to the relay; each line has its own thread
 
 int TakeProof(ENetHost* host, ENetEvent*) {
     const auto number = AddressProof::ReadAnswer(TextIn(*host));
@@ -198,7 +198,7 @@ private:
         return peer;
     }
 
-    // An older relay doesn't answer, and doesn't mind.
+    // An older relay doesn't answer, and lets us connect without proof.
     void ProveAddress(ENetHost& host, const ENetAddress& relay, const std::stop_token& stop) {
         proof.reset();
         host.intercept = &TakeProof;
@@ -229,7 +229,7 @@ private:
             if (event.type == ENET_EVENT_TYPE_DISCONNECT) return false;
             if (event.type != ENET_EVENT_TYPE_RECEIVE) continue;
             const std::lock_guard lock(mutex_);
-            // While the main thread is busy, state does not pile up: a newer packet covers an unreliable one.
+            // While the main thread is busy, state doesn't pile up: a newer packet replaces an unreliable one.
             if (arrived_.size() > kBacklog && !arrived_.back().reliable && event.channelID == wire::kStateChannel)
                 arrived_.pop_back();
             arrived_.push_back(Unpack(event));
@@ -237,13 +237,14 @@ private:
         return true;
     }
 
-    static constexpr std::size_t kBacklog = 32;  // below it nothing is dropped, since loose calls ride in these packets
+    // A shorter queue is kept whole, since these packets may also hold unreliable calls
+    static constexpr std::size_t kBacklog = 32;
 
     mutable std::mutex mutex_;
     std::deque<Parcel> leaving_, arrived_;
     Outbox payloads_;
     std::size_t underWay_ = 0;        // how many of these are on their way
-    std::unique_ptr<Ipv6Exit> exit_;  // the thread's
+    std::unique_ptr<Ipv6Exit> exit_;  // only the thread uses it
     std::atomic<bool> over_ = false;
     std::jthread thread_;
 };
@@ -264,7 +265,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
         ENetPeer* peer;  // has its number in `data`
         std::string address;
         Outbox payloads = {};
-        std::size_t queued = 0, underWay = 0;  // bytes: of all else, and of payloads
+        std::size_t queued = 0, underWay = 0;  // bytes on their way: payloads, and everything else
     };
 
     std::map<int, Peer> peers;  // must outlive the hosts, whose packets count for the peers
@@ -273,7 +274,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
     int lastPeer = 0;
     RelayCore core;
     Clock::time_point stepped = Clock::now(), counted = stepped;
-    const std::size_t mostWaiting;  // of an address
+    const std::size_t mostWaiting;  // for all guests at one address
 
     explicit Impl(RelaySettings settings)
         : core(*this, settings), mostWaiting(kMostWaitingOfPlayer * std::size_t(settings.playersPerAddress)) {}
@@ -340,7 +341,8 @@ UdpRelay::UdpRelay(const std::string& host, const std::vector<int>& ports, Relay
                              ? CreateHost(&address, kMostGuests)
                              : Host(nullptr, enet_host_destroy);
         if (!listening) throw Error("Cannot listen at " + host + ":" + std::to_string(port));
-        listening->duplicatePeers = linesOfAddress;  // the core never hears of lines that stay silent
+        // Must be limited here, since the core never hears of connections that stay silent
+        listening->duplicatePeers = linesOfAddress;
         listening->intercept = &MeetGuest;
         if (isAll)
             if (auto entrance = Ipv6Entrance::At(listening->address.port, linesOfAddress))

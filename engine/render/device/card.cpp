@@ -99,7 +99,7 @@ std::string Text(GLenum what) {
     return text ? reinterpret_cast<const char*>(text) : "";
 }
 
-// Megabytes, as some drivers tell it.
+// The card's memory in megabytes, if its driver tells it.
 int Memory() {
     GLint kilobytes[4] = {};
     if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) glGetIntegerv(0x9047, kilobytes);  // dedicated
@@ -116,7 +116,7 @@ void ReadFacts() {
     for (std::string_view software : {"llvmpipe", "softpipe", "SwiftShader", "swrast"})
         facts.software |= facts.name.find(software) != std::string::npos;
     facts.tellsTime = !facts.software && (epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_disjoint_timer_query"));
-    // A processor would compile it for minutes, and then take 45 ms a picture.
+    // Drawn by the processor, such shaders would take minutes to compile, and then 45 ms for each picture.
     facts.anisotropic = !facts.software && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic");
 }
 

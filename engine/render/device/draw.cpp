@@ -28,7 +28,7 @@ struct State {
     bool frameKnown = false, passKnown = false;
     PassState pass;
     bool clips = false;
-    bool choosesColours = false;  // whether it converts them on their way into a target
+    bool choosesColours = false;  // whether we can switch off the conversion of colours that are drawn into a target
     std::array<uint32_t, kUnits> textures{}, samplers{};
     std::array<uint32_t, 2048> madeSamplers{};
     uint32_t streamGeometry = 0;
@@ -274,8 +274,8 @@ void SetClip(const std::optional<RectInt>& clip) {
 
 void Clear(const std::optional<Vec4>& colour, bool depth, bool asIs) {
     if (!On()) return;
-    // Masks and conversion count for clearing too. A draw that is being prepared gets its own back: it may have asked for a
-    // texture that is made, and wiped, only now.
+    // Masks and colour conversion also affect clearing, so it gets plain settings. Afterwards, the former ones are restored:
+    // a draw may be in preparation, and have asked for a texture that is made, and cleared, only now.
     const PassState before = state.pass;
     PassState plain = before;
     plain.writesDepth = true;

@@ -65,7 +65,7 @@ struct PassState {
     bool writesDepth = true;
     uint8_t channels = 15;  // red 1, green 2, blue 4, alpha 8
     bool asIs = false;      // screen values: neither textures nor pixels are converted
-    bool mirrored = false;  // the instances are, so their front is the back
+    bool mirrored = false;  // the instances are mirrored, so their front faces count as back faces
     float slopeOffset = 0, offset = 0;
 
     bool operator==(const PassState&) const = default;
@@ -107,7 +107,7 @@ struct Sampling {
     Smooth smooth = Smooth::Pixels;
     Wrap wrap = Wrap::Repeat;
     int anisotropy = 1;
-    int withoutLevels = 0;  // 0 to 3 of the largest ones
+    int withoutLevels = 0;  // how many of the largest levels are left out: 0 to 3
     bool compares = false;  // a depth map: gives the share that is lit
     bool asIs = false;      // colours are not converted, as in a pass that says so
 };

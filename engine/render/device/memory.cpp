@@ -13,10 +13,10 @@
 namespace engine::device {
 namespace {
 
-// Buffers are filled in turn, and stay mapped: drivers with a thread of their own may wait at each mapping. Before one comes
-// again, all must be drawn that was asked for a whole buffer ago. By then it long is.
+// Buffers are filled in turn and stay mapped, since drivers with a thread of their own may wait at each mapping. Before a
+// buffer is filled again, everything that uses its old content must be drawn. By then, it nearly always is.
 constexpr std::size_t kBuffers = 6, kLeastSize = 4 << 20, kAlignment = 256;
-constexpr int64_t kTurnsKept = kBuffers - 3;  // nobody begins to use what is older
+constexpr int64_t kTurnsKept = kBuffers - 3;  // older data isn't used again, since its buffer may soon be refilled
 struct StreamBuffer {
     uint32_t number = 0;
     std::size_t size = 0;

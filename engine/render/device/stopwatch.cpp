@@ -10,7 +10,7 @@ void Stopwatch::Start() {
     runs_ = Facts().tellsTime && started_ - taken_ < kMost;
     if (!runs_) return;
     Name& query = queries_[started_ % kMost];
-    if (!query) {  // the first of its place, or the card was started anew
+    if (!query) {  // not made yet, or lost with the card
         GLuint number = 0;
         glGenQueries(1, &number);
         query = Name(number);

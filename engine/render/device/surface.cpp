@@ -13,7 +13,7 @@
 namespace engine::device {
 namespace {
 
-// Since the card was started.
+// Bytes of all textures on the card, counted since its last start.
 int64_t& BytesInUse() {
     static int64_t bytes = 0;
     static int32_t since = 0;

@@ -71,7 +71,7 @@ private:
     friend class Texture;
 
     Name frame_;     // the framebuffer for drawing into it
-    Name resolved_;  // the texture behind several samples
+    Name resolved_;  // the texture that the samples of each pixel are merged into
     Name colour_, depth_;
     Size size_;
     int depthBits_ = 0;

@@ -24,7 +24,7 @@ constexpr Word kTests[] = {{"off", 0},     {"never", 1},    {"less", 2},    {"eq
                            {"greater", 5}, {"notequal", 6}, {"atleast", 7}, {"always", 8}};
 constexpr Word kChannels[] = {{"none", 0}, {"r", 1}, {"g", 2}, {"b", 4}, {"rgb", 7}, {"a", 8}, {"rgba", 15}};
 
-// The usual ways to lie over what is there, as factors of source and target.
+// Short names for the usual ways of blending, as factors for source and target.
 struct Blend {
     std::string_view name;
     int source, target, alphaSource, alphaTarget;

@@ -70,7 +70,7 @@ struct ShaderFile {
     std::vector<Declared> properties;  // each texture is followed by its "_ST"
     std::vector<Property> keywords;
     std::vector<Switch> switches;
-    uint32_t later = 0;  // keywords, as bits
+    uint32_t later = 0;  // keywords marked as `later`, as bits
     std::vector<std::pair<std::string, std::string>> tags;
     std::vector<Pass> passes;  // at least one
     int queue = 2000;

@@ -24,7 +24,7 @@ std::string Defined(std::string_view name, std::string_view as = "1") {
 }
 std::string Number(int number) { return std::to_string(number); }
 
-// Values of an instance come as whole vectors.
+// Values of an instance arrive packed into vectors of four numbers.
 std::string FromVectors(const ShaderLayout::Value& value, const std::string& name) {
     const int first = value.offset / 16;
     const std::string vector = name + Number(first);

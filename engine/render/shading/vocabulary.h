@@ -6,7 +6,7 @@
 
 namespace engine {
 
-// What every shader may say, in GLSL: it stands before the code of each.
+// Functions and values that every shader can use, in GLSL. This text goes before the code of each.
 extern const char* const kVocabulary;
 
 // The first block of values that shaders get: the viewpoint and the light. Same layout as in the shader text.

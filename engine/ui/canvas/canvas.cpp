@@ -43,7 +43,7 @@ protected:
         const Vec2 centre = area.Centre();
         return {{centre.x, centre.y, 0}, {area.width, area.height, 0}};  // twice as large: graphics may stick out
     }
-    bool MovesAlone() const override { return true; }  // its size follows the screen
+    bool MovesAlone() const override { return true; }  // its size follows the screen without any call
 };
 
 }  // namespace

@@ -131,7 +131,7 @@ bool CanvasPicture::Blocks(int group) const {
     return true;
 }
 
-// Closes masks until the last open one holds this one too, then opens what is missing.
+// Closes masks until the innermost open one contains this one, then opens those that are missing.
 void CanvasPicture::CutBy(int cut, Batch& batch) {
     const auto isWithin = [&](int outer) {
         int at = cut;

@@ -13,15 +13,16 @@ class CanvasPicture {
 public:
     explicit CanvasPicture(Canvas& canvas) : canvas_(canvas) {}
 
-    // These collect anew first, if anything came or went.
+    // These look for the parts of the canvas again, if any have come or gone.
     std::span<Graphic* const> Graphics();
     std::span<Raycaster* const> Raycasters();
 
-    void Check();                     // finds fields that have changed
-    void Cull(const Mat4& toCanvas);  // tells what left its masks. The matrix comes from the world
+    void Check();  // finds fields that have changed
+    // Tells graphics when they have left their masks. The matrix leads from the world to the canvas
+    void Cull(const Mat4& toCanvas);
     void Draw(Batch&, const Mat4& toCanvas);
     std::vector<Graphic*> Seen();                           // the graphics that a player can see
-    bool Takes(std::size_t graphic, Vec2 screen, Camera*);  // the pointer, at this place
+    bool Takes(std::size_t graphic, Vec2 screen, Camera*);  // whether the graphic takes a pointer at this place
 
 private:
     struct Group {

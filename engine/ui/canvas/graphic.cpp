@@ -145,7 +145,7 @@ void Label::Check() {
     MarkLayout(Rectangle());
 }
 
-// The opacity is not the block's, so that texts fade without being set anew.
+// The opacity isn't part of the text block, so a text can fade without a new layout.
 void Label::Draw(Batch& batch) {
     const Rect local = Rectangle().Local();
     batch.Push(Mat4::Pose({local.x, local.y + local.height, 0}, {}, {1, -1, 1}), Shown().a);

@@ -159,7 +159,8 @@ void GridGroup::InputY() {
 }
 
 void GridGroup::SetX() {
-    // Widths now, for what lies in the cells. Places need the height too.
+    // Only widths for now: what lies in the cells needs them for its own layout. SetY places the cells, when heights are
+    // known.
     for (RectTransform* child : children_) child->Put(0, 0, cell.x);
 }
 void GridGroup::SetY() {

@@ -38,7 +38,7 @@ protected:
         };
         const TextEdit& edit = field->edit;
         const int start = std::min(edit.Anchor(), edit.Caret()), end = std::max(edit.Anchor(), edit.Caret());
-        for (int at = start; at < end;) {  // a box a line
+        for (int at = start; at < end;) {  // one box for each line
             const Rect from = block.Caret(at);
             Rect to = from;
             for (; at < end; at++) {
@@ -78,7 +78,7 @@ void InputField::Refresh() {
     if (placeholder) placeholder->SetEnabled(Text().empty());
     if (!label) return;
     label->text = ShownText();
-    label->style.markup = false;  // what players write is no code
+    label->style.markup = false;  // what players write must not be read as markup
     label->style.wrap = edit.multiline;
     caretSince_ = Time::Real();
     if (caretGraphic_) caretGraphic_->isLit = true, caretGraphic_->Redraw();
@@ -145,7 +145,8 @@ void InputField::OnUpdateSelected(EventData& event) {
         if (result != TextEdit::Result::Submitted && result != TextEdit::Result::Cancelled) continue;
         return Finish(result == TextEdit::Result::Submitted);
     }
-    if (typed.empty() && Input::Named("cancel").Pressed()) event.used = true, Finish(false);  // of a pad
+    // The cancel button of a gamepad
+    if (typed.empty() && Input::Named("cancel").Pressed()) event.used = true, Finish(false);
 }
 
 void InputField::OnLateUpdate() {

@@ -31,7 +31,7 @@ public:
 protected:
     friend class LayoutMarks;
 
-    virtual bool Changed() { return false; }  // asked each frame: have its settings?
+    virtual bool Changed() { return false; }  // whether its settings have changed; asked each frame
 };
 
 void MarkLayout(RectTransform&);     // its layout is worked out anew in this frame

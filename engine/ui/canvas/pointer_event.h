@@ -34,7 +34,7 @@ public:
     // The object under the pointer and its parents: all that have had the event of entering
     std::vector<Ref<SceneObject>> hovered;
     Ref<SceneObject> pressed;     // took the press, or will take the click
-    Ref<SceneObject> rawPressed;  // lay under the press
+    Ref<SceneObject> rawPressed;  // the object under the pointer when it was pressed, even if it takes no presses
     Ref<SceneObject> lastPressed;
     Ref<SceneObject> dragged;
 

@@ -16,7 +16,7 @@ void Raycaster::OnEnable() { Structure::Changed(); }
 void Raycaster::OnDisable() { Structure::Changed(); }
 void Raycaster::OnParentChanged() { Structure::Changed(); }
 
-// The canvas that stands alone knows all graphics, also those of canvases inside it.
+// Only the outermost canvas lists all graphics, including those of canvases inside it.
 void GraphicRaycaster::Cast(const PointerEvent& event, std::vector<PointerHit>& out) {
     const Canvas* canvas = OnCanvas();
     while (canvas && !canvas->StandsAlone()) {

@@ -55,7 +55,7 @@ private:
     const RectTransform* View() const;  // nullptr: there is none yet
     Sides ContentSides() const;
     void MoveContent(Vec2 to);
-    void Tell();  // bars and listeners
+    void Tell();  // updates the scrollbars and tells listeners
 
     bool dragging_ = false;
     Vec2 grabbed_, start_;          // where the drag began: the pointer in the view, the content

@@ -136,7 +136,7 @@ void Selectable::MoveTo(Selectable* next) {
 void Selectable::OnMove(MoveEvent& event) { MoveTo(Find(event.direction)); }
 
 Selectable* Selectable::Find(Direction direction) {
-    constexpr Vec2 kWays[] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}};  // by the enumeration
+    constexpr Vec2 kWays[] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}};  // indexed by Direction
     if (direction == Direction::None) return nullptr;
     if (navigation.mode == Navigation::Explicit) {
         const Ref<Selectable>* const given[] = {&navigation.left, &navigation.up, &navigation.right, &navigation.down};
@@ -145,7 +145,8 @@ Selectable* Selectable::Find(Direction direction) {
     const bool isAcross = direction == Direction::Left || direction == Direction::Right;
     if (!(navigation.mode & (isAcross ? Navigation::Horizontal : Navigation::Vertical))) return nullptr;
 
-    // From the middle of the side that looks there. What is near and straight ahead wins; a wide row is ahead of all above it.
+    // Measures from the middle of the side that faces this direction. What is near and straight ahead wins; a wide row
+    // counts as straight ahead of everything above it.
     const auto& rect = *Get<RectTransform>();
     const Rect area = rect.Local();
     const Vec2 way = kWays[int(direction)], side = area.Centre() + way * Vec2{area.width / 2, area.height / 2};

@@ -68,7 +68,7 @@ public:
     StateSprites sprites;
     StateTriggers triggers;
 
-    bool IsInteractable() const;  // the groups above agree
+    bool IsInteractable() const;  // it is on, and all groups above allow it
     // Whether keys can move the focus here: it is interactable, has navigation, and its canvas is shown
     bool IsReachable() const;
     State CurrentState() const;

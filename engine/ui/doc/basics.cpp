@@ -77,7 +77,8 @@ bool Text::Cut() const {
 
 void Text::DrawContent(Batch& batch) const {
     if (text_.empty()) return;
-    // The exact room, not that on whole pixels: what was measured must fit.
+    // Measures with the exact width, not the one rounded to whole pixels: the text must fit into the size that it was
+    // measured for.
     const LayoutBox& box = StateOf(*this).box;
     const Rect content = ContentRect();
     const Vec2 frame{box.rect.width - content.width, box.rect.height - content.height};

@@ -13,7 +13,7 @@ namespace {
 
 using Hook = ElementState::Hook;
 
-// Listeners may end each other, and themselves.
+// Calls copies of the listeners, since a listener may remove itself or others.
 void Call(Element& element, const void* kind, Phase phase, ElementEvent& event) {
     List<Hook> hooks;
     for (const Hook& hook : StateOf(element).hooks)
@@ -90,7 +90,7 @@ Listener Element::Tap(std::function<void()> tapped) {
         On<E>(std::move(call));
         state_->hooks.back().number = listener.number;  // both are removed together
     };
-    const auto pressed = std::make_shared<int>(-1);  // the pointer
+    const auto pressed = std::make_shared<int>(-1);  // the pointer that is down; -1: none
     add(std::type_identity<PointerDown>(), [this, pressed](PointerDown& e) {
         e.Stop();
         if (e.button == 0 && *pressed < 0 && state_->tree) state_->tree->pointers.Capture(*this, *pressed = e.pointer, true);

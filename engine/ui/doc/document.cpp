@@ -76,7 +76,7 @@ void Panels::Close(Document& document) {
     silence(silence, *root);
 }
 
-// A tooltip or an open list may still lie there.
+// Removes panels that no document uses any more, even if a tooltip or an open list is left in them.
 void Panels::DropUnused() {
     std::erase_if(all, [](const auto& panel) {
         return std::ranges::none_of(documents, [&](const Document* document) {

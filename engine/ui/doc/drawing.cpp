@@ -57,7 +57,7 @@ void DrawSliced(Batch& batch, const Rect& box, const Source& source, Colour tint
     const float u = part.width / source.pixels.x, v = part.height / source.pixels.y;
     const float us[] = {part.x, part.x + s.x * u, part.x + part.width - s.z * u, part.x + part.width};
     const float vs[] = {part.y + part.height, part.y + part.height - s.w * v, part.y + s.y * v, part.y};
-    std::vector<Vertex> vertices;  // not boxes: their smooth edges would leave lines between the pieces
+    std::vector<Vertex> vertices;  // no boxes: their smooth edges would leave visible lines between the pieces
     std::vector<uint32_t> indices;
     for (int row = 0; row < 3; row++)
         for (int column = 0; column < 3; column++) {
@@ -179,7 +179,7 @@ void DrawPicture(Batch& batch, const Rect& box, const Picture& picture, Colour t
                        near(across.size, box.width) && near(down.size, box.height);
     if (fills) return batch.Box(box, look);
 
-    // Smooth edges of neighbours would leave a line between them.
+    // Plain triangles, since the smooth edges of boxes would leave visible lines between neighbours.
     std::vector<Vertex> vertices;
     std::vector<uint32_t> indices;
     for (int row = 0; row < down.count; row++)

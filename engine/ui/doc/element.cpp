@@ -90,7 +90,7 @@ void Element::Remove() {
     if (!parent_) return;
     const Ptr<Element> keep = shared_from_this();
     if (state_->tree) state_->tree->Detach(*this);
-    if (!parent_) return;  // a listener was faster
+    if (!parent_) return;  // a listener has already removed it
     MarkLayout(*parent_);
     std::erase(parent_->state_->parts, keep);
     parent_ = nullptr;
@@ -101,7 +101,7 @@ void Element::Clear() {
     while (!content.state_->parts.empty()) content.state_->parts.back()->Remove();
 }
 
-// Children stand before what follows their parent.
+// Visits elements in document order: children come before the next sibling of their parent.
 void Element::Visit(std::string_view name, Word cls, const std::function<bool(Element&)>& take) {
     std::vector<Element*> waiting{this};
     while (!waiting.empty()) {
@@ -296,7 +296,8 @@ void Apply(Element& element, StyleProperty property, const StyleSet& given) {
     state.style.Apply(given, property);
     state.given.Add(property);
     if (facts.redoes == Redo::Layout) MarkLayout(element);
-    if (property == StyleProperty::Display) MarkStyle(element, true);  // what is shown below is another matter now
+    // Children may have become visible or hidden, so they need new styles, too
+    if (property == StyleProperty::Display) MarkStyle(element, true);
 }
 
 void Element::Describe(Type<Element>& t) {

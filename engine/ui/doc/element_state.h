@@ -36,7 +36,7 @@ struct ElementState {
     Word name, kind;
     std::vector<Word> classes;
     State states = State::Enabled;
-    bool disabled = false;  // itself
+    bool disabled = false;  // whether it is disabled itself, not only by a parent
     std::vector<Ref<StyleSheet>> sheets;
 
     // ---- Style
@@ -72,7 +72,7 @@ struct ElementState {
     Affine ToParent() const;  // from its own coordinates to its parent's
 };
 
-// The way from elements to what lies behind them.
+// Lets files of the engine reach the state behind elements.
 struct ElementAccess {
     static ElementState& State(const Element& element) { return *element.state_; }
     static Vec2 Measure(const Element& element, Vec2 room) { return element.Measure(room); }

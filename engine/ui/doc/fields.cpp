@@ -12,7 +12,7 @@
 namespace engine::ui::doc {
 namespace {
 
-Ptr<Element> AddPiece(Element& to, Word cls) {  // that takes no pointer itself
+Ptr<Element> AddPiece(Element& to, Word cls) {  // the piece itself ignores the pointer
     const auto piece = to.AddNew<Element>();
     piece->Class(cls);
     piece->picks = false;
@@ -276,7 +276,7 @@ void Dropdown::Take(int index) {
 }
 void Dropdown::Place() {
     const Rect box = shown_->Parent()->World(), all = OnPanel()->Top().Layout();
-    const ResolvedStyle& own = Resolved();  // it hangs elsewhere, but looks as if it belonged here
+    const ResolvedStyle& own = Resolved();  // the list has another parent, so it must be given the font of this field
     Style& style = list_->Inline().Left(box.x).MinWidth(box.width).FontSize(own.FontSize()).FontFace(own.FontFace());
     if (box.y + box.height > all.height * 0.65f) style.Bottom(all.height - box.y).MaxHeight(box.y);
     else style.Top(box.y + box.height).MaxHeight(all.height - box.y - box.height);

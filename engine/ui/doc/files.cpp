@@ -19,7 +19,8 @@ void LogProblems(std::span<const Problem> problems) {
     }
 }
 
-// From the folder of the file that names it; "/UI/GameStyle.uss" from the top.
+// Relative paths start at the folder of the file that contains them, and paths like "/UI/GameStyle.uss" at the top of the
+// content.
 std::string Resolved(std::string_view source, std::string_view file) {
     if (const std::size_t query = source.find('?'); query != source.npos) source = source.substr(0, query);
     Path path = source.starts_with('/') ? Path(source.substr(1)) : Path(file).parent_path() / source;

@@ -64,7 +64,7 @@ Vec2 Lay(Element&, const LayoutQuestion&, bool place);
 struct Item {
     Element* element;
     ElementState* state;
-    float basis = 0;  // its size along the main axis, before it gives or takes
+    float basis = 0;  // its size along the main axis, before it grows or shrinks
     Vec2 size, at;    // without margins
     bool frozen = false;
     bool stretches = false;
@@ -111,7 +111,7 @@ private:
         return room;
     }
     const Room& InnerRoom(Axis axis) const { return axis == Axis::Across ? inner_.across : inner_.down; }
-    // From which the children's percentages count.
+    // The size that the children's percentages refer to.
     float Whole(Axis axis) const {
         const bool known = InnerRoom(axis).fit == Room::Exact && !(axis == Axis::Down && question_.heightIsContent);
         return known ? InnerRoom(axis).size : kUnknown;
@@ -426,7 +426,8 @@ private:
             Put(item, at, room, Along(question, Axis::Down).fit != Room::Exact);
         }
     }
-    // A text that can't be made to fit into a small parent. Cut to that, its letters would lie outside its background.
+    // Whether a text may be larger than a parent that is too small for it. If its box were cut to the parent's size, its
+    // letters would lie outside its own background.
     static bool MayStickOut(const Element& element, Axis axis, float room) {
         const FinalStyle& style = StateOf(element).style;
         if (!dynamic_cast<const Text*>(&element) || style.TextOverflow != TextOverflow::Clip) return false;

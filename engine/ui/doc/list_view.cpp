@@ -9,7 +9,7 @@
 namespace engine::ui::doc {
 namespace {
 
-constexpr float kGuess = 44;  // the height of a row that was not seen yet
+constexpr float kGuess = 44;  // assumed height of rows that haven't been seen yet
 
 }  // namespace
 

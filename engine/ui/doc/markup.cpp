@@ -53,7 +53,7 @@ void SetAttribute(Element& element, const TypeRecord& kind, const MarkupNode& no
         return;
     }
     const Member* member = FindMember(kind, name);
-    if (!member) return;  // files may say more than we use
+    if (!member) return;  // attributes that we don't use are ignored
     Value read = member->Type().Default();
     if (read.Type() && FromText(value, member->Type(), read.Own())) member->Set(element, read);
     else Log::Warning("<" + node.tag + "> in line " + std::to_string(node.line) + ": '" + value + "' does not fit " + name);
@@ -113,7 +113,7 @@ std::shared_ptr<Element> Markup::Clone() const {
     else {
         root = std::make_shared<Element>();
         root->Class("ui-template");
-        root->picks = false;  // nobody wrote it: what lies below its parts can be pressed
+        root->picks = false;  // this root isn't part of the file, so presses beside its children go to what lies behind
         for (const MarkupNode& node : parsed_.roots) root->Add(Build(node));
     }
     for (const Ref<StyleSheet>& sheet : sheets_)

@@ -9,7 +9,7 @@
 namespace engine::ui::doc {
 namespace {
 
-constexpr int kDeepest = 100;  // also for the game's own files
+constexpr int kDeepest = 100;  // levels of nesting, even in the game's own files
 
 class MarkupReader {
 public:
@@ -91,7 +91,7 @@ private:
         }
     }
 
-    // Checks it as if it were a rule of a sheet. False: a part is wrong, and will be ignored.
+    // Checks it like a rule in a style sheet. False: a part is wrong and will be ignored.
     bool CheckStyle(std::string_view style) {
         // When it is applied it is merely split at ';', so nothing may hide from this check in a remark or in quotes.
         if (subset_ && (style.contains("/*") || style.find_first_of("{}\"'") != style.npos)) {

@@ -116,7 +116,7 @@ void Panel::Draw(Batch& batch) {
 
 // ---- For tours
 
-// The elements that a player sees.
+// Whether `test` is true for any element that the player can see.
 template <class F> static bool AnyShown(Element& element, const F& test) {
     const ElementState& state = StateOf(element);
     if (!state.shown || state.style.Opacity <= 0.01f) return false;
@@ -130,7 +130,7 @@ std::optional<Vec2> Panel::Find(std::string_view wanted) const {
         const auto* text = dynamic_cast<const Text*>(&element);
         if (element.Name() != wanted && !(text && text->Get() == wanted)) return false;
         const Vec2 middle = element.World().Centre();
-        const Ptr<Element> under = Pick(middle);  // nothing of this panel must lie over it
+        const Ptr<Element> under = Pick(middle);  // no other element of this panel may cover it
         if (!under || !(under->IsUnder(element) || element.IsUnder(*under))) return false;
         found = ToScreen(middle);
         return true;

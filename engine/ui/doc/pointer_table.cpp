@@ -124,7 +124,7 @@ bool PointerTable::Holds(const Path& path, const Element& element) {
     return std::ranges::any_of(path, [&](const auto& known) { return known.lock().get() == &element; });
 }
 
-// Pressed are all from the innermost to the one that kept the press from those above.
+// Marks all elements as pressed from the innermost to the one that stopped the event on its way up.
 void PointerTable::Activate(Entry& entry, Element* innermost, Element* outermost) {
     for (const auto& known : std::exchange(entry.active, {}))
         if (const Ptr<Element> element = known.lock()) SetStates(*element, State::Active, false);

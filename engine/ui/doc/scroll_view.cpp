@@ -11,15 +11,16 @@
 namespace engine::ui::doc {
 namespace {
 
-constexpr float kNotch = 60;        // units for one of the wheel
+constexpr float kNotch = 60;        // units for each notch of the wheel
 constexpr float kLeastHandle = 10;  // percent of the track
-constexpr float kStray = 8;         // units that a finger goes in a tap
+constexpr float kStray = 8;         // units that a finger may move in a tap
 
-// The innermost view that can go the finger's way takes it, also from a button. Whoever follows fingers by themselves keeps it.
+// The innermost view that can scroll in the finger's direction takes the drag, even if it began on a button. Elements that
+// handle drags themselves keep them.
 void LetFingersDrag(ScrollView& view) {
     struct Grip {
         int pointer = -1;
-        Vec2 at, offset;  // when it went down
+        Vec2 at, offset;  // positions of the finger and the content when the finger went down
     };
     const auto grip = std::make_shared<Grip>();
     Element& window = view.Viewport();

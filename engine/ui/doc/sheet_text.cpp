@@ -133,7 +133,7 @@ private:
         return std::string(Trimmed(plain));
     }
 
-    // Places are asked for in their order, nearly always.
+    // Counts on from the last answer, since places nearly always come in ascending order.
     int LineAt(std::size_t place) {
         if (place < counted_) counted_ = 0, line_ = 1;
         line_ += int(std::ranges::count(text_.substr(counted_, place - counted_), '\n'));

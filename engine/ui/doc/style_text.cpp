@@ -153,7 +153,7 @@ bool Read(std::string_view text, Shift& to) {
     constexpr std::pair<std::string_view, float> kSides[] = {
         {"left", 0}, {"top", 0}, {"center", 50}, {"right", 100}, {"bottom", 100}};
     Tokens parts = Split(text, ' ');
-    if (parts.empty() || parts.size() > 3) return false;  // the third is a depth, which nothing has
+    if (parts.empty() || parts.size() > 3) return false;  // the third value would be a depth, which isn't supported
     if (parts.size() > 1 && (parts[0] == "top" || parts[0] == "bottom")) std::swap(parts[0], parts[1]);
     Length both[2];
     for (std::size_t i = 0; i < std::min<std::size_t>(parts.size(), 2); i++) {
@@ -453,7 +453,7 @@ bool ReadDeclaration(StyleSet& set, std::string_view property, std::string_view 
     }
     const std::string_view name = PlainName(property);
     if (const auto one = Names().find(name); one != Names().end()) return ReadOne(set, one->second, value, pictures);
-    StyleSet several;  // part of it may be wrong
+    StyleSet several;  // read separately first, since a part of the value may be wrong
     if (!ReadSeveral(several, name, value, pictures)) return false;
     ReadSeveral(set, name, value, pictures);
     return true;

@@ -38,7 +38,7 @@ TextInput::TextInput() {
     On<PointerMove>([this](PointerMove& e) {
         if (!Holds(e.pointer)) return;
         const int unit = UnitAt(e.local);
-        if (marks_ && std::abs(unit - dragsFrom_) < 2) return;  // a hand is never quite still
+        if (marks_ && std::abs(unit - dragsFrom_) < 2) return;  // a hand is never quite still, so this isn't meant as a drag
         marks_ = false;
         if (unit == std::exchange(draggedTo_, unit)) return;
         edit.Select(dragsFrom_, unit);
@@ -115,7 +115,7 @@ Vec2 TextInput::Origin() const {
 }
 int TextInput::UnitAt(Vec2 local) const {
     const Vec2 at = local - Origin();
-    const bool isBehind = at.x < 0 && BeginsRight(*this);  // where no letter is, a click leads to the end of the text
+    const bool isBehind = at.x < 0 && BeginsRight(*this);  // a click beyond the last letter leads to the end of the text
     return isBehind ? Units(edit.Text()) : Block().UnitAt(at);
 }
 
@@ -178,7 +178,7 @@ void TextInput::DrawSelection(Batch& batch, Vec2 origin) const {
     const TextBlock& block = Block();
     for (int unit = first; unit < last; unit++) {
         const Rect here = block.Caret(unit), next = block.Caret(unit + 1);
-        const float width = next.y == here.y ? next.x - here.x : 4;  // a line that ends here
+        const float width = next.y == here.y ? next.x - here.x : 4;  // the line ends here; 4 units stand for its line break
         if (width != 0)
             batch.Box({origin.x + std::min(here.x, here.x + width), origin.y + here.y, std::abs(width), here.height},
                       {.fill = kSelected});

@@ -22,7 +22,7 @@ private:
     void Hide();
 
     Element& root_;
-    std::weak_ptr<Element> on_;  // has a tooltip
+    std::weak_ptr<Element> on_;  // the element under the mouse whose tooltip is due or shown
     Vec2 at_;
     Timer wait_;
     std::weak_ptr<Element> shown_;

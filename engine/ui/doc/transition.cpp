@@ -68,7 +68,7 @@ Shadow Blend(const Shadow& a, const Shadow& b, float t) {
     return {Blend(a.offset, b.offset, t), std::max(Blend(a.blur, b.blur, t), 0.f), Blend(a.colour, b.colour, t)};
 }
 
-// A share of something has no common measure with units.
+// A percentage and a length in units can't be blended, unless one of them is 0.
 bool SameMeasure(Length a, Length b) { return a.percent == b.percent || a.value == 0 || b.value == 0; }
 bool CanBlend(const Value& a, const Value& b) {
     if (a.index() != b.index()) return false;
@@ -84,7 +84,7 @@ template <class T> T ForNumber(const std::vector<T>& list, std::size_t number, T
     return list.empty() ? otherwise : list[number % list.size()];
 }
 
-// What the new state says of a property; its last mention counts.
+// The duration, delay and curve that the new state gives for a property. If several entries name it, the last one counts.
 struct Times {
     float seconds = 0, delay = 0;
     Timing timing = Timing::Ease;
@@ -168,7 +168,8 @@ void BeginTransitions(ElementState& state, FinalStyle& next, const PropertySet& 
         state.transitions.push_back({property, *from, *to, now + double(times.delay), times.seconds, times.timing});
         Write(next, property, *from);
     });
-    std::erase_if(state.transitions, [&](const Transition& transition) {  // it leads elsewhere, or back to where it is
+    // The property has a new target, or is back at its old value
+    std::erase_if(state.transitions, [&](const Transition& transition) {
         return !going.Has(transition.property) && !changed.Has(transition.property);
     });
 }

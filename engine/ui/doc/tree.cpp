@@ -12,7 +12,7 @@
 namespace engine::ui::doc {
 namespace {
 
-// Goes through all whose style may have changed.
+// Works out the styles of all elements whose style may have changed.
 class Restyling {
 public:
     Restyling(Tree& tree, StyleSheet* theme) : tree_(tree), now_(Time::Unscaled()) {
@@ -52,7 +52,7 @@ private:
             next.Apply(*match.set);
             given |= match.set->given;
         }
-        // Only what style sheets say is mirrored: code knows where it wants things.
+        // Right-to-left layouts mirror only the positions that style sheets give, not those that code has set.
         if (above.Direction == Direction::FromRight) next.MirrorPlace();
         if (next.Direction == Direction::FromRight) next.MirrorFrame();
         if (state.inlineStyle) {
@@ -96,7 +96,7 @@ template <class F> void Try(const F& call) {
     }
 }
 
-constexpr int kMostRounds = 8;  // of listeners that change the layout when it has changed
+constexpr int kMostRounds = 8;  // of layout, since listeners may change it again when it has changed
 
 }  // namespace
 

@@ -52,7 +52,7 @@ private:
     float pixelsPerUnit_ = 1;
     uint32_t sheetVersion_ = 0;
     std::vector<std::shared_ptr<Timer::Impl>> timers_;
-    std::vector<std::weak_ptr<Element>> moving_;  // have transitions
+    std::vector<std::weak_ptr<Element>> moving_;  // elements with transitions in progress
     std::vector<Ptr<Element>> hidden_;            // elements that were hidden in this pass
 };
 

@@ -9,7 +9,8 @@
 namespace engine::ui::doc {
 namespace {
 
-constexpr char kBetween = '\x1F';  // expat gives names as address, local name and prefix
+// In the names that expat gives, it stands between the namespace, the local name and the prefix
+constexpr char kBetween = '\x1F';
 
 struct OwnName {
     std::string name, localName, space;

@@ -7,7 +7,7 @@
 namespace engine::ui::gui {
 namespace {
 
-constexpr float kSize = 16;  // of letters, where a look names none
+constexpr float kSize = 16;  // size of letters, if the style gives none
 constexpr int64_t kKeptFrames = 60;
 
 std::unordered_map<uint64_t, CachedText> texts;

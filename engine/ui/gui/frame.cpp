@@ -15,7 +15,7 @@
 #include "engine/ui/start.h"
 #include "engine/ui/surfaces.h"
 
-// When the immediate GUI is called and drawn, and what others see of it.
+// When the immediate GUI is called and drawn, and how it shares keys and pointers with the rest of the game.
 namespace engine::ui::gui {
 
 Frame frame;
@@ -92,7 +92,8 @@ void KeepKeysFromOthers() {
     if (!frame.keepsAll) return;
     for (const Key key : Input::HeldKeys()) {
         if (key >= Key::MouseLeft && key <= Key::Mouse9) continue;
-        const bool isModifier = key >= Key::RightShift && key <= Key::LeftAlt;  // they must be seen to stay down
+        // Other code must see that modifiers are still held
+        const bool isModifier = key >= Key::RightShift && key <= Key::LeftAlt;
         if (Input::Pressed(key)) frame.kept.push_back(key);
         if (!isModifier) Input::Cover(key);
     }
@@ -126,7 +127,8 @@ void ReadKeys() {
     if (step || leaves) StopEditing();
 }
 
-// A sheet begins with its first control, and leaves nothing behind.
+// When a form starts or stops taking all keys, editing ends and the focus is set anew. A new form gets its first control
+// focused.
 void FollowSheet() {
     if (frame.wantsAll == frame.keepsAll.has_value()) return;
     StopEditing();

@@ -25,7 +25,7 @@ struct Frame {
     bool isThere = false, pressed = false, held = false, released = false;
 
     // Controls are identified by their number and, in a grid, by that of the cell.
-    int active = -1;  // is pressed
+    int active = -1;  // the control that is pressed; -1: none
     bool keepsDrag = false;
     int editing = -1;
     TextEdit edit;
@@ -33,7 +33,7 @@ struct Frame {
     std::optional<WhileEditing> keepsKeys;
 
     // Keys and pads go through the controls in the order of their calls.
-    int controls = 0, focus = -1;  // called so far; none has the keys
+    int controls = 0, focus = -1;  // how many were called so far; which one has the keys, or -1
     bool submitted = false, reached = false;
     int sideways = 0;  // -1, 0, 1
 
@@ -65,7 +65,7 @@ struct Frame {
     Vec2 Shift() const { return groups.empty() ? Vec2() : groups.back().shift; }
     Rect Clip() const { return groups.empty() ? Rect{-1e6f, -1e6f, 2e6f, 2e6f} : groups.back().clip; }
 
-    // Whether the pointer is over something, which covers what lies below the GUI from now on.
+    // Whether the pointer is over a control here. The control also takes pointers from what lies below the GUI.
     bool Hovers(const Rect&, std::string_view text = {});
     void Note(std::string_view text);
 };

@@ -7,7 +7,7 @@
 namespace engine::ui::gui {
 namespace {
 
-constexpr float kGap = 4;  // between things
+constexpr float kGap = 4;  // pixels between controls
 
 bool IsGroup(GuiLayout::Kind kind) {
     return kind == GuiLayout::Kind::Row || kind == GuiLayout::Kind::Column || kind == GuiLayout::Kind::Scroll;

@@ -23,7 +23,7 @@ public:
         Kind kind = Kind::Item;
         int parent = -1;
         Vec2 asked = {};             // 0: free
-        Vec2 natural = {};           // of an item
+        Vec2 natural = {};           // the size that an item needs
         CachedText* text = nullptr;  // set if it wraps, so that its height depends on its width
         Edges padding = {};
         bool isPlaced = false;  // true: the caller has given `rect`

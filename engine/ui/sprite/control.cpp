@@ -23,7 +23,7 @@ void Control::OnDisable() { std::erase(KitPointers::Get().controls, this); }
 
 void Control::OnInput(const Input& event) {
     const bool hovers = event.gesture == Gesture::Move || event.gesture == Gesture::MoveOff;
-    if (const auto receiver = hovers ? hover : input) receiver(event);  // a copy: it may be replaced meanwhile
+    if (const auto receiver = hovers ? hover : input) receiver(event);  // a copy, since the call may replace the function
 }
 
 Bounds Control::Area() const {

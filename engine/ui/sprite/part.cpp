@@ -14,9 +14,9 @@ namespace {
 
 const Property kMainTex{"_MainTex"}, kTint{"_Tint"};
 
-std::vector<Ref<Figure>> waiting;  // for this frame's end
+std::vector<Ref<Figure>> waiting;  // figures to update at the end of this frame
 
-// The game fades from (255, 255, 255, 0), which means white.
+// The game fades from colours such as (255, 255, 255, 0), which must count as white.
 Colour Held(Colour c) { return {Clamp01(c.r), Clamp01(c.g), Clamp01(c.b), Clamp01(c.a)}; }
 Colour Over(Colour a, Colour b) { return {a.r * b.r, a.g * b.g, a.b * b.b, a.a * b.a}; }
 
@@ -64,11 +64,11 @@ void Figure::OnParentChanged() { TakeShade(); }
 void Figure::OnDestroy() { Destroy(mesh_.Get()); }
 
 void Figure::TakeShade() {
-    if (!mesh_) return;  // it will do this when it awakes
+    if (!mesh_) return;  // it has no mesh yet, and calls this again when it awakes
     Colour shade = Colour::White();
     for (const Part* part : GetAll<Part>(Where::Above, Inactive::Include))
         shade = Over(shade, part->hidden_ ? Colour() : part->Shade());
-    // Whether the renderer is enabled is for others to say.
+    // An invisible figure loses its mesh. Whether its renderer is enabled is up to other code.
     Get<MeshFilter>()->SetSharedMesh(shade.a > 0 ? mesh_.Get() : nullptr);
     auto& renderer = *Get<MeshRenderer>();
     Values values = renderer.Overrides();

@@ -39,7 +39,7 @@ void Placement::Place() {
     if (down == Down::Object) at.y = other.y + offset.y * Kit::scale;
     else if (down != Down::None) at.y = float(screen.y) + float(screen.height) * kUp[int(down)] + offset.y * Kit::scale;
     if (offset.z > 0) at.z = offset.z;
-    // The way there, because going to the screen and back is not exact.
+    // Moves by the difference, since converting to the screen and back isn't exact.
     GetTransform().SetPosition(GetTransform().Position() + camera->FromScreen(at) - camera->FromScreen(before));
 }
 

@@ -13,7 +13,8 @@ namespace {
 
 constexpr float kSlowing = 0.05f;  // the share of its speed that is left after a second
 constexpr float kStill = 0.01f;    // units a second
-constexpr float kGone = 0.7f;      // a row of which less lies in the area is not seen: nothing cuts it off
+// A row counts as hidden if less than this share of it lies in the area, since nothing clips rows
+constexpr float kGone = 0.7f;
 
 }  // namespace
 

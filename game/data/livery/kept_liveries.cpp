@@ -138,7 +138,7 @@ void CopyLiveries(const std::string& from, const std::string& to) {
             SendAll(copy.record);
             original.record.truck = copy.record.truck;
         } else {
-            AddLiveryTruck(original.record);  // it needs a new number here
+            AddLiveryTruck(original.record);  // the painted truck there needs a new number here
         }
         copy.record.truck = number;
         original.record.copiedLook = look, copy.record.copiedLook = LookOf(copy);

@@ -36,7 +36,7 @@ constexpr double kLogoutPatience = 5;
 bool restoreLiveryTrucksInProgress = false;
 std::string restoredLiveryTrucksToken;  // the session in which RestoreLiveryTrucksAsync has done its work
 double compareAfter = 0;
-std::string comparedAccount;  // since the game was started
+std::string comparedAccount;  // the account whose trucks have been compared since the game was started
 
 class InProgress {
 public:
@@ -68,8 +68,8 @@ Row RowFrom(const Parse::Map& map) {
             map["templateOID"].Int()};
 }
 
-// All pages, or the first failure. What is no proper answer must not pass for an empty list. Uploads are answered by then, or
-// a truck would be taken for one that is missing here.
+// Fetches all pages, or returns the first failure: a wrong answer must not pass for an empty list. It waits for running
+// uploads, or a truck that is on its way to the server would be taken for one that is missing here.
 Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
     std::vector<Row> rows;
     std::set<std::string> cursors;
@@ -93,14 +93,15 @@ Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
 // ---- What of it is missing or older here
 
 // What was sent while the server listed its trucks is newer than its list.
-using Known = std::map<int, LiveryUnlocked>;  // by truck, as they were before it was asked
+using Known = std::map<int, LiveryUnlocked>;  // by truck, as they were before the server was asked
 Known KnownLiveries() {
     Known known;
     for (const LiveryUnlocked& livery : LiveriesUnlocked()) known.emplace(livery.truck, livery);
     return known;
 }
 
-// The server's look, but for what is newer here: bits of LookPart. True: something has changed.
+// Takes over the server's look, except for the parts that are newer here (`newer`: bits of LookPart). True: something has
+// changed.
 bool TakeLook(const LiveryUnlocked& livery, const Row& row, int newer = 0) {
     const LiveryUnlocked before = *GetLiveryUnlockedRecord(livery.truck);
     const auto reward = FromBase64(row.rewardBlobBase64);
@@ -184,7 +185,7 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
             co_await Add(row);
             added++;
         }
-        co_await NextFrame();  // short frames
+        co_await NextFrame();  // one truck a frame, so that the game doesn't stall
         if (!Opened() || LiveryAccount() != user) co_return added;
     }
     for (LiveryUnlocked livery : LiveriesUnlocked()) {
@@ -279,7 +280,7 @@ static Task<> FollowAccount() {
     }
 }
 
-// Whoever signs out may go on at another machine.
+// Sends all changes first, since the player may go on at another machine.
 static Task<> SendAllBeforeLogout() {
     UploadUnsentLiveries();
     const Task<> all = AllOf(LiveryUploadsAnswered(), CloudSaveController::SaveNowAsync());

@@ -29,7 +29,7 @@ void LoadLiveryTrucks();  // puts them into the catalogue, whenever a store is o
 int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId = {}, bool upload = true);
 void AddLiveryTruck(LiveryUnlocked& record);             // adds the truck for a record that exists already
 bool IsOnlyLookedAt(int truckOID);                       // the player hasn't changed it yet, and the server doesn't know it
-void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // and everything that was stored for the truck
+void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // also deletes everything that was stored for the truck
 
 inline constinit engine::Event<> OnLiveryCollectionChanged;  // a truck was added, removed or renamed
 

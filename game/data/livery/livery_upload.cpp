@@ -57,10 +57,11 @@ void TellThatAccountIsFull(const std::string& account) {
 bool IsNew(const LiveryUnlocked& livery) { return livery.userLiveryTruckId.empty(); }
 bool LacksState(const LiveryUnlocked& livery) { return livery.stateChanges != livery.stateChangesSent; }
 
-// What the server has as it is here stays away: another machine may have changed it since.
+// Only what has changed here is sent, since another machine may have changed the rest.
 Parse::Map ParametersFor(const LiveryUnlocked& livery) {
     static const std::string sender = RandomId();
-    static int sendings = 0;  // by which the server knows a call that we gave up, and that comes after the next
+    // Numbers the calls, so that the server recognises one that we gave up and that arrives after the next
+    static int sendings = 0;
     Parse::Map parameters{{"userLiveryTruckId", livery.userLiveryTruckId},
                           {"ownId", livery.ownId},
                           {"templateOID", livery.templateOID},
@@ -121,7 +122,7 @@ Task<> TakeOtherState(LiveryUnlocked sent, std::string row) {
     if (!data || !livery || livery->ownId != sent.ownId) co_return;
     try {
         MergeTruckState(sent.truck, *data, livery->stateUnsent ? livery->stateUnsent : kWholeTruckState);
-    } catch (const FormatError&) {  // ours takes its place
+    } catch (const FormatError&) {  // the server's state can't be read, so ours takes its place
         Log::Exception(std::current_exception());
     }
     livery->stateCopy = copy.Value()["stateCopy"].Text();

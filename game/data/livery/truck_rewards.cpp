@@ -34,7 +34,7 @@ std::optional<RewardInfo> GetTruckReward(int truckOID) {
     try {
         std::vector<RewardInfo> found = store->WithKey<RewardInfo>(std::to_string(truckOID));
         if (!found.empty()) return std::move(found.front());
-    } catch (const FormatError&) {  // it never will be readable. Other failures may pass
+    } catch (const FormatError&) {  // this record will never be readable. Other failures may pass, so they are thrown on
         LogFailure(truckOID);
         DeleteRewardInfoForTruck(truckOID);
     } catch (const std::exception&) {

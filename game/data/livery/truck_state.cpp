@@ -17,7 +17,7 @@ namespace {
 struct TruckState {
     std::vector<UpgradeUnlocked> owned;
     std::vector<UpgradeAttached> fitted;
-    std::vector<DamageInfo> damage;  // none or one
+    std::vector<DamageInfo> damage;  // holds one entry at most
 
     static void Describe(Type<TruckState>& t) {
         t.Name("TruckState");

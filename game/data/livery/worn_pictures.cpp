@@ -26,7 +26,7 @@ namespace game::Database {
 namespace {
 
 struct Kind {
-    const char* name;  // as the server knows it
+    const char* name;  // the kind's name on the server
     CacheTier tier;
     std::vector<std::string (*)(std::string_view)> files;  // the picture first
 };
@@ -153,7 +153,8 @@ Task<bool> BringPictures(LiveryUnlocked livery, Parse::Map elsewhere) {
         else isLater = true;
     }
     const auto now = GetLiveryUnlockedRecord(livery.truck);
-    if (!now || now->ownId != livery.ownId || now->owner != livery.owner) co_return false;  // another career is open
+    // Another career has been opened meanwhile
+    if (!now || now->ownId != livery.ownId || now->owner != livery.owner) co_return false;
     if (!ids.empty()) WearCopies(*now, ids);
     if (isLater) LiveryLookChanged(livery.truck, kPaint);
     co_return !ids.empty();

@@ -116,7 +116,7 @@ constexpr StatPart kSteering[] = {
 
 // ---- From the tables to the list
 
-// The next tier of this type.
+// Adds the next tier of this type.
 UpgradeAsset& Add(UpgradeType type, const char* name, int cost) {
     const bool isFirst = AllUpgrades.empty() || AllUpgrades.back().type != int(type);
     const int tier = isFirst ? 0 : AllUpgrades.back().index + 1;
@@ -186,7 +186,8 @@ void AddGearboxes() {
     }
 }
 
-void AddStatParts(UpgradeType type, std::span<const StatPart> rows, std::string_view icon) {  // {} in it: the tier
+// {} in the icon's name stands for the tier
+void AddStatParts(UpgradeType type, std::span<const StatPart> rows, std::string_view icon) {
     for (const auto& row : rows) {
         UpgradeAsset& part = Add(type, row.name, row.cost);
         part.prefabIcon = fmt::vformat(icon, fmt::make_format_args(part.index));

@@ -4,6 +4,7 @@
 
 namespace game::Database {
 
-void ReportAchievement(std::string_view key);  // reached: the games service hears it once
+// Reports that this achievement was reached. The games service hears of each only once
+void ReportAchievement(std::string_view key);
 
 }  // namespace game::Database

@@ -68,7 +68,7 @@ static std::string StateOf(RecordStore& store) {
     return Sha256(AsBytes(text)).substr(0, 16);
 }
 
-// Careers still hold such texts.
+// The state as older versions of the game wrote it. Careers still hold such texts.
 static std::string OlderStateOf(RecordStore& store) {
     int events = 0;
     for (const ChampionshipResults& run : store.All<ChampionshipResults>()) events += run.nextEvent;
@@ -104,7 +104,7 @@ void Put(RecordStore& store, CareerOwner owner) {
     store.Flush();
 }
 
-// A thousand are months of play. Whoever comes back after longer keeps a copy too many.
+// A thousand states are months of play. A player who comes back after longer keeps a copy too many.
 static void Add(std::vector<std::string>& states, const std::string& state) {
     constexpr std::size_t kMost = 1000;
     std::erase(states, state);

@@ -13,7 +13,7 @@ namespace game::Database {
 
 // In each career: whose it is, and what it goes on from. Older ones have none, and belong to the machine.
 struct CareerOwner : Info {
-    std::string owner;  // as Ownership names them
+    std::string owner;  // an owner's name as in Ownership
     // The player's accounts at other servers, and kMachine if they began without an account
     std::vector<std::string> accounts;
     std::vector<std::string> states;    // see SavedCareer::past

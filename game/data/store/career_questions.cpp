@@ -41,7 +41,8 @@ bool Decided(ConfirmDialogResult answer) {
     return answer == ConfirmDialogResult::Confirmed;
 }
 
-// True: with the other one. Enter must not lead away from the open career if that has gone on, and the other one hasn't.
+// True: the player goes on with the other career. `isOtherFirst`: Enter chooses the other one. It must not do so if only the
+// open career has gone on.
 Task<bool> AskForOther(LanguageKey question, LanguageKey other, bool isOtherFirst) {
     const LanguageKey open{"career_open", "The open one"};
     const auto answer = Ask(std::move(question), isOtherFirst ? other : open, isOtherFirst ? open : other);
@@ -63,7 +64,8 @@ Task<std::optional<Found>> Fetch(CloudSaveMetadata save) {
     co_return Found{*std::move(archive), *facts};
 }
 
-// The latest that can be read, and one in which somebody has played if there is any. Nothing: the account has no saved games.
+// The account's latest saved game that can be read, if possible one in which somebody has played. Nothing: the account has
+// no saved games.
 Task<std::optional<Found>> LatestOfAccount() {
     try {
         Saves saves = co_await ListAccountSaves();

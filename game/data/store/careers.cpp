@@ -40,7 +40,8 @@ Path PlaceOf(const std::string& owner) {
 }
 bool IsParked(const std::string& owner) { return std::filesystem::exists(PlaceOf(owner) / RecordStore::kFile); }
 
-// What stays with the machine would only grow old there.
+// Whether a record is copied with a career that is put aside. What stays with the machine isn't, since it would only grow
+// old there.
 bool IsParkedToo(const StoredRecord& record) {
     using Store = RecordStore;
     return !std::ranges::count(
@@ -205,7 +206,7 @@ Task<bool> ChangeWith(std::string player) {
     try {
         if (co_await OpenFor(player)) opened.Raise();
         co_return true;
-    } catch (const Cancelled&) {  // they were asked which career it shall be, and chose none
+    } catch (const Cancelled&) {  // the player was asked which career it shall be, and chose none
     } catch (const std::exception& e) {
         Log::Warning(std::string("[Careers] The career stays that of another player: ") + e.what());
         const std::string why =

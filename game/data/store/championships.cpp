@@ -119,7 +119,7 @@ void AddChampionshipResults(ChampionshipResults& results, std::span<const int> p
 // ---- Difficulties
 
 struct Ladder {
-    int upTo;  // this position
+    int upTo;  // these values hold up to this place
     float difficulty, before;
 };
 

@@ -69,7 +69,7 @@ Task<std::optional<CareerFacts>> LookIntoArchive(Bytes data) {
     }
 }
 
-// The same one is asked for when it is saved here, and when it is sent.
+// Remembers the last archive, since each is described twice: when it is saved here, and when it is sent.
 static Task<SavedCareer> Describe(Bytes archive) {
     static std::pair<Bytes, SavedCareer> last;
     if (archive == last.first) co_return last.second;

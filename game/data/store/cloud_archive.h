@@ -10,11 +10,11 @@
 // The whole store as one zip archive, for the cloud.
 namespace game::Database {
 
-engine::Task<std::optional<engine::Bytes>> GetZippedDatabaseAsync();  // leaves out dents. Nothing: it failed
+engine::Task<std::optional<engine::Bytes>> GetZippedDatabaseAsync();  // the archive leaves out dents. Nothing: it failed
 engine::Task<bool> CreateDatabaseFromZip(engine::Bytes data);         // in place of the store; false: nothing has changed
 
-bool HasCareer();                                                              // the store is open
-std::optional<CareerFacts> CareerHere();                                       // some ms. Nothing: the store is closed
+bool HasCareer();                         // takes some milliseconds. Nothing: the store is closed
+std::optional<CareerFacts> CareerHere();  // some ms. Nothing: the store is closed
 engine::Task<std::optional<CareerFacts>> LookIntoArchive(engine::Bytes data);  // nothing: the archive is damaged
 
 // On a worker. Both throw.

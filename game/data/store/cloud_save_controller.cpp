@@ -45,7 +45,7 @@ std::string DateOfToday() {
     return fmt::format("{:04}-{:02}-{:02}", today.year, today.month, today.day);
 }
 
-// Of the files, since archives of the same ones differ by their times.
+// A digest of the files in an archive, since archives of equal files differ by their times.
 std::string ContentHash(const Bytes& archive) {
     std::string all;
     ZipReader zip(archive);
@@ -79,7 +79,7 @@ Task<Bytes> Picture() {
     co_return (co_await CloudSaveUtility::CaptureThumbnailPngAsync(kThumbnailHeight)).value_or(Bytes());
 }
 
-// Older copies, for whoever finds out late what they have lost. All players of this machine have their own.
+// Keeps older copies, for players who find out late what they have lost. All players of this machine have their own.
 Task<> RefreshTiers(Copy copy) {
     const std::string today = DateOfToday(), week = GetWeekSlotFilename(), month = GetMonthSlotFilename();
     const std::string refreshed = copy.owner == Ownership::kMachine ? kTiersDate : kTiersDate + (" " + copy.owner);
@@ -91,7 +91,7 @@ Task<> RefreshTiers(Copy copy) {
     Log::Info("[CLOUD SAVE] Refreshed weekly (" + week + ") and monthly (" + month + ") tier slots");
 }
 
-// Without a picture, the last one stays.
+// If no picture is taken, the saved game keeps its last one.
 Task<bool> AutoSave(int request, bool isInSight = true) {
     const auto skip = [](const char* why) { return Log::Info(std::string("[CLOUD SAVE] Skipping auto-save") + why), false; };
     const Gate::Place turn = co_await OneAtATime().Enter();
@@ -100,7 +100,8 @@ Task<bool> AutoSave(int request, bool isInSight = true) {
     if (!copy) co_return skip(" — database snapshot failed");
     if (!copy->isPlayed) co_return skip(": nobody has played yet");
     const std::string content = copy->owner + ContentHash(copy->career);
-    const bool isGone = Ownership::IsSignedIn() && StateInAccount().empty();  // with the account's copy, or its server's
+    // The account's copy was deleted, or its server has lost it
+    const bool isGone = Ownership::IsSignedIn() && StateInAccount().empty();
     if (content == lastUploaded && !isGone) co_return skip(" — database unchanged since last upload");
     if (isInSight) copy->picture = co_await Picture();
     if (!co_await Upload(*copy, GetDaySlotFilename())) co_return false;
@@ -109,7 +110,8 @@ Task<bool> AutoSave(int request, bool isInSight = true) {
     co_return true;
 }
 
-// Under the name that the next automatic one has, too. That won't write over it: see SavedCareer.
+// Saves the career that is about to be replaced, under the name that the next automatic save has, too. That won't write over
+// it: see SavedCareer.
 Task<bool> SaveReplaced(bool isInSight) {
     std::optional<Copy> copy = co_await CopyCareer();
     if (!copy) co_return false;
@@ -141,7 +143,7 @@ std::optional<std::string> CareerIn(const CloudSaveMetadata& save) {
     return IsCareer(save) ? std::optional(save.name.substr(kCareer.size())) : std::nullopt;
 }
 
-// Puts it away when it goes.
+// Shows a spinner for as long as it exists.
 struct Busy {
     DialogUtil::Spinner spinner;
     explicit Busy(LanguageKey text)
@@ -169,7 +171,7 @@ std::string GetTodayManualSaveFilename() { return "MANUAL_SAVE_" + DateOfToday()
 Task<bool> AutoSaveToCloudAsync(bool forced) {
     if (!mayAutoSave || !mayAutoSave(forced) || !IsAutoSaveEnabled()) co_return false;
     if (ParseAccountAPI::IsImpersonating() || !Careers::IsPlayers()) co_return false;  // the open career isn't theirs
-    // The account's copy is the better one.
+    // The career here was lost, so the account's copy is the better one, and stays.
     if (Database::LostCareer()) co_return false;
     const int request = ++lastRequest;
     co_await GameSeconds(1);
@@ -233,7 +235,7 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
     } catch (const std::exception&) {
         failure = std::current_exception();
     }
-    for (CloudSaveMetadata& save : all) {  // the account itself reports this about its own saves
+    for (CloudSaveMetadata& save : all) {  // for saves in the account, the account itself reports this
         if (ParseAccountAPI::User() && !CloudSaveUtility::LiesHere(save.name)) continue;
         auto archive = co_await NativePlatform::ofGame->LoadFromCloud(save.name, save.deviceName);
         if (archive)
@@ -283,7 +285,7 @@ InAccount Reached() {
     return std::ranges::count(here->past, StateInAccount()) ? InAccount::Earlier : InAccount::Never;
 }
 
-// Whoever has just registered may never play here again.
+// Saves after each login, since a player who has just registered may never play here again.
 static Subscription login, quitting;
 static const StartupHook follow{Startup::AfterFirstScene, [] {
                                     login = ParseAccountAPI::OnLogin.Add(&RequestPurchaseSave);

@@ -12,7 +12,8 @@
 // Keeps copies of the save store with the games service, and brings them back. One at a time, the newest last.
 namespace game::CloudSaveController {
 
-// What runs now allows a copy to be made. `forced`: also outside the main menu. Without it nothing is copied by itself.
+// Whether the present mode allows a copy to be made. `forced`: also outside the main menu. If this isn't set, nothing is
+// copied automatically.
 inline std::function<bool(bool forced)> mayAutoSave;
 
 // Saves automatically, a second after the last call: a copy for this weekday, and once a day copies for this week and this
@@ -30,7 +31,8 @@ inline void Save() { ManualSaveToCloudAsync().Forget(); }
 engine::Task<bool> SaveNowAsync(bool isInSight = true);
 engine::Task<> SaveBeforeExitAsync();  // 3 seconds at most. However the game is closed, it does that
 
-// Has the account of whoever plays got the open career? Without an account, or while nobody has played, nothing is missing.
+// Whether the account of the present player has the open career. Without an account, or while nobody has played, nothing is
+// missing.
 enum class InAccount { Never, Earlier, Now };  // never; in an earlier state; as it is now
 InAccount Reached();
 

@@ -42,7 +42,7 @@ static const LanguageKey kNoAccess("save_no_access",
 
 void Open() { OpenAsync().Forget(); }
 
-// A damaged store is mended on the way.
+// Opens the store, and repairs it if it is damaged.
 static Task<> OpenSound() {
     std::string damage;
     try {
@@ -87,7 +87,7 @@ Task<> OpenAsync() {
         }
         if (!again || co_await *again) continue;
         Application::Quit();
-        throw Cancelled();  // nothing can go on without it
+        throw Cancelled();  // the game can't go on without the store
     }
     LoadLiveryTrucks();
     co_await DbCheck();
@@ -118,7 +118,7 @@ static void GiveStarterCash() {
     else if (profile->cash_ < 0) profile->cash_ = 0;
 }
 
-// A tier that is fitted but not owned. Tier 0 comes with the truck.
+// Removes tiers that are fitted but not owned. Tier 0 comes with the truck, so it stays.
 static void RemoveUnownedUpgrades() {
     const auto unlocked = objectDb->All<UpgradeUnlocked>();
     std::set<std::tuple<int, int, int>> owned;
@@ -173,7 +173,7 @@ void detail::Note(std::string_view verb, std::string_view type, int oid, std::st
     if (dbLog) dbLog->Write(fmt::format("{} {} {}, {}", verb, type, oid, key));
 }
 
-static int changing = 0;  // calls of SaveTogether
+static int changing = 0;  // how many calls of SaveTogether are running
 
 void SaveTogether(const std::function<void()>& change) {
     {

@@ -44,7 +44,7 @@ public:
     static constexpr const char* kFile = "records.sqlite";
 
     explicit RecordStore(engine::Path folder);  // makes an empty store where there is none
-    static void Create(const engine::Path& folder, std::span<const StoredRecord>);  // a new one with these records
+    static void Create(const engine::Path& folder, std::span<const StoredRecord>);  // makes a new store with these records
     static std::vector<StoredRecord> Export(const engine::Path& folder, std::string_view withoutType);  // any thread
 
     template <class T> requires(!Bulky<T>) Records<T> All() { return Records<T>(TableOf<T>()); }

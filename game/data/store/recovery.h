@@ -15,6 +15,6 @@ engine::Task<engine::Path> RecoverStoreAsync(std::string reason);  // gives the 
 // Where the career that could not be read lies, until the player has chosen how to go on. Meanwhile no copy in the cloud is
 // written over.
 std::optional<engine::Path> LostCareer();
-void BeginAnew();  // the player has chosen: without it
+void BeginAnew();  // the player has chosen to begin anew, without the lost career
 
 }  // namespace game::Database

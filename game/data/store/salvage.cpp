@@ -43,7 +43,7 @@ public:
             if (number * kPage > file_.size()) numbers.push_back(number);
         return numbers;
     }
-    Span Get(std::size_t number) const {  // from 1; nothing: there is none
+    Span Get(std::size_t number) const {  // numbers begin with 1. Empty: there is no such page
         if (const auto found = newer_.find(number); found != newer_.end()) return Span(log_).subspan(found->second, kPage);
         return number && number * kPage <= file_.size() ? Span(file_).subspan((number - 1) * kPage, kPage) : Span();
     }

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// Throws what a result code means.
+// Throws the error that a result code stands for.
 static void Check(sqlite3* db, int result) {
     const int code = result & 0xff;
     if (code == SQLITE_OK || code == SQLITE_ROW || code == SQLITE_DONE) return;

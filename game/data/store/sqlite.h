@@ -47,7 +47,7 @@ public:
         Query(const Query&) = delete;
         ~Query();
 
-        bool Next();  // false: that was all
+        bool Next();  // false: there are no more rows
         // Runs the prepared statement with these values. For statements that give no rows
         template <class... V> void Run(const V&... values) {
             Reset();

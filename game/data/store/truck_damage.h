@@ -8,7 +8,7 @@
 namespace game::Database {
 
 std::optional<DamageInfo> GetTruckDamage(int truckOID);
-void SaveTruckDamage(int truckOID, DamageInfo damage);  // in place of what was saved before
+void SaveTruckDamage(int truckOID, DamageInfo damage);  // replaces what was saved before
 
 void CondenseDamageData(DamageInfo&);  // keeps the first hundred hits, and leaves out what never hit anything
 

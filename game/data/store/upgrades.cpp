@@ -106,7 +106,7 @@ void SetUnlockedUpgrade(int truck, const UpgradeAsset& upgrade) {
     CheckAchievementOwn1000(truck);
 }
 
-// With the stock tiers of these types at the end, unless they are there.
+// The unlocked parts. Stock tiers that are not among them are added at the end.
 template <class F> static UpgradeAssets Unlocked(const TruckAsset& truck, F isWanted) {
     if (truck.isInApp && !truck.isLivery) return Upgrades();
     UpgradeAssets found;

@@ -26,12 +26,12 @@ public:
     float maxVolume = 0.7f, spatialBlend = 0;
     float idleFrequency = 26;  // Hz of the grains at idle
 
-    bool testMode = false;  // follows the next two, not a truck
+    bool testMode = false;  // true: follows the next two values instead of a truck
     float testRpm01 = 0, testLoad = 0;
 
     void Initialise();  // a bad bank is logged, and nothing is heard
     void Deinitialise();
-    static void SetVolume(float);  // of all
+    static void SetVolume(float);  // for all of them
 
     void OnStart() override;
     void OnUpdate() override;

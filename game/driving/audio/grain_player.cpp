@@ -86,7 +86,7 @@ void GrainPlayer::StartTap(Tap& tap, int index, float f0) {
     tap = {true, grain.start, grain.length, 0, speed * dice_.Range(0.99f, 1.01f)};
 }
 
-// Two that overlap have the same power together.
+// Two overlapping grains are together as loud as one.
 float GrainPlayer::Tap::Envelope() const {
     const float fromEnd = std::min(pos, float(length) - pos);
     return fromEnd < Fade() ? std::sin(fromEnd / Fade() * std::numbers::pi_v<float> / 2) : 1;

@@ -25,8 +25,8 @@ namespace game {
 static constexpr double kInputEvery = 0.3;  // seconds
 static constexpr float kReach = 75;         // metres
 
-// How all motors are recorded, see content/make/motor.cpp. The drive loop turns so many times faster than the idle loop, and
-// the other two go from one speed to the other in these shares of their time, fast at first.
+// How all motor sounds are recorded, see content/make/motor.cpp. The drive loop turns kSpan times faster than the idle loop.
+// The clips for revving up and down get from one speed to the other in these shares of their length, fast at first.
 static constexpr float kSpan = 5, kRevUpShare = 0.7f, kRevDownShare = 0.9f, kCurve = 1.3f;
 static float WayAfter(float share) { return 1 - std::pow(1 - Clamp01(share), kCurve); }
 static float ShareFor(float way) { return 1 - std::pow(1 - way, 1 / kCurve); }
@@ -72,7 +72,8 @@ void TruckEngine::Initialise() {
     sourceRevDown_ = NewVoice(revdown, false);
     sourceDrive_ = NewVoice(drive, true);
     chance_.Seed(int(sounding_.size()));
-    tune_ = sounding_.empty() ? 1 : chance_.Range(0.97f, 1.03f);  // equal ones in unison would sound like one big one
+    // Slightly different pitches, since equal engines in unison would sound like one big one
+    tune_ = sounding_.empty() ? 1 : chance_.Range(0.97f, 1.03f);
     sounding_.push_back(this);
     OnUnpause();
 }
@@ -133,11 +134,12 @@ float TruckEngine::HeardRevs() const {
     return 1;
 }
 
-// Of the way from idle to the speed of the drive loop, as ears measure it.
+// How far these revs are on the way from idle (0) to the speed of the drive loop (1), on a logarithmic scale, as ears hear
+// it.
 static float WayUp(float revs) { return Clamp01(std::log(revs) / std::log(kSpan)); }
 
 void TruckEngine::UpdateInput() {
-    constexpr float kRolls = 2;  // m/s: until then the pedal for the way back is a brake
+    constexpr float kRolls = 2;  // m/s forwards: above this the pedal for reverse only brakes, below it drives backwards
     throttle_ = carController->pedals.throttle;
     reverseThrottle_ = carController->localVelocity.z > kRolls ? 0 : carController->pedals.braking;
     isInReverse_ = throttle_ == 0 && reverseThrottle_ > 0;
@@ -246,8 +248,9 @@ void TruckEngine::FollowPitch(float seconds) {
 
 // No engine holds its speed exactly, and it works less once it has gathered speed.
 void TruckEngine::Breathe(float seconds) {
-    constexpr float kWaver = 0.01f, kWavers = 4;                 // share of the pitch, bumps a second
-    constexpr float kSteady = 0.75f, kRests = 0.5f, kWakes = 4;  // loudness at a steady speed; how soon, a second
+    constexpr float kWaver = 0.01f, kWavers = 4;  // share of the pitch, bumps a second
+    // Loudness at a steady speed; how fast it falls to that and rises again, a second
+    constexpr float kSteady = 0.75f, kRests = 0.5f, kWakes = 4;
     breath_ += seconds;
     const bool gathersSpeed = driveTargetPitch_ > 1.005f * drivePitch_;
     effort_ = MoveTowards(effort_, gathersSpeed, (gathersSpeed ? kWakes : kRests) * seconds);
@@ -257,7 +260,8 @@ void TruckEngine::Breathe(float seconds) {
     sourceDrive_.source->volume *= Lerp(kSteady, 1, effort_) * cut;
 }
 
-// At its highest speed an engine is held back by leaving out strokes, never twice alike. Gives what is left of its loudness.
+// At its highest speed an engine is held back by leaving out strokes, at irregular intervals. Returns the share of its
+// loudness that is left.
 float TruckEngine::LimiterCut(float seconds) {
     constexpr float kLimit = 0.99f;  // share of the highest speed
     if (throttle_ == 0 || drivePitch_ < kLimit * maxPitch) return 1;
@@ -274,7 +278,8 @@ float TruckEngine::Nearness() const {
     return Clamp01(1 - Distance(GetTransform().Position(), AudioListener::Place()) / kReach);
 }
 
-// The nearest is heard whole, and all others together are no louder than a share of it: eight would drown out one's own.
+// The nearest truck is heard at full volume, and all others together at no more than a share of it: eight engines would
+// drown out the player's own.
 float TruckEngine::Room() const {
     constexpr float kOthers = 0.5f;
     const float own = Nearness();

@@ -88,9 +88,10 @@ private:
     float throttle_ = 0, lastThrottle_ = 0, reverseThrottle_ = 0, lastReverseThrottle_ = 0;
     float load_ = 0, lastRevVolume_ = 0;
     float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7;
-    float drivePitch_ = 1, driveTargetPitch_ = 1, glideTo_ = 1, glide_ = 0;  // glide: towards it, a second
-    float breath_ = 0, effort_ = 0;                                          // seconds; 0 at a steady speed to 1
-    engine::Random chance_{1};  // a source of its own, so that sounds don't change the chances of anything else
+    // glide_: how fast the pitch moves towards glideTo_, a second
+    float drivePitch_ = 1, driveTargetPitch_ = 1, glideTo_ = 1, glide_ = 0;
+    float breath_ = 0, effort_ = 0;  // seconds; 0 at a steady speed to 1
+    engine::Random chance_{1};       // a source of its own, so that sounds don't change the chances of anything else
     float cutIn_ = 0, cutFor_ = 0, cutTo_ = 1;  // the limiter's next cut: seconds, loudness
     float room_ = 1, tune_ = 1;                 // tune: of the pitch, for engines that are heard together
     bool decreaseLoad_ = false, isInReverse_ = false, isInit_ = false, updating_ = false;

@@ -26,7 +26,7 @@ constexpr float kSilence = 0.001f;
 constexpr float kFlight = 0.15f, kSoftLanding = 1.2f, kHardLanding = 14;  // seconds, m/s into the ground
 constexpr float kLandingVolume = 0.5f;                                    // of each wheel: four often land at once
 
-// Linear until full volume, from nowhere else heard.
+// A sound in the world, whose volume falls linearly with the distance.
 AudioSource& CreateSource(SceneObject& owner) {
     auto& source = owner.Add<AudioSource>();
     source.loop = true;
@@ -63,7 +63,7 @@ struct WheelAudio::Bank {
         return voices;
     }
 
-    // Where there is nothing, the wheels roll silently.
+    // Surfaces without a recording are silent.
     const Voices& Surface(int type) const {
         using enum SurfaceType;
         switch (SurfaceType(type)) {
@@ -82,7 +82,7 @@ struct WheelAudio::Bank {
         }
     }
 
-    // Neighbours among the wheels take different ones.
+    // Neighbouring wheels take different recordings.
     static const Voice& Pick(const Voices& voices, int variant) { return voices[variant % int(voices.size())]; }
 
     const Voices silent{{}};
@@ -134,7 +134,7 @@ void WheelAudio::Contact(int wheel, const Skidmarks::WheelContact& contact, floa
     sound.surface->pitch = Lerp(sound.surface->pitch, 0.72f + 0.6f * rolling, smoothing);
     if (contact.hardGround) return Skid(sound, contact, wheel, smoothing);
 
-    // Loose ground only gets louder.
+    // On loose ground, slipping only makes the sound of rolling louder.
     const auto [slide, spin] = Skidmarks::SlipAmounts(contact.lateralSlide, contact.slip, false);
     sound.surfaceTarget += std::max(slide, spin) * SurfaceVolume * 0.9f * sound.surfaceGain;
     sound.skidTarget = 0;
@@ -145,12 +145,14 @@ void WheelAudio::Land(Sound& sound, Vec3 normal, int wheel) const {
     if (hit <= 0 || !bank_->landing) return;
     AudioSource& source = *sound.thump;
     source.volume = kLandingVolume * std::pow(hit, 0.7f);
-    source.pitch = 1.15f - 0.3f * hit + 0.04f * float(wheel);  // four alike would ring
+    // A little different for each wheel, since four equal sounds would ring
+    source.pitch = 1.15f - 0.3f * hit + 0.04f * float(wheel);
     source.Play();
     Crowd::Stir(0.8f * hit);
 }
 
-// Goes on at the same point of the other recording. Each wheel begins at a point of its own: in unison they would roar.
+// Changes to another recording at the same point in it. Each wheel begins at a different point, since in unison they would
+// roar.
 void WheelAudio::Switch(Sound& sound, const Voice& voice) {
     static int begun = 0;
     AudioSource& source = *sound.surface;

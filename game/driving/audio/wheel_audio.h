@@ -51,7 +51,7 @@ private:
     std::unique_ptr<const Bank> bank_;
     engine::Ref<engine::SceneObject> root_;
     engine::Ref<engine::Body> truck_;
-    engine::Vec3 falling_;  // its velocity while a wheel was last in the air
+    engine::Vec3 falling_;  // the truck's velocity while a wheel was last in the air
     std::vector<Sound> wheels_;
 };
 

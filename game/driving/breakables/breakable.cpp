@@ -146,7 +146,7 @@ void BreakableHinge::Describe(Type<BreakableHinge>& t) {
 // ---- Pins
 
 void BowlingPin::OnCollisionEnter(const Collision& collision) {
-    static const LayerSet knocksOver{"Ground", "DestructableIgnoreAxle", "Axle"};  // the second: other pins
+    static const LayerSet knocksOver{"Ground", "DestructableIgnoreAxle", "Axle"};  // other pins are on the second layer
     if (!knocksOver.Has(collision.OtherObject().Layer()) && !knocksOver.Has(collision.other.GetObject().Layer())) return;
     knockedDown |= std::ranges::any_of(
         collision.points, [&](const ContactPoint& contact) { return Angle(contact.normal, GetTransform().Up()) > 25; });

@@ -72,7 +72,7 @@ public:
 
 private:
     engine::Ref<engine::Joint> hingejoint_, fixedJoint_;
-    bool firstCollision_ = false;  // something has hit it already
+    bool firstCollision_ = false;  // true: something has hit it already
 };
 
 class BowlingPin final : public engine::Behaviour {

@@ -21,8 +21,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float GroundProbeLift = 5, GroundProbeDepth = 60;            // metres above and below
-static constexpr float GroundProbeInterval = 0.1f, GroundProbeDrift = 1;      // seconds, metres: until it looks again
+static constexpr float GroundProbeLift = 5, GroundProbeDepth = 60;  // metres above and below
+// The ground is looked for again after so many seconds, or after so many metres
+static constexpr float GroundProbeInterval = 0.1f, GroundProbeDrift = 1;
 static constexpr float kPinchSpeed = 5, kPinchTolerance = 5, kPinchStep = 2;  // pixels a second, pixels, degrees
 
 void CameraBase::OnAwake() {
@@ -59,7 +60,7 @@ Quat CameraBase::LookAhead(const Body* tracked, float seconds) const {
 
 // ---- Out of walls and ground
 
-// Far enough that no corner of the picture looks into what stands there.
+// The distance from an obstacle at which no corner of the picture looks into it.
 float CameraBase::BlockerStandoff() const {
     if (!selectedCamera) return groundClearance;
     const float near = selectedCamera->Near(), up = near * std::tan(selectedCamera->FieldOfView() / 2 * kRadians);
@@ -79,23 +80,24 @@ Filter CameraBase::Solid() const {
 Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds, float haste) {
     if (!clampToGeometry || Distance(focus, desired) < 0.0001f) return desired;
     if (const LowEdge* const edge = PassedEdge()) desired.y = std::max(desired.y, edge->HeightToSee(focus, desired));
-    // It looks from above the truck, since ground on which that has landed, a bank or a low barrier is no wall behind it.
+    // The free way is looked for from above the truck: the ground on which it has landed, a bank or a low barrier isn't a
+    // wall that should push the camera.
     constexpr float kRoof = 1, kEnd = 2.6f;  // metres from its middle to its top, on its wheels and on end
     const Filter solid = Solid();
     const bool hasRoof = Physics::Raycast({focus, Vec3::Up()}, kRoof + BlockerStandoff(), solid).has_value();
     Vec3 from = focus + Vec3::Up() * (hasRoof ? 0 : kRoof);
     if (looksOverEdge_ && !hasRoof) {
-        const float* const ground = TryGroundHeight(focus);  // which is no wall for a truck that lies low
+        const float* const ground = TryGroundHeight(focus);  // the ground isn't a wall, even for a truck that lies low
         const float lowest = ground ? *ground + BlockerStandoff() + 0.1f : focus.y;
         const Vec3 lower = Vec3::Up() * (std::clamp(lowest, focus.y + shownFrom_, from.y) - from.y);
         desired = from + steepView_.Way(from + lower, desired + lower, BlockerStandoff(), solid, seconds);
-        // Standing on end, close to what it has climbed, it is seen past that from its top.
+        // For a truck that stands on end against something, the free way is looked for from its top, past that obstacle.
         if (target) from.y = focus.y + Lerp(kRoof, kEnd, std::abs(target->Forward().y));
     }
     return freeWay_.Along(from, desired, BlockerStandoff(), solid, seconds, haste);
 }
 
-// How much higher it must be. Along a curve that rises from behind the truck to above it.
+// How much higher the camera must be to stay out of the truck, along a curve that rises from behind it to above it.
 static float TooLow(Vec3 away, float room) {
     constexpr float kBegins = 1.24f, kTop = 1.04f;  // of the room: none of the curve comes nearer than that
     const float aside = Length(Vec2{away.x, away.z}) / (kBegins * room);
@@ -103,7 +105,7 @@ static float TooLow(Vec3 away, float room) {
 }
 
 Vec3 CameraBase::ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room) {
-    constexpr float kTruck = 4, kSmoothing = 0.2f;  // metres around its middle, seconds
+    constexpr float kTruck = 4, kSmoothing = 0.2f;  // metres around the truck's middle, seconds
     constexpr float kFastest = 15,
                     kRises = 10;  // m/s: how fast a wall pushes the camera forward, and how fast it rises before
     const Vec3 away = desired - focus;
@@ -122,7 +124,8 @@ const float* CameraBase::TryGroundHeight(Vec3 focus) {
     const double now = Time::Unscaled();
     if (ground_.at < 0 || now - ground_.at > GroundProbeInterval || Distance(focus, ground_.from) > GroundProbeDrift) {
         const Filter solid{.layers = BlockerMask()};
-        // From above, in case the focus has sunk in; but from below a bridge or a roof, which is no ground.
+        // Looks down from above, since the focus may have sunk into the ground, but from below any bridge or roof, which
+        // isn't the ground.
         const auto roof = Physics::Raycast({focus, Vec3::Up()}, GroundProbeLift, solid);
         const float lift = roof && roof->normal.y < 0 ? roof->distance / 2 : GroundProbeLift;
         const auto hit = Physics::Raycast({focus + Vec3::Up() * lift, {0, -1, 0}}, lift + GroundProbeDepth, solid);
@@ -155,7 +158,7 @@ Vec3 CameraBase::LiftOutOfGround(Vec3 place) const {
     return place;
 }
 
-// The lens is shifted to show more of what is above, so the lower edge of the picture is near.
+// The lens is shifted to show more of what is above, so only a little of the picture lies below its middle.
 float CameraBase::DropToShow(float distance) const {
     constexpr float kTruck = 4.6f;  // metres around its middle, however it turns, and some air
     if (!selectedCamera) return 0;
@@ -167,7 +170,7 @@ float CameraBase::DropToShow(float distance) const {
 }
 
 Quat CameraBase::HoldInPicture(Quat turn, Vec3 place, Vec3 truck) const {
-    constexpr float kTruck = 3;  // metres around its middle
+    constexpr float kTruck = 3;  // metres around the truck's middle
     if (!selectedCamera) return turn;
     const Vec3 seen = Inverse(turn) * (truck - place);
     const float up = selectedCamera->FieldOfView() / 2 * kRadians, side = std::atan(std::tan(up) * selectedCamera->Aspect());

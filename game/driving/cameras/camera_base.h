@@ -26,7 +26,7 @@ public:
     template <class T> using Ref = engine::Ref<T>;
     using Vec3 = engine::Vec3;
 
-    std::string displayName = "Camera";  // by which Cameras::Find finds it
+    std::string displayName = "Camera";  // the name by which Cameras::Find finds it
     Ref<engine::Transform> target;
     Ref<engine::Camera> selectedCamera;
     Vec3 lookAtOffset;       // the point that the camera aims at, seen from the target
@@ -40,14 +40,15 @@ public:
 
     virtual bool Shown() const;
     virtual void Show(bool);
-    virtual void Reset();  // the field of view
+    virtual void Reset();  // restores the field of view
     virtual void SetLookAtRigidbody(engine::Body&) {}
     virtual void SetLookAtTransform(engine::Transform&) {}
 
     Vec3 LookAtVector() const { return lookAtOffset + Vec3{0, lookAtHeight, 0}; }
     static uint32_t BlockerMask();  // layers that stop a camera
 
-    // Treetops, and what else trucks drive through, open up before this place. For each frame, until a camera is switched off.
+    // Makes treetops and other things that trucks drive through open up before this place. Call it in each frame; it ends
+    // when a camera is switched off.
     static void OpenViewOf(Vec3 truck);
 
     void OnAwake() override;
@@ -56,7 +57,7 @@ public:
     static void Describe(engine::Type<CameraBase>&);
 
 protected:
-    bool looksOverEdge_ = false;  // of an arena, from outside, and over containers and the like
+    bool looksOverEdge_ = false;  // true: looks over an arena's edge from outside, and over containers and the like
     float shownFrom_ = 1;         // metres above a truck's middle: what it looks over hides nothing higher up
     // true: cars that stand there to be driven over block the view. Most cameras look over them
     bool stopsBeforeCars_ = false;
@@ -70,7 +71,8 @@ protected:
     // with less haste, more slowly.
     Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds, float haste = 1);
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
-    // Over the truck, where a wall has pushed the camera to it: the nearer, the higher, with so much room around its middle.
+    // Lifts the camera over the truck if a wall has pushed it there: the nearer it is, the higher. `room`: metres that it
+    // keeps from the truck's middle.
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);
     // Call it after a cut, so that the camera doesn't come from its old place.
     void ForgetWalls() {
@@ -80,13 +82,14 @@ protected:
         stand_.Forget();
     }
     float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground at the focus
-    Vec3 LiftOutOfGround(Vec3 place) const;              // or a car, or where a slope rises between it and the focus
-    // Turned no more than it takes to have all of a truck in the picture, if there is room for it.
+    // Also out of a car, and over a slope that rises between the camera and the focus
+    Vec3 LiftOutOfGround(Vec3 place) const;
+    // The given rotation, turned no more than it takes to have all of a truck in the picture, if there is room for it.
     engine::Quat HoldInPicture(engine::Quat, Vec3 place, Vec3 truck) const;
     float DropToShow(float distance) const;    // degrees to look below a truck's middle, so that none of it is cut off
     const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
 
-    FreeStand stand_;  // the last that any camera out on a run asks for its place
+    FreeStand stand_;  // every camera of a run asks it last for its place
 
 private:
     float BlockerStandoff() const;

@@ -14,7 +14,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kUpright = 0.2f;  // of the target's up: below, it lies on its side and has no heading
+static constexpr float kUpright = 0.2f;  // y of the target's up vector: below this, it lies on its side and has no heading
 
 static float Yaw(Vec3 forward) { return Quat::Look(forward).Angles().y; }
 
@@ -82,7 +82,7 @@ void CameraFollow::OnLateUpdate() {
     Turn(seconds);
     OverlookTruck(jump, seconds);
 
-    // In the air it looks over the truck, from a little further off, and keeps up with it.
+    // In the air the camera looks down over the truck from a little further off, and follows its height faster.
     constexpr float kRise = 1.7f, kAhead = 0.7f, kBack = 0.25f, kKeepsUp = 4;  // metres, metres, a share, a second
     const float above = height + kRise * rise_, away = 1 + kBack * std::min(rise_, 1.5f),
                 behind = std::sqrt(
@@ -106,8 +106,8 @@ void CameraFollow::OnLateUpdate() {
     OpenViewOf(focus);
 }
 
-// By the height above the ground, since a truck that hops over a bump is not in the air yet. 1: it surely is; more above the
-// stands, which would fill the picture.
+// How surely the truck is in the air, by its height above the ground, since one that hops over a bump isn't yet. 1: surely.
+// More than 1: so high that the stands would fill the picture.
 float CameraFollow::Jump() {
     constexpr float kLow = 1.6f, kHigh = 4.5f, kHighest = 12, kMore = 0.5f;  // metres, from the ground to the chassis
     const float* const ground = clampToGeometry ? TryGroundHeight(target->Position() + LookAtVector()) : nullptr;
@@ -116,8 +116,8 @@ float CameraFollow::Jump() {
     return Clamp01((up - kLow) / (kHigh - kLow)) + kMore * Clamp01((up - kHigh) / (kHighest - kHigh));
 }
 
-// It stays up while the truck tumbles on. One that stands on its tail or its nose is as tall as the picture: only from higher
-// still does one see past it. Before a stand, which would fill the picture, it looks down more steeply.
+// The camera stays up while the truck tumbles on. A truck that stands on its tail or its nose is as tall as the picture, so
+// the camera must rise further to see past it. Before a stand, which would fill the picture, it looks down more steeply.
 void CameraFollow::OverlookTruck(float jump, float seconds) {
     // kTilted, kStands: how far the nose points up or down, of 1.
     constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;
@@ -134,7 +134,7 @@ void CameraFollow::OverlookTruck(float jump, float seconds) {
     rise_ = std::clamp(SmoothDamp(rise_, goal, riseVelocity_, goal > rise_ ? kUp : kDown, seconds), 0.f, kOnEnd + kSteep);
 }
 
-// Somewhere else, where it would be a long way for the camera, or on its wheels again.
+// Whether the target was put somewhere else, too far away for the camera to glide there, or back on its wheels.
 bool CameraFollow::WasPlaced(float seconds) const {
     constexpr float kFastest = 120, kNear = 8;        // m/s; metres
     constexpr float kFastestSpin = 1500, kTurn = 40;  // degrees a second; degrees
@@ -162,7 +162,7 @@ void CameraFollow::ChooseHeading() {
     wantedRotationAngle_ = reverse_ ? Yaw(-target->Forward()) : target->EulerAngles().y;
 }
 
-// By how the target moves, since others than the truck of parentRigidbody can be followed, too.
+// Judged by the target's own movement, since the camera can also follow others than the truck of parentRigidbody.
 void CameraFollow::JudgeCourse(float jump, float seconds) {
     constexpr float kSmoothing = 0.1f, kLoses = 0.1f, kFinds = 0.25f;  // seconds
     constexpr float kFlies = 0.3f, kTilts = 0.5f, kInSlides = 0.6f;    // of Jump(); of the target's up; of onCourse_

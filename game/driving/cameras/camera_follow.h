@@ -48,7 +48,7 @@ private:
         engine::Quat turn;
     };
     std::optional<Pose> last_;  // of the target, in the last frame
-    Vec3 velocity_;             // of the target, with the next: m/s and degrees a second, over a few frames
+    Vec3 velocity_;  // velocity_ and the next: of the target, smoothed over a few frames, in m/s and degrees a second
     float spin_ = 0;
     float onCourse_ = 1;  // 0: where it points says nothing of where it goes; 1: it drives there
     Vec3 usedTarget_;     // the point that it follows, which lags behind the target

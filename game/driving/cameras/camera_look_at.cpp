@@ -30,13 +30,14 @@ float CameraLookAt::GetFov() const {
     return std::clamp(nearness * fieldOfViewEnd, fieldOfViewStart, fieldOfViewEnd);
 }
 
-// Ahead of a target that drives past, but not of one that it flies along with, which would hang at the picture's edge.
+// Looks a little ahead of a target that drives past. If the camera flies along with it, it doesn't, or the target would hang
+// at the picture's edge.
 Quat CameraLookAt::GetRotation() const {
     const Vec3 ahead = (Velocity() - flight_ * Vec3{1, 0, 1}) * trackingLead;
     return Quat::Look(target->Position() + ahead - GetTransform().Position());
 }
 
-// Over what stands around the truck: from where it sees the coming second.
+// Looks for a place above the truck's surroundings from which the camera sees the truck during the coming second.
 CameraLookAt::Flight CameraLookAt::BestFlight(const Outlook& outlook) const {
     constexpr float kHeights[] = {6, 10, 15}, kAway = 13, kRoom = 0.5f;  // metres
     constexpr int kSides = 8;
@@ -66,7 +67,7 @@ void CameraLookAt::AimAtOnce() {
 
 Vec3 CameraLookAt::Velocity() const { return trackRigidbody ? trackRigidbody->Velocity() * Vec3{1, 0, 1} : Vec3{}; }
 
-// It waits before what stands in its way, until the group cuts to another place.
+// The camera stops before an obstacle, until the group cuts to another place.
 void CameraLookAt::FlyAlong(float seconds) {
     constexpr float kLag = 0.5f, kRoom = 0.5f;  // seconds, metres
     const Vec3 from = GetTransform().Position();
@@ -107,9 +108,10 @@ void CameraLookAt::OnLateUpdate() {
     KeepInPicture();
 }
 
-// What passes close by is too fast for the hand, and too large for a long lens: the lens gives way first.
+// A truck that passes close by is too fast for the camera to turn with it, and too large for a long lens: so it zooms out
+// first.
 void CameraLookAt::KeepInPicture() {
-    constexpr float kTruck = 3.4f, kWidest = 80;  // metres around its middle; degrees
+    constexpr float kTruck = 3.4f, kWidest = 80;  // metres around the truck's middle; degrees
     const Vec3 way = target->Position() - GetTransform().Position(), seen = Inverse(GetTransform().Rotation()) * way;
     const float size = kTruck / std::max(Length(way), kTruck), widest = std::tan(kWidest / 2 * kRadians);
     const float aside =
@@ -180,7 +182,7 @@ void CameraLookAtGroup::FindCamera() {
     constexpr float kCalm = 4, kEnough = 0.5f;       // a truck often turns before it is lost, so a young shot waits for that
     if (!target) return;
     const Outlook outlook(*target);
-    float now = -1;  // the shares of the coming second in which this camera sees the target, and the next
+    float now = -1;  // the share of the coming second in which the present camera sees the target
     if (currentCamera) {
         const Vec3 eye = currentCamera->GetTransform().Position();
         const bool loses = outlook.Loses(eye);

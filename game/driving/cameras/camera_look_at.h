@@ -48,7 +48,7 @@ private:
     void KeepInPicture();
 
     Ref<engine::AudioListener> ears_;
-    Vec3 offset_, flight_;  // from the target, and m/s
+    Vec3 offset_, flight_;  // offset_: from the target; flight_: m/s
 };
 
 // Directs a group of them: the picture comes from the nearest of those that see the target.
@@ -57,7 +57,7 @@ public:
     std::vector<Ref<CameraLookAt>> cameras;
     int groupNumber = 0;
     float minimumCameraTime = 1;      // seconds between two choices
-    float minimumCameraDistance = 0;  // metres that another one must make a difference
+    float minimumCameraDistance = 0;  // metres by which another camera must be nearer to take over
     Ref<CameraLookAt> currentCamera;
 
     void FindCamera();

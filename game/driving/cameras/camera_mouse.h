@@ -4,7 +4,8 @@
 
 namespace game {
 
-// Flies by keys and mouse, for those who build the game. T looks after the player's truck, and no longer.
+// Flies by keys and mouse, for those who build the game. The T key makes it keep looking at the player's truck, and ends
+// that.
 class CameraMouse final : public CameraBase {
 public:
     float rotationX = 0, rotationY = 0, rotationZ = 0;  // degrees

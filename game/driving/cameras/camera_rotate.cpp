@@ -19,7 +19,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kFastestSpin = 0.3f, kSpinUp = 0.5f;  // the latter a second
+static constexpr float kFastestSpin = 0.3f, kSpinUp = 0.5f;  // kSpinUp: how much the speed of the spin changes in a second
 
 static bool OverControls(const Touch& finger) { return ui::EventSystem::IsOverAny(finger.position); }
 static uint32_t BitOf(const Touch& finger) { return 1u << (finger.id & 31); }
@@ -47,7 +47,8 @@ void CameraRotate::OnLateUpdate() {
 
 // ---- Fingers
 
-// A slider that was pulled beyond its end, or a button that has gone with its panel, still has its finger.
+// Notes for each finger whether it went down on a control. It still belongs to that after a slider was pulled beyond its
+// end, or a button has gone with its panel.
 void CameraRotate::NoteFingers() {
     for (const Touch& finger : Input::Touches())
         if (const uint32_t bit = BitOf(finger); finger.phase == TouchPhase::Began)
@@ -140,8 +141,9 @@ void CameraRotate::Place(View view, float seconds) {
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
 }
 
-// Before a wall it comes closer. Once that has taken a tenth of the way, or something else hides the truck, it cuts to a free
-// side if the truck drove there, and turns back if it went there by itself. A player who turned it there looks down.
+// Before a wall, the camera comes closer. Once that has taken a tenth of the distance, or something else hides the truck, it
+// depends on who caused it: if the truck drove there, the camera cuts to a free side; if the camera turned there by itself,
+// it turns back; if the player turned it, it looks down from above.
 void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
     constexpr float kMoved = 0.1f, kGentle = 0.4f, kRoom = 5;  // metres; a share of the usual speed; metres
     constexpr float kNear = 0.8f, kPushed = 0.9f;              // of the distance

@@ -17,7 +17,7 @@ public:
     float distance = 15, defaultDistance = 15;        // metres; the latter after a close view
     float distanceMin = 0.5f, distanceMax = kAny;     // metres
     float distanceMaxAtMaxY = kAny;                   // at the highest pitch; it shrinks on the way up
-    float xSpeed = 80, ySpeed = 80;                   // follow from the field of view with each drag
+    float xSpeed = 80, ySpeed = 80;                   // worked out anew from the field of view with each drag
     float touchSensitivity = 1, inputSmoothing = 25;  // the latter a second
     float slowDownX = 0.5f, slowDownY = 0.5f;         // of the spin, a second
     float xFriction = 0, yFriction = 0;               // the spin
@@ -35,7 +35,7 @@ public:
 
     void SetAngle(int x, int y);  // at once
     void TurnToFreeSide();        // no further than it takes to see the truck, also in the coming second
-    // Glides to another target. `close` views remember the speeds of before, which the way back restores.
+    // Glides to another target. `close`: remembers the present speeds, which the way back restores.
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
     void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: moves close to this part of the truck
     CameraRotateState State() const { return cameraState_; }

@@ -29,7 +29,7 @@ void CameraSmoothLook::Describe(Type<CameraSmoothLook>& t) {
 
 static constexpr float kFastest = 60;  // degrees a second
 
-// From one place beside a truck to another: round it, not over it, and no quicker than one can watch.
+// Moves from one place beside a truck to another: round the truck, not over it, and no faster than one can watch.
 static Vec3 Swing(Vec3 from, Vec3 to, float share, float seconds) {
     const auto yaw = [](Vec3 way) { return std::atan2(way.x, way.z) / kRadians; };
     const auto length = [](Vec3 way) { return Length(Vec2{way.x, way.z}); };

@@ -12,7 +12,7 @@ public:
     Vec3 lockAxis;                  // 1: keeps this angle as it was
     Vec3 originalRotation;          // degrees
 
-    void Init();  // remembers how it is turned
+    void Init();  // remembers the object's present rotation
     void OnLateUpdate() override;
 
     static void Describe(engine::Type<CameraStatic>&);

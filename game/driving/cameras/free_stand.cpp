@@ -16,7 +16,7 @@ using namespace engine;
 
 namespace game {
 
-// All that is seen, also what trucks push along. Cameras may stand in the air above an arena's barrier.
+// Everything that is visible, even things that trucks push along. Cameras may stand in the air above an arena's barrier.
 static Filter Solid(FreeStand::Trucks trucks) {
     static const LayerSet unseen{"Ignore Raycast", "LevelBounds", "NoClip"},
         ofTrucks{"Truck", "TruckAction", "Wheel", "Axle", "TyreOff", "BareRim"};
@@ -49,7 +49,7 @@ bool FreeStand::IsFree(Vec3 place) const {
 }
 
 static bool Sees(Vec3 eye, Vec3 truck) {
-    constexpr float kTruck = 3;  // metres around its middle
+    constexpr float kTruck = 3;  // metres around the truck's middle
     const Vec3 way = truck + Vec3::Up() - eye;
     const uint32_t hiding = Outlook::HidingLayers() | Layers::Mask({"Crushable"});
     return !Physics::Raycast({eye, way}, std::max(Length(way) - kTruck, 0.f), {.layers = hiding});

@@ -7,8 +7,8 @@
 
 namespace game {
 
-// Keeps a camera out of solid things and above the ground. Whoever films a truck asks it last, right before the picture: a place
-// that was free when it was chosen needn't be any more, since trucks push cars along and lose tyres.
+// Keeps a camera out of solid things and above the ground. Cameras that film a truck ask it last, right before each picture:
+// a place that was free when it was chosen needn't be any more, since trucks push cars along and lose tyres.
 class FreeStand {
 public:
     using Vec3 = engine::Vec3;

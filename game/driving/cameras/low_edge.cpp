@@ -18,7 +18,7 @@ float LowEdge::HeightToSee(Vec3 truck, Vec3 camera) const {
     static const uint32_t walls = Layers::Mask({"Wall", "LevelBounds"}), ground = Layers::Mask({"Ground"});
     constexpr float kAbove = 3;     // metres above the truck, where walls are, but not the bank that carries them
     constexpr float kClear = 0.5f;  // between the barrier and a camera right above it
-    constexpr float kBefore = 3, kRamp = 0.6f;  // it begins to rise so far before the barrier, and so steeply
+    constexpr float kBefore = 3, kRamp = 0.6f;  // how far before the barrier the camera begins to rise, and how steeply
     constexpr float kAxles = 0.9f,
                     kNearest = 1;  // metres: the axles below the truck's middle; the least distance to the barrier
     constexpr float kHighest = 6, kSteepest = 0.7f;  // above the truck; for distant cameras, a share of the distance

@@ -16,10 +16,10 @@ static constexpr float kLook = 0.2f;  // seconds from one look to the next
 
 uint32_t Outlook::HidingLayers() { return CameraBase::BlockerMask() | Layers::Mask({"Default", "Backflip"}); }
 
-// Along its bend and through the air, but not through walls.
+// Predicts where the truck will be: along its present bend and through the air, but not through walls.
 Outlook::Outlook(const Transform& truck) : turn_(truck.Rotation()) {
     constexpr float kGravity = 9.81f, kStands = 1.2f, kFarthestFall = 40, kSharpest = 1.5f;  // m/s², metres, metres, rad/s
-    constexpr float kSteep = 0.6f, kBumper = 3;  // the normal's height of what a truck drives up; metres
+    constexpr float kSteep = 0.6f, kBumper = 3;  // trucks drive up what has a normal with at least this y; metres
     places_.fill(truck.Position());
     const Body* const body = truck.Get<Body>(Where::Above);
     if (!body) return;
@@ -63,7 +63,7 @@ bool Outlook::Sees(Vec3 eye, int look) const {
     return true;
 }
 
-// What comes that near to a stand passes by too quickly, wherever it turns next.
+// A truck that comes closer than this to the camera's stand passes by too quickly, wherever it turns next.
 bool Outlook::SeesFrom(Vec3 stand, int look) const {
     constexpr float kNear = 7;  // metres
     return Distance(places_[std::size_t(look)], stand) > kNear && Sees(stand, look);

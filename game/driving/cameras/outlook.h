@@ -11,7 +11,7 @@ class Transform;
 
 namespace game {
 
-// From where one sees a truck over the coming second, if it drives on as it does. Television cuts by it.
+// Tells from which places one sees a truck over the coming second, if it drives on as it does. Television cuts by it.
 class Outlook {
 public:
     using Vec3 = engine::Vec3;

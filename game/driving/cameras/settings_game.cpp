@@ -28,7 +28,7 @@ struct Chase {
     const char* name;
     float distance, height, heightDamping, fieldOfView;
     float lerpTargetDamping;  // 0: never lags behind
-    float lensShift;  // the picture shows so much more of what is above, in its heights: stands and sky, not just ground
+    float lensShift;  // share of the picture's height by which the view is moved up, to show stands and sky, not just ground
 };
 static constexpr Chase kChases[] = {
     {"Follow", 6.8f, 2.4f, 1.6f, 63, 0, 0.15f},

@@ -12,9 +12,9 @@ namespace game {
 
 static Vec3 Steep(Vec3 aside, float pitch) { return aside * std::cos(pitch) + Vec3::Up() * std::sin(pitch); }
 
-// From how steeply above a camera sees past what stands behind the truck, once that has come so much nearer to it (metres).
-// 0: nothing does, or it is too high. It asks from the pitch at which a camera usually stands, wherever it is now: from further
-// up the way is free, but would not be any longer once it had come down.
+// The pitch from which a camera sees past an obstacle behind the truck, once that has come nearer by `closing` metres. 0:
+// there is no obstacle, or it is too high. This is tested from the pitch at which a camera usually stands, wherever it is
+// now: from further up the way is free, but wouldn't be any longer once the camera had come down.
 static float PitchToLookOver(Vec3 from, Vec3 back, float length, float closing, float room, const Filter& solid) {
     constexpr float kUsual = 6.5f, kSteepest = 75, kSpare = 2;  // degrees
     constexpr float kTooHigh = 4.5f;  // metres above from, of what stands there: two containers are lower
@@ -36,12 +36,13 @@ static float PitchToLookOver(Vec3 from, Vec3 back, float length, float closing, 
     return kUsual + (std::min(high + kSpare, kSteepest) - kUsual) * Clamp01((whole - first->distance) / kBefore);
 }
 
-// It rises before the truck touches what is behind it, and stays up for a while, since a truck that pushes against that rocks.
+// The camera rises before the truck touches the obstacle behind it, and stays up for a while, since a truck that pushes
+// against something rocks.
 Vec3 SteepView::Way(Vec3 from, Vec3 desired, float room, const Filter& solid, float seconds) {
     constexpr float kUp = 0.12f, kDown = 0.6f, kStays = 0.8f;  // seconds
     constexpr float kSoon = 0.4f, kClosest = 4;                // seconds, metres: where the truck will be
     constexpr float kFarthest = 10;                            // metres: from further up, the truck would be small
-    constexpr float kLonger = 1.25f;                           // than level, for what looks over a barrier from afar
+    constexpr float kLonger = 1.25f;  // times the level distance, for a camera that looks over a barrier from afar
     const Vec3 way = desired - from;
     const Vec3 aside = way * Vec3{1, 0, 1}, before = std::exchange(from_, from);
     const float length = Length(aside);

@@ -13,7 +13,7 @@ static constexpr float AnchorDamageReleaseFraction = 0.85f;
 
 static float Squared(Vec3 v) { return Dot(v, v); }
 
-// How the first three of these corners that are still there lie to each other.
+// The orientation of the triangle between the first three of these corners that still exist.
 Quat BodyAnchors::FrameOf(std::span<const uint32_t> corners) const {
     Vec3 points[3];
     int found = 0;

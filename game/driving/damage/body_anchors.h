@@ -29,7 +29,7 @@ struct AnchorPose {
     bool released = true;
 };
 
-// All anchors on one mesh.
+// Keeps all anchors on one mesh.
 class BodyAnchors {
 public:
     explicit BodyAnchors(const DentedMesh& mesh) : mesh_(mesh) {}

@@ -20,7 +20,7 @@ void ColliderBaker::Rebuild(std::span<const Vec3> points) {
 }
 
 Task<> ColliderBaker::Baking(std::shared_ptr<Wish> wish, Ref<MeshCollider> collider, Ref<Mesh> mesh, double interval) {
-    struct Running {  // a failure must not block what comes later
+    struct Running {  // resets the flag after a failure, too, or nothing would be baked any more
         explicit Running(bool& flag) : flag(flag) { flag = true; }
         ~Running() { flag = false; }
         bool& flag;

@@ -15,7 +15,8 @@ class MeshCollider;
 
 namespace game {
 
-// Hands the new shape of its own mesh to a collider: soon, prepared on a worker, and not more often than it is worth.
+// Gives a collider the new shape of its dented mesh. A worker prepares it, and changes that follow each other closely are
+// joined.
 class ColliderBaker {
 public:
     ColliderBaker(engine::MeshCollider&, engine::Mesh& own, double interval);

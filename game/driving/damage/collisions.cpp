@@ -121,7 +121,7 @@ static std::optional<Vec3> FarEndOfBlow(const Collision& collision) {
 
 void DamageTarget::Dent(const Collision& collision, Vec3 normal, float speed, const DentChance& chance) {
     struct Kind {
-        float jitter, power, least, most;  // power: for each m/s, times something between the last two
+        float jitter, power, least, most;  // power is for each m/s, times a number between `least` and `most`
     };
     constexpr Kind kHeavy{0.22f, 0.035f, 0.85f, 1.3f}, kLight{0.6f, 0.016f, 0.6f, 1};
     const bool heavy = speed >= dentThreshold;
@@ -157,7 +157,8 @@ void DamageTarget::ScrapeAt(Vec3 point, Vec3 direction, Vec3 normal, float speed
     if (!Prepare()) return;
     paint_.Scrape(point, direction, normal, speed, tint);
     SlideDent(point, normal, speed);
-    for (const Ref<DamageTarget>& neighbour : neighbours)  // or panes would be left standing
+    // Neighbours are dented too, or window panes would be left standing
+    for (const Ref<DamageTarget>& neighbour : neighbours)
         if (neighbour) neighbour->SlideDent(point, normal, speed);
 }
 

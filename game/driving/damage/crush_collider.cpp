@@ -137,7 +137,7 @@ void BuildTallCrushableAxleSideCollision(Transform& thing, const Bounds& box) {
 namespace {
 
 constexpr float CrushContactSoftImpulse = 500, CrushContactHardImpulse = 20000;  // N s a step
-constexpr float CrushContactPointBudget = 4;  // the push of so many points. If there are more, they share it
+constexpr float CrushContactPointBudget = 4;  // the push of so many points counts in full; more points share it
 constexpr float FlankMaxNormalY = 0.5f, FlankLift = 1, FlankMaxClimbSpeed = 5;
 
 const DamageTarget* Crushable(const Collider& collider) {

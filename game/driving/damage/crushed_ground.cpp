@@ -70,7 +70,7 @@ std::optional<Vec3> CrushedGround::SurfacePoint(int triangle, Vec3 weights) {
     return mesh_.Place().PointToWorld(*point);
 }
 
-// Presses in what is shown. It eases back once the tyre is gone.
+// Dents only what is shown, which eases back once the tyre is gone.
 void CrushedGround::ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load) {
     const DentSettings& set = mesh_.settings;
     const float depth = mesh_.toLocal * set.wheelElasticDepth * Clamp01(load / std::max(set.wheelElasticLoadRef, 0.01f));

@@ -24,7 +24,7 @@ public:
     void CopyColliders();          // call it before the first dent
     void Press(const GameEntities::Hit&);
     void Restore();
-    bool Ease(float share);  // of what wheels ride on. False: it has arrived
+    bool Ease(float share);  // moves the surface that wheels ride on closer to its dents; false: it is there already
 
     // How far the colliders give way to a push from this direction; 1: as far as from above
     float DirectionalCrushScale(Vec3 normal) const;

@@ -72,7 +72,7 @@ std::optional<DamageController::Anchored> DamageController::TryRegisterAnchor(Ve
 
 // ---- Hits on the body
 
-// The ground raises dust of its own.
+// Throws dust and pieces off what the truck hits, except for flat ground, which raises dust of its own.
 void DamageController::ThrowPieces(const Collision& collision) {
     constexpr float kLeast = 4, kSteep = 0.6f;  // m/s; of a normal upwards: flatter things are ground
     if (collision.points.empty() || !Time::Reached(nextPiecesTime_)) return;
@@ -220,7 +220,7 @@ void DamageController::ApplyLatchedFailures(std::span<const TruckFailure> failur
 
 // ---- Each physics step
 
-// What is made on first use must not be made in the middle of the first crash.
+// Prepares sounds and effects, which would otherwise be made in the middle of the first crash and stall the game.
 void DamageController::OnStart() {
     SoundManager::Prewarm();
     ScrapeFX::Prewarm();

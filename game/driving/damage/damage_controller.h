@@ -101,7 +101,7 @@ public:
     void RattleBody(float amount);
 
     // ---- Wheels and axles ----
-    Wheel* RemoveWheel(int corner, bool broadcast, float sparks = 3);  // nullptr: there is none
+    Wheel* RemoveWheel(int corner, bool broadcast, float sparks = 3);  // nullptr: this corner has no wheel
     void RestoreWheel(int corner) { lostWheels_.Restore(corner); }
     void ApplyWheelLoose(int corner) { lostWheels_.Loosen(corner); }
     Wheel* WheelAt(int corner) const;
@@ -111,13 +111,13 @@ public:
 
     void DetachAxle(int axle) { lostAxles_.Detach(axle); }
     void RestoreAxle(int axle) { lostAxles_.Restore(axle); }  // its joint is made anew by the car controller
-    // Degrees; 0 to 1
+    // `roll` in degrees; `drop`: 0 to 1
     void SetAxleSag(TruckFailureId id, int axle, float roll, float drop) { lostAxles_.SetSag(id, axle, roll, drop); }
     void ClearAxleSag(TruckFailureId id) { lostAxles_.ClearSag(id); }
     engine::Body* AxleBody(int axle) const;
     engine::ConfigurableJoint* AxleJoint(int axle) const;  // none while the axle is off
 
-    // The factors of all kinds of failure multiply. 1 takes one back.
+    // The factors of all kinds of failure are multiplied. A factor of 1 takes an earlier one back.
     void SetGripFactor(TruckFailureId id, int corner, float factor) { sensors_.SetGripFactor(id, corner, factor); }
     // Changes how far a damaged wheel can steer.
     void SetSteerFactor(TruckFailureId id, int corner, float factor) { sensors_.SetSteerFactor(id, corner, factor); }

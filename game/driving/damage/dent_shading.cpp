@@ -16,7 +16,7 @@ void DentShading::Prepare(const MeshData& rest) {
     group_.assign(rest.points.size(), 0);
     if (original_.size() != rest.points.size()) return original_.clear();
 
-    // Corners at the same place come one after the other.
+    // Sorts the corners so that those at the same place follow each other.
     std::vector<uint32_t> order(rest.points.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::sort(order, {}, [&](uint32_t i) {
@@ -46,7 +46,7 @@ void DentShading::Turn(std::span<const Vec3> points, std::span<Vec3> normals) {
     }
 }
 
-// Large triangles count more.
+// The mean normal of each group, in which large triangles count more.
 void DentShading::Average(std::span<const Vec3> points, std::vector<Vec3>& into) const {
     std::ranges::fill(into, Vec3());
     for (std::size_t i = 0; i + 2 < triangles_.size(); i += 3) {
@@ -54,7 +54,8 @@ void DentShading::Average(std::span<const Vec3> points, std::vector<Vec3>& into)
         const Vec3 face = Cross(points[b] - points[a], points[c] - points[a]);
         for (uint32_t corner : {a, b, c}) into[group_[corner]] += face;
     }
-    for (Vec3& normal : into) normal = Normalise(normal * 1e4f);  // small triangles are no zeros
+    // Scaled up first, or the normals of small triangles would count as zero
+    for (Vec3& normal : into) normal = Normalise(normal * 1e4f);
 }
 
 }  // namespace game

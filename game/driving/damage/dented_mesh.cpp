@@ -18,7 +18,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kStill = 1e-10f;  // a square: less is no move
+static constexpr float kStill = 1e-10f;  // square of a distance: smaller moves are ignored
 static const Property kHighDetail{"_HighDetail"};
 
 static float Squared(Vec3 v) { return Dot(v, v); }
@@ -143,7 +143,8 @@ bool DentedMesh::MoveCorner(std::size_t i, float seconds, float damping, float e
 void DentedMesh::Upload() {
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
     data.points = currentVertices;
-    const bool isDrawn = !Graphics::Facts().name.empty();  // what is only for the eye costs half of all dents
+    // New normals take half the time of a dent, and only matter if somebody sees them
+    const bool isDrawn = !Graphics::Facts().name.empty();
     if (isDrawn && !(animating && Unwatched::SkipsScreen())) shading.Turn(currentVertices, data.normals);
     if (!animating) mesh->RecalculateBox();
     if (trianglesChanged) mesh->Edit(Channels::Indices).indices = torn.Left();
@@ -152,7 +153,7 @@ void DentedMesh::Upload() {
     std::vector<Colour32>& shown = mesh->Edit(Channels::Colours).colours;
     shown.resize(colors.size());
     std::ranges::transform(colors, shown.begin(), [](Colour c) { return Colour32(c); });
-    if (flexMaterial) flexMaterial->SetKeyword("_DAMAGED", true);  // until then, its paint is drawn without what shows this
+    if (flexMaterial) flexMaterial->SetKeyword("_DAMAGED", true);  // until then, the shader leaves out all that shows damage
 }
 
 void DentedMesh::Restore() {

@@ -67,7 +67,7 @@ public:
     bool Dent(const Hit&, DentMode);  // false: no corner moved
     bool IsSeen() const;              // false: nobody sees it, so its dents may appear at once
     bool Ease(float share);           // brings what is shown closer to the dented shape; false: it was there already
-    float EaseShare() const;          // of what is left, in this frame, below a wheel
+    float EaseShare() const;          // the share of the remaining way that a surface below a wheel moves in this frame
     void Upload();
     void Restore();
     float Total() const;       // 0 to 1: dented and destroyed

@@ -27,7 +27,7 @@ private:
 // Beside a DamageTarget that wheels ride on: dips and leans towards the load while that lasts.
 class ImpactReactor final : public engine::Behaviour {
 public:
-    // Shared by all, for tuning.
+    // All reactors share these settings, for tuning.
     static inline float dipAmount = 0.02f, leanAngle = 1.2f;    // metres, degrees
     static inline float reactSpeed = 14, springBackSpeed = 7;   // a second
     static inline float loadReference = 6, holdWindow = 0.08f;  // the load at which a panel gives way fully; seconds

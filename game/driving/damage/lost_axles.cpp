@@ -239,7 +239,8 @@ void LostAxles::OnPhysics() {
     }
 }
 
-// Wheels carry the chassis' weight, so its springs never feel it. Where they give way, it must bear down on the axle.
+// The wheels carry the chassis' weight directly, so the springs never feel it. Where a spring gives way, the weight must be
+// put on the axle here.
 void LostAxles::BearDown(int axle, float drop) {
     Body *const body = damage_.AxleBody(axle), *const chassis = damage_.carController->chassis.Get();
     if (drop <= 0 || !damage_.AxleJoint(axle) || !body || !chassis || !damage_.carController->cardynamics->borne.chassis)

@@ -27,7 +27,8 @@ namespace {
 
 constexpr const char* kLooseTyre = "LooseTyre";
 
-// What a wheel has for a collider is its bare rim. One that is off still has its tyre, and rolls on that: a drum along x.
+// On a truck, a wheel's collider is only its bare rim. A wheel that has come off still has its tyre and rolls on it, so it
+// gets a drum along x.
 void AddTyre(Wheel& wheel) {
     constexpr int kSides = 16;
     MeshData drum;
@@ -63,7 +64,7 @@ void LostWheels::Loosen(int corner) {
     looseWheels_[corner] = &wobble;
 }
 
-// What a wheel that is off has in common, with or without its axle.
+// What happens to every wheel that comes off, with or without its axle.
 void LostWheels::TakeOff(int corner, Wheel& wheel) {
     const Transform& place = wheel.GetTransform();
     WheelOffState& state = wheelOffState_[corner];

@@ -27,7 +27,7 @@ public:
     bool IsLoose(int corner) const { return looseWheels_.contains(corner); }
     void Loosen(int corner);
 
-    Wheel* Remove(int corner, float sparks);  // nullptr: there is none
+    Wheel* Remove(int corner, float sparks);  // nullptr: this corner has no wheel
     void Restore(int corner);
     // Used for every wheel that comes off or goes back on, with or without its axle.
     void TakeOff(int corner, Wheel&);

@@ -14,7 +14,7 @@ using namespace engine;
 namespace game {
 
 static const Property kRattle{"_RattleAmt"}, kWind{"_WindDirection"};
-static constexpr double kContactLasts = 0.1;  // seconds, unless it is reported again
+static constexpr double kContactLasts = 0.1;  // seconds that a contact lasts, unless it is reported again
 
 void PanelShake::Arm() {
     if (mesh_.flexMaterial && mesh_.body) rattleArmed_ = true;

@@ -59,7 +59,7 @@ void VolumetricWheelDust::DrawPuffs(Commands& commands) {
     for (const Puff& puff : Puffs()) {
         if (!puff.active || puff.kind > Kind::Chunk) continue;
         Batch& batch = instance_->batches_[puff.meshIndex];
-        if (puff.kind == Kind::Chunk) {  // drawn out along its way
+        if (puff.kind == Kind::Chunk) {  // stretched along its flight
             const float speed = Length(puff.velocity);
             batch.Add(puff, speed > 0.5f ? Quat::FromTo(Vec3::Forward(), puff.velocity) : puff.rotation,
                       Vec3{0.55f, 0.55f, 1.4f + std::min(0.09f * speed, 1.4f)} * puff.size);

@@ -165,7 +165,7 @@ void VolumetricWheelDust::Stir(Puff& puff, float seconds, std::span<const Mover>
     }
 }
 
-// Looked up once for all puffs.
+// Collected once for all puffs.
 void VolumetricWheelDust::FindMovers() {
     movers_.clear();
     for (const Ref<DustDisturber>& disturber : disturbers_) {
@@ -175,7 +175,7 @@ void VolumetricWheelDust::FindMovers() {
         movers_.push_back(
             {disturber->GetTransform().Position(), disturber->velocity, speed, radius, farthest, disturber->strength});
     }
-    movers_.resize((movers_.size() + 3) / 4 * 4);  // the last ones reach nothing
+    movers_.resize((movers_.size() + 3) / 4 * 4);  // filled up to a multiple of four; the added movers have no reach
     fours_.resize(movers_.size() / 4);
     for (std::size_t i = 0; i < movers_.size(); i++) {
         fours_[i / 4].x[i % 4] = movers_[i].place.x;

@@ -59,7 +59,7 @@ public:
     static void EmitGob(const Birth& birth) { Throw(Kind::Gob, birth); }
     static void EmitGrass(const Birth& birth) { Throw(Kind::Grass, birth); }
 
-    // All active puffs, with gaps between them. They stand still while nobody calls this
+    // All active puffs, with gaps between them. Puffs only move while somebody calls this in each frame
     static std::span<const Puff> Puffs();
     struct Present {
         bool dust = false, grass = false, gobs = false;

@@ -28,7 +28,7 @@ void WheelDustBlur::Attach(bool on) {
     if (!cam_ || std::exchange(attached_, on) == on) return;
     if (on) cam_->Attach(cb_);
     else cam_->Detach(cb_);
-    cam_->SetDepth(on);  // clouds hide behind things by it
+    cam_->SetDepth(on);  // a depth picture, by which clouds hide behind things
 }
 
 void WheelDustBlur::OnPreCull() {

@@ -21,14 +21,14 @@ using namespace engine;
 
 namespace game::Generator {
 
-static std::vector<CameraContainer> cameraList;  // as registered
+static std::vector<CameraContainer> cameraList;  // in the order of their registration
 static Ref<CameraBase> currentCamera;
-static float viewDistance = 0;  // 0: to the end of each camera
+static float viewDistance = 0;  // 0: each camera's own far distance
 
 // ---- Making them
 
 static void Limit(Camera& camera) {
-    constexpr float kFar = 800;  // as cameras come
+    constexpr float kFar = 800;  // the default of new cameras
     auto distances = Quality::GetLayerCullDistances();
     if (viewDistance > 0) {
         const auto ofLevel = Cameras::BuildCullDistances(viewDistance);

@@ -39,9 +39,9 @@ struct Cameras {
     using Object = engine::Object;
     using Transform = engine::Transform;
 
-    // Orbits; from 7 m away at first.
+    // This camera orbits the target, from 7 m away at first.
     static CameraRotate& CreateRotate(std::string displayName, Object& owner, Transform& target, bool playerCanUse);
-    // Stays where it is, or rides on a parent.
+    // This camera stays where it is, or rides on a parent.
     static CameraStatic& CreateStatic(std::string displayName, Object& owner, Transform* parent, float fieldOfView,
                                       bool playerCanUse);
     static CameraLookAt& CreateLookAt(std::string displayName, Object& owner, Transform& target, int groupNumber,
@@ -67,7 +67,8 @@ struct Cameras {
     static CameraBase* Find(std::string_view name);  // nullptr: there is none
     static CameraBase* CurrentCamera();  // the camera that was enabled last; nullptr: there is none, or it was destroyed
     static engine::Camera* CurrentRenderCamera();
-    static std::vector<std::string> GetCameras(const Object& owner, bool filterNonPlayerUsable);  // as registered
+    // In the order of their registration
+    static std::vector<std::string> GetCameras(const Object& owner, bool filterNonPlayerUsable);
 
     static void SetFollow(const Object& owner, bool freeRotation, Transform& target,
                           float smoothTime);     // sets all cameras that follow something

@@ -57,11 +57,12 @@ TruckSpawnPayload BuildAssetPayload(const TruckAsset& truck) {
     return payload;
 }
 
-// Of its customisation, texts stay if they name a picture or a pattern that comes with the game.
+// Texts in a truck's customisation are only kept if they name a picture or a pattern that comes with the game.
 static bool IsNameOfPicture(std::string_view key) { return key.contains("exture") || key == "tyreTread"; }
 
 void TruckSpawnPayload::ForgetWords() {
-    const auto kind = std::ranges::find(DatabaseAssets::AllTrucks, body, &TruckAsset::body);  // the player's own come last
+    // Finds the catalogue's truck, since the player's own come last
+    const auto kind = std::ranges::find(DatabaseAssets::AllTrucks, body, &TruckAsset::body);
     displayName = kind == DatabaseAssets::AllTrucks.end() ? "" : (*kind)->displayName;
     liveryEventObjectId.clear(), liveryKtx2Url.clear();
     if (rewardData.empty()) return;
@@ -72,7 +73,7 @@ void TruckSpawnPayload::ForgetWords() {
                 return value.second.template As<std::string>() && !IsNameOfPicture(value.first);
             });
         rewardData = ToBinary(parts);
-    } catch (const std::exception&) {  // a stranger's: anything may be in there
+    } catch (const std::exception&) {  // the data comes from another player, so it may hold anything
         rewardData.clear();
     }
 }
@@ -119,7 +120,7 @@ void Dress(TruckRoot& truck, const TruckSpawnPayload& payload) {
         livery->LoadFromEventId(payload.liveryEventObjectId, payload.liveryKtx2Url);
 }
 
-// Keeps what a truck's TruckInfo points to, for one that is not of the catalogue.
+// Keeps the asset that TruckInfo points to alive, for a truck that isn't in the catalogue.
 class OwnTruckAsset final : public Component {
 public:
     std::unique_ptr<TruckAsset> asset;
@@ -149,7 +150,7 @@ TruckSpawnPayload DeserializeSpawnPayload(Span packed) {
     if (!staysInside(payload.chassis) || !staysInside(payload.body) ||
         !std::ranges::all_of(payload.upgradePrefab, allStayInside))
         throw FormatError("The truck's build data names something that is no part.");
-    // Written so that what is no number fails, too.
+    // Written so that NaN fails, too.
     if (!(Length(payload.bodyPosition) < 20 && Length(payload.bodyRotation) < 2000) || payload.horsepower < 0 ||
         payload.horsepower > 100'000 || payload.upgrades.size() > 64 ||
         payload.damage.size() > TruckSpawnPayload::MaxTruckHits || payload.failures.size() > 256)

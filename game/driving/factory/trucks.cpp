@@ -36,7 +36,7 @@ using namespace engine;
 namespace game::Generator {
 namespace {
 
-constexpr double kReleaseDelay = 0.6;  // seconds: who pages through the trucks asks with each of them
+constexpr double kReleaseDelay = 0.6;  // seconds: a player who pages through the trucks asks for this with each of them
 
 std::vector<Ref<TruckRoot>> registry;
 std::vector<std::pair<Ref<TruckRoot>, std::shared_ptr<TruckAsset>>> ownRecords;  // of trucks outside the catalogue
@@ -67,7 +67,7 @@ const SceneObject& LoadPrefab(const char* folder, const char* what, const std::s
     return *original;
 }
 
-// Something to look at: it neither moves nor stops others.
+// For an object that is only looked at: it neither moves nor stops others.
 void MakeInert(SceneObject& object) {
     for (Body* body : object.GetAll<Body>(Where::Below, Inactive::Include)) body->SetKinematic(true);
     for (Collider* collider : object.GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(false);
@@ -94,7 +94,7 @@ void ReplayDamage(const TruckRoot& truck, int oid) {
         DamageTarget::ReplayDamage(*damage, truck.GetAll<DamageTarget>(Where::Below));
 }
 
-// What cannot be read leaves the truck as it came from the works.
+// If the stored customisation can't be read, the truck stays as it came from the works.
 void Customise(const TruckRoot& truck, int oid) {
     const auto reward = Database::GetTruckReward(oid);
     if (!reward || reward->data.empty()) return;

@@ -74,7 +74,7 @@ BreakawayPartBody& HangOn(Transform& part, Body* from, const BreakawayPart::Hang
 
     HingeJoint& hinge = object.GetOrAdd<HingeJoint>();
     hinge.SetAxis(hang.hingeAxis);
-    hinge.SetConnectedMassScale(0.02f);  // it must hardly pull the truck
+    hinge.SetConnectedMassScale(0.02f);  // small, so that the part hardly pulls the truck
     if (hang.anchor) hinge.SetAnchor(*hang.anchor);
     hinge.SetBreakForce(hang.breakForce);
     hinge.SetBreakTorque(hang.breakTorque);

@@ -72,7 +72,7 @@ public:
     virtual TruckFailureId Id() const = 0;
     virtual void Initialise(DamageController&) = 0;
     virtual void OnImpact(const TruckImpact&) = 0;
-    virtual void ApplyFailure(int param) = 0;  // again and again, also with lower stages than before
+    virtual void ApplyFailure(int param) = 0;  // may be called again and again, even with lower stages than before
     virtual std::vector<int> GetLatchedParams() const = 0;
     virtual void ResetState() = 0;
 

@@ -28,7 +28,8 @@ engine::Vec3 RendererCentre(const engine::Transform& root);
 
 std::vector<engine::Renderer*> SuspensionPins(const engine::Transform& truck);  // pins that are still in place
 
-// Links hang behind where nothing is drawn: brings those of its truck to where they are, before a piece begins there.
+// Suspension links aren't moved while nobody sees them. This brings those of the part's truck to their places, before a
+// piece is made there.
 void StraightenLinks(const engine::Transform& part);
 engine::SceneObject& CopyInPlace(const engine::Transform& part, std::string_view suffix);  // a copy that looks the same
 

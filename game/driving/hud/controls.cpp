@@ -7,7 +7,7 @@ namespace game {
 using Database::GetSystemProperty;
 using Setting = Database::SystemPropertyEnum;
 
-// A number that means nothing would leave the player without controls.
+// An unknown number would leave the player without controls.
 static InputMode StoredMode(Setting setting) {
     const auto stored = GetSystemProperty(setting);
     const bool known = stored && stored->valInt >= 0 && stored->valInt <= int(InputMode::Joystick);

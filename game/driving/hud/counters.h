@@ -39,7 +39,7 @@ public:
     int Cash() const { return target_; }
     void SetCash(int cash) { target_ = cash; }  // counts there, for a second the first time
     void SetCash(int cash, int multi);
-    void Finish();  // at once
+    void Finish();  // shows the final amount at once
     void Error();
 
     void OnAwake() override;

@@ -19,7 +19,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Strips of the crowd's picture, which are played there and back.
+// Frames in the crowd's picture, which are played forwards and backwards.
 struct Animation {
     float frameStart, frameEnd, frameSpeed;
 };
@@ -79,7 +79,7 @@ void Crowd::Stir(float strength) {
     crowd.murmur_->PlayOnce(crowd.gasps[std::size_t(crowd.chance_.Range(0, int(crowd.gasps.size())))]);
 }
 
-// It swells at once, and takes its time to calm down.
+// The murmur swells at once, and takes its time to calm down.
 void Crowd::Murmur() {
     if (!murmur_) return;
     stirred_ = MoveTowards(stirred_, 0, Time::Delta() / 6);

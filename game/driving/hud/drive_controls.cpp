@@ -113,7 +113,7 @@ void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
 // where they are, and come with the first touch, or when the mouse presses one.
 void UIButtonDrive::FadePads() {
     using P = PlayerActions;
-    // The pointer that a stick moves is a finger, too.
+    // A controller's pointer also reports touches, but isn't a finger.
     const bool fingers =
         !UsesPad() && std::ranges::any_of(Input::Touches(), [](const Touch& touch) { return !touch.fromMouse; });
     const bool touches = fingers || hud_->Steer() != 0 || hud_->Throttle() != 0;
@@ -127,7 +127,8 @@ void UIButtonDrive::FadePads() {
         hud_->EnableClass(pad, "pad--faded", padsFaded_);
 }
 
-// As the keyboard has them, or the controller that the player drives with. Photos during a run are taken by mouse.
+// Names the buttons after the keys of the keyboard, or of the controller that the player drives with. Photos during a run
+// are taken by mouse.
 void UIButtonDrive::NameButtons(bool ofPad) {
     if (std::exchange(padDrives_, ofPad) == ofPad) return;
     for (const DriveControl button :

@@ -28,7 +28,7 @@ public:
 class UIEndPositions final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<UIEndPosition>> item;  // five, around the player's
-    engine::Ref<UIEndPosition> first;              // the winner, if not among them
+    engine::Ref<UIEndPosition> first;              // the winner's line, if the winner isn't among these five
 
     static void Describe(engine::Type<UIEndPositions>&);
 };

@@ -21,13 +21,13 @@ constexpr const char *kFeedDocument = "UI/TruckFailureFeed", *kRowDocument = "UI
 constexpr std::size_t kMostRows = 2;
 constexpr int kShownMs = 5500, kGraveShownMs = 8000;
 
-enum class Place { None, Corner, Axle, Rod };  // what a point means
+enum class Place { None, Corner, Axle, Rod };  // what the number of a failure's point stands for
 constexpr int kNeverGrave = 99;
 
 struct Wording {
     const char* key;  // with "FAILURE_" before it and the stage behind it
     Place place;
-    std::array<const char*, 4> stages;  // the last one holds for all above it
+    std::array<const char*, 4> stages;  // the last text also stands for all higher stages
     int graveFrom = kNeverGrave;        // from this stage on, it is shown for longer
 };
 constexpr Wording kWordings[kFailureKinds] = {

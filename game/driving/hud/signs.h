@@ -22,8 +22,9 @@ public:
     engine::Ref<engine::ui::sprite::ProgressBar> progressBar;
     engine::Ref<engine::ui::sprite::Label> message;
 
-    static void Create(std::string_view message);  // or begins anew. Generator::UI files it under "ui_progress"
-    static float Progress();                       // 0 to 1. These three do nothing while there is none
+    // Makes the bar, or begins anew with the one that is there. Generator::UI files it under "ui_progress"
+    static void Create(std::string_view message);
+    static float Progress();  // 0 to 1. These three do nothing while there is none
     static void SetProgress(float);
     static void SetMessage(std::string_view);
 

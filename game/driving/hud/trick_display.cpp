@@ -30,7 +30,7 @@ namespace {
 
 constexpr float kEventMusicVolume = 80, kFullVolume = 100;  // percent
 constexpr std::string_view kYellow = "#FED64C", kBlue = "#0099FF", kRed = "#FF5040";
-constexpr int kFastestRoll = 200'000;  // points of the total a frame
+constexpr int kFastestRoll = 200'000;  // points by which the total on the screen may change in a frame
 
 int LevelOvertime() { return LevelAsset::current ? LevelAsset::current->overtime : 30; }
 
@@ -116,11 +116,11 @@ void UITrick::OnUpdate() {
     const TrickMachine* machine = trickMachine();
     if (!machine) return;
     if (!TellsLoss()) ShowCombo(*machine);
-    if (scoreCurrentAnimated->Hidden()) currentTotal_ = Banked();  // scripts add to it without a combo
+    if (scoreCurrentAnimated->Hidden()) currentTotal_ = Banked();  // scripts can add to the total without a combo
     if (totalScoreCounter_ != currentTotal_) RollTotal();
     if (machine->multiplier < 2) MoveFlame();
 
-    // A trick that brought no points is never banked, nor lost: its name goes when the truck stands.
+    // A trick that brought no points is neither banked nor lost, so its name disappears once the truck stands still.
     constexpr double kRead = 2;  // seconds
     const bool stands = machine->onGroundWheels >= 3 && machine->Speed() < 1;
     if (named_ >= 0 && !trick->Hidden() && machine->score == 0 && stands && Time::Now() - namedAt_ > kRead) {
@@ -165,7 +165,7 @@ void UITrick::EndScore() {
 
 // ---- A combo: it grows, and is banked or lost
 
-static std::string unit;  // of the figure on show, translated
+static std::string unit;  // the translated unit of the figure that is shown
 
 void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, bool) {
     if (to == TrickPhase::Tricking) {
@@ -252,7 +252,7 @@ void UITrick::OnCancel() {
             ui::Shake(label->GetTransform(), size, half, [this, hadPoints] { Cancelled(), TellLoss(hadPoints); });
         else ui::Shake(label->GetTransform(), size, half);
     }
-    currentScoreCounter_ = currentMultiplier_ = 0;  // what is lost stays readable meanwhile
+    currentScoreCounter_ = currentMultiplier_ = 0;  // the labels still show what was lost
     if (hadPoints) named_ = -1, namedAt_ = Time::Now();
     ResetTrickArray();
 }
@@ -263,14 +263,15 @@ void UITrick::Cancelled() {
     ResetTrickArray();
 }
 
-// Whoever was put back on their wheels would wonder where the points are.
+// A player who was put back on the wheels would otherwise wonder where the points went.
 void UITrick::TellLoss(bool hadPoints) {
     if (!hadPoints) return;
     DisplayTrick(kRed, {"trick_combo_lost", "COMBO LOST!"});
     Call(&UITrick::HideLoss, 2);
 }
 bool UITrick::TellsLoss() const {
-    constexpr double kRead = 1.5;  // seconds, with the shake; until then no trick takes its place
+    // Seconds that the message stays, with the shake, before the name of a new trick may replace it
+    constexpr double kRead = 1.5;
     return named_ < 0 && !trick->Hidden() && Time::Now() - namedAt_ < kRead;
 }
 void UITrick::HideLoss() {

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// The keys have a beginning of their own: "SAVE" alone is a button.
+// Keys of trick names begin with "trick_", since "SAVE" alone is a button's text.
 LanguageKey NameOf(const Trick& trick) {
     std::string key = "trick_";
     for (const char c : trick.name) key += c == ' ' ? '_' : char(std::tolower(c));

@@ -37,14 +37,14 @@ private:
     void ReconsiderTarget();
     void Act();
     void DriveTo(engine::Vec3 point, float throttleScale);
-    engine::Vec3 WayTo(engine::Vec3 point) const;  // level
+    engine::Vec3 WayTo(engine::Vec3 point) const;  // the horizontal way to this point
 
     std::vector<engine::Ref<TruckRoot>> potentialTargets_;
     const RumbleZoneData* rumbleZone_;
     engine::Ref<TruckRoot> myTruck_;
     bool isFlipped_ = false;
     double timeSinceFlipped_ = 0, reverseTime_ = 0, lastTargetCheck_ = 0;  // times at which these began
-    float reverse_ = 0;                                                    // seconds left
+    float reverse_ = 0;                                                    // seconds for which it still drives backwards
     RollingAverage forwardMomentum_{10};                                   // the latest speeds
 };
 

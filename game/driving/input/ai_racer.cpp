@@ -44,7 +44,7 @@ void InputAIStateMachine::ManualAIUpdate(TruckRoot& car) {
     if (wanted.respawn) Respawn(car);
 }
 
-// A truck knows only full braking, so a lighter one comes in pulses.
+// Trucks can only brake fully, so lighter braking comes in pulses.
 void InputAIStateMachine::PressPedals(float accelerator, float brake) {
     const bool brakes = brake > 0 && accelerator <= tuning_.brakeWeight * brake;
     throttle = brakes ? 0 : accelerator;
@@ -53,7 +53,7 @@ void InputAIStateMachine::PressPedals(float accelerator, float brake) {
     brakeDuty_ -= braking;
 }
 
-// On the line behind it, and already rolling.
+// Puts the truck back on the racing line, behind where it was, and already rolling.
 void InputAIStateMachine::Respawn(TruckRoot& car) {
     const float best = aiStateMachine->RecoveryProgress();
     if (std::abs(best - troubleProgress_) > kStepBack) troubleProgress_ = best, respawnFailsafeCount_ = 0;

@@ -27,9 +27,10 @@ public:
     virtual void Initialise(TruckRoot&) { isInit = true; }
     virtual void DeInitialise(TruckRoot&) {}
     virtual void Press(TruckRoot&, Pedals& ofTruck) { ofTruck = *this; }  // at the start of each physics step
-    virtual void ManualFixedUpdate(TruckRoot&) {}                         // later in the same step: counts from the next one
-    virtual void ManualSlowUpdate(TruckRoot&) {}                          // every 0.25 s in races
-    virtual void ManualAIUpdate(TruckRoot&) {}                            // every 0.1 s
+    // Called later in the same step. What it changes counts from the next step on
+    virtual void ManualFixedUpdate(TruckRoot&) {}
+    virtual void ManualSlowUpdate(TruckRoot&) {}  // every 0.25 s in races
+    virtual void ManualAIUpdate(TruckRoot&) {}    // every 0.1 s
 
 protected:
     void SetProgress(float metres) { trackPercentage = trackLength > 0 ? engine::Clamp01(metres / trackLength) : 0; }

@@ -34,7 +34,7 @@ using Database::SystemPropertyEnum;
 
 Pedals PullUp(const TruckRoot& truck) {
     const float speed = truck.chassis ? Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) : 0;
-    return {.braking = speed > 2 ? 1.f : 0.f,  // slower, it would reverse
+    return {.braking = speed > 2 ? 1.f : 0.f,  // slower than that, the brake would drive it backwards
             .clutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back
 }
 
@@ -184,7 +184,7 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
 // longest run-up to a jump, with the jump, takes less than `kUnattended`. Steering tells: the throttle of a key is eased.
 // A hand moves a stick slowly, so what counts is how far it has come since it last counted.
 static bool IsDriven(const Pedals& now) {
-    constexpr double kUnattended = 10, kClear = 0.1;  // seconds; of the steering's way
+    constexpr double kUnattended = 10, kClear = 0.1;  // seconds; share of the steering's range
     static double lastSteered = 0;                    // static, since a machine has only one player
     static float steering = 0;                        // how far they steered then
     const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
@@ -205,7 +205,7 @@ void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
     if (!allowInput && pullsUp) ofTruck = PullUp(car);
 }
 
-// Taps come at the end of a step: a respawn may end this truck.
+// Taps are handled at the end of a step, since a respawn may destroy this truck.
 void InputiPhone::ManualFixedUpdate(TruckRoot& car) {
     carController_ = &car;
     cooldown = std::max(cooldown - Time::Delta(), 0.f);

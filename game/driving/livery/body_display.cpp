@@ -48,7 +48,7 @@ void ZOZizizaData::FitTo(SceneObject& body, const std::string& modelName) {
     livery.RememberPaint();
 }
 
-// For those who paint on it. It takes a worker some milliseconds.
+// Labels the body's panels for those who paint on it. This takes a worker some milliseconds.
 Task<> ZOZizizaData::LabelPanels() {
     const auto* const filter = targetRenderer ? targetRenderer->Get<MeshFilter>() : nullptr;
     if (panelLabels || !filter || !filter->SharedMesh()) co_return;

@@ -123,7 +123,7 @@ Task<Response<>> UploadCachedIcon(std::string id, std::string snapshotHash) {
         co_return Error(
             fmt::format("Server snapshot hash mismatch for {}: server='{}' expected='{}'", id, theirs, snapshotHash));
     if (const auto sent = pendingAdminIcons.find(id); sent != pendingAdminIcons.end() && sent->second == admin)
-        pendingAdminIcons.erase(sent);  // unless a newer one was taken meanwhile
+        pendingAdminIcons.erase(sent);  // kept if a newer icon was taken meanwhile
     Log::Info(fmt::format("[ZOZizizaClient] Confirmed server icon for {} (hash={})", id, snapshotHash));
     co_return Response<>::Successful();
 }
@@ -132,7 +132,8 @@ static Task<> UploadPendingIcons() {
     for (const Database::LiveryIconWork& work : Database::GetLiveriesNeedingIconUpload()) {
         if (!HasValidLocalIcon(work.eventObjectId)) continue;
         if (co_await IsOfAnother(work.eventObjectId)) {
-            Database::SetLiveryIconConfirmed(work.truckOID, work.capturedHash);  // the picture has its maker's
+            // The livery is another player's, and has that player's icon
+            Database::SetLiveryIconConfirmed(work.truckOID, work.capturedHash);
             continue;
         }
         const Response<> uploaded = co_await UploadCachedIcon(work.eventObjectId, work.capturedHash);

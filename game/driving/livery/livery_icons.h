@@ -27,7 +27,7 @@ Task<Ref<Texture>> LoadHdIcon(std::string objectId);
 Task<Ref<Texture>> DownloadAndCacheIconByUrl(std::string cacheKey, std::string url);
 
 Task<Response<>> UploadCachedIcon(std::string eventObjectId, std::string snapshotHash);
-void ReconcilePendingIconUploads();  // of all the player's trucks whose newest icon the backend lacks
+void ReconcilePendingIconUploads();  // uploads icons of all the player's trucks whose newest icon the backend lacks
 
 inline constinit engine::Event<const std::string&> OnIconChanged;  // the event's id
 

@@ -47,7 +47,7 @@ Task<TextureRef> LoadLiveryTextureFromCache(std::string id, Cancel cancel, unsig
     co_return texture;
 }
 
-// Only a picture that can be read is kept. A full disk costs the copy, not the picture.
+// Only a picture that can be read is kept. If the disk is full, the picture is still shown, but not kept.
 Task<TextureRef> LoadLiveryKtx2(std::string id, std::string url, Cancel cancel, unsigned mipLevel) {
     if (id.empty() || url.empty()) co_return nullptr;
     if (const TextureRef cached = co_await LoadLiveryTextureFromCache(id, cancel, mipLevel)) co_return cached;
@@ -84,7 +84,8 @@ Task<Response<TextureRef>> LoadLiveryTexture(std::shared_ptr<ZOZizizaEvent> even
     const std::string id = event->Id();
     const std::vector<std::string> urls{event->TransientKtx2Url, event->resultFileKtx2().url};
     const bool hasAny = std::ranges::any_of(urls, [](const std::string& url) { return !url.empty(); });
-    for (int attempt = 0; attempt < (hasAny ? kAttempts : 0); attempt++) {  // a short break of the line costs no paint
+    // Several tries, so that a short break of the connection doesn't cost the paint
+    for (int attempt = 0; attempt < (hasAny ? kAttempts : 0); attempt++) {
         if (attempt > 0) co_await RealSeconds(kPause * float(attempt), cancel);
         for (const std::string& url : urls)
             if (const TextureRef texture = co_await LoadLiveryKtx2(id, url, cancel, mipLevel)) co_return texture;

@@ -16,7 +16,7 @@ namespace game {
 void ZOZizizaPosterBoard::OnAwake() {
     if (referenceImageRenderer_) originalImageScale_ = referenceImageRenderer_->GetTransform().LocalScale();
     if (referenceImageContainer_) referenceImageContainer_->SetActive(false);
-    SetStyle({});  // perhaps nobody sets a style, and the scene's own text is English
+    SetStyle({});  // shows translated text even if nobody sets a style, since the scene's own text is English
 }
 
 void ZOZizizaPosterBoard::SetTruckName(std::string_view name) {
@@ -34,7 +34,7 @@ void ZOZizizaPosterBoard::SetReferenceImage(const Texture* picture) {
         Values own = referenceImageRenderer_->Overrides();
         own.Set(Property{"_MainTex"}, picture ? picture : &Texture::Black());
         referenceImageRenderer_->SetOverrides(own);
-        if (picture) {  // whole, and as large as the board has room for
+        if (picture) {  // the whole picture, as large as the board has room for
             const float aspect = float(picture->Width()) / float(picture->Height());
             const Vec3 room = originalImageScale_;
             const bool isWide = aspect > room.x / room.y;

@@ -14,6 +14,7 @@ std::string ComputeTruckSnapshotHash(const engine::SceneObject* truckRoot);  // 
 // Covers only what shows on the truck's icon
 std::string ComputeTruckRewardSnapshotHash(const engine::SceneObject* truckRoot);
 std::string ComputeLiverySourceSignature(std::string_view eventObjectId);  // of the paint in the file cache
-std::string ComputeIconGateHash(const engine::SceneObject* truckRoot, std::string_view eventObjectId);  // the last two
+// Combines the last two
+std::string ComputeIconGateHash(const engine::SceneObject* truckRoot, std::string_view eventObjectId);
 
 }  // namespace game::ZOZizizaClient

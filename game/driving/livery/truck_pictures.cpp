@@ -29,7 +29,7 @@ constexpr float kFieldOfView = 40;
 constexpr Vec3 kIconView{8, 162, 0};  // how the camera looks at a truck that looks along z
 constexpr float kDistanceOfNothing = 9;
 constexpr int kLargestReference = 1024, kSmallestReference = 256;  // pixels a side
-constexpr std::size_t kReferenceBytes = 512 << 10;                 // that the backend takes
+constexpr std::size_t kReferenceBytes = 512 << 10;                 // the largest file that the backend takes
 
 // While it lives, the truck and all below it are on the layer that only its camera sees.
 class OnCaptureLayer {
@@ -74,7 +74,7 @@ public:
     Eye(const Eye&) = delete;
     ~Eye() { Destroy(&camera.GetObject()); }
 
-    // Steps back until all of them fit. `room`: 1 is without any margin.
+    // Moves the camera back until all renderers fit. `room`: 1 is without any margin.
     void Frame(const List<Renderer*>& renderers, Vec3 otherwise, float aspect, float room, float distanceMul) {
         std::optional<Bounds> all;
         const auto isSeen = [](const Renderer* r) { return Length(r->WorldBounds().half) > 0; };
@@ -142,7 +142,7 @@ public:
     Camera& camera;
 };
 
-// What hangs loosely on a truck may be cut off.
+// The parts that must fit into the picture. What hangs loosely on the truck may be cut off.
 List<Renderer*> BodyOf(const SceneObject& truck) {
     List<Transform*> loose;
     for (ITruckDress* part : truck.GetAll<ITruckDress>(Where::Below, Inactive::Include))
@@ -157,7 +157,7 @@ List<Renderer*> BodyOf(const SceneObject& truck) {
     return body;
 }
 
-// Scaled to this size. Empty: the card has lost it.
+// Reads the texture back, scaled to this size. Empty: the graphics card has lost it.
 Task<Image> ReadbackRgba32Async(const Texture& source, int width, int height) {
     co_await GpuForegroundGate::WaitForForegroundAsync();
     const Temporary copy({width, height});
@@ -166,7 +166,7 @@ Task<Image> ReadbackRgba32Async(const Texture& source, int width, int height) {
     co_return Graphics::Read({0, 0, width, height});
 }
 
-// On mid-grey in place of nothing.
+// Transparent parts become mid-grey, since a JPEG has no transparency.
 Bytes EncodeAdminJpg(Image picture) {
     auto* pixels = reinterpret_cast<uint8_t*>(picture.bytes.data());
     for (std::size_t i = 0; i + 3 < picture.bytes.size(); i += 4) {
@@ -228,7 +228,7 @@ Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer> target, Ref<SceneObjec
     co_await GpuForegroundGate::WaitForForegroundAsync();
     if (!target || !truck) co_return Bytes();
     const Size size{1024, 1280};
-    const Temporary picture({2 * size.width, 2 * size.height, Format::Colour, 24});  // for smooth edges
+    const Temporary picture({2 * size.width, 2 * size.height, Format::Colour, 24});  // twice as large, for smooth edges
     {
         Transform& place = truck->GetTransform();
         const Quat own = place.Rotation(), base = view.anchorRotation.value_or(own);

@@ -27,7 +27,7 @@ namespace game {
 
 // A texture that is being loaded. All trucks with the same paint share one load.
 struct ZOZizizaData::Load {
-    std::string eventId, replacedId;  // the second is worn until the texture is there
+    std::string eventId, replacedId;  // replacedId: the livery that the truck wears until the texture is there
     std::string resultUrl;
     bool networkSupplied = false;
     CancelSource cancel;
@@ -36,7 +36,7 @@ struct ZOZizizaData::Load {
 
 namespace {
 
-// Whoever waits for this load elsewhere hears of its end, however it ends.
+// Tells all other code that waits for this load when it has ended, even if it failed.
 class SharedLoad {
 public:
     explicit SharedLoad(std::string key) : key_(std::move(key)) { LiveryTextureCache::BeginLoad(key_); }
@@ -209,7 +209,7 @@ Task<> ZOZizizaData::LoadAndApplyAsync() {
     const std::string id = eventObjectId;
     const std::shared_ptr<Load> load = LoadLiveryTexture();
     const LoadResponse response = co_await load->ended;
-    if (IsDestroyed() || eventObjectId != id || load_ || IsCancelled(response)) co_return;  // something newer decides
+    if (IsDestroyed() || eventObjectId != id || load_ || IsCancelled(response)) co_return;  // a newer request has taken over
     if (response.Success()) {
         ShowCachedLivery();
         BackfillRecordKtx2Url().Forget();
@@ -274,7 +274,7 @@ Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
     co_return LoadResponse::Successful();
 }
 
-// A stranger's paint only comes by address. Their record is none of our business.
+// Another player's paint is only loaded by its address. We never ask the backend for their record.
 Task<Response<Ref<Texture>>> ZOZizizaData::Fetch(std::shared_ptr<Load> load, unsigned mipLevel) {
     const Cancel cancel = load->cancel.Token();
     const std::string id = load->eventId, known = load->resultUrl;

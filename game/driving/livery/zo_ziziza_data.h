@@ -84,9 +84,10 @@ public:
     void ClearLivery();
 
     engine::Task<> WaitForDataLoaded();
-    engine::Task<> WaitForReady(Cancel = {});                   // the body shows what it shall, or never will
-    engine::Task<> EnsureIconCaptured();                        // takes a picture of the truck when it has changed
-    static engine::Task<> EnsureLiveryIconCurrent(TruckRoot&);  // the same for any truck, as soon as it shows its paint
+    engine::Task<> WaitForReady(Cancel = {});  // waits until the body shows its paint, or it is clear that it never will
+    engine::Task<> EnsureIconCaptured();       // takes a picture of the truck when it has changed
+    // The same as above for any truck, as soon as it shows its paint
+    static engine::Task<> EnsureLiveryIconCurrent(TruckRoot&);
 
     // ---- What the designer previews. Keys are those of toggles that are switched off
     Texture* OriginalTexture() const;  // the primer, or the paint that the body came with

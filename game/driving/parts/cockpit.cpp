@@ -25,7 +25,7 @@ static TruckRoot* TruckOf(const Component& part) {
     return above ? above : Generator::Trucks::playerTruck.Get();
 }
 
-// The same at any frame rate.
+// A Lerp that is equally fast at any frame rate.
 static float Ease(float from, float to, float speed) {
     return Lerp(from, to, 1 - std::exp(-std::max(speed, 0.01f) * Time::Delta()));
 }
@@ -119,7 +119,7 @@ void DriverSleeve::Describe(Type<DriverSleeve>& t) { t.Name("DriverSleeve").Base
 // ---- Under the bonnet
 
 void WindscreenCowl::OnAwake() {
-    // Slopes, in metres down for each metre ahead: that of the look over its far edge, and over the dashboard's.
+    // Slopes, in metres down for each metre ahead: of the line of sight over the cowl's far edge, and over the dashboard's.
     constexpr float kOwnEdge = 0.23f, kDashboard = 0.3f;
     constexpr float kAhead = 1.34f;  // metres to the dashboard's far edge
     constexpr float kFrame = 0.02f;  // panes reach below their frame by this slope

@@ -100,7 +100,7 @@ void AntennaSpring::FollowFooting() {
     GetTransform().SetLocalPosition(place_ + GetTransform().Parent()->VectorToLocal(drift));
 }
 
-// The rod itself stays, for a repair.
+// A copy of the rod falls. The rod itself stays, for a repair.
 void AntennaSpring::FallOver() const {
     constexpr float kMass = 0.5f;
     SceneObject& copy = TruckFailureUtility::CopyInPlace(*geoParent, " fallen");
@@ -140,7 +140,8 @@ void TruckShadow::OnLateUpdate() {
     constexpr float kAbove = 2, kHalfLength = 3.2f;  // metres: from the truck's middle up; of the picture
     if (!projector) return;
     const Transform& truck = GetTransform();
-    const bool isSeen = frame_ && frame_->Enabled();  // or it would give away who hides as a prop
+    // Hidden with the frame, or the shadow would give away players who hide as a prop
+    const bool isSeen = frame_ && frame_->Enabled();
     projector->SetEnabled(isSeen && !ProjectedShadow::LiesUnder(truck));
     const Vec3 ahead = truck.Forward(), level = std::abs(ahead.y) < 0.7f ? ahead : Cross(truck.Right(), Vec3::Up());
     projector->halfHeight = kHalfLength * truck.WorldScale().x;

@@ -38,7 +38,7 @@ void SuspensionLinks::UpdateSuspension() const {
     EachPair(suspensionModel, suspensionTarget, [&](Transform& part, const Transform& target, size_t i) {
         const Vec3 way = Way(part, target), scale = part.LocalScale();
         if (Length(way) > rest_[i].length + kTornBeyond) return;
-        // The least turn from its rest: a shock points straight down, where "up" would tell nothing of its roll.
+        // The smallest rotation from its rest: a shock points straight down, where an "up" vector wouldn't tell its roll.
         part.SetLocalRotation(Quat::FromTo(rest_[i].rotation * Vec3::Forward(), way) * rest_[i].rotation);
         part.SetLocalScale({scale.x, scale.y, Length(way) * (i < kFullLinks ? 1 : kShortened)});
     });

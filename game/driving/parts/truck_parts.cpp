@@ -25,8 +25,8 @@ static Material* SeeThrough(const Material* solid) {
     Material& ghost = solid->Copy();
     ghost.SetQueue(3000);
     ghost.SetTag("RenderType", "Transparent");
-    ghost.Set(source, 5.f);   // its opacity
-    ghost.Set(behind, 10.f);  // 1 - the share before
+    ghost.Set(source, 5.f);   // blend factor: the source's opacity
+    ghost.Set(behind, 10.f);  // blend factor: 1 - the source's opacity
     ghost.Set(depth, 0.f);
     ghost.Set(alpha, TruckChassis::GhostAlpha);
     return &ghost;
@@ -70,7 +70,7 @@ void TruckChassis::Describe(Type<TruckChassis>& t) {
 
 // ---- Axles
 
-static constexpr float kGrindDrag = 0.25f, kDragRecovery = 5;  // the second: a second
+static constexpr float kGrindDrag = 0.25f, kDragRecovery = 5;  // kDragRecovery: a second
 
 void TruckAxle::OnAwake() {
     rb = Get<Body>();

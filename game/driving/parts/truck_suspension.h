@@ -29,7 +29,7 @@ public:
     std::array<engine::MeshRenderer*, 4> GetSuspensionMeshes() const;  // in that order; nullptr where one is missing
 
     void SetTarget(std::span<const Ref<engine::Transform>>);  // what the links aim at; the first eight count
-    void UpdateSuspensionTargets() const;                     // moves those to their reference points
+    void UpdateSuspensionTargets() const;                     // moves the targets to their reference points
     static void LookTowards(const engine::Transform* part, const engine::Transform* target);  // turns the part's parent
     void ResetSuspensions();
 

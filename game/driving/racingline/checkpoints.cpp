@@ -58,7 +58,7 @@ public:
         const bool canStillEnter = !node_.isTightGate && std::abs(Dot(way, right_)) < width_;
         return Dot(way, forward_) > Length(box_.half) + (canStillEnter ? depth_ : 1) && Length(way) < kNear && !IsReached();
     }
-    bool IsClose() const {  // not only in the room that the gate has on all sides
+    bool IsClose() const {  // really near, not only within the wide margin around the gate
         return node_.isTightGate || Distance(box_.centre, origin_) <= depth_ + (node_.IsTimed() ? 1.5f : 3) ||
                TouchesMiddle();
     }
@@ -69,7 +69,7 @@ private:
         return middle.Overlaps(box_) || truck_.Raycast({origin_, forward_}, depth_);
     }
 
-    // Generous on purpose: each corner adds a box as large as all before it.
+    // The box is generous on purpose: each further corner is added as a box as large as the whole one so far.
     bool TouchesFrame() const {
         const Vec3 leftEnd = origin_ - right_ * (width_ / 2), rightEnd = origin_ + right_ * (width_ / 2),
                    far = forward_ * depth_;
@@ -113,7 +113,7 @@ float CountedWay(RacingLine& line, float metres) {
 CheckpointSetup::CheckpointSetup(game::RacingLine& line, TruckRoot& truck, std::function<void(int)> onCheckpointReached,
                                  float startTime)
     : racingLine(&line), vehicle(&truck), behaviour(&SceneObject::Create("CheckpointBehaviour").Add<CheckpointBehaviour>()) {
-    line.Path();  // gates look along their node's tangents, which come with it
+    line.Path();  // works out the path, since gates face along the tangents that come with it
     line.ResetRun();
     line.splits.reserve(std::size_t(line.SplitCount()));
     for (std::size_t i = 0; i < line.nodes.size(); i++)

@@ -28,7 +28,8 @@ struct Sample {
 
 void Narrow(Room& room, Room to) { room = {std::min(room.left, to.left), std::min(room.right, to.right)}; }
 
-// Feels for the level's ground and walls. What has a body does not count: it may be elsewhere by then.
+// Looks for the level's ground and walls. Things with a physics body don't count, since they may have moved by the time a
+// truck arrives.
 class Surveyor {
 public:
     Surveyor(float margin, std::span<const InterpolatedPoint> neighbour) : margin_(margin), neighbour_(neighbour) {}
@@ -68,7 +69,8 @@ private:
         };
         const float limit = std::min(wallAt(1), wallAt(2.5f));
         const float rise =
-            -Dot(RemoveY(centre.normal), direction) / std::max(centre.normal.y, 0.1f);  // of its plane, a metre
+            // How much the ground's plane rises in a metre
+            -Dot(RemoveY(centre.normal), direction) / std::max(centre.normal.y, 0.1f);
         float room = 0;
         for (Hit last = centre; room + WIDTH_PROBE <= limit; room += WIDTH_PROBE) {
             const float out = room + WIDTH_PROBE;

@@ -89,7 +89,7 @@ private:
         }
     }
 
-    // From a standing start.
+    // The time of a lap from a standing start.
     float LapTime() {
         const auto after = [](float speed, float rate, float gap) { return std::sqrt(speed * speed + 2 * rate * gap); };
         for (std::size_t i = 1; i < steps_.size(); i++)

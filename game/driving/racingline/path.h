@@ -40,7 +40,8 @@ public:
     PathResult GetPointOnSpline(float distanceAlong) const;  // held to its ends
     PathResult AddDistanceLooped(const PathResult&, float distance) const;
 
-    // The nearest place: anywhere; not far from where one was, since tracks cross themselves; near the nearest control point.
+    // Three ways to find the nearest place: anywhere; not far from where one was, since tracks cross themselves; near the
+    // nearest control point.
     PathResult GetPointOnSpline(Vec3 position) const {
         return GetPointOnSpline(position, 0, engine::kInfinity, engine::kInfinity);
     }

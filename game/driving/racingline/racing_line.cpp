@@ -164,7 +164,7 @@ std::vector<float> RacingLine::CalculateSplitTimes() {
     return times;
 }
 
-// From a tenth of the top speed, gaining 35 % of it a second, and never braking.
+// Assumes that the truck starts at a tenth of the top speed, gains 35 % of it a second and never brakes.
 float RacingLine::CalculateSegmentTime(int startIdx, int endIdx) {
     const float gain = 0.35f * maxSpeed;
     float speed = 0.1f * maxSpeed, time = 0;

@@ -76,7 +76,7 @@ std::size_t SpeedProfile::LandingBehind(std::size_t point, float speed) const {
     return point;
 }
 
-// From the end backwards. A climb helps to brake.
+// Goes backwards from the end, so that the truck slows down in time for each point. A climb helps to brake.
 void SpeedProfile::PlanBraking(float brakeDecel) {
     for (std::size_t i = speeds.size() - 1; i-- > 0;) {
         if (const auto takeoff = std::ranges::binary_search(lips, i) ? TakeoffSpeed(i, 0, 0) : std::nullopt) {
@@ -94,7 +94,7 @@ float SpeedProfile::LiveTakeoffSpeed(std::size_t lip, float lateral, float headi
     return TakeoffSpeed(lip, lateral, headingError).value_or(speeds[lip]);
 }
 
-// The fastest that lands well; failing that, the slowest that lands on the track at all.
+// The fastest take-off with a good landing; failing that, the slowest that lands on the track at all.
 std::optional<float> SpeedProfile::TakeoffSpeed(std::size_t lip, float lateral, float headingError) const {
     const Vec3 heading = Quat::AngleAxis(headingError, Vec3::Up()) * Normalise(planned[lip] - planned[lip - 1]);
     const float level = std::cos(pitch_[lip - 1] * kRadians);

@@ -23,7 +23,7 @@ void TrackProgressTracker::Update(Vec3 position) {
     maxProgress = std::max(maxProgress, currentProgress);
 }
 
-// The last gate before the finish holds nobody.
+// Progress can't get past the next gate, unless that is the last one.
 float TrackProgressTracker::ValidateProgressAgainstCheckpoints(float proposedProgress) const {
     const std::vector<TrackNode>& nodes = racingLine_->nodes;
     if (nodes.empty() || proposedProgress <= currentProgress) return proposedProgress;

@@ -45,7 +45,7 @@ bool SoftBodyLattice::Build(std::span<const Vec3> cloud, const Tuning& wanted) {
     return Built();
 }
 
-// One in each cell that holds corners, at their mean.
+// Places a node in each cell that holds corners, at their mean.
 float SoftBodyLattice::PlaceNodes(std::span<const Vec3> cloud) {
     constexpr int kMostCells = 12;
     const Bounds box = Bounds::Around(cloud);
@@ -162,7 +162,7 @@ int SoftBodyLattice::Perpendicular(Vec3 point, int a, int b) const {
 
 std::array<SoftBodyLattice::Weight, 3> SoftBodyLattice::Weights(Vec3 point) const {
     const int a = Nearest(point), b = Nearest(point, a), c = Nearest(point, a, b);
-    if (c < 0) return {{{0, 1}, {0, 0}, {0, 0}}};  // the point is no number
+    if (c < 0) return {{{0, 1}, {0, 0}, {0, 0}}};  // the point's coordinates are NaN
     std::array<Weight, 3> weights{{{a, 0}, {b, 0}, {c, 0}}};
     float sum = 0;
     for (Weight& weight : weights) sum += weight.share = 1 / (Distance(nodes_[weight.node].cur, point) + 0.05f);

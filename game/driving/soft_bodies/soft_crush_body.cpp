@@ -85,7 +85,7 @@ void SoftCrushBody::Bind(MeshCollider& collider, Mesh& own, float softness) {
                        Inverse(toBody), points});
 }
 
-// Physics cannot move a hollow shape.
+// Physics can't move a hollow shape, so convex pieces replace it.
 void SoftCrushBody::SplitIntoHulls(MeshCollider& hollow) {
     const MeshData& shape = hollow.SharedMesh()->Data();
     const auto cells = [](float wanted) { return std::clamp(TruncateToInt(wanted), 1, 16); };

@@ -14,7 +14,7 @@ class Wheel;
 // Makes a tyre look squashed where it stands. It only tells the tread's material where that is.
 class SoftTyreDeform final : public engine::Behaviour {
 public:
-    static void Attach(Wheel&);  // unless detail is low, or its tyre's material cannot do it
+    static void Attach(Wheel&);  // does nothing if details are low, or if the tyre's material can't show it
 
     void OnLateUpdate() override;
 

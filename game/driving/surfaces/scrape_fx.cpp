@@ -50,7 +50,7 @@ Texture& Draw(const char* name, int side, const std::function<float(int x, int y
 
 float FromMiddle(float x, float y, float half) { return Length(Vec2{x - half, y - half}) / half; }
 
-// Round, with a border that is eaten by noise.
+// A round puff whose border is made ragged by noise.
 Texture& Puff() {
     const float ox = Between(0, 64), oy = Between(0, 64);
     return Draw("Puff", 64, [=](int x, int y) {
@@ -234,8 +234,9 @@ void ScrapeFX::Emit(Vec3 point, Vec3 slideDir, float slideSpeed, Colour paintTin
 
 void ScrapeFX::EmitDust(const Slide& slide, int tier, float dustScale) {
     static constexpr struct {
-        float size, growth, from, range;  // metres; more of them, from a speed on
-        float shortest, longest;          // seconds
+        // metres: `size`, and up to `growth` more from speed `from` on, over the next `range` m/s
+        float size, growth, from, range;
+        float shortest, longest;  // seconds
     } kTiers[] = {{0.25f, 0.2f, 0.5f, 2.5f, 0.6f, 0.9f}, {0.45f, 0.4f, 3, 5, 0.9f, 1.3f}, {0.8f, 0.6f, 8, 10, 1.1f, 1.7f}};
     const auto& t = kTiers[tier];
     const float s = slide.speed;

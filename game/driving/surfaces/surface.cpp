@@ -41,7 +41,7 @@ const std::array<SurfaceData, 13> kLibrary = [] {
     }};
 }();
 
-// The first that a name holds decides.
+// The first of these words that a name contains decides.
 constexpr std::pair<std::string_view, SurfaceType> kWords[] = {
     {"concrete", SurfaceType::Concrete}, {"cement", SurfaceType::Concrete}, {"asphalt", SurfaceType::Asphalt},
     {"tarmac", SurfaceType::Asphalt},    {"bitumen", SurfaceType::Asphalt}, {"road", SurfaceType::Asphalt},

@@ -125,7 +125,7 @@ void TrickSave::Reset(TrickMachine& machine) {
 
 void TrickTransfer::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const float pitch = Folded(machine.player.xAngle);  // the nose is up below 0
+    const float pitch = Folded(machine.player.xAngle);  // below 0: the nose points up
     const bool rolls = machine.Speed() >= settings.transferMinSpeed && !machine.onGroundBody;
     const bool allDown = machine.onGroundWheels == 4;
     const bool rearDown = machine.onGroundRL && machine.onGroundRR && machine.onGroundWheels == 2;
@@ -163,7 +163,7 @@ void TrickTransfer::FireTransfer(TrickMachine& machine) {
 // ---- Destruction
 
 void TrickDamage::Set(TrickMachine& machine, float damage, int reporter) {
-    if (machine.player.replayDriven) return;  // what it runs into has been scored when it was driven
+    if (machine.player.replayDriven) return;  // a replay doesn't score again: this counted when the run was driven
     const TrickSettings& settings = TrickSettings::Instance();
     // Where a truck rests on something, the contact begins anew several times a second. That is no blow.
     constexpr float kBlow = 100;  // points: as much as a prop is worth at 1 m/s

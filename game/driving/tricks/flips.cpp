@@ -20,7 +20,7 @@ struct TrickFlip::Kind {
     float TrickSettings::*window, TrickSettings::*angle, TrickSettings::*score;
     float TrickSettings::* factor;  // on the angle; nullptr: 1
     bool (*turning)(const TrickMachine&);
-    bool keeps = false;  // until it is recognised, turns from before the window count
+    bool keeps = false;  // true: until the trick is recognised, turns from before the window count as well
 };
 
 namespace {

@@ -23,7 +23,7 @@ using namespace engine;
 namespace game {
 
 static constexpr float kOvertimeAt = 0.95f, kMostFuel = 1.3f;
-static constexpr float comboKeepAliveSpeed = 5;  // m/s: faster, a combo is not banked
+static constexpr float comboKeepAliveSpeed = 5;  // m/s: above this speed, a combo isn't banked
 static constexpr float kBetweenNames = 0.05f;    // seconds
 static constexpr std::size_t kMostFeed = 8;      // so that the flame stops soon after the tricks
 
@@ -77,7 +77,7 @@ TrickMachine::TrickMachine(TruckRoot& truck, float updateInterval, const Flame& 
     feed_.reserve(kMostFeed);
 }
 
-// Wheels that were torn off lie around for longer than their truck.
+// Torn-off wheels can outlive their truck, so the library must forget this machine.
 TrickMachine::~TrickMachine() {
     std::erase_if(Library(), [this](const auto& entry) { return entry.second == this; });
 }
@@ -86,7 +86,7 @@ TrickMachine::~TrickMachine() {
 
 float TrickMachine::Speed() const { return Length(player.chassis->Velocity()); }
 float TrickMachine::ForwardSpeed() const { return Dot(player.GetTransform().Forward(), player.chassis->Velocity()); }
-// A flip leaves the axles' direction as it was, while ahead turns round.
+// Worked out from the truck's right side: a flip doesn't change that direction, while "forward" turns round.
 float TrickMachine::GroundSpeed() const {
     return Dot(Normalise(Cross(player.GetTransform().Right(), Vec3::Up())), player.chassis->Velocity());
 }
@@ -117,7 +117,8 @@ void TrickMachine::RefreshPlayerState() {
 }
 
 void TrickMachine::ManualFastUpdate() {
-    constexpr float kLeavesGround = 0.2f;  // seconds: before, wheels still tell of the ground where they were
+    // Seconds after take-off in which the wheels still report the ground that they have left
+    constexpr float kLeavesGround = 0.2f;
     if (!isEnabled_) return;
     RefreshPlayerState();
     if (droppedAt_ && !(Since(*droppedAt_, kLeavesGround) && (onGroundWheels > 0 || onGroundBody))) return;
@@ -139,7 +140,7 @@ void TrickMachine::ManualUpdate() {
 
 // ---- Losing and banking
 
-static constexpr float kOnRoof = -0.25f, kOnSide = 0.3f;  // its top points lower than that
+static constexpr float kOnRoof = -0.25f, kOnSide = 0.3f;  // the y of the truck's up vector is lower than this
 
 float TrickMachine::Up() const { return player.GetTransform().Up().y; }
 
@@ -186,7 +187,8 @@ void TrickMachine::CancelTrick() {
 }
 
 void TrickMachine::StickTrick() {
-    if (score == 0) return;  // or sponsors, who pay by the mean of all combos, would pay less
+    // A combo without points doesn't count, or sponsors, who pay by the mean of all combos, would pay less
+    if (score == 0) return;
     const int points = score * multiplier;
     total += points;
     bestComboScore = std::max(bestComboScore, points);
@@ -225,8 +227,9 @@ void TrickMachine::CarryRunFrom(const TrickMachine& previous) {
 
 // ---- Overtime
 
-// Whatever another trick than before does feeds the flame, also its end: one at a time, five times a second. On the roof it
-// waits, or overtime would begin just before it goes with the combo.
+// Takes what tricks have done, also their end, one thing at a time, five times a second. The flame gains fuel if it comes
+// from another trick than the one before. On the roof it waits, or overtime would begin just before it is lost with the
+// combo.
 void TrickMachine::FeedFlame() {
     if (feed_.empty() || upsideDownTime_ > 0) return;
     const int trick = feed_.front();
@@ -244,7 +247,7 @@ void TrickMachine::GainFuel() {
 }
 
 void TrickMachine::BurnFuel() {
-    constexpr float kBurns = 12;  // seconds for the share that the level names
+    constexpr float kBurns = 12;  // seconds in which the flame burns the share `decreaseFlame` of its fuel
     const float seconds = float(Time::Now() - std::exchange(burntUntil_, Time::Now()));
     // A level with a wild value must not turn the fuel negative.
     if (overTimeAllowed) overtimeFuel *= std::max(1 - seconds / kBurns * flame_.decreaseFlame, 0.f);

@@ -43,7 +43,7 @@ public:
     // ---- What the truck does ----
     bool onGroundFL = false, onGroundFR = false, onGroundRL = false, onGroundRR = false;
     int onGroundWheels = 0;
-    bool onGroundBody = false;  // never while all four wheels are
+    bool onGroundBody = false;  // false while all four wheels are on the ground
     bool allWheelsOffGround = false;
     double onGroundFrontWheels = 0, onGroundRearWheels = 0;  // when both were last down
     double inAirFrontWheels = 0, inAirRearWheels = 0;        // when both were last up

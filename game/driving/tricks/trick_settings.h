@@ -9,12 +9,12 @@ class TrickSettings final : public engine::Behaviour {
 public:
     float consecutiveTrickTime = 3.6f;     // quiet time after the last score increment before a combo is banked, s
     float wheelStabilityTrickTime = 0.5f;  // time after level flight before a combo may be banked, s
-    float slapWheelieActivateAngleStart =
-        355;  // upper end of the wheelie pitch window (also used by the wheelie jump), ° pitch
+    // Upper end of the wheelie pitch window (also used by the wheelie jump), ° pitch
+    float slapWheelieActivateAngleStart = 355;
     float slapWheelieActivateAngleEnd = 120;  // lower end of that window, ° pitch
     float slapWheelieInitialScore = 500;      // score at activation, points
-    float slapWheelieTimeFromBounce =
-        0.1f;  // least time since the last moment with no wheel down before a wheelie may start, s
+    // Least time since the last moment with no wheel down before a wheelie may start, s
+    float slapWheelieTimeFromBounce = 0.1f;
     float slapWheelieOffGroundAllowance = 0.5f;  // longest time the rear pair may be off the ground (× 5 once tricking), s
     float slapWheelieAngleMulti = 0.2f;          // per-update score for the nose-up angle, points per °
     float slapWheelieDistanceMulti = 5;          // per-update score for the distance covered, points per m
@@ -29,19 +29,19 @@ public:
     float skyWheelieDistanceMulti = 0;           // per-update factor, points per m
     float airActivateTime = 0.2f;                // airtime before the air trick activates, s
     float airActivateDistance = 1;               // or distance before it activates, m
-    float airDistanceMulti =
-        35;  // per-update air score (also per m/s and per m of height for the wheelie jump), points per m
+    // Per-update air score (also per m/s and per m of height for the wheelie jump), points per m
+    float airDistanceMulti = 35;
     float airInitialScore = 500;             // score at activation (air and wheelie jump), points
     float jumpWheelieFrontWheelsOff = 1.5f;  // least time the front pair has not been fully down before a wheelie jump, s
     float jumpWheelieAirActivate = 0.5f;     // airtime before the wheelie jump activates, s
     float backFlipAngleActivate = 220;       // rotation within the window that makes a back flip, °
     float backFlipScore = 50;                // back flip score (× 2, 3, 4 for the multiples), points
-    float backFlipTimeActivate =
-        4;  // length of the back-flip rotation window; a window shorter than one fast update switches the back flips off, s
+    // Length of the back-flip rotation window; a window shorter than one fast update switches the back flips off, s
+    float backFlipTimeActivate = 4;
     float forwardFlipAngleActivate = 220;  // rotation within the window that makes a front flip, °
     float forwardFlipScore = 250;          // front flip score (× 2, 3, 4 for the multiples), points
-    float forwardFlipTimeActivate =
-        4;  // length of the front-flip window; a window shorter than one fast update switches the front flips off, s
+    // Length of the front-flip window; a window shorter than one fast update switches the front flips off, s
+    float forwardFlipTimeActivate = 4;
     float cycloneAngularVelocityActivate = 1.5f;  // yaw rate above which the car enters the cyclone spin, rad/s
     float cycloneInitialScore = 750;              // score at activation of the cyclone and of the last resort, points
     float cycloneIncrementScore = 100;            // cyclone score every 0.5 s, points
@@ -54,8 +54,8 @@ public:
     float driftMultiplier = 5;                // per-update drift score, points per rad/s
     float driftVelocity = 10;                 // least speed of the rear body, m/s
     float driftWheelGroundCount = 3;          // least wheels on the ground, wheels
-    float lastResultAngularVelocityActivate =
-        0.5f;                              // yaw rate above which the car applies its last-resort spin on a side, rad/s
+    // Yaw rate above which the car applies its last-resort spin on a side, rad/s
+    float lastResultAngularVelocityActivate = 0.5f;
     float corkscrewTimeActivate = 1;       // length of the roll window, s
     float corkscrewAngleActivate = 80;     // roll needed in the window (never less than 270), °
     float corkscrewScore = 2000;           // corkscrew score, points

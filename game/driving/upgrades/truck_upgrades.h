@@ -49,7 +49,8 @@ public:
     void ChangeUpgrade(const UpgradeAsset&);
     TruckUpgrade* TryGetMount(UpgradeType);  // nullptr: such parts are not seen
 
-    static inline constinit engine::Event<int, int, engine::SceneObject&> onUpgradeChanged;  // type, tier, what shows it
+    // The part's type, its tier, and the object that shows it
+    static inline constinit engine::Event<int, int, engine::SceneObject&> onUpgradeChanged;
 
     static void Describe(engine::Type<TruckUpgrades>&);
 

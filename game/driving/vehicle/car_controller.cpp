@@ -48,7 +48,7 @@ namespace game {
 
 static constexpr float kBrakeAbove = 25;  // km/h: faster, the truck brakes before it turns round
 static constexpr float WheelieMinNoseUp = 0.05f, WheelieMinRearLoad = 0.7f, WheelieMaxClimbSpeed = 2.5f;
-static constexpr float kWheelieBalance = 0.7f;  // the nose's rise at which no help is left
+static constexpr float kWheelieBalance = 0.7f;  // sine of the nose's angle at which the help has faded to nothing
 
 static const std::type_info* ActiveModeType() {
     const GameModeMachine* const machine = GameModeMachine::Instance();
@@ -206,7 +206,7 @@ void CarController::ReadPedals() {
     if (drivetrain->AllowClutch() == pedals.clutchDisengaged) drivetrain->SetAllowClutch(!pedals.clutchDisengaged);
 }
 
-// One pedal for each way: the one against the truck's way brakes first, then drives.
+// One pedal drives forwards, the other backwards. The one against the present direction brakes first, then drives.
 void CarController::ChooseDirection() {
     const auto shiftTo = [&](int gear) {
         if (drivetrain->gear != gear) drivetrain->Shift(gear);

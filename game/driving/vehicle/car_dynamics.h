@@ -47,7 +47,7 @@ public:
         bool front = true, back = true, chassis = true;
     } borne;                // the bodies whose weight the wheels carry
     bool airborne = false;  // no wheel is on the ground
-    float pedalsTurn = 0;   // what of airReaction counts in this flight
+    float pedalsTurn = 0;   // the share of airReaction that counts in this flight
     bool ok = true;         // false: its wheels are not complete, so it does nothing
 
     void Initialise();

@@ -94,7 +94,7 @@ void Drivetrain::Step(float seconds) {
     ratio = gearRatios[gear] * finalDriveRatio;
     idlethrottle = rpm <= minRPM + 500 ? (minRPM + 500 - rpm) / 500 * idlethrottleMinRPMDown_ : 0;
     currentPower = CalcEnginePower(rpm, true, powerMultiplier);
-    // The engine turns the truck against itself: that lifts the nose under power.
+    // The engine's torque turns the truck the other way, which lifts the nose under power.
     if (!carcontroller_->inputController->isBase && allowClutch_) body_->AddOwnTorque({-3 * torque, 0, 0});
     engineInertia_ = Lerp(engineInertiaMax, engineInertiaMin, (rpm - minRPM) / (maxRPM - minRPM)) * powerMultiplier;
     velo = Length(body_->Velocity());

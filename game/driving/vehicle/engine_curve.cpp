@@ -1,4 +1,4 @@
-// What an engine gives at which speed.
+// The engine's power and torque at each speed.
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -103,7 +103,7 @@ bool Drivetrain::LoadTorque() {
     return false;
 }
 
-// Straight from point to point, and 0 outside.
+// Interpolated between the curve's points, and 0 outside them.
 static float Along(std::span<const Vec2> curve, float rpm) {
     const auto next = std::ranges::find_if(curve, [&](Vec2 point) { return point.x > rpm; });
     if (next == curve.begin() || next == curve.end()) return 0;

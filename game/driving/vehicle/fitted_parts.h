@@ -36,7 +36,7 @@ public:
     float PartTopSpeedMultiplier() const;
     float PartWindOutScale() const;
     void ApplyPartStats();
-    bool RebuildForPart(UpgradeType);  // true: it sits differently now
+    bool RebuildForPart(UpgradeType);  // true: the truck sits differently now
     void RebuildWheels();
     void RebuildAxle();
     void RebuildSuspension();

@@ -19,7 +19,7 @@ void TractionAids::DoABS() {
     }
 }
 
-// Takes throttle away by the first wheel that spins.
+// Reduces the throttle as soon as a wheel spins.
 void TractionAids::DoTCS() {
     for (const Ref<Wheel>& wheel : truck_.allWheels) {
         const float excess = bothDirections ? std::max(wheel->contact.longitudinalSlip, std::abs(wheel->contact.lateralSlip))

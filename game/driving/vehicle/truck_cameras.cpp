@@ -34,7 +34,7 @@ void TruckCameras::ChangePreferredCamera() {
     ChangeCamera(preferred ? preferred->valInt : 0, true);
 }
 
-// Goes on over cameras of a kind, but never further than once round.
+// Skips cameras of this kind, but never goes round more than once.
 template <class Kind> void TruckCameras::SkipCameras(int (lint::*step)()) {
     for (size_t tried = 1; tried < cameraAngles_.size(); tried++) {
         if (!dynamic_cast<Kind*>(Cameras::Find(cameraAngles_[currentCamera_.Value()]))) return;

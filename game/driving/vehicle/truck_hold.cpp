@@ -91,7 +91,8 @@ void TruckHold::InitializeDisplayOnWheels(bool matchGameplay) {
     truck_.marks->suppressed = true;
     if (truck_.engine) truck_.engine->Deinitialise();
     truck_.fitted->RebuildSuspension();
-    truck_.chassis->SetFrozen(Freeze::X | Freeze::Z | Freeze::TurnY | Freeze::TurnZ);  // it may only sink and nod
+    // Held so that it may only sink and nod
+    truck_.chassis->SetFrozen(Freeze::X | Freeze::Z | Freeze::TurnY | Freeze::TurnZ);
 }
 
 }  // namespace game

@@ -104,7 +104,8 @@ void TruckPlacement::Respawn(Vec3 position, Quat rotation, bool moveBackward) {
 
 // A truck is put down level, also on a slope: a wheel that is in the hill then would never come out of it.
 void TruckPlacement::LiftOutOfGround(uint32_t layers) {
-    constexpr float kDeepest = 2, kByItself = 0.5f;  // metres; from there a tyre still springs up
+    // Metres; a tyre that is less deep in the ground than kByItself springs up by itself
+    constexpr float kDeepest = 2, kByItself = 0.5f;
     const auto contact = TryGetContactLift(Vec3::Up() * kDeepest, layers);
     if (!contact || contact->lift < kByItself) return;
     truck_.GetTransform().SetPosition(truck_.GetTransform().Position() + Vec3::Up() * contact->lift);

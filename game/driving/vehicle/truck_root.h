@@ -115,7 +115,7 @@ public:
     // ---- Placement: what most need of it ----
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);  // puts the truck on its tyres, at rest
-    void Respawn(bool moveBackward = false);          // level, on the ground below it
+    void Respawn(bool moveBackward = false);          // puts the truck level on the ground below it
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     double respawnTime = -1;
     void SettleOnSprings();

@@ -39,8 +39,10 @@ std::span<const GroundRays::Ray> GroundRays::Fan() {
 }
 
 Vec3 GroundRays::BaseDirection() const {
-    if (wheel_.loopAssistZoneCount > 0) return -wheel_.carController->GetTransform().Up();  // the road may be above it there
-    // Each ray that meets the ground brings grip. On flat ground a second one does only if the fan leans into the way.
+    // In a loop, the road may be above the wheel
+    if (wheel_.loopAssistZoneCount > 0) return -wheel_.carController->GetTransform().Up();
+    // Each ray that meets the ground brings grip. On flat ground a second one does only if the fan leans in the direction of
+    // travel.
     Vec3 ahead = wheel_.carController->GetTransform().Forward() * (2 * wheel_.carController->throttleSign);
     ahead.y = 0;
     const Vec3 down = wheel_.alternativePhysics ? GetClampedRaycastDirection() : Vec3{0, -1, 0} + 0.05f * contact_.outward;
@@ -79,7 +81,7 @@ void GroundRays::Sweep(Vec3 down) {
     }
 }
 
-// Down, and twice into the direction of travel.
+// One ray down, and two more towards the direction of travel.
 void GroundRays::SweepAhead(Vec3 down) {
     const int way = Dot(wheel_.body->Velocity(), contact_.flatForward) < 0 ? -1 : 1;
     const Vec3 end = contact_.flatForward * float(way);

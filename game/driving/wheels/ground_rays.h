@@ -35,7 +35,8 @@ public:
 
     void Begin();  // begins a physics step
     std::span<const Ray> Fan();
-    void Look();            // between the fan and its first ray, and after anything around the wheel has changed
+    // Call it after the fan was made and before its first ray is cast, and whenever anything around the wheel has changed
+    void Look();
     bool Cast(const Ray&);  // false: it met nothing
 
     void SampleSurface();                    // reads the surface of the ground that a ray hit last

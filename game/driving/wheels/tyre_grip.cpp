@@ -101,7 +101,8 @@ void TyreGrip::CalcForces(float load) {
     const float fastness = (std::abs(wheel_.carController->veloKmh) - 35) * 0.0007f;
     gripMaterial_ = wheel_.gripFactor * (wheel_.gripMaterial + std::abs(contact_.lateralSlip) + fastness);
 
-    // Both directions share the tyre's grip: each is asked as if all slip went its way, and gives its share.
+    // Both directions share the tyre's grip: the force of each is worked out as if all slip went that way, then scaled by
+    // its share.
     contact_.slipRatio = ideal.ratio * rho;
     contact_.slipAngle = ideal.angle * rho;
     const TyreCoefficients& t = coefficients_;

@@ -10,7 +10,7 @@ namespace game {
 
 // ---- Building
 
-// fmax and fmin take the other number when one is none.
+// std::fmax and std::fmin return the other number if one is NaN.
 static TyreLattice::Spec Correct(TyreLattice::Spec s) {
     s.segments = std::max(s.segments, 6);
     s.radius = std::fmax(s.radius, 0.05f);

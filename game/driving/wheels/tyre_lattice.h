@@ -25,7 +25,7 @@ public:
         float mass = 0;
         float carcassStiffness = 0, carcassDamping = 0;  // across the tyre, and straight to the rim
         float hoopStiffness = 0, hoopDamping = 0;        // along the circumference
-        float shearStiffness = 0, shearDamping = 0;      // aslant
+        float shearStiffness = 0, shearDamping = 0;      // along the diagonals
         float shoulderStiffnessScale = 0, shoulderDampingScale = 0;
         float inflationPressure = 0;
         float contactStiffness = 0, contactDamping = 0, friction = 0;

@@ -1,4 +1,5 @@
-// The life of a wheel, and its step: the rays feel for the ground, spring and tread answer each, the sum pushes the truck.
+// The life of a wheel, and its physics step: rays look for the ground, the spring and the tread answer each of them with a
+// force, and the sum pushes the truck.
 #include "game/driving/wheels/wheel.h"
 
 #include <algorithm>
@@ -154,7 +155,7 @@ void Wheel::FindCentre() {
     contact_.centre = modelTransform_->Position() + contact_.outward * rightOffset + up * damageRaycastOffset;
 }
 
-// What spring and tread answer where a ray meets the ground.
+// Adds the forces of the spring and the tread where a ray meets the ground.
 void Wheel::Feel(const GroundRay& ray) {
     if (!ground->Cast(ray)) return spring->Release(ray.slot);
     const TireRateData& rates = TireRates::GetRates(contact_.hitDownLayer);
@@ -218,7 +219,8 @@ Vec3 Wheel::LoopAssist() const {
 void Wheel::OnUpdate() {
     if (!started_) return;
     const Vec3 forward = GetTransform().Forward(), flat{forward.x, 0, forward.z};
-    const bool mayBeTurned = forward.z < 0 && std::abs(forward.x) < 1e-6f;  // angles take longer
+    // A quick test first, since Euler angles take longer to work out
+    const bool mayBeTurned = forward.z < 0 && std::abs(forward.x) < 1e-6f;
     rotationSign_ = mayBeTurned && GetTransform().EulerAngles().y == 180 ? -1 : 1;
     contact_.flatForward = flat * rotationSign_;
     contact_.flatRight = Cross(flat, Vec3::Up());

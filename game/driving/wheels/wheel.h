@@ -49,7 +49,7 @@ public:
     Ref<engine::CapsuleCollider> tireCollider;
     Ref<engine::MeshCollider> tireOffCollider;  // stands in for a tyre that is gone
     Ref<engine::Transform> leftTransform, rightTransform;
-    Ref<engine::ParticleSystem> dust;  // none: copies that of another wheel
+    Ref<engine::ParticleSystem> dust;  // none: copies the dust of another wheel
 
     float radius = 0.34f, rimRadius = 0, width = 0.2f;  // 0 rimRadius: a quarter of the radius
     float rotationalInertia = 0;                        // 0: that of a disc

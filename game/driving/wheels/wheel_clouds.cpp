@@ -26,7 +26,7 @@ constexpr Vec3 kUp = Vec3::Up();
 float Between(float low, float high) { return Random::Shared().Range(low, high); }
 float Chance() { return float(Random::Shared().Share()); }
 
-// One wheel in one tick, and a way for each kind of ground to answer it.
+// What one wheel does in one tick, with a function for each kind of ground.
 struct Churn {
     float intensity, standing;  // both 0 to 1
     Colour colour;

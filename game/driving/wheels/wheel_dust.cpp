@@ -26,9 +26,10 @@ namespace game {
 
 namespace {
 
-const LayerSet kLooseGround{"Ground"};                           // gives dust
-constexpr float PickupRevolutions = 1.5f, ScrubRevolutions = 6;  // until the tread is full, and clean again
-constexpr float kFade = 0.1f;                                    // intensity that is lost in a tick of 0.1 s
+const LayerSet kLooseGround{"Ground"};  // wheels raise dust only on these layers
+// Wheel turns until the tread is full of dirt, and until it is clean again
+constexpr float PickupRevolutions = 1.5f, ScrubRevolutions = 6;
+constexpr float kFade = 0.1f;  // intensity that is lost in a tick of 0.1 s
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr Colour kDamageSmoke{0.12f, 0.12f, 0.13f}, DustTan{0.55f, 0.42f, 0.3f};
 
@@ -100,7 +101,7 @@ void WheelDust::ConfigureDust() {
     s.inherited = 0.35f;
     s.emits = false;
 
-    // From all around the tyre: a ring whose axis is the wheel's own.
+    // Dust comes from all around the tyre: from a ring whose axis is the wheel's own.
     const Transform& place = wheel_.dust->GetTransform();
     const Vec3 axle = place.DirectionToLocal(wheel_.GetTransform().Right());
     s.from = {.kind = Birthplace::Kind::Ring,
@@ -280,7 +281,7 @@ void WheelDust::ReplayDust(float intensity, float roadSpeed) {
 
 // ---- Bursts
 
-// By the last ground it met, since no ray meets any when it leaves a ramp.
+// Judged by the last ground that the wheel touched, since its rays meet none as it leaves a ramp.
 bool WheelDust::CanBurst() const { return wheel_.dust && dustBaseLifetime_ > 0 && kLooseGround.Has(contact_.hitDownLayer); }
 
 void WheelDust::EmitLandingDust(float impact, float fall) {
@@ -311,7 +312,7 @@ void WheelDust::EmitRampOffDust(float strength) {
     const Vec3 centre = wheel_.GetTransform().Position() - Vec3::Up() * (0.6f * wheel_.radius),
                back = -Normalise(Flat(wheel_.body->Velocity()));
     const Vec3 velocity = back * (4 * strength + 2) + Vec3::Up() * (2.5f * strength + 2);
-    // Along the last 0.2 s of the ramp: in one place they would be a ball that hides the truck.
+    // Spread over the way of the last 0.2 s: puffs in a single place would form a ball that hides the truck.
     const Vec3 way = wheel_.body->Velocity() * -0.2f;
     if (VolumetricWheelDust::Active()) {
         const int count = int(6 * strength) + 4;

@@ -1,4 +1,4 @@
-// What a wheel tells those who record and tune it.
+// What a wheel reports for telemetry and tuning.
 #include <fmt/format.h>
 #include <cmath>
 

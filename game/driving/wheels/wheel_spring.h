@@ -20,7 +20,7 @@ struct SpringReadout {
     float spring = 0, damper = 0;      // newtons, as the next four
     float preload = 0, bounce = 0;     // of the anti-roll bar; the kick of a hard landing
     float hysteresis = 0;              // force that the filter adds
-    float slap = 1;                    // times all that, by damage
+    float slap = 1;                    // factor of all that, changed by damage
     // Measured only while WheelTelemetry records: once the tyre gives no more, its hard core meets the ground.
     float rim = 0, overrun = 0;  // newtons, in the step before; metres of the axle's collider below the ground
 

@@ -43,7 +43,7 @@ constexpr Header kHeaders[] = {
     {"-details.csv", TelemetryRows::kDetailsHeader},
 };
 
-constexpr float kBottom = 0.0001f;  // metres of overrun
+constexpr float kBottom = 0.0001f;  // metres of overrun from which the hard core of the tyre carries the truck
 
 struct Session {
     bool active = false;
@@ -52,7 +52,7 @@ struct Session {
     double t0 = 0, lastShot = -100;
     std::vector<Ref<TruckCollisionProbe>> probes = {};
     Ref<TruckRoot> truck = {};
-    TelemetryRows rows = {};  // written at the end
+    TelemetryRows rows = {};  // written to files at the end
     Subscription sampling = {};
 } session;
 

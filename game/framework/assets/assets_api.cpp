@@ -67,7 +67,7 @@ Task<detail::Loaded> detail::LoadLater(AssetKey key, const TypeRecord* type) {
     const auto hold = Hold(load);
     try {
         co_await load.Finish();
-    } catch (...) {  // ResultOf knows it too
+    } catch (...) {  // ResultOf reports the failure
     }
     co_return Loaded{ResultOf(load), hold};
 }

@@ -21,7 +21,8 @@ public:
     // nothing.
     static ResourceOwner& FromGameObject(engine::SceneObject*);
 
-    // Under a key it takes the place of what was kept there. nullptr: it is a handle of nothing, or the owner has ended.
+    // With a key, the resource replaces what was kept under that key. nullptr: it is a handle of nothing, or the owner has
+    // ended.
     template <class T> T* Claim(ResourceHandle<T> handle, std::string_view key = {}) {
         if (ended_) return nullptr;
         Keep(std::move(handle.hold_), key);

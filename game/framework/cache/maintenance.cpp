@@ -52,7 +52,7 @@ void RemovePlainPictures() {
     Preferences::Set(kDone, 1);
 }
 
-// They were being written when the program was killed.
+// Removes files that were still being written when the program was killed.
 void RemoveOrphans() {
     const int64_t limit = DateTime::Now().After(-kOrphanSeconds).ticks;
     for (const CacheTier tier : {CacheTier::Persistent, CacheTier::Temporary})

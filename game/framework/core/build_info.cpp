@@ -7,7 +7,7 @@ using namespace engine;
 
 namespace game {
 
-// cmake/build_info.cmake writes it after each link.
+// Reads the file that cmake/build_info.cmake writes after each link.
 static BuildInfo Read() {
     try {
         const Path program = std::filesystem::read_symlink("/proc/self/exe");

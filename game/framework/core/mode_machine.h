@@ -49,7 +49,7 @@ public:
     std::shared_ptr<IGameMode> mode;  // during a switch, this is still the previous mode
 
     static GameModeMachine* Instance() { return instance_.Get(); }  // the first that was made; later ones end themselves
-    // Does not wait, but gives what tells how far it is. Throws during a switch.
+    // Doesn't wait, but returns a tracker of the progress. Throws during a switch.
     Tracker Load(std::shared_ptr<IGameMode>, Tracker = ProgressEvent::CreateTracker("GameModeLoad"));
 
     void OnAwake() override;

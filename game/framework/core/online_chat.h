@@ -25,7 +25,7 @@ inline std::string Passed(std::string words) { return IsAllowed() ? std::move(wo
 inline bool ShowsSigns() { return !isInSession || IsAllowed(); }
 inline std::string_view OnSign(std::string_view text) { return ShowsSigns() ? text : std::string_view(); }
 
-// Before anything goes out to everybody that the player has named or written. Without chat it asks a parent.
+// Must be asked before anything is published that the player has named or written. With chat off, it asks a parent.
 inline std::function<engine::Task<bool>()> askParent;  // set by the options
 inline engine::Task<bool> MayPublish() { co_return IsAllowed() || (askParent && co_await askParent()); }
 

@@ -41,7 +41,7 @@ public:
     bool Success() const { return success_; }
     const std::exception_ptr& Exception() const { return exception_; }
     bool LogException() const;  // false: there is none
-    void Throw() const;         // the exception, if there is one
+    void Throw() const;         // throws the failure's exception, if there is one
 
 private:
     engine::Ref<const engine::Object> context_;

@@ -10,9 +10,9 @@ namespace game {
 // eight trucks would be louder than one.
 struct SharedLoudness {
     static inline float share = 1;    // share of their volume that hits and the crowd keep
-    static inline float engines = 1;  // the same for engines. They get less quiet, since players need to hear their own
+    static inline float engines = 1;  // the same for engines, which get less quiet, since players need to hear their own
 
-    // Two leave room for all, as in a drag race. From there on each doubling takes 2.7 dB, of engines 1.2 dB.
+    // Up to two trucks are as loud as ever, as in a drag race. From there on each doubling takes 2.7 dB, of engines 1.2 dB.
     static void Among(std::size_t trucks) {
         const float pairs = float(std::max<std::size_t>(trucks, 2)) / 2;
         share = std::pow(pairs, -0.45f), engines = std::pow(pairs, -0.2f);

@@ -34,7 +34,7 @@ float Wanted() {
 void Tell(float scale) {
     try {
         OnTimescaleChange.Raise(scale);
-    } catch (...) {  // time must go on
+    } catch (...) {  // a listener that fails must not hold up time
         Log::Exception(std::current_exception());
     }
 }

@@ -2,7 +2,7 @@
 
 namespace game {
 
-// Goes from one to the next; each may object.
+// Passed from one check to the next, each of which may object.
 struct ValidationArgs {
     bool isInvalid = false;
     void Invalidate() { isInvalid = true; }

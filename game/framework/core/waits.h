@@ -41,7 +41,7 @@ private:
     double threshold_, begun_ = engine::Time::Real();
 };
 
-// Until its current state is as good as over, or the animator is disabled or gone.
+// Waits until the animator's current state is as good as over, or the animator is disabled or gone.
 engine::Task<> WaitForAnimator(engine::Ref<engine::Animator>, engine::Cancel = {});
 
 }  // namespace game

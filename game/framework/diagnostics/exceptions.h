@@ -20,6 +20,7 @@ template <class E> E* ExceptionAs(const std::exception_ptr& exception) {
 
 std::string MessageOf(const std::exception_ptr&);
 std::string TypeNameOf(const std::exception_ptr&);
-std::vector<std::exception_ptr> ChainOf(const std::exception_ptr&);  // with all its reasons, the innermost first
+// The exception with all its reasons, the innermost first
+std::vector<std::exception_ptr> ChainOf(const std::exception_ptr&);
 
 }  // namespace game

@@ -13,7 +13,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// One for each object that somebody watches.
+// There is one of these on each object that somebody watches.
 class ObjectDestroyCallback final : public Behaviour, public ISystemComponent {
 public:
     void Add(DestroyCallback callback) {

@@ -12,7 +12,7 @@
 //     TaggedEvents::Invoke("Reset", true);
 namespace game {
 
-// Takes part from when its object is first active until it is destroyed, also while it is switched off.
+// Can be found by its tag from when its object is first active until it is destroyed, also while it is switched off.
 class TaggedEventBase : public engine::Behaviour {
 public:
     std::string eventTag;

@@ -14,7 +14,7 @@ using engine::FormatError;
 
 constexpr int kDepth = 128;  // bodies come from the network, and each level takes stack
 
-// Units that are half of a pair stay apart, and come out again as they went in.
+// Surrogates without their other half are kept apart, and are written again as they were read.
 void AppendUnit(std::string& to, uint32_t unit) {
     const bool second = unit >= 0xDC00 && unit < 0xE000;
     if (second && to.size() >= 3 && uint8_t(to[to.size() - 3]) == 0xED && uint8_t(to[to.size() - 2]) >= 0xA0 &&

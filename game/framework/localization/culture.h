@@ -20,7 +20,7 @@ struct CultureInfo {
                                             "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
 
     static const CultureInfo& English();    // of the United States. Numbers and dates in texts are written like this
-    static const CultureInfo& Invariant();  // of nobody in particular
+    static const CultureInfo& Invariant();  // independent of any country
 
     // By Windows locale identifier; English for an unknown one. Main thread only.
     static const CultureInfo& Get(int cultureCode);

@@ -13,7 +13,7 @@ std::string Padded(int number, std::size_t width) {
     return text.size() < width ? std::string(width - text.size(), '0') + text : text;
 }
 
-// A run of the same letter in a picture.
+// The text for a run of the same letter in a pattern, such as "yyyy".
 std::string Part(DateTime date, char letter, std::size_t count, const CultureInfo& culture) {
     const DateTime::Calendar fields = date.Fields();
     const std::size_t weekday = std::size_t(date.Weekday()), month = std::size_t(fields.month - 1);

@@ -22,7 +22,7 @@ struct KeptText {
     std::string key, shown;
 
     void Renew(const std::string& now, auto write) {
-        if (key.empty() || now != shown) return;  // code has written something else there
+        if (key.empty() || now != shown) return;  // code has written another text into the element
         shown = Translate(key);
         write(shown);
     }
@@ -49,7 +49,7 @@ KeptTexts KeysOf(const Element& element) {
     return keys;
 }
 
-// Sheets put badges and the like on the other side then.
+// Sets a class by which style sheets put badges and the like on the other side.
 void TellDirection(Element& root) { root.Class("from-right", Language::Current().isRightToLeft); }
 
 void FollowLanguage(LanguageId) {

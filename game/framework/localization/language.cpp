@@ -29,7 +29,7 @@ struct Languages {
 };
 std::unique_ptr<Languages> languages;
 
-// The settings are assets: they go with the engine.
+// The settings are assets of the engine, so they are forgotten when it starts anew.
 const StartupHook forget{Startup::Earliest, [] { languages = nullptr; }};
 
 Languages& All() {

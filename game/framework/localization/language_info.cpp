@@ -24,7 +24,7 @@ constexpr LanguageInfo kKnown[] = {
     {LanguageId::Afrikaans, "af", 1078},
     {LanguageId::Arabic, "ar", 15361, true},
     {LanguageId::Basque, "eu", 1069},
-    {LanguageId::Belarusian, "by", 1059},  // not "be": stored settings know it like this
+    {LanguageId::Belarusian, "by", 1059},  // not "be", since stored settings have "by"
     {LanguageId::Bulgarian, "bg", 1026},
     {LanguageId::Catalan, "ca", 1027},
     {LanguageId::Chinese, "zh", 2052},

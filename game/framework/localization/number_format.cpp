@@ -67,11 +67,11 @@ private:
     }
 
     std::string digits_;  // without zeros at either end
-    int point_ = 0;       // how many of them stand before it; may be negative
+    int point_ = 0;       // how many digits stand before the decimal point; may be negative
     bool negative_;
 };
 
-// One letter, and perhaps how many digits.
+// A standard format: one letter, and perhaps how many digits.
 std::string Standard(Decimal number, char letter, int digits, const CultureInfo& culture) {
     const std::string_view point = culture.decimalSeparator, group = culture.groupSeparator;
     const int decimals = digits < 0 ? 2 : digits;
@@ -92,7 +92,7 @@ std::string Standard(Decimal number, char letter, int digits, const CultureInfo&
 
 // What one section of a picture says: "$#,##0.0# cm".
 struct Picture {
-    std::string before, after;  // the number
+    std::string before, after;  // the texts before and after the number
     int leastWhole = 0, leastDecimals = 0, mostDecimals = 0;
     bool grouped = false, percent = false;
 

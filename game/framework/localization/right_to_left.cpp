@@ -27,7 +27,7 @@ bool HasJoinedForms(std::string_view text) {
     return false;
 }
 
-// To turn a text round twice gives its reading order again; its letters stay joined.
+// Turning a text round twice restores its reading order, while its letters stay joined.
 std::string InReadingOrder(std::string_view text) { return HasJoinedForms(text) ? FixRightToLeft(text) : std::string(text); }
 
 std::string Reversed(std::string_view text) {
@@ -46,7 +46,7 @@ static std::string FixLine(std::string_view text) {
     // One letter without a direction of its own stands for each tag.
     constexpr FriBidiChar kObject = 0xFFFC;
     std::vector<FriBidiChar> letters;
-    std::vector<std::string_view> tags;  // by letter; empty: it is none
+    std::vector<std::string_view> tags;  // for each letter, the tag that it stands for; empty: none
     while (!text.empty()) {
         const Letter letter = FirstLetter(text);
         const std::size_t end = letter.code == '<' ? text.find_first_of("<>", 1) : text.npos;

@@ -15,7 +15,7 @@ CancelSource& Current() {
     return source;
 }
 
-// Both may change in any order: only the one that completes the return tells of it.
+// Both states may change in any order: only the change that completes the return to the foreground is reported.
 void Change(bool& state, bool now) {
     const bool before = IsForeground();
     state = now;

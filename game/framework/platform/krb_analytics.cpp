@@ -14,7 +14,7 @@ using namespace game;
 namespace game {
 namespace {
 
-// Of the other modes it is the name without "GameMode", in small letters.
+// The names of areas. For other modes it is their name without "GameMode", in small letters.
 constexpr std::pair<std::string_view, std::string_view> kAreas[] = {
     {"GameModeSideBySide", "side_by_side"},  {"GameModeCommunityPlay", "community_play"},
     {"GameModeMainMenu", "main_menu"},       {"GameModeLiveryDesigner", "livery_designer"},

@@ -17,7 +17,7 @@ void BrowseSelection(int index, std::string_view queryKind);
 
 std::string ModeArea(std::string_view modeTypeName);  // "GameModeMainMenu" is "main_menu"
 void EnterMode(std::string_view modeTypeName);
-void ExitMode();                           // also leaves all areas within the mode
+void ExitMode();                           // leaves the mode and all areas within it
 void EnterSubArea(std::string_view area);  // "settings"
 void ExitSubArea(std::string_view area);
 void RateCurrentArea(int stars);  // the innermost
@@ -35,7 +35,7 @@ struct Match {
 
 bool IsLinked();
 void EnterMatch(const Match&);
-void EnsureLinked(const Match&);  // unless some match is
+void EnsureLinked(const Match&);  // links this match, unless one is linked already
 void LeaveMatch();
 
 }  // namespace KrbMultiplayer

@@ -22,7 +22,7 @@ Path Folder() { return CloudSaveUtility::FolderHere(); }
 // A saved game is a folder with an archive in it. One that was exported is the archive alone.
 Path ArchiveOf(const Path& save) { return fs::is_regular_file(save) ? save : save / kData; }
 
-// On a worker. What fails is logged, and answers false or nothing.
+// Runs an operation on a worker. If it fails, that is logged, and the result is false or empty.
 template <class F> Task<std::invoke_result_t<F>> OnDisk(const char* what, F operation) {
     try {
         co_return co_await Workers::Run(std::move(operation));

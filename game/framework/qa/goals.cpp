@@ -30,12 +30,12 @@ constexpr double kRepeats = 30;         // seconds between lines that say the sa
 struct Assertion {
     std::string id, text, instructions;
     Priority priority;
-    std::string expected, actual = {};  // as JSON; no `actual`: the next one is news
+    std::string expected, actual = {};  // as JSON. If `actual` is empty, the next value counts as new
     std::string missReason = {};
     bool wasHit = false, rearmed = false;
     double repeatedAt = 0, suppressedAt = -std::numeric_limits<double>::infinity();
 
-    // Of a goal of several things
+    // For goals that consist of several items
     std::map<std::string, bool, std::less<>> items = {};  // once an item is true, it stays so
     std::map<std::string, bool, std::less<>> lastOutcome = {};
 
@@ -80,7 +80,7 @@ void MarkSeen(const std::string& id) {
     Preferences::Save();
 }
 
-// As it stands among the goals that were seen, so that nobody has to do 28 tricks in one evening.
+// The name of an item among the goals that were seen. They are kept, so that nobody has to do 28 tricks in one evening.
 std::string SeenName(std::string_view id, std::string_view item) { return fmt::format("{} [{}]", id, item); }
 
 // ---- The last exception
@@ -91,7 +91,7 @@ struct {
     double at = -std::numeric_limits<double>::infinity();
 } exception;
 
-// Empty: none came lately.
+// The last exception, if it came lately. Empty: there was none.
 std::string RecentException() {
     const std::lock_guard lock(exception.mutex);
     if (Time::Real() - exception.at > kExceptionWindow) return "";
@@ -124,7 +124,7 @@ void EmitObserved(const Assertion& goal) {
     if (complete) GoalReporter::Reached.Raise(goal.id, false);
 }
 
-// `what` was met, right after an exception.
+// Logs that `what` was met but doesn't count, since an exception came just before.
 void SaySuppressed(Assertion& goal, const std::string& what, const std::string& error) {
     if (Time::Real() - goal.suppressedAt < kRepeats) return;
     goal.suppressedAt = Time::Real();
@@ -179,7 +179,7 @@ void AssertItem(Assertion given, const std::string& item, const std::vector<std:
     goal.wasHit = goal.Complete();
     goal.actual = std::to_string(goal.Done());
 
-    const Assertion now = goal;  // whoever hears of it may declare goals
+    const Assertion now = goal;  // a copy, since listeners may declare new goals
     if (changed || rearmed) EmitObserved(now);
     if (changed) {
         if (now.wasHit && !wasComplete) GoalReporter::Hit.Raise(now.id, now.text);

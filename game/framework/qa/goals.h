@@ -20,7 +20,7 @@ public:
     GoalBuilder(std::string key, std::string text, std::string instructions)
         : key_(std::move(key)), text_(std::move(text)), instructions_(std::move(instructions)) {}
 
-    GoalBuilder& Category(std::string_view group);  // what earns money is important by its category
+    GoalBuilder& Category(std::string_view group);  // goals in categories that earn money are important
     GoalBuilder& Priority(game::Priority priority) { return priority_ = priority, *this; }
     GoalBuilder& Instructions(std::string text) { return instructions_ = std::move(text), *this; }
 

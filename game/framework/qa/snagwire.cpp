@@ -19,7 +19,7 @@ void Put(Texts& texts, std::string_view key, std::string_view value) {
     else texts[std::string(key)] = value;
 }
 
-// Some are set anew several times a second: without news nobody need hear of it.
+// Some notes are set several times a second, so only changes are passed on.
 void Put(Texts RuntimeNotes::* texts, std::string_view key, std::string_view value) {
     RuntimeNotes& notes = RuntimeNotes::Get();
     const std::lock_guard lock(notes.mutex);
@@ -36,7 +36,7 @@ std::string InOneLine(const Properties& data) {
     return line;
 }
 
-// There is no analysis of events here: they are steps on the way to a report.
+// Events aren't analysed anywhere. They are kept as steps on the way to a report.
 void LogTypedEvent(std::string_view type, std::string_view name, const Json::Map& event) {
     SnagwireRuntime::PushBreadcrumb(type, name, event.IsEmpty() ? "" : Json(event).Serialize());
 }

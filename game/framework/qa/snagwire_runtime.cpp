@@ -127,7 +127,7 @@ std::vector<SnagwireAttachmentRule> SnagwireRuntime::AttachmentRules() {
 void SnagwireRuntime::SetVariables(Variables variables) {
     RuntimeNotes& notes = RuntimeNotes::Get();
     notes.Change([&](RuntimeNotes& notes) { std::swap(notes.variables, variables); });
-    for (const auto& [name, before] : variables) Snagwire::SetTag("gc." + name, "");  // takes it out
+    for (const auto& [name, before] : variables) Snagwire::SetTag("gc." + name, "");  // an empty tag is removed
     for (const auto& [name, value] : GetVariables()) Snagwire::SetTag("gc." + name, value);
 }
 

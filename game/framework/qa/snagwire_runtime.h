@@ -51,8 +51,8 @@ std::string Scene();
 const std::string& SessionId();  // new for each run of the game
 std::string PlayerName();        // the name of the player's account; empty without one
 
-// How far the service's clock is ahead of this machine's, and how long the question was under way; both in ms. The quickest
-// one counts. Reports tell it, so that those of several machines can be put in order.
+// How far the service's clock is ahead of this machine's, and how long the question was under way; both in ms. Of several
+// answers the quickest counts. Reports tell it, so that those of several machines can be put in order.
 void RecordClockSync(int64_t offset, int64_t roundTrip);
 
 std::vector<SnagwireAttachmentRule> AttachmentRules();

@@ -30,7 +30,7 @@ const char* TypeIn(const TypeRecord& type) {
     }
 }
 
-// What JSON says must already be of the kind: no text becomes a number. Nothing: it is not.
+// The JSON value must already be of the right kind: no text becomes a number. No result: it is of another kind.
 std::optional<Value> TryConvert(const Json& json, const TypeRecord& type) {
     const std::string wanted = TypeIn(type);
     if (type.GetKind() == Kind::Enum) {
@@ -188,7 +188,7 @@ Task<SnagwireToolRegistry::CallResult> SnagwireToolRegistry::CallAsync(std::stri
     try {
         const Task<SnagwireTool::Result> work = tool.function_(arguments);
         co_await AnyOf(work, RealSeconds(limit));
-        if (!work.Done())  // the tool is cancelled when `work` goes
+        if (!work.Done())  // the tool is cancelled when `work` is destroyed
             co_return Failed(504, "timeout",
                              fmt::format("{} did not finish within {}s", name, std::round(limit * 100) / 100));
         const SnagwireTool::Result result = co_await work;

@@ -143,7 +143,7 @@ void ScrapeSoundPlus::OnCollisionStay(const Collision& collision) {
 }
 void ScrapeSoundPlus::OnCollisionExit(const Collision&) { StopPlaying(source_); }
 
-// Where it touches, a thing that rolls stands still.
+// A thing that rolls stands still at the point where it touches the ground.
 bool ScrapeOrRollSound::Rolls(const Collision& collision) const {
     const Body* own = Get<Body>();
     if (!own || collision.points.empty()) return false;

@@ -32,7 +32,7 @@ public:
     BSMaterialType materialType = BSMaterialType::All;  // the material that the other object must have
     engine::Ref<SoundMaster> master;
 
-    bool audioSourceSettings = false;  // the rest counts only then
+    bool audioSourceSettings = false;  // the settings below only count if this is true
     engine::Ref<engine::AudioGroup> output;
     int priority = 128;
     float stereoPan = 0, spatialBlend = 0, reverbZoneMix = 1;
@@ -54,7 +54,7 @@ protected:
 
     bool CheckMat(const engine::PhysicsMaterial*) const;
     bool Meets(const engine::Collision&) const;
-    float Mastered(float volume) const;  // 0 for what nobody would hear
+    float Mastered(float volume) const;  // the volume with the shared settings; 0 if nobody would hear it
     void SetAudioSettings(engine::AudioSource&) const;
     float SizeOf(const engine::Collision&) const;  // the strength of an impact: its change of speed in m/s
 

@@ -21,7 +21,7 @@ namespace {
 constexpr double kLook = 0.4;  // seconds from one look for changes to the next
 
 constexpr float kNear = 0.07f, kNearInSoftware = 0.2f;  // of the picture's height: from there on the thing itself is drawn
-constexpr float kCoarser = 2.3f;                        // the second level than the first
+constexpr float kCoarser = 2.3f;                        // how much coarser the second level is than the first
 constexpr std::size_t kWorthADraw = 24;                 // triangles
 constexpr float kPrecision = 500;                       // steps a metre in which places of parts are compared
 
@@ -148,7 +148,7 @@ List<Ref<Renderer>> DistantModel::AddLevel(float levelGrain) {
         piece.Add<MeshFilter>().SetSharedMesh(level.meshes[i].Get());
         auto& renderer = piece.Add<MeshRenderer>();
         renderer.SetSharedMaterial(materials[i]);
-        renderer.SetCastShadows(Shadows::Off);  // the sun sees the thing itself
+        renderer.SetCastShadows(Shadows::Off);  // the original throws the shadow
         renderers.push_back(&renderer);
     }
     return renderers;

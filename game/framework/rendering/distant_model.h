@@ -15,14 +15,14 @@ class Renderer;
 
 namespace game {
 
-// Shows a thing from afar as a few coarse meshes, one for each material, in place of all that is drawn below it. For
-// what stands still in itself: parked trucks, cars to be crushed. When one of its meshes changes it shows the thing as it
-// is, until that has ended.
+// Shows a thing from afar as a few coarse meshes, one for each material, in place of all that is drawn below it. For things
+// whose parts don't move: parked trucks, cars to be crushed. When one of its meshes changes it shows the thing as it is,
+// until that has ended.
 class DistantModel final : public engine::Behaviour {
 public:
     float grain = 0.2f;  // metres: what is smaller may vanish. Further away, more does
 
-    std::size_t Triangles() const;  // of all its levels; 0 while there is none
+    std::size_t Triangles() const;  // triangles of all its levels; 0 while it has none
 
     void OnStart() override;
     void OnDestroy() override;

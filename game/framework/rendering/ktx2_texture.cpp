@@ -16,7 +16,7 @@ using namespace engine;
 namespace game::Ktx2Texture {
 namespace {
 
-using Picture = std::vector<Image>;  // with its smaller levels
+using Picture = std::vector<Image>;  // the picture and its smaller mipmap levels
 
 Gate& OneAtATime() {
     static Gate gate(1);
@@ -29,7 +29,7 @@ const char* Explain(Ktx2Error error) {
     return kTexts.at(std::size_t(error));
 }
 
-// For a worker.
+// Takes long, so it runs on a worker.
 Picture Decode(const Bytes& file, const std::string& name, unsigned first, bool mipChain) {
     const auto ktx2 = Ktx2::Open(file, Budgets::kPicture);
     if (!ktx2) throw Error(Explain(ktx2.error()));

@@ -10,7 +10,7 @@
 namespace game {
 
 namespace AITextureMipPolicy {
-inline constinit bool GenerateMips = false;  // generated pictures get smaller levels. So the mode that runs wants it
+inline constinit bool GenerateMips = false;  // generated pictures get smaller levels, because the present mode wants them
 }
 
 namespace Ktx2Texture {

@@ -117,7 +117,7 @@ void ProjectedShadow::OnLateUpdate() {
     Align();
 }
 
-// The picture follows the truck, so only its turns and what moves on it make it old.
+// The picture follows the truck, so it only gets old when the truck turns or something on it moves.
 bool ProjectedShadow::IsDue() {
     constexpr float kTurn = 1.5f;                      // degrees
     constexpr double kRest = 0.15, kLeastRest = 0.02;  // seconds
@@ -151,7 +151,7 @@ void ProjectedShadow::SetLightTransform(Transform* light) {
     if (!light) return;
     lightTransform_ = light;
 
-    // A low sun would throw it out of the square.
+    // A low sun would throw the shadow out of its texture, so the light is kept steep.
     const float lean = settings.mode == ProjectedShadowMode::Simple ? 15 : 45;
     const Vec3 angles = light->EulerAngles();
     const Vec3 forward = light->Forward();

@@ -155,7 +155,7 @@ void Skidmarks::LayWheelMark(const WheelContact& contact, int& lastIndex, int& p
         mark.intensity = LooseOpacity * (0.8f + 0.2f * Clamp01(contact.slip / 6));
         mark.smudge = std::max(most, SoftenFloor);
         mark.darkness = std::max(std::lerp(RollingDarkness, SmearDarkness, most) - contact.lift, MinVisibleOpacity);
-        // What follows in the same track adds little.
+        // Rear wheels that follow in the track of the front wheels add little.
         if (contact.isFront) RecordFrontTrack(contact.point);
         else mark.intensity *= 1 - (1 - RetrackStrength) * Clamp01(FrontTrackOverlap(contact.point, mark.width / 2));
     }
@@ -230,7 +230,7 @@ bool Skidmarks::AddSkidMark(const Mark& mark, int& lastIndex, int& previousLastI
     }
     numMarks_ = (numMarks_ + 1) % maxMarks_;
     previousLastIndex = lastIndex;
-    lastIndex = numMarks_ - 1;  // -1 where the ring closes: the next one begins a new strip
+    lastIndex = numMarks_ - 1;  // -1 where the ring of marks closes: the next mark begins a new strip
     return true;
 }
 

@@ -70,7 +70,8 @@ void LoadDataFromPropertyMaps(Saveables, const PropertyMaps&, LoadedIds&);
 void LoadDataFromPropertyMaps(engine::SceneObject&, const PropertyMaps&, LoadedIds&);
 void CompleteLoad(const LoadedIds&);
 
-bool WasMemberLoaded(const engine::Object& target, const engine::Member&);  // in OnDataLoaded: has the load changed it?
+// For OnDataLoaded: whether this load has changed the member
+bool WasMemberLoaded(const engine::Object& target, const engine::Member&);
 
 // Data is being loaded, or an entity made from its record, for as long as one of these lives.
 struct LoadingScope {

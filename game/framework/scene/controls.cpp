@@ -38,7 +38,7 @@ bool IsEnabledActiveAndInteractable(const canvas::Selectable& control) {
     return control.ActiveAndEnabled() && control.IsInteractable();
 }
 
-// Steps as the view itself will. One that would never rest is followed for a minute.
+// Follows the steps that the view itself will take, for a minute at most.
 Vec2 PredictStoppingPosition(const canvas::Scrolling& view) {
     constexpr float kSlowest = 1, kLongest = 60;  // units a second; seconds
     Vec2 place = view.content->Anchored();

@@ -14,7 +14,7 @@ using namespace engine::ui::doc;
 namespace game {
 namespace {
 
-// Sliders keep the pointer, however it strays.
+// A drag that began on a slider belongs to it, however far the pointer strays.
 bool IsOnSlider(const Element* pressed, const Element& view) {
     for (; pressed && pressed != &view; pressed = pressed->Parent())
         if (dynamic_cast<const Slider*>(pressed) || dynamic_cast<const IntegerSlider*>(pressed)) return true;
@@ -52,7 +52,7 @@ struct Grip {
     }
 };
 
-// So that the last row can be dragged away from the edge.
+// Adds room below the last row, so that it can be dragged away from the edge.
 void LeaveRoomBelow(ScrollView& view, float padding) {
     const auto measure = [&view, padding](GeometryChanged&) {
         float bottom = 0;

@@ -92,13 +92,14 @@ void FocusBeside(doc::Element& root, Vec2 place) {
     if (const Elements all = Reachable(root); !all.empty()) Focus(*Beside(all, place));
 }
 
-// Whatever lies open over a screen, and must not be left by mistake.
+// A popup that lies open over the screen and must not be left by mistake, or else the screen itself.
 static doc::Element& Innermost(doc::Element& root) {
     const auto popup = root.Find({}, "keeps-focus");
     return popup ? *popup : root;
 }
 
-// What is off shows no focus, so a neighbour has it. A field in which somebody was writing takes it back when it is on again.
+// Elements that are off show no focus, so a neighbour gets it. A field in which somebody was writing gets it back when it is
+// on again.
 static void LeaveWhatIsOff(doc::Element& root) {
     static std::weak_ptr<doc::Element> left, neighbour;
     doc::Panel* const panel = root.OnPanel();

@@ -10,7 +10,8 @@ namespace game {
 // counts. UXMLDialog adds one to each modal dialog.
 class KeysOnTop final : public engine::Behaviour {
 public:
-    // In this frame the others hear them, too: a camera behind the dialog is flown by them. For the dialog's OnUpdate.
+    // Lets all others hear the keys in this frame, too: a camera behind the dialog is flown by them. Call it in the dialog's
+    // OnUpdate.
     static void Share();
 
     void OnUpdate() override;

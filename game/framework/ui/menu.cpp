@@ -141,7 +141,8 @@ void Menu::SetRenderersEnabled(bool enabled) {
 }
 
 void Menu::OnLateUpdate() {
-    static int64_t answered = -1;  // the frame. The next menu is in front as soon as this one hides: one press, one menu
+    // The frame in which Escape was last used: one press closes one menu, though the next is in front at once
+    static int64_t answered = -1;
     if (escapable && Input::Released(Key::Escape) && answered != Time::Frame() && !ui::sprite::Kit::Blocked() &&
         IsFrontMenu()) {
         answered = Time::Frame();

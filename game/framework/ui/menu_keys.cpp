@@ -46,7 +46,8 @@ static MenuKeys::Step HeldWay() {
     const bool movesCaret = Input::Held(Key::LeftArrow) || Input::Held(Key::RightArrow);
     if (PlayerActions::blocked || TakenActions::Any() || (movesCaret && ui::EventSystem::IsEditingText())) return {};
     return StepOf(TakenActions::AreRead() && !ui::EventSystem::IsEditingText()
-                      ? Hands::AnyStick(Hands::Sticks::All)  // a dialog has taken each press from all others
+                      // Read directly, since an open dialog takes each press away from all others
+                      ? Hands::AnyStick(Hands::Sticks::All)
                       : Vec2{Input::Named("horizontal").Raw(), Input::Named("vertical").Raw()});
 }
 
@@ -62,12 +63,12 @@ MenuKeys::Step MenuKeys::Read() {
         Input::Consume(Key::Tab);
         return {.down = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1};
     }
-    if (TakenActions::Any()) {  // what was pressed in the dialog above is no step here when that has gone
+    if (TakenActions::Any()) {  // a key that was pressed in a dialog must not move the focus here once that has closed
         held_ = StepOf(Hands::AnyStick(Hands::Sticks::All));
         nextStep_ = kInfinity;
         return {};
     }
-    // Whoever left the window with the throttle held, and comes back to the pause menu, hasn't chosen another button.
+    // A player who left the window with the throttle held, and comes back to the pause menu, hasn't chosen another button.
     if (!std::exchange(hadFocus_, Screen::HasInputFocus())) Ignore();
     const Step way = HeldWay();
     const bool isNew = std::exchange(held_, way) != way;
@@ -84,7 +85,9 @@ void MenuKeys::Ignore() {
 bool ScreenIsFree() { return !UXMLDialog::TopModal() && !TakenScreen::byLogin && !ui::sprite::Kit::Blocked(); }
 
 int Swipe() {
-    static std::optional<int> free;  // began where nothing takes it. What it drags away would be gone at its end
+    // The finger, if it began where nothing takes it. This is decided at the start, since what it drags away would be gone
+    // at the end
+    static std::optional<int> free;
     const float least = float(Screen::Height()) / 8;
     for (const Touch& finger : Input::Touches()) {
         if (finger.phase == TouchPhase::Began)

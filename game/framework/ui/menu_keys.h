@@ -36,7 +36,8 @@ void ShowKeyHints(doc::Element& root);  // each frame: the root has the class "p
 void StepFocus(
     doc::Element& root,
     int places);  // in the order of the document, and round again; an open list keeps the step. 0: only if nothing has it
-// Where a board comes up by itself, a driver still presses keys: only the way on has the focus at once, not the way out.
+// For a board that comes up by itself while a driver still presses keys: at first only the way on can have the focus, not
+// the way out.
 void StepFocusFrom(doc::Element& root, std::string_view wayOn, int places);
 void FocusFollowsMouse(doc::Element& root);  // moves the focus to the button under the mouse, so that only one is lit
 

@@ -16,7 +16,7 @@ namespace game {
 namespace doc = engine::ui::doc;
 
 bool UsesPad() {
-    static std::optional<bool> pad;  // from screen to screen. None: nobody has pressed anything yet
+    static std::optional<bool> pad;  // kept from screen to screen. No value: nobody has pressed anything yet
     for (const Key key : Input::HeldKeys())
         if (key < Key::MouseLeft || key > Key::Mouse9) pad = key >= Key::PadA && key <= Key::PadRight;
     if (Input::Released(Key::MouseLeft)) pad = false;  // no sooner: the page moves, and the click would miss its button

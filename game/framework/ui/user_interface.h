@@ -72,7 +72,7 @@ protected:
     virtual void OnCreate() {}  // not called for screens that are part of a scene
     virtual void OnSetActive(bool) {}
 
-    // Each screen has its own, so that labels elsewhere stay localized when it closes
+    // Each screen has a localizer of its own, so that labels elsewhere stay localized when it closes
     ILocalizer& Localizer() { return localizer_; }
     void LocalizeOnMainThread(engine::Ref<canvas::Label>, LanguageKey key, LanguageKey fallback = {});
     void LocalizeFirstOnMainThread(engine::Ref<engine::Component> above, LanguageKey key, LanguageKey fallback = {});

@@ -49,7 +49,7 @@ Task<> UXMLController::WireRoutine() {
         if (auto* settings = CreatePanelSettings()) doc_->settings = ownedPanelSettings_ = settings;
         ConfigureDocument(*doc_);
     }
-    doc_->Veil();  // its elements are still as the markup has them
+    doc_->Veil();  // hidden until it is wired, since its elements still look as in the markup
     for (int attempt = 0; attempt < MaxWireAttempts; attempt++) {
         co_await NextFrame();
         if (!doc_) co_return;

@@ -37,7 +37,7 @@ bool UXMLDialog::IsInTheWay(const UXMLDialog& open) {
     return true;
 }
 
-// As the screen is drawn.
+// The modal dialog on top, by the order in which the screen is drawn.
 UXMLDialog* UXMLDialog::TopModal() {
     const auto place = [](const UXMLDialog& dialog) {
         return std::pair(dialog.Doc()->settings ? dialog.Doc()->settings->order : 0, dialog.pushTime_);
@@ -81,7 +81,8 @@ void UXMLDialog::OnWired() {
     if (IsModal()) TakeKeys();
 }
 
-static std::weak_ptr<doc::Element> screenFocus;  // of what lies beneath all dialogs, until they are gone
+// What had the focus beneath all dialogs, and gets it back when they are gone
+static std::weak_ptr<doc::Element> screenFocus;
 
 static doc::Element* FocusedIn(const doc::Ptr<doc::Element>& root) {
     return root && root->OnPanel() ? root->OnPanel()->Focused() : nullptr;
@@ -102,7 +103,7 @@ static void TakeFocusBeneath(const doc::Document& own) {
 void UXMLDialog::TakeKeys() {
     const auto root = Root();
     const doc::Listener listener = root->On<doc::Submit>(
-        [](doc::Submit&) {  // others look at keys later, when this may have closed
+        [](doc::Submit&) {  // taken here, since others look at keys later, when this dialog may have closed
             for (const Key key : {Key::Enter, Key::NumpadEnter, Key::PadA}) Input::Consume(key);
         },
         doc::Phase::Down);
@@ -172,7 +173,7 @@ void UXMLDialog::Show() {
 void UXMLDialog::Hide() {
     if (IsDestroyed() || state_ == VisualState::Hidden || state_ == VisualState::Hiding) return;
     state_ = VisualState::Hiding;
-    if (const auto root = Root()) ShowPadHints(*root, {});  // it is hidden for photos, too
+    if (const auto root = Root()) ShowPadHints(*root, {});  // removed here, since a dialog is also hidden for photos
     if (doc::Element* const focused = FocusedIn(Root())) focusBefore_ = focused->weak_from_this();
     if (const auto root = DialogRoot()) {
         root->Class("hidden", true);

@@ -16,7 +16,7 @@ using namespace engine;
 namespace game::EngineID {
 namespace {
 
-// The names that players know their machines by depend on it.
+// Never change this: the names by which players know their machines depend on it.
 int32_t HashOf(std::string_view text) {
     uint32_t lanes[2] = {5381, 5381};
     for (std::size_t i = 0; i < text.size(); i++) lanes[i % 2] = (lanes[i % 2] * 33) ^ uint8_t(text[i]);

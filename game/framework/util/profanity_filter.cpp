@@ -32,7 +32,8 @@ ProfanityData Load() try {
 std::string Normalised(std::string_view word) {
     std::string plain;
     for (const unsigned char c : word)
-        if (c >= 'A' && c <= 'Z') plain += char(c - 'A' + 'a');  // whatever the system's language makes of them
+        // Without std::tolower, which depends on the system's language
+        if (c >= 'A' && c <= 'Z') plain += char(c - 'A' + 'a');
         else if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9')) plain += char(c);
     return plain;
 }

@@ -207,7 +207,8 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
     co_return true;
 }
 
-// Nobody must go on playing with the career of whoever is about to leave.
+// Waits for what is still to be sent, behind a spinner: nobody must go on playing with the career of a player who is about
+// to leave.
 static Task<> SendWhatWaits() {
     const Task<> sending = beforeLogout();
     if (!sending.Done()) co_await AnyOf(sending, RealSeconds(kSpinnerAfter));

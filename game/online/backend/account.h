@@ -33,8 +33,8 @@ inline std::function<engine::Task<>()> beforeLogout;  // saves what must still r
 inline std::function<engine::Task<bool>(std::string player)> changeCareer;
 
 std::shared_ptr<ParseUser> User();  // null: nobody. One from an earlier launch is there once the connection has started
-std::string Username();             // "None" for nobody
-std::string UserEmail();            // "None" for nobody
+std::string Username();             // "None" if nobody is signed in
+std::string UserEmail();            // "None" if nobody is signed in
 std::string EmailToLogInAgain();    // also of a user whose session the server has refused since the start. Empty: of nobody
 bool UserHasAdminPrivileges();
 bool HasAlphaAccess();
@@ -48,7 +48,8 @@ engine::Task<bool> ValidateUserSessionAsync(UserValidationOptions = UserValidati
 
 engine::Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string password, bool displayErrorToUser,
                                         engine::Cancel = {});
-// At once, also while the server hangs. What was open before opens again: see Ownership::Next. Fails only if that can't be done.
+// Signs out at once, even if the server hangs. The career that was open before opens again: see Ownership::Next. Fails only
+// if that can't be done.
 engine::Task<Response<>> LogoutAsync();
 void ForceInvalidateCurrentUser();  // ends the session on this machine; neither the server nor OnLogout hears of it
 engine::Task<bool> RefreshUser();   // fetches the record again; false: nobody, or it failed

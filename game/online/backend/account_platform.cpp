@@ -26,7 +26,7 @@ using Saves = std::vector<CloudSaveMetadata>;
 
 constexpr double kSlowCallSeconds = 30;  // without a sign of life: archives are large
 
-// Of this installation: two on one machine are two players' games as well.
+// The id of this installation: two on one machine count as two machines.
 std::string MachineId() {
     constexpr const char* kKey = "CLOUD_SAVE_MACHINE";
     if (!Preferences::Has(kKey)) {
@@ -36,7 +36,7 @@ std::string MachineId() {
     return Preferences::Text(kKey);
 }
 
-// Names of this machine's saves go without its id.
+// The name on the server. The game shows names of this machine's saves without its id.
 std::string Stored(const std::string& name) { return name.contains('.') ? name : name + "." + MachineId(); }
 std::string Shown(std::string name) {
     if (const std::string own = "." + MachineId(); name.ends_with(own)) name.resize(name.size() - own.size());
@@ -72,7 +72,7 @@ Saves Marked(Saves here) {
 
 struct Listed {
     CloudSaveMetadata save;
-    std::string picture;  // its address
+    std::string picture;  // the picture's address
 };
 
 DateTime TimeIn(const Parse::Data& milliseconds) { return DateTime::FromUnix(milliseconds.Number() / 1000); }
@@ -113,7 +113,7 @@ Task<Bytes> FetchPicture(std::string url) {
 
 static Task<Saves> OfAccount() {
     std::vector<Listed> listed = co_await List();
-    std::vector<Task<Bytes>> pictures;  // all at once
+    std::vector<Task<Bytes>> pictures;  // tasks, so that all pictures are fetched at the same time
     for (const Listed& each : listed) pictures.push_back(FetchPicture(each.picture));
     Saves saves;
     for (std::size_t i = 0; i < listed.size(); ++i) {
@@ -139,7 +139,7 @@ Task<Saves> AccountPlatform::GetCloudSaves() {
     co_return saves;
 }
 
-// Preference, with the owner's id.
+// The preference that says which state of the player's career their account has.
 static std::string SentKey() { return "CAREER_IN_ACCOUNT " + Ownership::Player(); }
 std::string StateInAccount() { return Preferences::Text(SentKey()); }
 
@@ -147,7 +147,8 @@ Task<Saves> ListAccountSaves(SavedCareer open) {
     const std::string known = SentKey();
     Saves saves;
     for (Listed& each : co_await List(CloudFuncOptions::NoRetry, open.state)) saves.push_back(std::move(each.save));
-    // It may have come from there, or the server was put back to an older state.
+    // Corrects what is noted here: the open career may have come from the account, or the server was put back to an older
+    // state.
     const auto isOpen = [&](const CloudSaveMetadata& save) { return save.career.state == open.state; };
     if (open.state.empty()) co_return saves;
     if (std::ranges::any_of(saves, isOpen)) Preferences::Set(known, std::string_view(open.state));
@@ -164,7 +165,8 @@ Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
     }
     if (!ParseAccountAPI::User()) co_return latest;
     try {
-        for (const Listed& each : co_await List(CloudFuncOptions::NoRetry))  // the player only looks at the options
+        // Fails at once, since the player only looks at the options
+        for (const Listed& each : co_await List(CloudFuncOptions::NoRetry))
             latest = std::max(latest, std::optional(each.save.lastModified));
     } catch (const std::exception&) {
         if (!latest) throw;
@@ -174,7 +176,7 @@ Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
 
 // ---- Saving: first here, then with the account. So nothing depends on a server that may be off for days
 
-// The game saves by itself at any time. Nobody is asked for a password then.
+// Whether the game saves by itself, which it does at any time. Nobody is asked for a password then.
 static bool IsByItself(std::string_view filename) { return filename.starts_with("AUTO_SAVE"); }
 
 // When a server doesn't take a saved game, it is asked again.
@@ -211,7 +213,8 @@ static Gate& OneAtATime() {
     return gate;
 }
 
-// What the game saves by itself goes later, and nobody has to know. But only the player can make room for it, so they read that once.
+// If an automatic save can't be sent, it goes later, and nobody has to know. But only the player can make room for it, so
+// they are told once when the account is full.
 static void TellWhyNotSent(const Response<>& sent, bool isByItself) {
     const BackendFault* const fault = ParseUtil::FindParseException(sent.Exception());
     const bool isNoRoom = fault && fault->Code() == Parse::Code::OperationForbidden;
@@ -221,7 +224,7 @@ static void TellWhyNotSent(const Response<>& sent, bool isByItself) {
         {"cloudsave_waits", "The game is saved on this machine. Your account gets it as soon as the server answers."});
 }
 
-// The main menu sends what waits, but nobody may see that for hours.
+// The main menu sends waiting saves too, but a player may not come there for hours.
 static Task<> SendLater() {
     constexpr double kLongestPause = 60;
     if (std::exchange(later.isWaiting, true)) co_return;
@@ -236,7 +239,7 @@ Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string
     if (ParseAccountAPI::IsImpersonating())
         co_return (co_await Send(filename, std::move(data), std::move(thumbnail), true)).Success();
     const std::string here = NameHere(filename);
-    const bool isHere = co_await SavesHere::Save(here, data, thumbnail);  // not on a full disk
+    const bool isHere = co_await SavesHere::Save(here, data, thumbnail);  // false if the disk is full
     if (!Ownership::IsSignedIn()) co_return isHere;
 
     const Gate::Place turn = co_await OneAtATime().Enter();
@@ -249,7 +252,7 @@ Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string
     co_return isHere || sent.Success();
 }
 
-// The server has judged this saved game, and may well take others.
+// Whether the server has refused this very save. It may well take others.
 static bool IsRefused(const Response<>& sent) {
     const BackendFault* const fault = ParseUtil::FindParseException(sent.Exception());
     return fault && fault->Code() != Parse::Code::ConnectionFailed && fault->Code() != Parse::Code::Timeout &&

@@ -28,7 +28,7 @@ struct CloudCall {
     CloudTransfer transfer;
     std::string user = UserId();
 
-    // Nobody gets what another player wanted to save.
+    // A call isn't repeated for another player: nobody gets what somebody else wanted to save.
     bool MayGoOutAgain() const { return user.empty() || user == UserId(); }
 };
 using SharedCall = std::shared_ptr<const CloudCall>;  // the parameters may be a whole level

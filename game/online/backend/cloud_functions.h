@@ -10,8 +10,9 @@
 namespace game {
 
 struct CloudTransfer {
-    double timeout = 10;   // real seconds of silence before a request is sent again
-    bool isWhole = false;  // the time is for the whole call, however often it is sent. Not for the player's login between
+    double timeout = 10;  // real seconds of silence before a request is sent again
+    // The time is for the whole call, however often it is sent, but not for a login of the player in between
+    bool isWhole = false;
     std::function<void(float)> uploadProgress = {}, downloadProgress = {};
 };
 

@@ -24,8 +24,9 @@ struct WebRequestError : engine::Error {
 namespace ParseUtil {
 
 const BackendFault* FindParseException(const std::exception_ptr&);  // itself or among its reasons; nullptr: none
-bool IsTransientParseFault(const std::exception_ptr&);              // itself says: no connection, or out of time
-std::string WhyFailed(const Response<>&);                           // for the log
+// Whether the exception itself means that there was no connection, or no answer in time
+bool IsTransientParseFault(const std::exception_ptr&);
+std::string WhyFailed(const Response<>&);  // for the log
 
 // To whoever gave up waiting, the server was too slow: Cancelled becomes the fault Timeout.
 template <class T> engine::Task<T> HandleCancellation(engine::Task<T> task) {

@@ -19,7 +19,7 @@ namespace {
 const OwnOption with{"--with"};
 
 constexpr const char* kRemembered = "HomeServer";  // "url id key"
-constexpr const char* kPort = ":7461";             // unless server/start was told another
+constexpr const char* kPort = ":7461";             // the default port of server/start
 constexpr double kPatience = 6, kPause = 5;        // seconds
 
 struct Backend {

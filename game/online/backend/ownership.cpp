@@ -57,7 +57,8 @@ bool HasLeft(std::string_view player) { return Preferences::Has(kPlayer) && Pref
 
 static constexpr std::string_view kName = "PLAYER_NAME ";  // preference: with an account's id, its name
 static std::string NameKeyOf(std::string_view player) { return std::string(kName) + std::string(player); }
-static std::string ServerKeyOf(std::string_view player) { return "PLAYER_SERVER " + std::string(player); }  // its address
+// preference: the address of the player's server
+static std::string ServerKeyOf(std::string_view player) { return "PLAYER_SERVER " + std::string(player); }
 
 static void RememberName(const std::string& player, const std::string& name) {
     if (!name.empty()) Preferences::Set(NameKeyOf(player), std::string_view(name));

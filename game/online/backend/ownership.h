@@ -15,7 +15,7 @@ inline constexpr const char* kMachine = "guest";  // the owner's name in files, 
 // Owns what is made now: the id of an account, or kMachine. Nothing else tells who plays: a session may belong to somebody who is
 // just signing in, or out. An administrator who acts as a player is that player meanwhile.
 std::string Player();
-bool IsSignedIn();      // at this server, so their data may be sent to their account
+bool IsSignedIn();      // whether the player is signed in at this server, so that their data may be sent to their account
 bool HasLostSession();  // the player's account is at this server, but nothing can be sent to it until they log in again
 bool IsTheirs(std::string_view owner);  // whether the present player may change and delete it. Others take a copy first
 std::string NameOf(

@@ -12,7 +12,7 @@ namespace {
 
 using namespace steps;
 
-// In a catch block.
+// Call it in a catch block. It reports the error that was caught.
 Response<> Failed(bool displayErrorToUser) {
     if (displayErrorToUser) DialogUtil::ShowErrorDialog(std::current_exception());
     return std::current_exception();
@@ -64,7 +64,8 @@ Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, s
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);
     }
-    co_await ValidateUserSessionAsync(UserValidationOptions::None);  // or what the player wanted an account for is refused
+    // Or the server would refuse what the player wanted an account for
+    co_await ValidateUserSessionAsync(UserValidationOptions::None);
     if (!co_await OpenCareerOfUser()) co_return Response<>::Failure();
     OnLogin.Raise();
     co_return Response<>::Successful();

@@ -27,7 +27,7 @@ public:
 
 struct ICommentQueryResult {
     Comments data;     // the comments on one page
-    int allCount = 0;  // of all pages
+    int allCount = 0;  // number of comments on all pages
 };
 
 // Content that has comments. `count` is the size of a page; the first is page 0.

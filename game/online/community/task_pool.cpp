@@ -11,7 +11,7 @@ Promise<> TaskPool::Enqueue(Job job, bool prioritize) {
     return waiter;
 }
 
-// Holds one place until nothing waits for one.
+// Takes one place in the pool, and runs waiting jobs in it until there are none.
 Task<> TaskPool::Work(InternalTaskHolder job) {
     workingTasks_++;
     for (;;) {

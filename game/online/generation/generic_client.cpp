@@ -33,7 +33,7 @@ Task<Response<std::string>> Dispatch(GenericOrder order, Cancel cancel) {
                    {"maskKey", order.maskKey.empty() ? "none" : NormalizeMaskKey(order.maskKey)},
                    {"outputWidth", order.outputSize.width},
                    {"outputHeight", order.outputSize.height},
-                   {"requestId", RandomId()}};  // the same order again shall give another picture
+                   {"requestId", RandomId()}};  // a new id each time, so that an equal order gives another picture
     if (!order.previousEventId.empty()) parameters.Set("previousEventId", order.previousEventId);
     if (!BaseKey.empty()) parameters.Set("baseKey", BaseKey);
     if (!order.editStrokes.empty())

@@ -40,7 +40,7 @@ inline std::optional<engine::Vec3> SelectedRotation;  // of the chosen options t
 
 inline constinit engine::Event<int> OnEstimateReceived;  // seconds
 
-// The id of the new event.
+// These return the id of the new event.
 Task<Response<std::string>> Generate(GenericOrder, Cancel = {});
 Task<Response<std::string>> Edit(GenericOrder, Cancel = {});        // fails without a previous event
 Task<Response<std::string>> EditOrSeed(GenericOrder, Cancel = {});  // without a previous event, it starts from BaseKey

@@ -79,7 +79,8 @@ Task<LiveryResponse> WaitViaResultUrl(std::string eventId, std::string ktx2WaitU
 Task<LiveryResponse> Order(std::string function, Map parameters, std::string about, Cancel cancel) {
     try {
         auto call = ParseUtil::CallWithin<Map>(kPatience, function, std::move(parameters), {}, kOrdering);
-        if (co_await Quiet(Until([&call] { return call.Done(); }, cancel))) {  // the order goes on to the history alone
+        // cancelled: the order goes on, but only the history will show its result
+        if (co_await Quiet(Until([&call] { return call.Done(); }, cancel))) {
             std::move(call).Forget();
             co_return Error(kLeft);
         }

@@ -52,8 +52,9 @@ Task<LiveryResponse> CreateLivery(LiveryOrder, Cancel = {});
 Task<LiveryResponse> EditLivery(LiveryEdit, Cancel = {});
 
 Task<LiveryResponse> GetEvent(std::string eventObjectId, Cancel = {});
-Task<bool> IsOfAnother(std::string eventObjectId);                // player: its name and icon are not ours to change
-Task<> RenameLivery(std::string eventId, std::string truckName);  // a failure only stands in the log
+// Whether it is another player's, whose name and icon are not ours to change
+Task<bool> IsOfAnother(std::string eventObjectId);
+Task<> RenameLivery(std::string eventId, std::string truckName);            // a failure only stands in the log
 Task<Response<>> ArchiveLivery(std::string eventId, bool archived = true);  // false: brings it back
 
 // Where a picture made here is kept: for good if one of the player's trucks wears it.

@@ -19,7 +19,7 @@ struct LiveryRow {
     std::string ModerationStatus;   // a state to search for
     int PlayCount = 0;              // this and the next two are only set for liveries in use
     std::string UserLiveryTruckId;  // the backend's copy of the truck
-    bool HasReward = false;         // which knows how the truck was customised
+    bool HasReward = false;         // whether that copy knows how the truck was customised
 };
 struct LiveryPage {
     std::vector<LiveryRow> Rows;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr double kInAll = 300, kOneRequest = 125;  // real seconds, as all here
 constexpr double kAfterFailure = 2;
-constexpr double kLeastBetween = 1;  // requests that are answered at once
+constexpr double kLeastBetween = 1;  // the least time between two requests, for a server that answers at once
 constexpr int kFailuresUntilOffline = 3;
 
 class InBackground {

@@ -61,7 +61,7 @@ struct Known {
     Ref<Texture> texture;
     std::weak_ptr<void> hold;
     std::optional<Promise<TextureResponse>> loading;
-    std::string plot;  // of who asked first
+    std::string plot;  // the plot that asked for it first
 };
 std::map<std::string, Known> known;  // by event
 
@@ -84,7 +84,7 @@ Task<> LoadFor(Promise<TextureResponse> all, std::string id, Event event) {
 Task<TextureResponse> Share(std::string id, Event event, std::string plot) {
     ScenePictures::keys.insert(CacheKeys::AiTex(id));
     Known& one = known[id];
-    if (auto hold = one.hold.lock(); hold.use_count() && one.texture)  // it points to nothing
+    if (auto hold = one.hold.lock(); hold.use_count() && one.texture)  // use_count, since the pointer itself is always null
         co_return ResourceHandle<Texture>(one.texture.Get(), std::move(hold));
     const bool isFirst = !one.loading;
     if (isFirst && !HasRoomFor(plot)) co_return Error("There is no room for more textures that were ordered in words");

@@ -24,7 +24,7 @@ public:
         std::string nextPageToken;  // empty on the last
     };
     struct Upload {
-        std::string objectId;  // empty: a new one
+        std::string objectId;  // empty: uploads a new script
         std::string kind = ModeKind, name, description, source, scope;
         std::map<std::string, std::string> files;
         std::vector<engine::Parse::Data> propertySchema, tags;

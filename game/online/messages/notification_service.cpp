@@ -23,7 +23,7 @@ NotificationService& NotificationService::Instance() {
 void NotificationService::OnUpdate() {
     const auto user = ParseAccountAPI::User();
     const std::string id = user ? user->Id() : "";
-    if (std::exchange(user_, id) != id) {  // nothing of the last one's is left
+    if (std::exchange(user_, id) != id) {  // another player: drops all that belonged to the last one
         polling_ = {};
         Take({});
         seenIds_.clear();

@@ -46,7 +46,8 @@ Task<Response<>> RecoverAsync(std::string worldId, std::string plotId, Cancel = 
 Task<Response<std::vector<BuildPlotState>>> LoadAsync(std::string worldId, Cancel = {});
 
 Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string worldId, Cancel = {});  // newest first
-Task<Response<>> WorldRestoreFrameAsync(std::string worldId, std::string checkpointId, Cancel = {});   // plots stay
+// The plots stay as they are
+Task<Response<>> WorldRestoreFrameAsync(std::string worldId, std::string checkpointId, Cancel = {});
 
 }  // namespace BuildPlotClient
 }  // namespace game

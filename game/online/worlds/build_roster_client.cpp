@@ -22,7 +22,7 @@ Task<BuildWorldWord> AnnounceAsync(std::string worldId, int fusionId, Cancel can
     const Map parameters{{"worldId", worldId}, {"fusionId", fusionId}, {"networkVersion", NetworkSession::gameVersion}};
     const auto answer =
         co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_announce_v2", parameters, cancel, CloudFuncOptions::NoRetry);
-    if (!answer.Success())  // to visitors, as the backend words it
+    if (!answer.Success())  // what the backend says to visitors of a closed world
         co_return {.closed = ParseUtil::WhyFailed(answer).contains("This world is closed")};
     const Map& word = answer.Value();
     co_return {word["role"].Text(), word["closed"].Bool(), Conversion::AsNumber(word["restores"]).Int()};

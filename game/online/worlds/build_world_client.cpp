@@ -23,7 +23,7 @@ static const std::string& Version() { return NetworkSession::gameVersion; }
 
 static void Read(const Data& from, BuildWorldInfo& to) {
     to.objectId = from["objectId"].Text();
-    to.name = LocalProfanityFilter::CleanName(from["name"].Text());  // a stranger's, as the next ones
+    to.name = LocalProfanityFilter::CleanName(from["name"].Text());  // written by a stranger, as the next ones
     to.baseLevelId = from["baseLevelId"].Text();
     to.baseLevelName = from["baseLevelName"].Text();
     to.ownerName = LocalProfanityFilter::CleanName(from["ownerName"].Text());

@@ -23,7 +23,7 @@ struct BuildWorldInfo {
 
 struct BuildWorldListPage {
     std::vector<BuildWorldInfo> worlds;
-    std::string nextPage;  // empty: that was all
+    std::string nextPage;  // empty: this was the last page
 };
 
 // The server's answer to a player who joins a world.
@@ -67,7 +67,7 @@ Task<Response<BuildWorldJoinInfo>> CreateAsync(std::string name, std::string bas
 Task<Response<BuildWorldJoinInfo>> JoinAsync(std::string objectId, std::string password = {}, Cancel = {});
 std::string PasswordFor(std::string_view worldId);  // the password that the player last joined this world with
 
-// `shutOutOf`: the session that one was led to last, and didn't get into.
+// `shutOutOf`: the session that the player was sent to last, and couldn't join.
 Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, std::string shutOutOf, Cancel = {});
 Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, std::string region,
                                  Cancel = {});  // false: not accepted

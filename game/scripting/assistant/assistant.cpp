@@ -48,7 +48,7 @@ void FinishJob(AiRun& run, bool ok) {
     if (run.jobId.empty()) return;
     try {
         run.kit.models->Finish(run.jobId, ok, ok ? "ok" : run.error.empty() ? "ai_failed" : run.error);
-    } catch (const std::exception&) {  // it ends by itself
+    } catch (const std::exception&) {  // the job ends by itself after a while
     }
 }
 
@@ -91,7 +91,8 @@ struct Held {
 engine::Task<AiResult> RunOnThread(std::shared_ptr<const AiKit> kit, Json request, AiAssistant::Progress progress,
                                    engine::Cancel cancel) {
     const Held held{engine::CancelSource({cancel})};
-    const auto shown = std::make_shared<AiAssistant::Progress>(std::move(progress));  // it goes with this task
+    // Destroyed with this task, so that nobody hears of progress after its end
+    const auto shown = std::make_shared<AiAssistant::Progress>(std::move(progress));
     const auto post = [shown = std::weak_ptr(shown)](const AiProgress& each) {
         engine::Main::Post([shown, each] {
             if (const auto still = shown.lock(); still && *still) (*still)(each);
@@ -119,7 +120,7 @@ AiAssistant::AiAssistant(Setup setup) {
 }
 
 engine::Task<AiResult> AiAssistant::RunAsync(AiRequest request, Progress progress, engine::Cancel cancel) const {
-    const std::string sent = Json(AiReplies::ToMap(request)).Serialize();  // as a page would
+    const std::string sent = Json(AiReplies::ToMap(request)).Serialize();  // goes through JSON, like a request from a page
     return RunOnThread(kit_, Json::Parse(sent), std::move(progress), std::move(cancel));
 }
 

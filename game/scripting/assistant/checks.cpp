@@ -9,7 +9,7 @@ namespace game {
 namespace {
 
 using namespace AiText;
-using Problem = std::string;  // "": there is none
+using Problem = std::string;  // "": there is no problem
 
 constexpr std::string_view kOps[]{"create", "tweak", "fix", "explain", "adjust", "style", "clarify"};
 

@@ -32,7 +32,7 @@ struct AiChecks {
     static std::expected<AiCheckedRequest, std::string> Check(const Json& request);
     static bool IsWorkspacePath(std::string_view);
     static bool IsOperation(std::string_view);
-    static bool IsWriting(std::string_view op);  // its answer is files
+    static bool IsWriting(std::string_view op);  // whether the operation's answer consists of files
 };
 
 }  // namespace game

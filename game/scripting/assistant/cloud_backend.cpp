@@ -8,10 +8,10 @@ namespace {
 
 constexpr const char* kNotLoggedIn = "NOT_LOGGED_IN";
 
-// What another thread will bring, or the cancel, or the clock.
+// Waits for an answer from another thread, a cancel or the end of the time, whichever comes first.
 class Answer {
 public:
-    bool End(const Json& result, std::exception_ptr failure) {  // false: it is too late
+    bool End(const Json& result, std::exception_ptr failure) {  // false: the wait has ended already
         const std::scoped_lock hold(lock_);
         if (std::exchange(there_, true)) return false;
         result_ = result, failure_ = std::move(failure);
@@ -98,7 +98,7 @@ CloudAiBackend::Reply CloudAiBackend::Try(const std::string& function, const Jso
 AiJobStart CloudAiBackend::Start(const AiJobRequest& request, const engine::Cancel& cancel) {
     Json::Map parameters{{"op", request.op}, {"ui", request.ui}};
     if (!request.kind.empty()) parameters.Set("kind", request.kind);
-    // A job that nobody ends stays open for minutes, and a player has only a few.
+    // Ends a job that nobody waits for: it would stay open for minutes, and a player may have only a few.
     const auto end = [call = call_](const Json::Map& started) {
         const std::string id = started.GetString("jobId");
         if (!id.empty()) FinishBy(call, id, false, "ai_cancelled");

@@ -16,7 +16,7 @@ using Members = std::vector<const ScriptApiMember*>;
 
 bool IsSame(std::string_view a, std::string_view b) { return Lowered(a) == Lowered(b); }
 
-// By name, in the order of the first.
+// Groups members of the same name, in the order in which the names first appear.
 std::vector<Members> Grouped(const ScriptApiType& type) {
     std::vector<Members> groups;
     for (const ScriptApiMember& member : type.members) {

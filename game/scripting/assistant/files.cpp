@@ -19,7 +19,7 @@ bool IsDocument(std::string_view path) { return EndsWith(path, ".uxml"); }
 
 std::vector<std::string> SheetsOf(const AiFileEntry& file) { return UiMarkup::ParseUxml(file.code, file.path).styleSources; }
 
-std::string ReplacedBlanks(std::string text) {  // a code that is missing leaves two
+std::string ReplacedBlanks(std::string text) {  // a missing code leaves two blanks side by side
     for (std::size_t at; (at = text.find("  ")) != text.npos;) text.erase(at, 1);
     return text;
 }
@@ -134,7 +134,8 @@ std::vector<std::pair<std::string, std::string>> UiFiles(const AiRun& run) {
     run.Report("reading", "Reading the UI files");
     for (const auto& [path, content] : All(run))
         if (path.starts_with(folder) && ScriptBundleAi::IsUiFile(path) && found.size() < MostFiles &&
-            LengthOf(content) <= AiChecks::MaxCodeChars)  // a part of one would come back as all of it
+            // Longer files are left out: the model would give back a part as if it were the whole file
+            LengthOf(content) <= AiChecks::MaxCodeChars)
             found.emplace_back(path, content);
     return found;
 }

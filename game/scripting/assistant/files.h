@@ -5,18 +5,19 @@
 // The files that a request writes: what they are, whether they compile, and whether anything is missing.
 namespace game::AiFiles {
 
-inline constexpr int MostFiles = 8;  // in one request
+inline constexpr int MostFiles = 8;  // the most files that a request may write
 
 bool IsScript(std::string_view path);
 
 std::string ScriptPathOf(const AiRun&);         // what the run has written, or else was asked for
 std::string FolderIn(std::string_view path);    // "Level/Modes/" of "Level/Modes/Race.cs"
-std::string UiFolderOf(std::string_view path);  // but this has a folder of its own: "Level/Modes/Race/"
+std::string UiFolderOf(std::string_view path);  // the folder of the script's own UI files: "Level/Modes/Race/"
 bool IsRunKindPath(const AiRun&, std::string_view path);
 
 std::vector<ScriptDiagnostic> Compile(const AiRun&, const std::string& path, std::string_view code);  // errors alone
 std::string DiagnosticLine(const ScriptDiagnostic&);
-std::string DiagnosticsText(std::string_view code, const std::vector<ScriptDiagnostic>&);  // each with its line of code
+// Lists the problems, each with its line of code
+std::string DiagnosticsText(std::string_view code, const std::vector<ScriptDiagnostic>&);
 
 // Whether the run's files are all that was asked for. What is missing, in this order: one that compiles, or a script or document
 // at all; a sheet that a document names; a sheet for a document.

@@ -11,7 +11,7 @@ namespace {
 
 using namespace AiText;
 
-// The newest that fit, the oldest of them first.
+// The newest lines that fit, the oldest of them first.
 std::string RecentLines(const AiRun& run) {
     const AiSettings& settings = run.kit.settings;
     std::string lines;

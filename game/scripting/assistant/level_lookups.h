@@ -4,8 +4,8 @@
 
 namespace game {
 
-// How a request looks at the open level. Filled in by who knows levels. All of it runs on the thread of the request, one call
-// after the other, and keeps what it finds in the run: levelSummary, lookupsUsed, lookupLog.
+// How a request looks at the open level. Implemented by code that knows levels. All of it runs on the thread of the request,
+// one call after the other, and keeps what it finds in the run: levelSummary, lookupsUsed, lookupLog.
 class IAiLevelLookups {
 public:
     virtual ~IAiLevelLookups() = default;

@@ -5,7 +5,7 @@
 namespace game {
 
 struct AiToolCall {
-    std::string id, name, arguments;  // these as JSON
+    std::string id, name, arguments;  // the arguments are JSON
 };
 
 struct AiTurnReply {

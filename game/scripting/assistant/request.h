@@ -35,7 +35,7 @@ struct AiRequest {
     std::string path{};                // in the workspace. Only "create" and "clarify" do without
     std::string code{};                // "": as the workspace has it
     std::optional<NameList> errors{};  // messages of the compiler, if it was asked. An empty list: the script compiles
-    bool ui = false;                   // shall put something on the screen
+    bool ui = false;                   // true: the script shall put something on the screen
     std::vector<AiProperty> properties{};
     std::string summary{};     // of the last change
     std::string deviceJson{};  // an object about the screen: "width", "height", "safeArea", "panel", "reserved"
@@ -90,7 +90,7 @@ struct AiResult {
 
 struct AiSettings {
     std::string model = "gpt-6-luna";
-    std::map<std::string, std::string> models{};  // by operation. Other operations use `model`
+    std::map<std::string, std::string> models{};  // models for single operations. All others use `model`
     bool level = true;                            // look at the open level
     int levelLookups = 3;
     bool clarify = true;

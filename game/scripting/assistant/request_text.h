@@ -13,9 +13,10 @@ struct Budget {
 Budget BudgetOf(const AiCheckedRequest&);
 
 std::string Head(const AiRun&);  // "<request ...>"
-std::string Tail(const AiRun&);  // what was before, the player's words, and the end
+std::string Tail(const AiRun&);  // what was asked before, the player's words, and the closing tag
 
-std::string ForWriting(const AiRun&, bool writing);                          // with tools
-std::string ForSinglePass(const AiRun&, const Files& given, int maxLength);  // with all that fits, since it can't ask
+std::string ForWriting(const AiRun&, bool writing);  // for writing with tools
+// For writing in one turn: with all that fits, since the model can't ask for more
+std::string ForSinglePass(const AiRun&, const Files& given, int maxLength);
 
 }  // namespace game::AiRequestText

@@ -121,7 +121,7 @@ std::vector<const ScriptBundleTemplate*> ScriptSampleRanker::PickSamples(const s
             total -= picked.back()->size;
             picked.pop_back();
         }
-        picked.push_back(&*withUi);  // it alone fits
+        picked.push_back(&*withUi);  // no other sample fits beside it
     }
     std::vector<const ScriptBundleTemplate*> result;
     for (const Candidate* each : picked) result.push_back(each->sample);

@@ -8,7 +8,7 @@ namespace game {
 struct ScriptSampleRanker {
     struct Wanted {
         std::string_view request, kind{};  // "": of any kind
-        bool ui = false;                   // one of them shall have a screen
+        bool ui = false;                   // true: one of the samples shall have a screen
         int budget = 0, count = 0;         // letters of all together
         const NameList& capabilities;
     };

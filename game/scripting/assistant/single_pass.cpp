@@ -21,7 +21,7 @@ struct Answer {
     std::vector<AiFileEntry> files{};
     std::string summary{};
     std::optional<std::string> notes{};
-    NameList problems{};  // for the model
+    NameList problems{};  // told to the model, so that it can mend them
 };
 
 Files FilesIn(const AiRun& run, const Json::List& list) {

@@ -14,8 +14,9 @@ std::string CutMarked(std::string_view text, int most);        // says that it w
 std::string CutWithEllipsis(std::string_view text, int most);  // puts "…" in place of the last letter
 std::string ShortText(std::string_view text);                  // 80 letters, for progress
 std::string CollapseSpaces(std::string_view text);
-std::string Lowered(std::string_view text);                     // A to Z
-bool EndsWith(std::string_view text, std::string_view ending);  // in small letters; the text's own case does not matter
+std::string Lowered(std::string_view text);  // A to Z
+// `ending` must be in small letters; the case of the text does not matter
+bool EndsWith(std::string_view text, std::string_view ending);
 
 // Escapes data for use between tags, so that it can close neither its own tag nor the request.
 std::string EscapeTag(std::string_view text, std::string_view tag);

@@ -57,7 +57,8 @@ std::string Objection(const AiRun& run, const std::string& path, std::string_vie
 void Enter(AiRun& run, AiFileEntry file) {
     const auto known = std::ranges::find(run.files, file.path, &AiFileEntry::path);
     if (known == run.files.end()) run.files.push_back(std::move(file));
-    else if (file.diagnostics.size() <= known->diagnostics.size()) *known = std::move(file);  // never a worse one
+    // A version with more errors never replaces a better one
+    else if (file.diagnostics.size() <= known->diagnostics.size()) *known = std::move(file);
 }
 
 Result Accepted(const AiRun& run, const std::string& path) {

@@ -6,7 +6,7 @@
 // files, explanation, notes and finished, or throw the reason why they can't.
 namespace game::AiWriters {
 
-void WritingLoop(AiRun&);  // also explains
+void WritingLoop(AiRun&);  // also answers requests to explain a script
 void SinglePass(AiRun&);
 
 // Before the first turn: gets the script, and sees whether there is anything to fix. False: the run has ended.

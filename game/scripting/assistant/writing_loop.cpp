@@ -87,7 +87,7 @@ bool Prepare(AiRun& run, bool readsScript) {
         const TextMap files = AiFiles::All(run);
         const auto found = files.find(request.path);
         const bool isTooLong = found != files.end() && LengthOf(found->second) > AiChecks::MaxCodeChars;
-        if (found == files.end() || isTooLong) {  // part of a script would come back as all of it
+        if (found == files.end() || isTooLong) {  // the model would give back a part of the script as if it were all of it
             run.error = "ai_failed";
             run.message = isTooLong ? fmt::format("code is longer than {} characters.", AiChecks::MaxCodeChars)
                                     : fmt::format("There is no file {}.", request.path);

@@ -67,7 +67,7 @@ private:
     std::string classlessFields_;
     ScriptLog log_;
     std::shared_ptr<const Entries> entries_ =
-        std::make_shared<Entries>();  // replaced, never changed: scripts register others
+        std::make_shared<Entries>();  // replaced, never changed: a script may register others while they are walked through
 };
 
 }  // namespace game

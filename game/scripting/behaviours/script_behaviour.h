@@ -43,7 +43,7 @@ struct BindingPath {
     static engine::Value Resolve(const ScriptInstance&, std::string_view path);
     static std::string Format(const ScriptInstance&, std::string_view text);  // {{ and }} are braces
     static bool HasTokens(std::string_view text);
-    static bool Resolves(const ScriptInstance&, std::string_view text);  // it has all that the tokens name
+    static bool Resolves(const ScriptInstance&, std::string_view text);  // whether the script has all that the tokens name
     static std::optional<std::string> SoleToken(std::string_view text);  // the path, if the text is nothing but one token
 };
 

@@ -51,7 +51,7 @@ struct ClassLowering {
         const Builder make{arena, method.location};
         const bool isStatic = engine::Has(method.modifiers, Modifiers::Static), isAsync = IsAsyncMethod(method);
         const Expression* self = isStatic ? nullptr : make.Make<ThisExpression>();
-        // The lambdas of an async method move with it, to where this is the state machine.
+        // The lambdas of an async method move into the state machine with it, where `this` would mean the machine.
         LowerAsyncLambdasInMethod(method, self && isAsync ? make.Name("__this0") : self);
         if (!isAsync) return arena.Keep(std::move(method));
 
@@ -103,7 +103,7 @@ struct ClassLowering {
         return make.Make<LambdaExpression>(lambda.parameters, nullptr, MoveIntoMachine(code));
     }
 
-    // Generates the class, and gives the body of the stub.
+    // Generates the state machine's class, and returns the body of the stub that starts it.
     const BlockStatement* MoveIntoMachine(const AsyncBody& code) {
         const BlockStatement* body = code.body;
         if (code.receiver)

@@ -14,7 +14,8 @@ const Statement* BreakUnless(const Builder& make, const Expression* value) {
     return make.Make<IfStatement>(Not(make, value), make.Make<BreakStatement>());
 }
 
-// The tail is what a continue must not skip. With one in the body, the tail opens every round but the first.
+// `tail` is the part of a loop that a continue must not skip. If the body has a continue, the tail stands at the beginning
+// of each round but the first.
 const Statement* WhileWithTail(AsyncLoweringContext& context, const Builder& make, const Expression* condition,
                                const Statement* body, Nodes<Statement> tail) {
     if (!AnyStatement(body, [](const Statement* s) { return s->As<ContinueStatement>() != nullptr; })) {
@@ -181,7 +182,7 @@ struct AwaitSpiller {
         return make.Name(result);
     }
 
-    // For a place or a method: a[i()] becomes a[t].
+    // Works out the parts of a place or a method's receiver beforehand: a[i()] becomes a[t].
     const Expression* HoldParts(const Expression* place, Prelude& out) {
         if (IsDottedName(place) || (!place->As<MemberAccessExpression>() && !place->As<IndexExpression>())) return place;
         return static_cast<const Expression*>(RewriteChildren(

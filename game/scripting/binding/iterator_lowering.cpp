@@ -106,7 +106,7 @@ const BlockStatement* MoveNextBody(const Builder& make, const Statement* flat) {
 struct UnitLowering {
     SyntaxArena& arena;
     Nodes<SyntaxNode> generated{};
-    NameSet memberNames{};  // of the class in hand
+    NameSet memberNames{};  // of the class that is being lowered
     bool changed = false;
 
     const ClassDeclaration* LowerIteratorsInClass(const ClassDeclaration* type) {
@@ -125,7 +125,7 @@ struct UnitLowering {
         return stub;
     }
 
-    // Gives the body of the stub.
+    // Generates the state machine's class, and returns the body of the stub that starts it.
     const BlockStatement* LowerToStateMachine(const MethodDeclaration& method, const ClassDeclaration* owner) {
         const Builder make{arena, method.location};
         const std::string name =

@@ -14,7 +14,8 @@ using NameSet = std::set<std::string>;
 
 NameSet CollectMemberNames(const ClassDeclaration& type);  // of fields, properties and methods
 
-// this becomes the receiver. base stays, and is told the receiver and `owner`: a plain call would reach the override again.
+// Replaces `this` with the receiver. `base` stays, but is given the receiver and `owner`: a plain call would reach the
+// override again.
 const SyntaxNode* ThisRewriter(SyntaxArena& arena, const SyntaxNode* node, const std::string& receiver,
                                const std::string& owner);
 

@@ -56,20 +56,20 @@ public:
     const std::string name;
     const uint64_t id;  // never used again, unlike an address, and unlike that of any HostType
     Program& owner;
-    std::map<std::string, ScriptField, std::less<>> fields;  // its own
+    std::map<std::string, ScriptField, std::less<>> fields;  // fields that the class itself declares
     std::map<std::string, Overloads, std::less<>> methods;
     Overloads constructors;
     mutable std::vector<StackSlot> staticFieldValues;
     const ScriptType* baseType = nullptr;
-    int instanceFieldCount = 0;  // with those of the bases
+    int instanceFieldCount = 0;  // number of fields, with those of the base classes
     bool isAbstract = false;
     const ScriptMethod* fieldInitializer = nullptr;
     std::vector<std::string> typeParameters;
     TypeList typeArguments;
     const ScriptType* openGenericDefinition = nullptr;
 
-    void AddField(ScriptField);           // each replaces one of its name,
-    void AddMethod(const ScriptMethod&);  // or of its name and parameter types
+    void AddField(ScriptField);           // replaces a field of the same name
+    void AddMethod(const ScriptMethod&);  // replaces a method with the same name and parameter types
 
     // Finds a method by its number of arguments: the first that takes exactly as many, else the first whose default values
     // make up for the rest.

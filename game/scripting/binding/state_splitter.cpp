@@ -135,7 +135,8 @@ private:
         if (guard) SplitFinally(attempt.finally, body, exit);
     }
 
-    // Ends by taking up what brought it here: an exception, a return, a break or continue, or just the end of the try.
+    // A finally block ends by going on with what led into it: an exception, a return, a break or continue, or just the end
+    // of the try.
     void SplitFinally(const BlockStatement* block, int tryState, int exit) {
         const Finally frame = finallies_.back();
         finallies_.pop_back();
@@ -156,7 +157,8 @@ private:
         GoOn(exit, exit);
     }
 
-    // For a statement that is kept whole; the flags tell what stands around it within the state.
+    // Adapts the jumps in a statement that isn't split into states. The flags tell whether it lies in a loop or a switch of
+    // the same state.
     const Statement* RetargetJumps(const Statement* statement, bool inLoop, bool inSwitch) {
         if (auto* exit = statement->As<ReturnStatement>()) {
             const Expression* value = exit->value ? exit->value : make_.Null();
@@ -287,7 +289,7 @@ private:
     const TypeRef* ExceptionType() const {
         return make_.Make<NamedTypeRef>(std::vector<std::string>{"System", "Exception"});
     }
-    // Empty catches everything.
+    // The exception type that a clause catches. Empty: every type.
     static std::string CaughtName(const TypeRef* type) {
         if (!type) return "";
         return type->As<NamedTypeRef>() ? type->As<NamedTypeRef>()->parts.back() : type->ToString();

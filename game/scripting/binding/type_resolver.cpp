@@ -40,7 +40,7 @@ void TypeResolver::AddUnit(const CompilationUnit& unit) {
     }
 }
 
-// Only what can lead somewhere, so that thousands of usings do not slow every name down.
+// Keeps an import only if it can lead somewhere, so that thousands of usings do not slow every name down.
 void TypeResolver::AddImport(const std::string& name) {
     const auto isInside = [&](const HostType* type) {
         return ScriptNamespaceDenylist::IsDenied(type->nameSpace, {&name, 1});

@@ -23,13 +23,13 @@ struct InlineCache {
 
     struct Entry {
         uint64_t receiverType = 0;               // the Id of a HostType or a ScriptType
-        uint64_t argumentTypes = kAnyArguments;  // where they decided between overloads
+        uint64_t argumentTypes = kAnyArguments;  // types of the arguments, if they decided between overloads
         const HostMember* member = nullptr;
         bool isExtension = false;  // a static method that gets the receiver first
         const ScriptMethod* method = nullptr;
         const ScriptField* field = nullptr;
         const ScriptMethod* direct = nullptr;  // Method, if it can run on the arguments where they lie
-        bool widens = false;                   // and some of its parameters are floats: whole numbers become some
+        bool widens = false;  // true: `direct` has parameters that are floats, so whole numbers must be converted
     };
 
     const Entry* TryHit(uint64_t receiverType) const {
@@ -56,9 +56,9 @@ struct Chunk {
     int maxStack = 0;
 
     // For lambdas:
-    std::vector<int> captureSlots;            // the locals that get what it captured
+    std::vector<int> captureSlots;            // the locals that get the captured values
     int ownSlot = -1;                         // the local that gets the lambda itself, if it calls itself
-    const ScriptMethod* standsFor = nullptr;  // if all it does is call this
+    const ScriptMethod* standsFor = nullptr;  // set if the lambda does nothing but call this method
 
     template <class T> const T& ReadConstant(const uint8_t*& code) const {
         return std::get<T>(constants[Read<uint16_t>(code)]);

@@ -14,7 +14,7 @@ struct ChunkOverflow : std::length_error {
 
 class ChunkBuilder {
 public:
-    // The operands are written as their types are wide. Gives the position of the first.
+    // Each operand takes as many bytes as its type. Gives the position of the first.
     template <class... Operands> int Emit(OpCode op, Operands... operands) {
         Write(op);
         const int first = Position();

@@ -24,7 +24,7 @@ struct Instruction {
         int64_t whole = 0;
         double real;
         Way way;
-        int32_t operands;  // where those of the stack code lie
+        int32_t operands;  // where the instruction's operands lie in the stack code
     };
 
     Handler run = nullptr;

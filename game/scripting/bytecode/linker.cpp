@@ -11,8 +11,8 @@ namespace {
 
 constexpr Step operator+(Step step, int more) { return Step(int(step) + more); }
 
-// Follows the stack code and keeps in mind what each place of the stack stands for: a local or a number is only brought
-// there when an instruction wants it there.
+// Turns stack code into instructions with registers. It notes what each place of the stack stands for, and copies a local or
+// a number there only if an instruction needs it there.
 class Linker {
 public:
     Linker(Chunk& chunk, std::span<const int> depths)
@@ -47,7 +47,7 @@ public:
 
 private:
     struct Place {
-        int number = 0;  // of the instruction there: how many stand before it
+        int number = 0;  // how many instructions stand before the one at this place
         int linked = 0;
         bool isTarget = false;
     };
@@ -88,7 +88,8 @@ private:
         places_.back().number = number;
     }
 
-    // Half of a condition: `a && b` keeps a false a for whoever asks next. If that is a jump, where it leads in the end.
+    // `a && b` leaves a false a on the stack for the code that follows. If that is another conditional jump, gives the place
+    // where it leads in the end.
     std::optional<std::size_t> ChoiceFrom(std::size_t jump) const {
         if (jump == 0 || OpAt(jump - 1) != OpCode::Dup || OpAt(jump + kJumpSize) != OpCode::Pop || depths_[jump - 1] < 0)
             return {};
@@ -122,7 +123,8 @@ private:
     }
     uint16_t Register(std::size_t place) const { return uint16_t(std::size_t(chunk_.localCount) + place); }
 
-    // Takes so many values, and leaves the result in their place. `movable`: it may as well go to a local.
+    // Emits an instruction that takes so many values from the stack and leaves its result in their place. `movable`: the
+    // result may go straight to a local instead.
     void EmitResult(std::size_t takes, Step step, Instruction instruction, bool movable = true) {
         stack_.resize(stack_.size() - takes);
         instruction.a = Register(stack_.size());
@@ -152,12 +154,13 @@ private:
         for (std::size_t place = stack_.size() - count; place < stack_.size(); place++) Settle(place);
     }
     void SettleAll() { SettleLast(stack_.size()); }
-    void SettleLocal(uint16_t local) {  // before it changes
+    // Call this before a local changes: places of the stack that stand for it get its old value.
+    void SettleLocal(uint16_t local) {
         for (std::size_t place = 0; place < stack_.size(); place++)
             if (stack_[place].kind == Value::Local && stack_[place].local == local) Settle(place);
     }
 
-    // Where an instruction finds a value, counted from the top.
+    // The register of a value, counted from the top of the stack.
     uint16_t Find(std::size_t fromTop) {
         const std::size_t place = stack_.size() - 1 - fromTop;
         if (stack_[place].kind == Value::Local) return stack_[place].local;
@@ -242,7 +245,7 @@ private:
         EmitStackStep();
     }
 
-    // The stack code says how; its values must lie where it looks for them.
+    // Emits an instruction that works as in the stack code: its values must lie in their own places on the stack.
     void EmitStackStep() {
         const Shape& shape = *ShapeOf(code_.subspan(at_));
         std::size_t takes = std::size_t(shape.takes);
@@ -387,7 +390,7 @@ private:
         return step + (number % 12 < 6 ? 6 : -6);
     }
 
-    // Back to the condition of a loop: it is asked here too, which saves a jump a turn.
+    // A jump back to a loop's condition. The condition is copied to here instead, which saves a jump in each turn.
     void JumpTo(std::size_t target) {
         constexpr std::size_t kMostCopied = 4;
         SettleAll();
@@ -416,7 +419,8 @@ private:
         linked_.back().more.way.cost += asked - places_[target].number;
     }
 
-    // Whether the last instruction is the `i++` of a loop, and the condition asks for i: one then does both.
+    // Whether the last instruction is the `i++` of a loop and the condition compares i: a single instruction can then do
+    // both.
     bool CountsFor(const Instruction& condition, Step step) const {
         const Instruction& last = linked_.back();
         return step >= Step::JumpIf + 6 && step < Step::JumpIf + 12 && steps_.back() == Step::Inc && last.a == condition.b &&
@@ -449,7 +453,8 @@ private:
         EmitStore(2, Step::StoreIndexed,
                   {.a = Find(2), .b = Find(1), .c = Find(0), .d = Index(1), .more = {.whole = IsSettled(0)}});
     }
-    void EmitStore(std::size_t below, Step step, Instruction instruction) {  // with the Pop after it
+    // Stores need no result, so the Pop that follows in the stack code is skipped.
+    void EmitStore(std::size_t below, Step step, Instruction instruction) {
         Emit(step, instruction);
         if (IsSettled(below)) Emit(Step::Drop, {.a = instruction.a});
         stack_.resize(stack_.size() - below - 1);
@@ -470,8 +475,9 @@ private:
     std::size_t at_ = 0, next_ = 0;
 
     std::vector<Value> stack_;
-    Comparison condition_{};  // of the one value, on the top, that is a condition
-    int result_ = -1;         // the instruction that has just left its result on the top, if that can go elsewhere
+    Comparison condition_{};  // the comparison behind the value on the top, if that is a condition
+    // The instruction that has just left its result on the top, if the result can still go elsewhere; -1: none
+    int result_ = -1;
 
     std::vector<Instruction> linked_;
     std::vector<Step> steps_;

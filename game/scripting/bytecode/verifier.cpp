@@ -21,7 +21,7 @@ public:
         return sound_;
     }
 
-    // Of the stack, before each instruction. -1: nothing leads there.
+    // The depth of the stack before each instruction. -1: nothing leads there.
     std::vector<int> StackDepths() const {
         std::vector<int> depths;
         for (const Depths& each : reached_) depths.push_back(each.stack);

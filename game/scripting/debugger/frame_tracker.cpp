@@ -134,7 +134,7 @@ StackSlot Enter(const Chunk& chunk, const uint8_t*& code, const StackSlot* local
     return current = frame;
 }
 
-// Of Step and Fault.
+// Reads the operands of Step and Fault.
 void ReadPlace(const Chunk& chunk, const uint8_t*& code, FrameCell* frame) {
     const int line = Read<int32_t>(code), column = Read<uint16_t>(code);
     const std::string& filter = chunk.ReadConstant<std::string>(code);

@@ -16,7 +16,7 @@ namespace game {
 
 static constexpr int kMaxMessage = 300;
 
-// The player learns at least that something failed.
+// For exceptions that nobody expects: the log gets the details, the player learns that something failed.
 static AiResult Unexpected(const std::exception& error) {
     Log::Warning("[AiDescribe] " + std::string(error.what()));
     return AiResult::Failure(0, "unexpected", error.what());
@@ -42,7 +42,7 @@ void AiDescribe::Stop() {
 }
 
 void AiDescribe::Target(std::string kind, std::string entryId) {
-    // Who opens it again to see how it goes finds it at work.
+    // A player who opens the same entry again while it is being worked on sees the progress.
     if (busy_ && entryId == entryId_ && (!entryId.empty() || kind == kind_)) return changed.Raise();
     kind_ = std::move(kind), entryId_ = std::move(entryId);
     if (const auto entry = Entry()) {
@@ -64,7 +64,7 @@ void AiDescribe::Refresh() {
         Show({AiNotice::Error,
               {"ai_describe_runtime_fault", "Your mod stopped: it tried to do too much at once."},
               AiNotice::Fix});
-    else if (notice_ && notice_->action == AiNotice::Fix && !busy_) notice_.reset();  // it was mended
+    else if (notice_ && notice_->action == AiNotice::Fix && !busy_) notice_.reset();  // the script has been mended
     changed.Raise();
 }
 
@@ -167,12 +167,12 @@ Task<> AiDescribe::AskAsync() {
                                                                   .answers = exchange_,
                                                                   .language = language});
     busy_ = false;
-    const bool hasLeft = round_ == 0;  // for another script
+    const bool hasLeft = round_ == 0;  // the player has turned to another script
     if (!answer || hasLeft || answer->error == "offline") {
         if (answer && !hasLeft) Show(NoticeOf(*answer));
         ForgetQuestions();
     } else if (!answer->ok || answer->ready || answer->questions.empty()) {
-        co_await MakeAsync();  // whoever can't ask may still be able to write
+        co_await MakeAsync();  // even if the assistant can't ask questions, it may be able to write
         co_return;
     } else {
         questions_ = answer->questions;
@@ -229,7 +229,7 @@ Task<> AiDescribe::RunAsync(Job job) {
     else changed.Raise();
 }
 
-// The result reaches those who wait, who clear `busy_` when they are done with it.
+// Those who wait for the result clear `busy_` when they are done with it.
 Task<std::optional<AiResult>> AiDescribe::RequestAsync(AiRequest request) {
     cancel_.emplace();
     const auto report = [self = weak_from_this()](const AiProgress& progress) {
@@ -273,7 +273,8 @@ AiRequest AiDescribe::BuildRequest(const Job& job) const {
             case Int: property.type = "int", property.value = StoredNumber<int>(now).value_or(0); break;
             case Float: property.type = "float", property.value = StoredNumber<float>(now).value_or(0); break;
             case Bool: property.type = "bool", property.value = now == "1"; break;
-            case Color: property.type = "color", property.value = now.substr(0, 7); break;  // without its alpha
+            // The assistant gets colours without their alpha
+            case Color: property.type = "color", property.value = now.substr(0, 7); break;
             default: break;
         }
         if (each.ranged) property.min = each.min, property.max = each.max;
@@ -312,7 +313,7 @@ void AiDescribe::ShowStage(std::string_view stage) {
     changed.Raise();
 }
 
-// To a player who has turned to another script only what went wrong.
+// Shows a notice. A player who has turned to another script is only told what went wrong.
 void AiDescribe::Tell(const Job& job, AiNotice notice) {
     if (!IsAbout(job)) {
         if (notice.kind != AiNotice::Error) return;

@@ -27,14 +27,16 @@ class AiDescribe : public std::enable_shared_from_this<AiDescribe> {
 public:
     static constexpr int kMaxPrompt = 4000, kMaxAnswer = 120;
 
-    explicit AiDescribe(IAiDescribeHost& host) : host_(host) {}  // which calls Stop before it goes
+    explicit AiDescribe(IAiDescribeHost& host) : host_(host) {}  // the host must call Stop before it is destroyed
     void Stop();
 
-    // About a new script of that kind ("mode" or "mod"), or about one of the level. What runs goes on with its own.
+    // Sets what the talk is about: a new script of that kind ("mode" or "mod"), or one of the level's. A request that is
+    // running stays with its own script.
     void Target(std::string kind, std::string entryId);
     void Refresh();  // the level plays, or has stopped a script
 
-    // All that takes a while does nothing while it is busy. Look: the player speaks of the look alone.
+    // This and all other calls that take a while do nothing while it is busy. `look`: the player speaks only of how things
+    // look.
     void Send(const std::string& prompt, bool look);
     // Sends the answers to the assistant's questions, and the player's other remarks
     void Continue(const std::string& message);
@@ -63,7 +65,7 @@ public:
     int Asking() const { return questions_.empty() ? 0 : rounds_; }
     const std::vector<AiQuestion>& Questions() const { return questions_; }
     std::string AnswerOf(const std::string& question) const;
-    const std::string& Idea() const { return idea_; }                    // that they are about
+    const std::string& Idea() const { return idea_; }                    // the idea that the questions are about
     const std::vector<AiAnswer>& Exchange() const { return exchange_; }  // the questions and answers of earlier rounds
 
     const AiTurnHistory& History() const { return history_; }
@@ -72,7 +74,7 @@ public:
     static std::optional<std::string> Stored(const ScriptPropertyInfo&, const Json&);
     static std::string WithChoices(const std::string& prompt, const std::vector<AiAnswer>&);
 
-    std::string language{"en"};  // in which it asks
+    std::string language{"en"};  // the language of the assistant's questions
     engine::Event<> changed;
 
 private:
@@ -80,7 +82,7 @@ private:
     struct Job {
         std::string op, prompt{};
         Answers answers{};
-        std::string entryId{}, kind{}, path{};  // of its script when it was sent
+        std::string entryId{}, kind{}, path{};  // of the job's script, as it was when the job was sent
     };
 
     engine::Task<> StartAsync(std::string prompt, bool look);
@@ -122,11 +124,11 @@ private:
     Answers exchange_;
     std::string idea_;
     bool lastQuestions_ = false;
-    int round_ = 0, rounds_ = 0;  // of this idea; of all
+    int round_ = 0, rounds_ = 0;  // rounds of questions: for this idea, and in all
 
     std::string pending_, lastPrompt_;
     bool pendingLook_ = false, lastLook_ = false;
-    std::optional<Job> lastJob_;  // none: it was asking
+    std::optional<Job> lastJob_;  // none: the last request only asked questions
 };
 
 }  // namespace game

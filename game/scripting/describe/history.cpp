@@ -54,7 +54,7 @@ void AiTurnHistory::MarkUndone(int id, bool undone, std::optional<AiSnapshot> un
 
 void AiTurnHistory::Rename(std::string_view oldEntryId, const std::string& newEntryId) {
     if (oldEntryId == newEntryId) return;
-    const std::string old(oldEntryId);  // may lie in one of the turns
+    const std::string old(oldEntryId);  // a copy, since it may lie in one of the turns
     for (AiTurn& turn : turns_)
         if (turn.entryId == old) turn.entryId = newEntryId;
     revision_++;

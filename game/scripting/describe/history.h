@@ -21,12 +21,13 @@ class AiTurnHistory {
 public:
     std::vector<AiTurn> Of(std::string_view entryId) const;
     const AiTurn* Find(int id) const;
-    const AiTurn* LastDone(std::string_view entryId) const;  // also a past one. Null: none
+    // The last request that isn't undone, even from an earlier session. Null: none
+    const AiTurn* LastDone(std::string_view entryId) const;
 
     int Push(AiTurn);
     bool CanUndo(int id) const;
     bool CanRedo(int id) const;
-    // With what the script held until then: the player may have written on, and gets that back.
+    // `until`: the script as it is at this moment. The player may have gone on writing, and gets that back later.
     void MarkUndone(int id, bool undone, std::optional<AiSnapshot> until);
     void Rename(std::string_view oldEntryId, const std::string& newEntryId);
 

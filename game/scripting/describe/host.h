@@ -14,7 +14,7 @@ public:
 
     using Progress = std::function<void(const AiProgress&)>;
     virtual engine::Task<AiResult> RequestAsync(AiRequest, Progress, engine::Cancel) = 0;
-    virtual std::string DeviceJson() = 0;  // the screen, for those who lay something out on it
+    virtual std::string DeviceJson() = 0;  // describes the screen, for those who lay something out on it
 
     virtual std::optional<AiEntryInfo> Entry(const std::string& id) = 0;
     // These change the level, and return the entry's id. It can be a new one: a deleted entry comes back under another id.
@@ -23,7 +23,8 @@ public:
     virtual void Remove(const std::string& id) = 0;
 
     virtual bool Testing() = 0;
-    virtual bool Arrange() { return false; }                                  // what its scripts show, by hand
+    // Lets the player arrange by hand what the scripts show. False: that isn't possible
+    virtual bool Arrange() { return false; }
     virtual std::optional<std::string> StartTest(const std::string& id) = 0;  // why not, for the player
 };
 

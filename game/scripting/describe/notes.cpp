@@ -23,7 +23,7 @@ std::size_t HeadingAt(std::string_view text) {
     return found == text.npos ? found : found + 1;
 }
 
-// In one line, and not longer than that.
+// The text in one line of at most this length.
 std::string Squashed(std::string_view text, int most) { return AiText::CutWithEllipsis(AiText::CollapseSpaces(text), most); }
 
 }  // namespace
@@ -49,7 +49,8 @@ std::vector<AiRecent> RecentOf(const TextMap& files) {
             recent.push_back({std::string(line.substr(3, end - 3)), std::string(Trim(line.substr(end + 1))), ""});
         else if (line.starts_with(kArrow) && !recent.empty()) recent.back().summary = Trim(line.substr(kArrow.size()));
     }
-    if (recent.size() > kKept) recent.erase(recent.begin(), recent.end() - kKept);  // players write in it, too
+    // Players edit the notes too, so there may be any number
+    if (recent.size() > kKept) recent.erase(recent.begin(), recent.end() - kKept);
     return recent;
 }
 

@@ -10,8 +10,9 @@ namespace game::AiNotes {
 inline constexpr std::string_view kFile = "ai.md";
 
 std::string Of(const TextMap& files);
-std::vector<AiRecent> RecentOf(const TextMap& files);                                          // the oldest first
-TextMap With(TextMap files, const std::optional<std::string>& notes, const AiRecent& latest);  // none: they stay
+std::vector<AiRecent> RecentOf(const TextMap& files);  // the oldest first
+// Adds notes and the latest request to the files. No notes: the old ones stay
+TextMap With(TextMap files, const std::optional<std::string>& notes, const AiRecent& latest);
 TextMap WithoutRecent(TextMap files);  // removes the player's requests before others can see the files
 
 }  // namespace game::AiNotes

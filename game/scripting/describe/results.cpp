@@ -176,7 +176,7 @@ bool AiDescribe::ApplyTurn(int id, bool undo) {
             return false;
         }
         Follow(turn.entryId, now);
-    } else host_.Remove(turn.entryId);  // it began with this turn
+    } else host_.Remove(turn.entryId);  // the entry was made in this turn
     history_.MarkUndone(id, undo, before ? std::optional(AiSnapshot::Of(*before)) : std::nullopt);
     return true;
 }

@@ -32,7 +32,7 @@ bool Speaks(std::string_view prompt, const WordList& list) {
            (Language::TryGetRawTranslation(Language::ISOCode(), list.key, own) && Mentions(prompt, own));
 }
 
-// Beyond ASCII all is a letter that is no sign of punctuation.
+// Beyond ASCII, everything but punctuation counts as a letter.
 bool IsOfWord(char32_t c) {
     if (c < 0x80) return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
     return c >= 0xC0 && c != 0x60C && c != 0x61B && c != 0x61F && (c < 0x2000 || c > 0x206F) && (c < 0x3000 || c > 0x303F);

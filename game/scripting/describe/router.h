@@ -8,10 +8,10 @@ namespace game::AiRouter {
 inline constexpr std::string_view Create = "create", Tweak = "tweak", Fix = "fix", Adjust = "adjust", Style = "style",
                                   Clarify = "clarify";
 
-// Look: the player wants another look, whatever they write. No entry: it is to be made.
+// `look`: the player wants another look, whatever they write. No entry: the script is still to be made.
 std::string_view Pick(std::string_view prompt, const std::optional<AiEntryInfo>&, bool look);
 
-bool HasUi(const AiEntryInfo&);  // it has a document
+bool HasUi(const AiEntryInfo&);  // whether the entry has a document
 // `words`: alternatives such as "move|top|left", of which one must occur as a whole word
 bool Mentions(std::string_view text, std::string_view words);
 bool IsAboutPlace(std::string_view prompt);       // and not about looks: the player could do that by hand

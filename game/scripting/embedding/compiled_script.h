@@ -39,7 +39,7 @@ using ScriptFieldRef = ScriptMemberRef<scripting::ScriptField>;
 class ScriptInstance {
 public:
     const std::string& TypeName() const;
-    engine::Value Raw() const;  // to hand it to a script
+    engine::Value Raw() const;  // the instance as a value that can be handed to a script
 
     bool Has(std::string_view method, std::size_t argumentCount) const {
         return FindMethod(method, argumentCount).has_value();

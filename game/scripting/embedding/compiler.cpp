@@ -46,7 +46,7 @@ public:
         Entries().clear();
     }
 
-    // All that a compiled script carries is in it: else one caller's sandbox could come to serve another's script.
+    // The key holds all that a compiled script depends on, or one caller's sandbox could come to serve another's script.
     static std::string KeyOf(std::string_view source, const ScriptCompileOptions& options) {
         std::string text;
         for (std::size_t i = 0; i < source.size(); i++)
@@ -55,7 +55,7 @@ public:
 
         const auto add = [&](const auto& names) { text += fmt::format("\x1F{}", fmt::join(names, "\x1E")); };
         text += "src=" + options.sourceName;
-        add(options.defaultUsings);  // the first that has a name wins
+        add(options.defaultUsings);  // in their own order, since the first namespace that has a name wins
         add(std::set(options.deniedNamespacePrefixes.begin(), options.deniedNamespacePrefixes.end()));
         add(std::set(options.assemblyAllowlist.begin(), options.assemblyAllowlist.end()));
         add(options.assemblies.value_or(NameList{"*"}));

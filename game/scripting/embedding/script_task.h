@@ -26,7 +26,7 @@ public:
 
     // Scripts that wait for the task go on within this call.
     void SetResult(const engine::Value& = {}) const;     // throws if it was completed before
-    void SetException(const std::exception_ptr&) const;  // does nothing then
+    void SetException(const std::exception_ptr&) const;  // does nothing if it was completed before
 
 private:
     explicit ScriptTask(std::shared_ptr<scripting::ScriptValue> task) : task_(std::move(task)) {}

@@ -85,7 +85,8 @@ void BodyEmitter::AssignMember(const AssignmentExpression& assignment, const Mem
     AssignMemberOfTop(assignment, name);
 }
 
-// Only variables hand out their own structure; in way[i].y = 3, way[i] is a copy. It goes back to the array once it has changed.
+// Only variables give access to their own structure. In way[i].y = 3, way[i] is a copy, which is changed and then put back
+// into the array.
 bool BodyEmitter::TryAssignPartOfCopy(const AssignmentExpression& assignment, const MemberAccessExpression& access) {
     const Expression& whole = WithoutBrackets(*access.target);
     const HostType* const type = StaticTypeOf(whole);

@@ -98,7 +98,7 @@ Chunk& BodyEmitter::Finish() {
     return chunk;
 }
 
-// What it captures is copied now, as the lambda is made.
+// What the lambda captures is copied now, as it is made.
 void BodyEmitter::EmitLambda(const LambdaExpression& lambda, const std::string& ownName, const ScriptMethod* standsFor) {
     const auto body = std::make_unique<BodyEmitter>(unit_, currentType_, isStatic_);
     body->parent_ = this;
@@ -157,7 +157,7 @@ const Expression* BodyEmitter::StoreInHiddenLocal(const char* prefix, const Sour
 
 std::optional<uint16_t> BodyEmitter::TryGetLocal(const std::string& name) {
     if (const std::optional<uint16_t> own = scope_->TryGetSlot(name)) return own;
-    // The variable has no value yet when the lambda is made.
+    // A lambda may call itself by the name of its variable. That has no value yet when the lambda is made.
     if (!ownName_.empty() && name == ownName_) return root_.names[name] = uint16_t(ownSlot_ = NewSlot());
     const std::optional<uint16_t> outer = parent_ ? parent_->TryGetLocal(name) : std::nullopt;
     if (!outer) return {};

@@ -29,7 +29,7 @@ private:
     using NameChain = std::vector<std::string>;
 
     struct LocalTypes {
-        const HostType* declared = nullptr;  // what is stored is converted to it
+        const HostType* declared = nullptr;  // values that are stored in the local are converted to this type
         const HostType* inferred = nullptr;  // what is known of it besides, at compile time
     };
     struct LoopContext {
@@ -72,7 +72,7 @@ private:
     void PatchHere(const Jumps&);
     void Visit(const SyntaxNode&);
     void ReportError(const SourceLocation& at, std::string message) { unit_.Report("VYR0200", at, std::move(message)); }
-    void FailValue(const SourceLocation&, std::string message);  // and a null in its place
+    void FailValue(const SourceLocation&, std::string message);  // reports an error, and puts a null in place of the value
 
     void DeclareParameters(const ScriptMethod&);
     void EmitBlockBody(const BlockStatement*);
@@ -136,7 +136,7 @@ private:
 
     // ---- expressions.cpp
     void EmitExpression(const Expression&);
-    void EmitLink(const Expression&);  // of a chain that a ?. may leave
+    void EmitLink(const Expression&);  // emits one link of a chain that ?. can end early
     void EmitEffect(const Expression&);
     void EmitConstant(StackSlot);
     void EmitBinary(const BinaryExpression&);
@@ -216,9 +216,11 @@ private:
     const HostType* StaticTypeOf(const Expression&);
     const HostType* TypeOfName(const std::string& name) const;
     const HostType* TypeOfMember(const MemberAccessExpression&, const InvocationExpression* call);
-    const HostMember* FindStaticMember(const HostType&, const std::string& name, bool write) const;  // as the policy has it
+    // Finds only members that the policy allows
+    const HostMember* FindStaticMember(const HostType&, const std::string& name, bool write) const;
     const HostMember* FilterByPolicy(const HostMember*, bool write) const;
-    const HostType* PolicyHidesMembers(const Expression& receiver, const std::string& name, bool write);  // its type, if so
+    // The receiver's type, if the policy hides this member of it
+    const HostType* PolicyHidesMembers(const Expression& receiver, const std::string& name, bool write);
     // Warns if the type has no member of that name, or none that can be called like this.
     void WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation&,
                     const InvocationExpression* call = nullptr);

@@ -76,7 +76,8 @@ void BodyEmitter::EmitInstanceCall(const InvocationExpression& call, const Membe
     if (redirected) WarnOfCallOnObject(*access.target, name, call.location);
     else WarnOfSlip(*access.target, name, call.location, &call);
 
-    // Not on numbers, whose width is only settled at run time, nor on objects, which may be of the script's own classes.
+    // Calls on numbers aren't bound here, since their width is only settled at run time, nor calls on objects, which may be
+    // of the script's own classes.
     const HostType* const known = access.target->resolvedType;
     const HostMember* bound = nullptr;
     if (known && !known->IsPrimitive() && known != Builtin().object && !redirected && typeArguments.empty() &&

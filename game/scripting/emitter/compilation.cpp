@@ -28,7 +28,8 @@ void Compilation::Report(const char* code, const SourceLocation& at, std::string
     const auto isThis = [&](const ScriptDiagnostic& known) {
         return known.location.offset == at.offset && known.message == message;
     };
-    if (std::ranges::any_of(diagnostics, isThis)) return;  // what finally holds is written out at each way out of its try
+    // A finally block is compiled anew for each way out of its try, with the same errors
+    if (std::ranges::any_of(diagnostics, isThis)) return;
     diagnostics.push_back({DiagnosticSeverity::Error, code, std::move(message), at});
     if (diagnostics.size() >= kMostDiagnostics) throw GiveUp();
 }

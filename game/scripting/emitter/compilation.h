@@ -17,7 +17,7 @@ struct Compilation {
     std::vector<ScriptDiagnostic>& diagnostics;
     SyntaxArena arena{};                                         // for code that is easier to emit as a tree
     std::map<const ScriptType*, const ScriptType*> movedFrom{};  // of each state machine: its method's class, or null
-    std::map<std::string, const ScriptType*> anonymousTypes{};   // by their members' names
+    std::map<std::string, const ScriptType*> anonymousTypes{};   // anonymous types, by the names of their members
     SourceLocation place{};                                      // place in the source of what is being emitted
     std::size_t spent = 0;
 

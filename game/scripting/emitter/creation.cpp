@@ -55,7 +55,7 @@ bool BodyEmitter::EmitNewHostObject(const NewExpression& creation) {
     return false;
 }
 
-// On the object that is on the stack, and stays there.
+// Fills the object on the top of the stack, which stays there.
 void BodyEmitter::EmitInitializers(const SourceLocation& at, std::span<const ObjectInitializerMember> members,
                                    std::span<const CollectionInitializerElement> elements) {
     if (members.empty() && elements.empty()) return;

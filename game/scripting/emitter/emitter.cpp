@@ -51,7 +51,7 @@ private:
         return type;
     }
 
-    // They are the static methods of a class without a name.
+    // Top-level functions are the static methods of a class that no script can name.
     void DeclareFunctions() {
         auto* const holder = unit_.arena.Make<ClassDeclaration>(source_.location, "<TopLevel>");
         for (const MethodDeclaration* function : MembersOfKind<MethodDeclaration>()) {
@@ -69,7 +69,7 @@ private:
         interfaces_[declaration.name] = &declaration;
     }
 
-    // Its members are static fields of 64 bits, whatever type it names.
+    // The members of an enumeration are static fields of 64 bits, whatever type it names.
     void DeclareEnum(const EnumDeclaration& declaration) {
         ScriptType& type = Register(declaration.name);
         uint64_t next = 0;
@@ -87,7 +87,7 @@ private:
         }
     }
 
-    // Objects of a struct are shared like any others.
+    // Structs of scripts are treated as classes: their objects are shared, not copied.
     const ClassDeclaration& AsClass(const StructDeclaration& type) {
         auto* const made = unit_.arena.Make<ClassDeclaration>(type.location, type.name, type.typeParameters,
                                                               type.constraintClauses, type.baseList, type.members);
@@ -117,7 +117,7 @@ private:
             if (!derived.base) derived.base = Named(classesByName_, *entry);
     }
 
-    // After its base, whose fields come first.
+    // Lays out a class after its base, whose fields come first.
     void LayOut(ClassEmitter& type) {
         if (type.isDeclared) return;
         int length = 0;

@@ -131,7 +131,7 @@ void BodyEmitter::EmitCastExpression(const CastExpression& cast) {
 
 void BodyEmitter::EmitDefault(const DefaultExpression& value) {
     if (const HostType* type = resolver_.ResolveTypeRef(value.targetType)) Op(NewDefault, Const(type));
-    else if (IsInStateMachine()) Op(PushNull);  // a debug step resets locals of any type so
+    else if (IsInStateMachine()) Op(PushNull);  // this is how a debug step resets locals, whatever their type
     else FailValue(value.location, fmt::format("Cannot resolve type '{}'", value.targetType->ToString()));
 }
 

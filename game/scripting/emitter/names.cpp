@@ -10,7 +10,7 @@ using enum OpCode;
 
 namespace {
 
-constexpr const char* kReceiver = "__this0";  // the field of a state machine
+constexpr const char* kReceiver = "__this0";  // the field in which a state machine keeps the author's `this`
 
 }  // namespace
 
@@ -43,14 +43,14 @@ void BodyEmitter::EmitMemberAccess(const MemberAccessExpression& access) {
 
     WarnOfSlip(*access.target, name, access.location);
 
-    // The lowering made this of a bare name.
+    // The lowering has put `__this0` before a name that stood alone.
     const auto* const receiver = access.target->As<IdentifierExpression>();
     if (receiver && receiver->name == kReceiver && IsInStateMachine() && TryEmitMethodAsLambda(access, name)) return;
     EmitReceiver(access);
     Op(LoadMemberDynamic, NameOf(name), NewCache());
 }
 
-// At a null, ?. leaves the whole chain with it.
+// If the receiver is null, ?. skips the rest of the chain, and null is its value.
 void BodyEmitter::EmitReceiver(const MemberAccessExpression& access) {
     EmitLink(*access.target);
     if (!access.isNullConditional) return;
@@ -78,7 +78,7 @@ void BodyEmitter::EmitClassMember(const ClassMember& member, const std::string& 
     else EmitInstanceOf(*member.type, at), Op(LoadMemberDynamic, NameOf(name), NewCache());
 }
 
-// Only a method without overloads has one number of parameters to give the lambda.
+// Only for methods without overloads, since the lambda needs a definite number of parameters.
 bool BodyEmitter::TryEmitMethodAsLambda(const Expression& method, const std::string& name) {
     const ScriptType* type = WrittenIn();
     while (type && !type->methods.contains(name)) type = type->baseType;
@@ -153,7 +153,7 @@ std::string BodyEmitter::ClosestName(const std::string& name) {
     return best;
 }
 
-// Only where the policy has a note: any other name fails later, as a value.
+// Reports a type that scripts can't use, if the policy has a note about it. Any other unknown name fails later, as a value.
 bool BodyEmitter::ReportUnavailableType(const NameChain& chain, const SourceLocation& at) {
     if (chain.empty() || resolver_.ResolveScriptType(chain[0]) || unit_.globalNames.contains(chain[0])) return false;
     for (std::size_t known = 1; known < chain.size(); known++)  // the rest are members of that type

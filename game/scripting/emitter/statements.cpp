@@ -113,7 +113,7 @@ void BodyEmitter::EmitForeach(const ForeachStatement& each) {
     PatchHere(loop.breaks);
 }
 
-// A continue goes on right after it; the breaks are left to patch.
+// A continue goes on right after the body; the caller has to patch the breaks.
 BodyEmitter::LoopContext BodyEmitter::EmitLoopBody(const Statement& body) {
     loops_.push_back({false, tries_.size()});
     EmitStatement(body);

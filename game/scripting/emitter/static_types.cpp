@@ -22,7 +22,7 @@ const HostType* UsefulStaticType(const HostType* type) {
     return !type || type->kind == TypeKind::Void || type->kind == TypeKind::Object || type->IsOpen() ? nullptr : type;
 }
 
-// Null unless they all give the same.
+// The type that all of them give, or null if they differ.
 const HostType* CommonTypeOf(const MemberList& members) {
     const bool agree = std::ranges::all_of(members, [&](const HostMember* each) { return each->type == members[0]->type; });
     return members.empty() || !agree ? nullptr : UsefulStaticType(members[0]->type);
@@ -102,7 +102,7 @@ BodyEmitter::NameChain BodyEmitter::TypeNameChainOf(const Expression& value) {
     return chain;
 }
 
-// A variable does not hide the type that it is of and named after: with a Colour named Colour, Colour.white is the type's.
+// A variable does not hide its own type if both have the same name: with a Colour named Colour, Colour.white is the type's.
 bool BodyEmitter::NameIsValue(const std::string& name) {
     if (!IsLocal(name) && !FindClassMember(name, false).kind) return false;
     const HostType* const type = TypeOfName(name);
@@ -184,7 +184,8 @@ const HostType* BodyEmitter::PolicyHidesMembers(const Expression& receiver, cons
     return any ? type : nullptr;
 }
 
-// It would only show when the script gets there. No error: an object may be of a class that derives from what is known of it.
+// Warns of a member that the known type doesn't have, since the script would only fail when it gets there. It is no error,
+// because the object may be of a derived class that has the member.
 void BodyEmitter::WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation& at,
                              const InvocationExpression* call) {
     static const std::set<const engine::TypeRecord*> derivedFrom = [] {

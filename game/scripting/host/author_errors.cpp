@@ -39,13 +39,14 @@ public:
 
 private:
     bool BeginsLine(const Token& token) const { return Indent(token) == token.column - 1; }
-    int Indent(const Token&) const;  // of its line
+    int Indent(const Token&) const;  // of the line in which the token stands
 
     const std::u16string text_;
     const std::vector<Token> tokens_;
 };
 
-// What is missing is missed at the next word, which may stand some lines below. It belongs behind what stands before.
+// The compiler misses a token only when it comes to the next one, which may stand some lines below. The error belongs right
+// behind the token before.
 SourceLocation AuthorsView::Place(const ScriptDiagnostic& error, std::size_t before) const {
     SourceLocation at = error.location;
     if (at.line == 1) at.column = std::max(1, at.column - int(before));
@@ -72,7 +73,7 @@ int AuthorsView::Indent(const Token& token) const {
     return int(std::min(line.find_first_not_of(u" \t"), line.size()));
 }
 
-// Swallows the rest of the script, with all braces.
+// A comment that is never closed swallows the rest of the script, with all braces.
 std::optional<ScriptDiagnostic> AuthorsView::OpenComment() const {
     const std::size_t at = text_.rfind(u"/*"), codeEnd = tokens_.size() > 1 ? std::size_t(tokens_.end()[-2].End()) : 0;
     if (at == text_.npos || at < codeEnd || text_.find(u"*/", at + 2) != text_.npos) return {};
@@ -92,7 +93,7 @@ std::optional<ScriptDiagnostic> AuthorsView::StrayBrace() const {
     std::vector<const Token*> open;
     const Token *unclosed = nullptr, *unopened = nullptr;
     for (const Token& token : tokens_) {
-        if (token.kind == BadToken) return {};  // it may hold a brace
+        if (token.kind == BadToken) return {};  // an unreadable token may contain a brace
         if (token.kind == OpenBrace) open.push_back(&token);
         if (token.kind != CloseBrace) continue;
         if (open.empty()) return tell(unopened ? *unopened : token, "The '}' in this line has no '{'");
@@ -126,7 +127,7 @@ std::vector<ScriptDiagnostic> ForAuthor(std::vector<ScriptDiagnostic> found, std
         std::erase_if(found, [&](const ScriptDiagnostic& each) { return each.location.line >= stray->location.line; });
         found.push_back(*stray);
     }
-    const auto stage = [](const ScriptDiagnostic& each) {  // letters, grammar, meaning
+    const auto stage = [](const ScriptDiagnostic& each) {  // 0 to 2: errors of letters, of grammar, of meaning
         return each.code.starts_with("VYR00") ? 0 : each.code.starts_with("VYR01") ? 1 : 2;
     };
     std::ranges::sort(found, {}, [&](const ScriptDiagnostic& each) {

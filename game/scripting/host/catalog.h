@@ -22,7 +22,7 @@ struct IModEntry {
     std::string id{}, name{}, source{}, path{};
     bool enabled = true;
     std::string scope{ModScopes::Global};
-    TextMap values{};  // of its settings, by field
+    TextMap values{};  // values of the script's settings, by field
     TextMap files{};
 };
 
@@ -63,7 +63,7 @@ struct ModLevelEntry {
     std::vector<ModLevelMissing> missing;
     int aiTrucks = 0;
     std::string scope;
-    std::optional<std::string> notUsedIn;                 // for a mod that runs in none of the modes that play: their names
+    std::optional<std::string> notUsedIn;  // if the mod runs in none of the playing modes: the names of these modes
     std::optional<std::string> originSource, originItem;  // "community" and an id, or "templates" and "modes/Name"
     int originVersion = 0;
     int update = 0;  // the newer version that its origin has; 0: none

@@ -23,7 +23,8 @@ class IScriptHudView {
 public:
     virtual ~IScriptHudView() = default;
 
-    virtual void AddItem(const std::string& id, HudItemKind, const std::string& anchor) = 0;  // or moves it there
+    // Adds an item, or moves an existing one to this anchor
+    virtual void AddItem(const std::string& id, HudItemKind, const std::string& anchor) = 0;
     virtual void DrawText(const std::string& id, const std::string& text, const std::string& style) = 0;
     virtual void DrawBar(const std::string& id, float value01, const std::string& label) = 0;
     virtual void TintItem(const std::string& id, engine::Colour) = 0;

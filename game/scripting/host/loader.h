@@ -15,7 +15,7 @@ struct ModScriptLoader {
                                                const std::string& path) const;  // returns the first error if it fails
     std::vector<std::string> Errors(const std::string& source, const std::string& path, bool readProperties) const;
 
-    std::string Wrapped(std::string_view source) const;                                                 // as it is compiled
+    std::string Wrapped(std::string_view source) const;  // the source as it is compiled, within a class
     std::vector<ScriptDiagnostic> DiagnosticsOf(const CompiledScript&, std::string_view source) const;  // see ForAuthor
 
     ScriptCompileOptions compileOptions;

@@ -32,7 +32,7 @@ struct ScriptPropertyInfo {
     bool IsFilled(const TextMap& values) const { return !Required() || !ValueOrDefault(values).empty(); }
     engine::Value ToScalar(const std::string& stored) const;  // objects and their lists stay texts
 
-    static std::vector<std::string> ListItems(std::string_view stored);  // none if it is no such list
+    static std::vector<std::string> ListItems(std::string_view stored);  // empty if the text is no such list
     static std::string FormatList(const std::vector<std::string>& items);
 };
 using ScriptProperties = std::vector<ScriptPropertyInfo>;

@@ -94,7 +94,7 @@ const char* ExpectedDefaultOf(Kind kind) {
     return isPicked ? "left out (it is picked in the level editor panel)" : "a literal value";
 }
 
-// One for each line.
+// One comment for each line of the source.
 std::vector<std::string_view> CommentsOf(std::string_view source) {
     std::vector<std::string_view> comments;
     for (std::size_t start = 0, end; start <= source.size(); start = end + 1) {
@@ -172,7 +172,7 @@ std::expected<ScriptPropertyReader::Result, std::string> ScriptPropertyReader::T
         if (property.max < property.min) return fail("the range of", "min..max with min <= max");
         if (!names.insert(name).second) continue;
         properties.push_back(std::move(property));
-        if (kind == Kind::Color)  // the lines stay where they are
+        if (kind == Kind::Color)  // blanks out the value, but keeps its line breaks, so that the numbers of lines stay right
             std::replace_if(
                 &compilable[field.equalsAt], &compilable[field.endAt],
                 [](char16_t unit) { return unit != '\n' && unit != '\r'; }, u' ');

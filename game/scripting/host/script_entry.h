@@ -16,7 +16,7 @@ class ScriptEntry : public IModEntry {
 public:
     int aiTrucks = 0;
     std::string modeRef;       // "id:version", of what came from the community
-    std::string templateName;  // that it was made from
+    std::string templateName;  // the template that the script was made from
 
     std::optional<std::string> ModeRefId() const;
     const ScriptProperties& Properties(const ScriptEntryContext& context) const { return Schema(context).Properties(); }

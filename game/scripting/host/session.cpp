@@ -18,10 +18,10 @@ std::shared_ptr<ModSession>& ActiveSession() {
     return *session;
 }
 
-constexpr std::chrono::milliseconds kLongestCall{100};  // with all that it asks of the game
+constexpr std::chrono::milliseconds kLongestCall{100};  // includes all that the call asks of the game
 
-// What scripts have used up since it was made, but for calls of trusted types. While time is stepped no clock moves within
-// a frame: then their instructions stand for it, and equal steps give equal results.
+// Measures what scripts have used up since the meter was made, except for calls of trusted types. While time is stepped, no
+// clock moves within a frame, so the number of instructions stands for time: equal steps then give equal results.
 class Meter {
     using Budget = scripting::Budget;
     using Duration = std::chrono::steady_clock::duration;
@@ -68,7 +68,7 @@ std::shared_ptr<ModSession> ModSession::Begin(const IModClock& clock, ModReporte
 std::shared_ptr<ModSession> ModSession::Active() { return ActiveSession(); }
 
 void ModSession::End() {
-    const auto active = Active();  // it may be the last holder
+    const auto active = Active();  // keeps the session alive, since this may be the last pointer to it
     FlushDeferred();
     if (!std::exchange(isEnding_, true))
         for (std::size_t i = 0; i < scripts_.size(); i++)
@@ -149,7 +149,7 @@ void ModSession::Start(const ModScriptPtr& script) {
 void ModSession::Charge(const ModScript& script, Duration spent) {
     const bool wasUsedUp = IsBudgetUsedUp();
     used_ += spent;
-    if (wasUsedUp || !IsBudgetUsedUp() || script.disabled) return;  // its author has just been told of worse
+    if (wasUsedUp || !IsBudgetUsedUp() || script.disabled) return;  // the author has just been told of something worse
     reporter_.Limit(
         &script, "frame-budget",
         "scripts used the {0:0.#} ms frame budget; the rest of this frame's script calls wait for the next frame",
@@ -159,7 +159,7 @@ void ModSession::Charge(const ModScript& script, Duration spent) {
 void ModSession::OnFailure(ModScript& script, const std::exception_ptr& failure) {
     script.lastError = DescribeFailure(failure, script.path);
     reporter_.Error(script.lastError);
-    if (script.disabled) return;  // by a call within this one
+    if (script.disabled) return;  // a call within this one has stopped the script
     if (IsLimitFailure(failure))
         return Stop(script,
                     {"script-limit-stopped",
@@ -168,7 +168,7 @@ void ModSession::OnFailure(ModScript& script, const std::exception_ptr& failure)
     CountError(script);
 }
 
-// A call that holds the game up counts as one.
+// Counts an error of a script. A call that takes too long counts as one, too.
 void ModSession::CountError(ModScript& script) {
     if (script.disabled) return;
     const double now = clock_.UnscaledTime();
@@ -244,7 +244,7 @@ void ModSession::Update(float dt, const std::function<bool()>& isPlaying) {
     warmedUp_ = true;
 }
 
-// Whoever finds the budget used up goes first in the next frame.
+// A script that finds the budget used up goes first in the next frame.
 void ModSession::UpdateScripts(float dt) {
     const std::size_t count = scripts_.size(), first = resumeAt_ < count ? resumeAt_ : 0;
     resumeAt_ = 0;

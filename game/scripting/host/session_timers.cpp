@@ -4,7 +4,7 @@
 
 namespace game {
 
-// The comparisons are written so that a number that is none counts as the least.
+// The comparisons are written so that NaN counts as the least.
 void ModSession::After(float seconds, const std::string& method) { Schedule(seconds > 0 ? seconds : 0, 0, method); }
 
 void ModSession::Every(float seconds, const std::string& method) {

@@ -6,7 +6,7 @@
 namespace game {
 
 struct StorageLimits {
-    int maxKeys = 64;  // of one scope
+    int maxKeys = 64;  // number of keys in one scope
     int maxKeyLength = 64;
     int maxValueBytes = 4096;
 };

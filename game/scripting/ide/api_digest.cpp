@@ -23,7 +23,7 @@ std::string WithMark(std::string text, const ScriptApiMember& member) {
     return member.readOnly ? text + " (read-only)" : text;
 }
 
-// Blanks around a line break become one.
+// A line break and the blanks around it become one blank.
 std::string InOneLine(std::string_view text) {
     std::string line;
     for (std::size_t i = 0; i < text.size();) {
@@ -110,7 +110,7 @@ std::string WithoutReturns(std::string_view text) {
     return plain;
 }
 
-// 12 of "mode.cs(12,5): error"; 0: it names none.
+// The line that a message names, such as 12 in "mode.cs(12,5): error"; 0: none.
 int LineIn(std::string_view message) {
     for (std::size_t open = message.find('('); open != message.npos; open = message.find('(', open + 1)) {
         int line = 0, column = 0;

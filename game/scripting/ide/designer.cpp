@@ -24,7 +24,7 @@ constexpr std::chrono::seconds kLimit{8};
 
 Json::Map BoxOf(const Rect& box) { return {{"x", box.x}, {"y", box.y}, {"w", box.width}, {"h", box.height}}; }
 
-// Packed beside the game, which goes on.
+// A worker packs the picture, while the game goes on.
 Task<Json::Map> PictureOf(Image picture) {
     const int width = picture.width, height = picture.height;
     Json png;
@@ -57,7 +57,7 @@ Task<> Fulfil(std::shared_ptr<std::promise<Json>> answer, std::function<Task<Jso
     }
 }
 
-// Of a class like "font-title", as content/UI/mods/Theme.uss has them.
+// The font of a class like "font-title", as content/UI/mods/Theme.uss defines it.
 IdeReply FontReply(const std::string& id) {
     constexpr std::pair<std::string_view, std::string_view> kFonts[]{
         {"title", "Fonts/Title"}, {"body", "Fonts/Text"}, {"numbers", "Fonts/Title"}};
@@ -96,7 +96,7 @@ std::optional<Json> UiDesignerHost::Wait(std::function<Task<Json>()> ask) const 
     return std::nullopt;
 }
 
-// What is typed on the page counts, saved or not.
+// Uses the text that is on the page, whether it was saved or not.
 UiDesignerHost::Asked UiDesignerHost::Read(const Json::Map& body) const {
     const std::string path = body.GetString("path");
     Asked asked;
@@ -126,8 +126,8 @@ Task<Json> UiDesignerHost::Render(Asked asked) {
     co_return reply;
 }
 
-// Of an element: "box", "attributes", "remove". Of the document: "add", with "sheet". Gives the new text. Only what the game can
-// read is changed, and stays so.
+// Changes an element ("box", "attributes", "remove") or the document ("add", with "sheet"), and returns the new text. It
+// only changes a document that the game can read, and leaves it readable.
 Task<Json> UiDesignerHost::Change(Asked asked, Json::Map body) {
     const std::string path = WorkspacePath({asked.script, asked.files}, asked.file);
     MarkupText text(asked.files[asked.file]);
@@ -178,7 +178,8 @@ Task<Json> UiDesignerHost::Highlight(Asked asked, int element) {
 
 // The game's own buttons lie in the upper corners of a run, and the pads for steering and throttle in the lower ones.
 std::string UiDesignerHost::DeviceJson() {
-    constexpr float kButtons = 90, kPadWide = 314, kPadHigh = 154;  // with their distance from the edges
+    // Sizes of these controls, with their distance from the edges
+    constexpr float kButtons = 90, kPadWide = 314, kPadHigh = 154;
     const int across = Screen::Width(), down = Screen::Height();
     const float width = std::round(float(kHeight) * float(across) / float(std::max(down, 1)));
     const auto control = [](float x, float y, float length, float height) {

@@ -11,14 +11,14 @@ namespace game {
 // Shows the page how documents look in the game, and arranges their pieces: all that the page asks for below "/api/ui/".
 class UiDesignerHost {
 public:
-    explicit UiDesignerHost(const IScriptWorkspace& workspace) : workspace_(workspace) {}  // which must outlive it
+    explicit UiDesignerHost(const IScriptWorkspace& workspace) : workspace_(workspace) {}  // the workspace must outlive this
 
     IdeReply Answer(const IdeRequest&);  // on a worker thread: it waits for the main thread
     void Stop() { stopping_ = true; }    // before the main thread waits for those workers
 
     // The screen, for those who lay something out on it: sizes in pixels, and in the units of documents. Main thread.
     static std::string DeviceJson();
-    std::optional<std::string> ScreenChange();  // the same, if it is another one than at the last call
+    std::optional<std::string> ScreenChange();  // like DeviceJson, but only if the screen has changed since the last call
 
 private:
     struct Asked {  // one document, as the page sees it

@@ -32,7 +32,7 @@ bool EndsWith(std::string_view path, std::string_view ending) {
 Json::List DocumentDiagnostics(std::string_view path, std::string_view text) {
     Json::List all;
     for (const UiDiagnostic& each : UiMarkup::Diagnostics(path, text)) {
-        if (each.code == "not-canonical") continue;  // saving sees to that
+        if (each.code == "not-canonical") continue;  // saving the file corrects that
         all.push_back(Diagnostic(each.warning ? "warning" : "error", each.line, each.column, 1, each.message,
                                  each.code.empty() ? "UI" : each.code));
     }

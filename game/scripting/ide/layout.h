@@ -77,13 +77,13 @@ struct IdeUiDesign {
     std::optional<std::vector<std::string>> elements{};  // none: all that documents may hold
     std::vector<IdeUiDevice> devices{};
     int referenceWidth = 1280, referenceHeight = 720;  // the screen that sizes in documents are meant for
-    float match = 0.5f;                                // others are scaled by: 0 their width, 1 their height
-    std::string narrowClass{};                         // class that the root gets on a narrow screen
+    float match = 0.5f;         // how sizes on other screens are scaled: 0 by their width, 1 by their height
+    std::string narrowClass{};  // class that the root gets on a narrow screen
     std::vector<IdeUiFont> fonts{};
     std::vector<IdeUiWidget> widgets{};
     std::string themeUss{};                                // a sheet that all documents start from
     bool render = false;                                   // the game draws previews
-    std::vector<IdeUiRect> reserved{};                     // by the game, for its own controls
+    std::vector<IdeUiRect> reserved{};                     // areas that the game needs for its own controls
     float maxInputShare = UiLimits().maxInputScreenShare;  // share of the screen that a single control may cover
 };
 

@@ -43,7 +43,7 @@ struct IdeOptions {
     std::vector<IdeCommand> commands{};
     Handler commandHandler{};
     Handler entryHandler{};   // makes, renames and removes the scripts of a level
-    bool entryLevel = false;  // and knows the level that they are in
+    bool entryLevel = false;  // true: the handler above also knows the level that the scripts are in
     std::shared_ptr<IIdePropertyHandler> properties{};
     Provider runStateProvider{};
     Provider objectCatalogProvider{};  // a list of the level's objects

@@ -9,7 +9,7 @@ IdeTemplate ToIdeTemplate(const ScriptTemplate& from) {
     return {from.resource, from.label, from.description, from.source, "", from.files};
 }
 
-// Others are samples.
+// Whether a template is of one of these kinds. All others are samples.
 bool Belongs(const ScriptTemplate& from, const std::vector<ScriptBundleKind>& kinds) {
     return kinds.empty() || std::ranges::count(kinds, from.kind, &ScriptBundleKind::id);
 }

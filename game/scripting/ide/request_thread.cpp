@@ -25,7 +25,7 @@ void BeginRequestThread(std::function<void()> work, std::function<void()> stop) 
         work = nullptr;
         running.reset();
         *ended = true;
-        engine::Main::Post([] {});  // somebody may wait for it
+        engine::Main::Post([] {});  // wakes the main thread, where somebody may wait for the end
     }).detach();
 }
 

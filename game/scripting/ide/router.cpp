@@ -278,7 +278,7 @@ IdeReply IdeRouter::File(Request request) {
     if (request.method == "PUT") {
         std::string content = body.GetString("content");
         Json::Map saved{{"ok", true}};
-        if (IsSvg(path)) {  // a drawing program writes much that no picture needs
+        if (IsSvg(path)) {  // drawing programs write much that no picture needs, so it is removed
             UiDiagnostics found;
             auto cleaned = SvgSanitizer::Canonicalize(content, &found, path);
             if (!cleaned)
@@ -291,7 +291,7 @@ IdeReply IdeRouter::File(Request request) {
             saved.Set("content", content).Set("removed", std::move(removed));
         }
         workspace_.Write(path, content);
-        if (!workspace_.Flush())  // then the page keeps what was typed
+        if (!workspace_.Flush())  // the page then keeps what was typed
             return IdeReply::Error(507, "The game can't save your files. " + workspace_.Trouble().unsaved);
         return IdeReply::Of(saved);
     }
@@ -339,7 +339,7 @@ IdeReply IdeRouter::Diagnostics(Request request) {
     return IdeReply::Of(Json::Map{{"diagnostics", language_.DiagnosticsOf(body.GetString("path"), body.GetString("text"))}});
 }
 
-// Statements to try, outside any mode. They run where scripts run, since they may touch the scene.
+// Runs statements that an author wants to try, outside any mode. They run where scripts run, since they may touch the scene.
 IdeReply IdeRouter::Run(Request request) {
     const Json::Map body = Json::ParseObject(request.body);
     const std::string text = body.Has("text") ? body.GetString("text") : workspace_.Read(body.GetString("path"));

@@ -20,7 +20,7 @@ public:
     // "": it does not listen.
     std::string Url() const;
     bool WasAskedLately() const;  // whether a browser has asked lately, so that a page is probably open
-    void Stop();                  // listening; requests are answered still
+    void Stop();                  // stops listening; requests that are handed to it are still answered
 
 private:
     void Answer(engine::HttpCall&);

@@ -26,7 +26,7 @@ const Task<>& ScriptTemplateCache::DownloadAsync() {
 }
 
 Task<> ScriptTemplateCache::Download() {
-    Catalog();  // what is in the file is older than what comes
+    Catalog();  // reads the file first, since it is older than what is downloaded
     downloading_ = true;
     std::exception_ptr failure;
     try {

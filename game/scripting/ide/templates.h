@@ -10,7 +10,7 @@ namespace game {
 struct ScriptTemplate {
     std::string resource, kind{}, label{}, description{}, source{};  // the kind is "mode" or "mod"
     TextMap files{};                                                 // beside the script, in its folder
-    TextMap metadata{};                                              // whatever else the catalogue says
+    TextMap metadata{};                                              // all other facts that the catalogue has about it
 
     int MetadataInt(std::string_view key, int fallback = 0) const;
 };

@@ -45,7 +45,7 @@ const std::string& PathOf(const auto& each) {
     else return each;
 }
 
-// Moves whatever lies in a folder, over what is there.
+// Moves everything in a folder to another one, over what is there.
 template <class Tree> void MoveInside(Tree& tree, const std::string& from, const std::string& to) {
     Tree moved;
     for (auto each = tree.lower_bound(from); each != tree.end() && PathOf(*each).starts_with(from);
@@ -95,7 +95,7 @@ std::shared_ptr<IWorkspaceStore> FileWorkspaceStore::Spare() const {
     return std::make_shared<FileWorkspaceStore>(spare);
 }
 
-// Saves the newest text; older ones that were not begun are left out.
+// Saves texts on its own thread. If several wait, only the newest is saved.
 class Workspace::Saver {
 public:
     explicit Saver(std::shared_ptr<IWorkspaceStore> store) : store_(std::move(store)) {}
@@ -224,7 +224,8 @@ void Workspace::LoadFromStore() {
     if (!mustStay || spare) saver_ = std::make_shared<Saver>(mustStay ? spare : store_);
 }
 
-// What was written while the store could not be read. Of two texts at one path the newer counts; the older is set aside.
+// Adds what was written while the store could not be read. Of two texts at one path the newer counts; the older is set
+// aside.
 void Workspace::Join(const Content& meanwhile, IWorkspaceStore& spare) {
     bool replaces = false;
     for (const auto& [path, file] : meanwhile.files) {

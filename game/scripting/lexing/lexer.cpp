@@ -62,7 +62,7 @@ void Lexer::SkipTrivia() {
     }
 }
 
-// From a quote to its like; false if the line ends first.
+// Skips a quoted text up to its closing quote; false if the line ends first.
 bool Lexer::SkipQuoted() {
     const char16_t quote = Peek();
     Advance();
@@ -70,7 +70,7 @@ bool Lexer::SkipQuoted() {
     return AcceptAny({&quote, 1});
 }
 
-// From a '{' to its '}'; false if the line ends first.
+// Skips a part in braces up to its '}'; false if the line ends first.
 bool Lexer::SkipHole() {
     int depth = 0;
     do {

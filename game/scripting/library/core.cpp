@@ -117,7 +117,7 @@ void AddDelegates(LibraryTypes& types) {
     add("Comparison<T>", "int Invoke(T x, T y)");
 }
 
-// Item1 to Item7, and Rest.
+// The item that the member names: Item1 to Item7, or Rest.
 StackSlot& ItemOf(Call c) {
     const std::string& name = c.member.name;
     return c.This<TupleCell>().items[name == "Rest" ? 7 : std::size_t(name.back() - '1')];

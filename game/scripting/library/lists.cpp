@@ -68,13 +68,13 @@ int Compare(const StackSlot& comparison, const StackSlot& a, const StackSlot& b)
     Budget::Work(8);
     if (comparison.IsNull()) return a.IsNull() || b.IsNull() ? b.IsNull() - a.IsNull() : CompareValues(a, b);
     StackSlot pair[] = {a, b};
-    const auto* const delegate = comparison.As<DelegateCell>();  // it would cut the result to a whole number
+    const auto* const delegate = comparison.As<DelegateCell>();  // a delegate's type would cut the result to a whole number
     const bool isLambda = delegate && delegate->target.As<LambdaValue>();
     const StackSlot order = InvokeValue(isLambda ? delegate->target : comparison, pair);
     return !order.IsNumeric() ? 0 : int(order.AsDoubleUnchecked() > 0) - int(order.AsDoubleUnchecked() < 0);
 }
 
-// By merging, on a copy: a script's comparison may contradict itself or change the list, and std::sort would run wild.
+// A merge sort on a copy: a script's comparison may contradict itself or change the list, and std::sort would run wild.
 constexpr auto kSort = [](Call c) {
     const StackSlot comparison = c.Count() > c.member.isStatic ? Operand(c) : StackSlot();
     Items from = Own(c).items, into(from.size());
@@ -90,7 +90,7 @@ constexpr auto kSort = [](Call c) {
     Changed(c) = std::move(from);
 };
 
-// Where it is, or the complement of where it would go.
+// Returns the item's index, or the complement of the index where it would go.
 constexpr auto kBinarySearch = [](Call c) {
     int low = 0;
     for (int high = int(Size(c)); low < high;) {
@@ -114,7 +114,7 @@ template <bool backwards> bool NextItem(EnumeratorCell& walk) {
 template <bool backwards>
 constexpr auto kGetEnumerator = [](Call c) { return Make<EnumeratorCell>(c.self, NextItem<backwards>, Own(c).version); };
 
-// The arguments at `first` and at `count` say which items.
+// The part of the list that two arguments describe: the one at `first` is its index, the one at `count` its length.
 std::span<StackSlot> RangeOf(Call c, ListCell& list, std::size_t first, std::size_t count) {
     const std::span rest = std::span(list.items).subspan(c.Index(first, list.items.size() + 1));
     Budget::Work(c.Index(count, rest.size() + 1));
@@ -269,7 +269,7 @@ LibraryMembers OfList() {
            };
 }
 
-// What a queue gives next, or a stack.
+// Returns the next item of a queue or a stack.
 template <bool isQueue, bool removes> StackSlot TakeNext(Call c) {
     ListCell& list = Own(c);
     if (Size(c) == list.head) Raise("InvalidOperationException", isQueue ? "Queue empty." : "Stack empty.");

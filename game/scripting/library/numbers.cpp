@@ -12,7 +12,7 @@
 namespace game::scripting {
 namespace {
 
-// Halves go to even. Empty: it does not convert, or does not fit.
+// The number as a value of this type, rounded to the nearest, halves to even. Empty: it does not convert, or does not fit.
 std::optional<StackSlot> Converted(const StackSlot& value, const HostType& type) {
     if (value.IsNull()) return DefaultOf(&type);
     return engine::Convert(ToValue(value), type.record ? *type.record : engine::RecordOf<double>()).transform(FromValue);

@@ -34,7 +34,7 @@ public:
         return nullptr;
     }
 
-    void Add(StackSlot key, StackSlot value) {  // that is not there
+    void Add(StackSlot key, StackSlot value) {  // the key must not be in the table yet
         Budget::CountGrowth(int64_t(count) + 1, 1, type->shortName);
         const uint64_t hash = HashOf(key);
         if (entries.size() >= buckets_.size()) Rebuild();
@@ -43,7 +43,7 @@ public:
         count++, version++;
     }
 
-    void Remove(Entry& entry) {  // a foreach may go on after it
+    void Remove(Entry& entry) {  // the entry keeps its place, so that a foreach may go on after it
         entry.removed = true;
         entry.key = entry.value = {};
         count--;
@@ -71,7 +71,7 @@ private:
         version++;
     }
 
-    HeapVector<int32_t> buckets_;  // a power of two
+    HeapVector<int32_t> buckets_;  // their number is a power of two
 };
 
 TableCell& Own(Call c) { return c.This<TableCell>(); }

@@ -38,13 +38,14 @@ bool IsLetter(char16_t letter) {
 
 View Own(Call c) { return c.This<TextCell>().text; }
 
-// A text or a letter.
+// An argument that may be a text or a single letter, as a text.
 View Piece(Call c, std::size_t i) {
     if (c[i].tag == ValueTag::Char) c[i] = TextOf(c[i]);
     return c.Text(i);
 }
 
-// Charged by the try: a search for a long piece can cost the product of both lengths.
+// Each place that is tried counts against the script's budget: a search for a long piece can cost the product of both
+// lengths.
 std::size_t Find(View text, View piece, std::size_t from) {
     if (piece.empty()) return from;
     for (std::size_t at = from;; at++) {
@@ -61,7 +62,7 @@ std::size_t FindLast(View text, View piece) {
     return last;
 }
 
-// The arguments from 0 on: a start, and perhaps a length.
+// The part of the text that the arguments choose: a start, and perhaps a length.
 View Span(Call c, View text) {
     const View rest = text.substr(c.Index(0, text.size() + 1));
     return c.Count() > 1 ? rest.substr(0, c.Index(1, rest.size() + 1)) : rest;
@@ -122,7 +123,7 @@ constexpr auto kSplit = [](Call c) {
     return parts;
 };
 
-// Its values are the further arguments, or one array of them.
+// The values of the format are the arguments after it, or one array of them.
 void AppendFormatOf(Call c, TextBuilder& text) {
     const auto* const array = c.Count() == 2 ? c[1].As<ListCell>() : nullptr;
     const bool spreads = array && array->type->kind == TypeKind::Array && !array->Element().IsValueType();
@@ -199,7 +200,7 @@ LibraryMembers StaticsOfString() {
     return members;
 }
 
-// Each that takes a text takes a letter too.
+// Each search for a text also takes a single letter.
 LibraryMembers SearchesOfString(const std::string& piece) {
     const auto indexOf = [](Call c) { return Find(Own(c), Piece(c, 0), c.Count() > 1 ? c.Index(1, Own(c).size() + 1) : 0); };
     const auto declare = [&](const char* pattern) { return fmt::format(fmt::runtime(pattern), piece); };

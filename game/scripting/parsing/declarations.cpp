@@ -70,7 +70,7 @@ const UsingDirective* Grammar::ParseUsingDirective() {
     return directive;
 }
 
-// The statements of the rest of the file are its body; types and methods among them still go to the unit.
+// The remaining statements of the file are the body of this `using`; types and methods among them still go to the unit.
 const Statement* Grammar::ParseTopLevelUsing(CompilationUnit& unit) {
     const Nesting nesting(*this);
     auto* body = Make<BlockStatement>(Take());
@@ -84,7 +84,8 @@ const Statement* Grammar::ParseTopLevelUsing(CompilationUnit& unit) {
 }
 
 const SyntaxNode* Grammar::ParseTopLevelItem() {
-    if (IsTypeDeclarationAhead() || LooksLikeMethodDeclaration()) return TryParseMember();  // which cannot fail after either
+    // Neither of these can fail after such a check
+    if (IsTypeDeclarationAhead() || LooksLikeMethodDeclaration()) return TryParseMember();
     return ParseStatement();
 }
 
@@ -205,7 +206,7 @@ const Expression* Grammar::ParseTerminatedExpression() {
     return expression;
 }
 
-// Unlike other attempts, this one stays where it failed.
+// Unlike other attempts, this one doesn't go back to the first token when it fails.
 MemberDeclaration* Grammar::TryParseOperator(const SourceLocation& at, const TypeRef* type) {
     const TokenKind kind = IsAdjacentShiftRight() ? GreaterThanGreaterThan : Kind();
     if (!IsOverloadableOperator(kind)) {

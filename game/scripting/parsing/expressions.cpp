@@ -178,7 +178,7 @@ const Expression* Grammar::ParseSwitchExpression(const Expression* operand) {
 
 // Consumes at least one token: the loops over statements rely on it.
 const Expression* Grammar::ParseUnaryExpression() {
-    while (At(AsyncKeyword)) Advance();  // a lambda is async if it awaits
+    while (At(AsyncKeyword)) Advance();  // skipped, since a lambda is async if it awaits
     const SourceLocation at = Here();
     if (IsParenthesizedLambdaAhead() || (At(Identifier) && Kind(1) == Arrow)) return ParseLambda();
     if (At(Identifier) || (AtPredefinedType() && !At(VoidKeyword))) return Make<IdentifierExpression>(at, Name(Advance()));

@@ -23,7 +23,7 @@ const Statement* Grammar::ParseDeclarationOrExpression() {
     return ParseExpressionStatement();
 }
 
-// Becomes a variable that holds a lambda.
+// A local function becomes a variable that holds a lambda.
 const Statement* Grammar::TryParseLocalFunction() {
     const Mark start = Save();
     if (!TryParseType() || !At(Identifier) || Kind(1) != OpenParen) return Restore(start);

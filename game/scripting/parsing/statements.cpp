@@ -30,7 +30,7 @@ const Statement* Grammar::ParseStatement() {
     }
 }
 
-// Those that their first token does not decide.
+// Statements whose kind their first token does not decide.
 const Statement* Grammar::ParseGeneralStatement() {
     const SourceLocation at = Here();
     if (At(Identifier) && Kind(1) == Colon) {

@@ -17,7 +17,7 @@ namespace {
 using Guard = MethodInvocationGuard;
 using Reason = std::optional<std::string>;
 
-// Nothing is registered in these today. They stay closed if somebody does.
+// No types are registered in these namespaces today. If somebody adds some, they stay closed to scripts.
 const NameList kDeniedNamespaces{"System.Reflection",
                                  "System.IO",
                                  "System.Diagnostics",

@@ -22,7 +22,7 @@ class MethodInvocationGuard {
     using Arguments = scripting::Arguments;
 
 public:
-    // Each puts back what was before it.
+    // Each restores the former state when it is destroyed.
     class [[nodiscard]] TrustLevelScope {
     public:
         explicit TrustLevelScope(ScriptTrustLevel level) : before_(std::exchange(trust_, level)) {}

@@ -60,7 +60,8 @@ private:
 
 struct ScriptNamespaceDenylist {
     static NameList DefaultPrefixes() { return {"VYRGames.SnagwireSdk"}; }
-    static bool IsDenied(std::string_view ns, std::span<const std::string> prefixes);  // it is one, or lies below one
+    // Whether the namespace is one of these, or lies below one
+    static bool IsDenied(std::string_view ns, std::span<const std::string> prefixes);
 };
 
 }  // namespace game

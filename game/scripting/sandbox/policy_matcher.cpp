@@ -53,7 +53,7 @@ ApiPolicyMatcher::ApiPolicyMatcher(const ScriptApiPolicy& policy, std::string ha
       deniedTypes_(policy.deniedTypes.begin(), policy.deniedTypes.end()) {
     const auto add = [](NameSet& set, const NameList& names) {
         set.insert(names.begin(), names.end());
-        set.erase("");  // as the JSON text does, by which matchers are shared
+        set.erase("");  // the JSON text by which matchers are shared leaves out empty names, too
     };
     for (const ScriptMemberRule& given : policy.members) {
         CompiledMemberRule& rule = rules_[given.type];

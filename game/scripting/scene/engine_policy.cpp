@@ -90,7 +90,8 @@ void AddEngineCore(ScriptApiPolicy& policy) {
                        "DetachChildren",
                        "hasChanged",
                        "children"}},
-            // What objects share would stay changed after the session. Counts and links decide how much memory a frame takes.
+            // Scripts can't change what objects share, since it would stay changed after the session, nor the counts and
+            // links that decide how much memory a frame takes.
             {.type = "Engine.Texture", .readOnly = {"width", "height"}},
             {.type = "Engine.Animation", .deny = {"clips"}},
             {.type = "Engine.Animator", .deny = {"states", "changes"}},

@@ -22,7 +22,7 @@ std::set<const TypeRecord*> EngineScripting::TrustedTypes(EngineScriptFeature fe
     std::set<const TypeRecord*> types;
     if (options.Has(EngineScriptFeature::Input)) types.insert(&RecordOf<ScriptEngineInput>());
     if (options.Has(EngineScriptFeature::Storage)) types.insert(&RecordOf<Storage>());
-    types.insert(&RecordOf<UiApi>());  // it only compares trucks
+    types.insert(&RecordOf<UiApi>());  // trusted, since it only compares trucks
     return types;
 }
 
@@ -31,7 +31,7 @@ SceneObject* EngineScripting::Spawn(SceneObject* original, Vec3 position, Quat r
     const auto session = ModSession::Active();
     if (!world || !original || original->IsDestroyed() || !session || !session->AllowSpawn()) return nullptr;
     SceneObject* const copy = world->Spawn(original, position, rotation);
-    constexpr std::string_view kCopy = "(Clone)";  // once, also when a copy is copied
+    constexpr std::string_view kCopy = "(Clone)";  // a copy of a copy has this ending only once, too
     if (copy && original->Name().ends_with(kCopy)) copy->SetName(original->Name());
     Sandbox().Adopt(copy);
     return copy;

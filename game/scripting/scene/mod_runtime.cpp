@@ -89,7 +89,7 @@ ModScriptPtr ModRuntime::Add(const IModEntry& entry, ModScriptLoader::Loaded loa
     return session_->Add(entry.id, entry.path, behaviour, isMode, entry.files);
 }
 
-// One that fails counts as finished too, or the mode would never start.
+// A template that fails counts as finished too, or the mode would never start.
 Task<> ModRuntime::LoadTemplate(ScriptBehaviour behaviour, std::string field, std::string key) {
     const std::shared_ptr<ModSession> session = session_;
     pendingLoads_++;
@@ -248,7 +248,7 @@ void ModLiveReload::ApplyValues(const IModEntry& entry, bool started) {
 
 void ModLiveReload::Announce(const std::string& path, const ModRuntime::Failure& failure) {
     if (failure) mods_->ReportError(*failure);
-    else {  // that of before is mended, and told again if it is not
+    else {  // the former error is mended; if it isn't, it will be reported again
         mods_->reporter.Reset();
         mods_->host->ShowProblem({});
     }

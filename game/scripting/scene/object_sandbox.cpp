@@ -102,7 +102,7 @@ ScriptObjectAccess EngineObjectSandbox::AccessOf(const Value& value) {
     const IScriptLevelObjects* const level = EngineScripting::Options().level;
     if (!object || !level) return None;
     if (!component) return level->IsHandle(*object) ? Read : None;
-    // What a ray met may be asked whose it is.
+    // Scripts may ask a collider that a ray has met whose it is.
     for (const Transform* each = &object->GetTransform(); value.To<Collider>() && each; each = each->Parent())
         if (level->IsHandle(each->GetObject())) return Read;
     return None;
@@ -157,7 +157,7 @@ void EngineObjectSandbox::Adopt(SceneObject* object) {
 }
 
 void EngineObjectSandbox::Restore() {
-    // All let go first: a former parent may lie below its child now.
+    // All objects are detached first, since a former parent may lie below its child now.
     for (const auto& [object, snapshot] : snapshots_)
         if (object && object->GetTransform().Parent() != snapshot.parent.Get())
             object->GetTransform().SetParent(nullptr, Keep::Local);

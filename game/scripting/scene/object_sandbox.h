@@ -19,7 +19,7 @@ public:
         ScriptObjectOwner owner = ScriptObjectOwner::None;
         engine::SceneObject* root = nullptr;
     };
-    Ownership OwnerOf(const engine::Transform&) const;  // the nearest at or above it
+    Ownership OwnerOf(const engine::Transform&) const;  // the nearest owner at or above this object
     void Adopt(engine::SceneObject*);
     bool IsScriptMaterial(engine::Material*) const;
 

@@ -43,7 +43,7 @@ public:
     virtual std::vector<engine::SceneObject*> LevelObjects() const = 0;
     // Not the level's, yet scripts may keep it, compare it and hand it to trusted types: a truck.
     virtual bool IsHandle(const engine::SceneObject&) const { return false; }
-    virtual std::string HandleAdvice() const { return {}; }  // to scripts that want more of one
+    virtual std::string HandleAdvice() const { return {}; }  // advice for scripts that want to do more with such an object
 };
 
 // The game mode's part in changing the world.
@@ -83,7 +83,7 @@ struct EngineScriptingOptions {
     EngineScriptFeature features = EngineScriptFeature::None;
     IScriptLevelObjects* level = nullptr;
     std::function<IScriptWorldHost*()> world{};           // null while no mode runs
-    std::function<engine::SceneObject*()> localPlayer{};  // their truck
+    std::function<engine::SceneObject*()> localPlayer{};  // the truck of the player at this screen
     IScriptAssetCatalog* assets = nullptr;
     IScriptReservedInput* reservedInput = nullptr;
     game::ScriptUi* scriptUi = nullptr;  // null: scripts show no documents

@@ -50,7 +50,7 @@ struct ClassDeclaration : Node<NodeKind::ClassDeclaration, MemberDeclaration> {
     Nodes<TypeRef> baseList;
     Nodes<MemberDeclaration> members;
     bool isStateMachine = false;  // a pass made it of the body of a method
-    std::string movedFrom{};      // and this is the class of that method, if it had one
+    std::string movedFrom{};      // and this is the class that the method belonged to, if any
 };
 
 struct StructDeclaration : Node<NodeKind::StructDeclaration, MemberDeclaration> {

@@ -54,7 +54,7 @@ struct BlockStatement;
 struct LiteralExpression : Node<NodeKind::LiteralExpression, Expression> {
     LiteralKind kind;
     LiteralValue value;
-    std::u16string text;  // as it was written
+    std::u16string text;  // the literal as the script spells it
 };
 
 struct IdentifierExpression : Node<NodeKind::IdentifierExpression, Expression> {

@@ -13,8 +13,8 @@ class Budget {
 public:
     static constexpr int MaxDepth = 100;
 
-    static void ApplyLimits(const ScriptExecutionLimits*);  // when an outermost run begins; null: the defaults
-    static void Lift();                                     // when it ends
+    static void ApplyLimits(const ScriptExecutionLimits*);  // call it when an outermost run begins; null: the defaults
+    static void Lift();                                     // call it when that run ends
     static const ScriptExecutionLimits& Limits();
 
     // Instructions until the next look at the limit and the clock. Once either is passed it stays below 0, so that no
@@ -61,7 +61,7 @@ public:
     private:
         bool paused_;
     };
-    static std::chrono::steady_clock::duration TrustedTimeTotal();  // of this thread, ever
+    static std::chrono::steady_clock::duration TrustedTimeTotal();  // since this thread began
 
 private:
     static void CheckLimits();

@@ -20,7 +20,7 @@ struct TextCell final : CellOf<CellKind::Text> {
 };
 StackSlot MakeText(std::u16string_view);  // neither charges the budget
 StackSlot MakeText(std::string_view utf8);
-std::string Utf8Of(const StackSlot& text);  // "" for what is no text
+std::string Utf8Of(const StackSlot& text);  // "" if the slot holds no text
 
 // A value of the engine. A write to a structure changes its box, so each variable, array and collection has one of
 // its own (see `Owned`).
@@ -66,7 +66,7 @@ struct ExceptionCell final : CellOf<CellKind::Exception> {
 
     StackSlot message, inner;
     std::exception_ptr carrier;
-    bool isForeign = false;  // it began as that carrier
+    bool isForeign = false;  // true: it began as the C++ exception in `carrier`
     bool isLimit = false;
     uint64_t shownTo = 0;  // the debugger's attachment that has seen it
 };

@@ -36,7 +36,7 @@ StackSlot IntegerOf(int64_t number, TypeKind kind) {
     return wide ? StackSlot::FromI64(number) : StackSlot::FromI32(int32_t(number));
 }
 
-// Texts, truth values and enumerations.
+// Converts texts, truth values and enumerations.
 void ConvertByRegistry(StackSlot& value, const HostType& type) {
     if (value.IsObject() && !value.As<TextCell>() && value.obj->type->kind != TypeKind::Enum) return;
     const engine::TypeRecord& record = type.record ? *type.record : engine::RecordOf<double>();

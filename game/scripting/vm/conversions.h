@@ -46,6 +46,6 @@ public:
 
 StackSlot FromValue(const engine::Value&);  // lists become arrays
 engine::Value ToValue(const StackSlot&);
-engine::Value ToValue(const StackSlot&, const engine::TypeRecord& wanted);  // as near to it as it goes
+engine::Value ToValue(const StackSlot&, const engine::TypeRecord& wanted);  // converts to the wanted type as far as possible
 
 }  // namespace game::scripting

@@ -34,7 +34,7 @@ uint64_t ArgumentTypesOf(Arguments arguments) {
     return key;
 }
 
-// Defaults, and what is passed by reference, take the general way.
+// Notes that a method can be called directly. Default values, and arguments by reference, take the general way.
 void NoteDirect(Entry& entry, bool hasReceiver, std::size_t count) {
     const ScriptMethod& method = *entry.method;
     if (!method.body || method.isStatic == hasReceiver || method.parameters.size() != count ||
@@ -63,7 +63,7 @@ StackSlot CallOnScriptObject(const StackSlot& receiver, std::string_view name, A
     const ScriptType& type = *receiver.As<ScriptObject>()->classOf;
     const Entry found = Cached<true>(cache, type.id, arguments, [&](Entry& entry) {
         entry.method = type.FindMethodRecursiveOverload(name, arguments);
-        if (!entry.method) entry.field = type.FindFieldRecursive(name);  // it may hold a lambda
+        if (!entry.method) entry.field = type.FindFieldRecursive(name);  // a field may hold a lambda
         if (!entry.method && !entry.field)
             Fail("No method '{}' on script type {} with {} argument(s)", name, type.name, arguments.size());
         return type.MethodsRecursive(name).size() > 1;

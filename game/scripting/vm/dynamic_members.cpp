@@ -12,7 +12,7 @@
 namespace game::scripting {
 namespace {
 
-// An accessor goes before a field of its name. By value: a call may change the cache.
+// An accessor goes before a field of the same name. The entry is returned by value, since a call may change the cache.
 InlineCache::Entry FindScriptMember(const ScriptType& type, std::string_view name, bool write, InlineCache& cache) {
     if (const InlineCache::Entry* hit = cache.TryHit(type.id)) return *hit;
     InlineCache::Entry entry{.receiverType = type.id};

@@ -85,7 +85,8 @@ void Heap::Free(Cell* cell) {
     state.freeing = false;
 }
 
-// Needs no list of roots: a cell with more holders than there are among the cells is held from outside.
+// Frees cells that only hold each other. It needs no list of roots: a cell with more holders than there are among the cells
+// is held from outside.
 void Heap::Collect() {
     const ScriptLock lock;
     State& state = Data();

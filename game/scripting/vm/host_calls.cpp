@@ -29,7 +29,8 @@ void CheckReceiver(const HostMember& member, const StackSlot& receiver) {
     if (IsAbsent(receiver) && member.source) throw engine::MissingObject(true);
 }
 
-// To the registry, arrays and lists are one. This makes a copy of the one as the other, and leaves all else.
+// The registry doesn't tell arrays from lists. If one is given and the other wanted, this makes a copy of the wanted kind;
+// other values stay as they are.
 StackSlot AsSequence(StackSlot value, const HostType& wanted) {
     const auto* const given = value.As<ListCell>();
     if (!given || given->type == &wanted || given->type->arguments != wanted.arguments) return value;
@@ -58,7 +59,8 @@ void Prepare(const HostMember& member, Arguments arguments) {
         Prepare(member, parameter.name, *parameter.type, arguments[i++]);
 }
 
-// The library charges for itself; of other code only the names of its parameters tell.
+// Checks calls that may allocate a lot. The library does so itself; for other code, only the names of the parameters tell
+// how much.
 void CheckHostCallAllocation(const HostMember& method, Arguments arguments) {
     for (std::size_t i = 0; i < method.parameters.size(); i++) {
         const std::string& name = method.parameters[i].name;

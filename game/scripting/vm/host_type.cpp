@@ -46,7 +46,8 @@ struct Table {
         }
         engine::Types::Start();
         for (const TypeRecord* record : engine::Types::All()) {
-            HostType* type = byName.contains(record->Name()) ? byName[record->Name()] : nullptr;  // a plain kind
+            // Plain kinds, such as numbers, are there already
+            HostType* type = byName.contains(record->Name()) ? byName[record->Name()] : nullptr;
             if (!type) {
                 type = &Add(record->Name(), KindOf(*record), record->Module());
                 type->isPublic = record->IsPublic();

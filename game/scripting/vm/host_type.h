@@ -62,7 +62,7 @@ public:
     bool isPublic = true;
     const HostType* outer = nullptr;       // the type that it is nested in
     const HostType* definition = nullptr;  // the generic type that this one closes
-    TypeList arguments;                    // and what it closes it over; of an array: its element
+    TypeList arguments;                    // the types that it is closed with; for an array, the type of its elements
     std::size_t arity = 0;                 // of a definition; of a Parameter: its number
     const engine::TypeRecord* record = nullptr;
     const LibraryType* library = nullptr;
@@ -82,7 +82,7 @@ public:
     bool Is(const HostType& other) const { return this == &other || IsBelow(other); }
     const HostType* Base() const { return Details().base; }
     const TypeList& Ancestors() const { return Details().ancestors; }  // its bases, nearest first, then all interfaces
-    const std::deque<HostMember>& Members() const { return Details().members; }  // its own, as declared
+    const std::deque<HostMember>& Members() const { return Details().members; }  // members that the type itself declares
     const MemberList& Named(std::string_view name) const;  // its own, then the ancestors'; an overridden one only once
     const MemberList& Constructors() const { return Named(".ctor"); }
 
@@ -97,7 +97,8 @@ private:
     };
 
     bool IsBelow(const HostType&) const;
-    const Filled& Details() const;  // when first asked: members mention types that are closed over this one, without end
+    // Made when they are first asked for: members mention types that are closed over this one, and so on without end
+    const Filled& Details() const;
 
     mutable const Filled* filled_ = nullptr;
 };
@@ -117,10 +118,10 @@ struct HostMember {
     std::vector<HostParameter> parameters;
     bool isStatic = false, isPublic = true, canWrite = false, isExtension = false;
     std::vector<std::string> genericNames;  // of a generic method that is not closed yet
-    TypeList typeArguments;                 // of one that is
+    TypeList typeArguments;                 // the types with which a generic method was closed
 
     const engine::Member* source = nullptr;  // set for a member that the engine describes
-    Native run = nullptr, write = nullptr;   // or these
+    Native run = nullptr, write = nullptr;   // set for a member of the scripts' own library
 
     mutable uint64_t passedGuard[2] = {};  // for reading and for writing: the guard's Stamp when it last allowed this member
 
@@ -142,7 +143,7 @@ const HostType& NullableOf(const HostType&);  // a type that takes null stays it
 const HostType* ValueTupleTypeOf(std::span<const HostType* const>);
 const HostType& TypeParameterAt(std::size_t number);
 const HostType* KeywordType(std::string_view keyword);  // "int"
-const HostType* ElementTypeOf(const HostType&);         // what a foreach over it gives, if it says so
+const HostType* ElementTypeOf(const HostType&);         // the type of the items in a foreach over it, if that is known
 
 struct BuiltinTypes {
     const HostType *nothing, *object, *boolean, *character, *int32, *int64, *single, *doubleFloat, *string, *type;

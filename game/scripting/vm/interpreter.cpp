@@ -31,7 +31,7 @@ const Instruction* Machine::FindHandler(const StackSlot& exception) {
     return nullptr;
 }
 
-// What no script could have caught goes on as it came.
+// An error that no script can catch is thrown on as it came.
 const Instruction* Machine::Recover(const std::exception_ptr& failure) {
     StackSlot exception;
     for (;;) {

@@ -18,7 +18,7 @@ using engine::Value;
 
 const HostMember& InvokeOf(const HostType& delegateType) { return delegateType.Members().front(); }
 
-// A delegate as C++ calls it, on any thread.
+// Lets C++ call a script's delegate, on any thread.
 class LambdaShim final : public engine::CallbackTarget {
 public:
     LambdaShim(const StackSlot& delegate, const engine::TypeRecord& result) : delegate_(delegate), result_(result) {}

@@ -55,7 +55,7 @@ struct HostEventRef final : CellOf<CellKind::Event> {
 void CoerceLambdaToDelegate(StackSlot&, const HostType& delegateType);  // does nothing if the value is no lambda
 int ScoreLambdaForType(const LambdaValue&, const HostType& parameter);
 StackSlot InvokeValue(const StackSlot& callee, Arguments);
-StackSlot InvokeDelegate(const DelegateCell&, Arguments);  // which fit its parameters
+StackSlot InvokeDelegate(const DelegateCell&, Arguments);  // the arguments must fit its parameters
 // Whether both were made from the same lambda value, or from the same method of the same object.
 bool SameLambda(const StackSlot&, const StackSlot&);
 

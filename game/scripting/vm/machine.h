@@ -85,7 +85,7 @@ inline bool MustWiden(const StackSlot& value, const HostType* declared) {
     return declared && declared->IsFloating() && value.IsInt();
 }
 
-StackSlot Interpret(const Chunk&, StackSlot* registers);  // until it returns or throws
+StackSlot Interpret(const Chunk&, StackSlot* registers);  // runs the code until it returns or throws
 
 // An instruction in its general form: operands from the stack code, values on the stack that ends at `top`.
 void RunStackStep(OpCode, const uint8_t* operands, StackSlot* top, const Machine&);

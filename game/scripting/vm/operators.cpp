@@ -68,7 +68,7 @@ const HostMember* FindHostOperator(std::string_view name, Arguments operands) {
     return best;
 }
 
-// Empty: neither operand declares it.
+// No result: neither operand's class declares the operator.
 std::optional<StackSlot> InvokeOperator(OpCode op, Arguments operands) {
     for (const StackSlot& operand : operands)
         if (const auto* object = operand.As<ScriptObject>()) {
@@ -81,7 +81,7 @@ std::optional<StackSlot> InvokeOperator(OpCode op, Arguments operands) {
     return InvokeHostMethod(*method, {}, operands);
 }
 
-// Null also if the operator gave it.
+// Null: there is no such operator, or it has returned null.
 StackSlot InvokeBinaryOperator(OpCode op, const StackSlot& left, const StackSlot& right) {
     StackSlot operands[] = {left, right};
     return InvokeOperator(op, operands).value_or(StackSlot());
@@ -137,7 +137,7 @@ StackSlot Bitwise(OpCode op, const StackSlot& left, const StackSlot& right) {
                            : op == BitXor ? a ^ b
                            : op == Shl    ? int64_t(uint64_t(a) << (b & 63))
                                           : a >> (b & 63);
-    // Else no condition could use `a | b`, nor a bool be updated with `|=`.
+    // Two bools give a bool, or no condition could use `a | b`, nor a bool be updated with `|=`.
     const bool logical = left.tag == ValueTag::Bool && right.tag == ValueTag::Bool && op <= BitXor;
     return logical ? StackSlot::FromBool(result) : StackSlot::FromI64(result);
 }
@@ -156,7 +156,7 @@ bool Ordered(OpCode op, const StackSlot& left, const StackSlot& right) {
     return op == Lt ? order < 0 : op == Le ? order <= 0 : op == Gt ? order > 0 : order >= 0;
 }
 
-// These keep the kind of their operand.
+// Works on a number, and keeps its kind.
 StackSlot OnNumber(OpCode op, StackSlot value) {
     const int step = op == Inc ? 1 : -1;
     if (op == CheckedNeg && value.IsInt() && value.i64 == (value.tag == ValueTag::I32 ? INT32_MIN : INT64_MIN))

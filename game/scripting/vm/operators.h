@@ -33,6 +33,6 @@ inline double FloatArithmetic(OpCode op, double a, double b) {
 StackSlot BinaryOperation(OpCode, const StackSlot& left, const StackSlot& right);
 StackSlot UnaryOperation(OpCode, const StackSlot&);
 
-bool ExpectBool(const StackSlot&);  // nothing else is true or false
+bool ExpectBool(const StackSlot&);  // throws unless the value is a bool
 
 }  // namespace game::scripting

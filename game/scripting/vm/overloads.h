@@ -16,6 +16,6 @@ const HostMember* FindExtensionMethod(const HostType& receiver, std::string_view
                                       const TypeList*);
 
 bool IsExtension(std::string_view name);                // whether any type has an extension method of this name
-void DenyExtensionNamespacePrefix(std::string prefix);  // hides the extension methods there and below it, for good
+void DenyExtensionNamespacePrefix(std::string prefix);  // hides its extension methods, and those below it, for good
 
 }  // namespace game::scripting

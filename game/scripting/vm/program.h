@@ -32,7 +32,7 @@ struct Program final : CellOf<CellKind::Program> {
     const Chunk* topLevel = nullptr;           // the statements outside all classes
     const ScriptType* topLevelType = nullptr;  // the functions there, if any
     std::map<std::string, const ScriptType*, std::less<>> typesByName;
-    std::vector<std::string> declaredTypes;  // those that the script wrote, in its order
+    std::vector<std::string> declaredTypes;  // types that the script itself declares, in their order
 };
 
 struct ScriptObject final : CellOf<CellKind::Object> {

@@ -7,9 +7,9 @@
 #include "game/scripting/vm/machine.h"
 #include "game/scripting/vm/operators.h"
 
-// One function for each instruction: the short way for numbers and for what was found before, and a call of the general
-// form for all else. Nothing with a destructor may live where a function goes on to the next. The address sanitizer wants
-// its own stack frames, which this calling convention cannot have; what the functions call is watched as usual.
+// One function for each instruction. It handles numbers and cached look-ups itself, and calls a general form for all else.
+// No variable with a destructor may be alive where a function goes on to the next one. The address sanitizer wants its own
+// stack frames, which this calling convention cannot have; what the functions call is watched as usual.
 #define STEP(name) \
     __attribute__((preserve_none, no_sanitize("address"))) void name(const Instruction* at, StackSlot* r, Machine& m)
 #define LONG_STEP(name) [[gnu::noinline]] STEP(name)
@@ -40,7 +40,7 @@ void Put(StackSlot& to, const StackSlot& from) {
     else Put(to, from.tag, from.i64);
 }
 
-// A value that an instruction has used up. Locals keep theirs.
+// Frees a value that an instruction has used up, unless it is a local.
 void Discard(StackSlot* r, uint16_t number, const Machine& m) {
     if (number >= m.frame.chunk->localCount) r[number] = {};
 }
@@ -117,7 +117,7 @@ STEP(Drop) {
 
 constexpr OpCode operator+(OpCode op, int more) { return OpCode(int(op) + more); }
 
-// Between the numbers that scripts have most. False: the general way must do it.
+// Converts between the numbers that scripts use most. False: the general form must do it.
 bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
     switch (kind) {
         case TypeKind::Int32:
@@ -149,7 +149,7 @@ bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
     ConvertArgument(value, *ConstantOf<const HostType*>(m, at->d));
     r[at->a] = std::move(value);
 }
-template <TypeKind to> void Complete(const Instruction* at, StackSlot* r, const Machine& m) {  // Void: as it is
+template <TypeKind to> void Complete(const Instruction* at, StackSlot* r, const Machine& m) {  // Void: no conversion
     if constexpr (to != TypeKind::Void)
         if (!Convert(r[at->a], r[at->a], to)) ConvertResult(at, r, m);
 }
@@ -168,7 +168,7 @@ template <TypeKind to> bool FillReal(StackSlot& a, double result) {
     return true;
 }
 
-// Two numbers of 32 bits give one, any other pair of whole ones 64.
+// Two 32-bit numbers give a 32-bit result, any other pair of whole numbers one of 64 bits.
 template <int operation, TypeKind to> LONG_STEP(CalculateAny) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot &b = r[at->b], &c = r[at->c];
@@ -316,7 +316,7 @@ template <int comparison> LONG_STEP(JumpIfAny) {
     at = Compares<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at, m) : at + 1;
     GO_ON;
 }
-template <int comparison> STEP(JumpIf) {  // from 6 on: if it does not hold
+template <int comparison> STEP(JumpIf) {  // `comparison` from 6 on: jumps if it does not hold
     const StackSlot &b = r[at->b], &c = r[at->c];
     if (!b.IsInt() || !c.IsInt()) OTHERWISE(JumpIfAny<comparison>);
     if (Holds<comparison % 6>(b.i64, c.i64) != (comparison < 6)) NEXT;
@@ -446,7 +446,7 @@ StackSlot* ElementOf(const StackSlot& list, const StackSlot& index) {
     Discard(r, at->c, m);
     r[at->a] = GetIndexed(receiver, {&index, 1}, ChunkOf(m).caches[at->d]);
 }
-bool IsLoaded(const StackSlot& element) {  // as it is
+bool IsLoaded(const StackSlot& element) {  // whether it can be copied as it is
     return !element.IsObject() || element.As<ScriptObject>() || element.As<TextCell>();
 }
 LONG_STEP(LoadAnyIndexed) {

@@ -34,7 +34,7 @@ void SetStateField(ScriptObject& machine, std::string_view name, StackSlot value
     *field = std::move(value);
 }
 
-// Up to its next wait, or its end. What escapes it fails its task.
+// Runs a state machine up to its next wait, or its end. An exception that it doesn't catch fails its task.
 void RunSegment(const StackSlot& machine) {
     ScriptObject& object = ObjectOf(machine);
     const VM::Entry entry(object.classOf->owner);
@@ -51,7 +51,7 @@ void RunSegment(const StackSlot& machine) {
         held.As<TaskCell>()->TryComplete(Status::Faulted, ExceptionFrom(failure));
 }
 
-// One after the other: a long line of methods that await each other must not end within each other.
+// Runs them one after the other: in a long chain of methods that await each other, nested calls would use up the stack.
 void ResumeAll(HeapVector<StackSlot> machines) {
     static auto& queue = *new std::deque<StackSlot>;
     static bool resuming = false;
@@ -65,7 +65,7 @@ void ResumeAll(HeapVector<StackSlot> machines) {
     for (; !queue.empty(); queue.pop_front()) RunSegment(queue.front());
 }
 
-// For an awaiter of the host.
+// Lets a state machine go on when an awaiter of the host is done.
 class AwaitContinuation final : public engine::CallbackTarget {
 public:
     explicit AwaitContinuation(const StackSlot& machine) : machine_(machine) {}
@@ -222,7 +222,8 @@ StackSlot ScriptIterator::GetEnumerator() {
 bool ScriptIterator::MoveNext() {
     const ScriptMethod* const step = ObjectOf(machine).classOf->FindMethodRecursive("MoveNext", 0);
     if (!step) Fail("Iterator state machine has no MoveNext()");
-    if (std::exchange(finished_, true)) return false;  // also if it throws, or asks itself
+    // Set first, so that it also holds if the step throws or calls MoveNext itself
+    if (std::exchange(finished_, true)) return false;
     const StackSlot more = VM::RunScriptMethod(*step, machine);
     finished_ = more.tag != ValueTag::Bool || !more.i64;
     return !finished_;

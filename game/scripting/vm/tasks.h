@@ -24,7 +24,7 @@ struct TaskCell final : CellOf<CellKind::Task> {
     Status state = Status::Running;
     StackSlot outcome;  // the result, or the exception
     HeapVector<StackSlot> waiting;
-    bool isOfHost = false;           // no script may complete it
+    bool isOfHost = false;           // true: the task belongs to the host, so no script may complete it
     bool isAwaitedByNobody = false;  // for an 'async void' method
 };
 

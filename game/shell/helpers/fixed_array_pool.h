@@ -12,7 +12,7 @@ namespace game {
 // machine runs short of memory. Any thread.
 class FixedArrayPool {
 public:
-    template <class T> static std::vector<T> Get(std::size_t length) {  // all elements are zero
+    template <class T> static std::vector<T> Get(std::size_t length) {  // gives an array full of zeros
         std::vector<T> array;
         {
             const std::lock_guard lock(sync_);

@@ -18,12 +18,12 @@ namespace game {
 // Limits the particles of all systems below an object, even if they are switched off. For fireworks and the like.
 namespace ParticleBudget {
 void Cap(const engine::SceneObject& root, int maxParticlesPerSystem);
-void StopEmitting(const engine::SceneObject& root);  // and those that live go
+void StopEmitting(const engine::SceneObject& root);  // also removes the particles that are still alive
 }  // namespace ParticleBudget
 
 class LookAtCamera final : public engine::Behaviour {
 public:
-    engine::Ref<engine::Camera> lookAtCamera;  // none: whichever is the main one
+    engine::Ref<engine::Camera> lookAtCamera;  // none: the present main camera
     bool lookOnlyOnAwake = false;
 
     void OnStart() override { Look(); }
@@ -70,7 +70,7 @@ public:
 // Switches the mesh colliders below it between convex and concave.
 class MeshOn final : public engine::Behaviour {
 public:
-    bool on = false;  // they are not convex
+    bool on = false;  // true: the colliders are concave
 
     void Toggle();
     static void Describe(engine::Type<MeshOn>&);

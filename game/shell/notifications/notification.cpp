@@ -58,7 +58,8 @@ struct Reader {
 std::vector<PendingNotification> Read(Reader file) {
     const auto version = file.Number<uint8_t>();
     std::vector<PendingNotification> all;
-    for (auto left = file.Number<uint32_t>(); left > 0; left--) {  // a false count soon meets the end
+    // If the count is wrong, the file soon ends, and reading fails
+    for (auto left = file.Number<uint32_t>(); left > 0; left--) {
         auto& [notification, time, reschedule] = all.emplace_back();
         if (file.Number<uint8_t>()) notification.id = file.Number<int32_t>();
         notification.title = file.Text();

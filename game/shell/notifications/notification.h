@@ -10,7 +10,7 @@
 namespace game {
 
 struct NotificationData {
-    std::optional<int> id = {};  // once it is queued
+    std::optional<int> id = {};  // the manager sets it when the notification is queued
     std::string title = {}, body = {};
     std::string data = {};  // free for use by the sender
     int badgeNumber = 0;    // 0: none
@@ -22,10 +22,10 @@ struct NotificationData {
 struct PendingNotification {
     NotificationData notification;
     engine::DateTime deliveryTime;  // local
-    bool reschedule = false;        // it is still to come after the next start
+    bool reschedule = false;        // true: if it is still to come when the game ends, the next start keeps it
 };
 
-// The file of those that are still to come. Neither throws: what fails is logged.
+// The file of notifications that are still to come. Neither throws: what fails is logged.
 namespace DefaultSerializer {
 // If it can't write everything, the old file stays
 void Serialize(const engine::Path&, const std::vector<PendingNotification>&);

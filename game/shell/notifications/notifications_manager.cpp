@@ -46,7 +46,7 @@ int GameNotificationsManager::ScheduleNotification(NotificationData notification
     return *pendingNotifications.back().notification.id;
 }
 
-// By the clock, so that an id which somebody kept does not soon mean another one.
+// Ids come from the clock, so that one which somebody has kept doesn't soon stand for another notification.
 int GameNotificationsManager::FreeId() const {
     constexpr int kMask = 0x3FFF'FFFF;
     const auto taken = [this](int id) {
@@ -63,7 +63,8 @@ void GameNotificationsManager::CancelNotification(int notificationId) {
 }
 void GameNotificationsManager::CancelAllNotifications() { pendingNotifications.clear(); }
 
-// One a frame: those who hear of it may change the queue. What the desktop doesn't show waits until the window is there again.
+// Shows one a frame, since listeners may change the queue. What the desktop doesn't show waits until the window is there
+// again.
 void GameNotificationsManager::OnUpdate() {
     const bool looksElsewhere = !inForeground_ || !Screen::HasInputFocus();
     if (!looksElsewhere) desktopListens_ = true;

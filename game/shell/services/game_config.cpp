@@ -56,7 +56,7 @@ Task<bool> Initialize() {
     if (state.lastFetch && Time::Real() - *state.lastFetch < CACHE_DURATION) co_return true;
     const int account = state.account;
     const Response<Map> answer = co_await ParseUtil::CallWithin<Map>(kTimeout, "GetGameConfig_v2");
-    if (account != state.account) co_return true;  // it is meant for somebody else, and the next one is on its way
+    if (account != state.account) co_return true;  // the answer is for another account, and the next request is on its way
     if (!answer.Success()) {
         Log::Warning("[GameConfig] GetGameConfig failed: " + ParseUtil::WhyFailed(answer));
         co_return true;

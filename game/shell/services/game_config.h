@@ -19,7 +19,7 @@ int GetInt(const std::string& key, int defaultValue);
 std::string GetString(const std::string& key, std::string_view defaultValue);
 bool IsFeatureEnabled(const std::string& key, bool fallback);
 bool FeaturesLoaded();
-const std::vector<engine::Parse::Data>& MerchItems();  // as they came
+const std::vector<engine::Parse::Data>& MerchItems();  // the items as they were received
 
 inline constinit engine::Event<> OnFeaturesChanged;
 

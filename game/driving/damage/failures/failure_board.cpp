@@ -42,7 +42,7 @@ bool FailureBoard::Raise(TruckFailureId id, int param, bool bypassRarity, bool b
     return true;
 }
 
-// Not too many at once, and not one right after the other.
+// Keeps failures apart: not too many at once, and not one right after the other.
 bool FailureBoard::MayFailNow(TruckFailureId id) const {
     const auto all = double(raisedMaxStage_.size());
     if (Time::Now() - lastNewFailureTime_ < NewFailureMinInterval + NewFailureIntervalPerActive * all) return false;

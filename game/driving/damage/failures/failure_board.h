@@ -38,7 +38,7 @@ public:
     void Forward(const TruckImpact&);        // tells all modules
     void Strain(Kinds, const TruckImpact&);  // tells the modules of these kinds, in this order
     void OnWheelRemoved(int corner);
-    void OnDestroy() { modules_.clear(); }  // the modules take their debris with them
+    void OnDestroy() { modules_.clear(); }  // destroying the modules also removes their debris
 
     void Drive(const HardDriving::Now& now) { hardDriving_.Sample(now, truck_); }
     void AddImpact(float power) { hardDriving_.AddImpact(power); }

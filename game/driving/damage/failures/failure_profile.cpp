@@ -13,7 +13,7 @@ namespace {
 struct Range {
     float low, high;
     float Draw() const { return Random::Shared().Range(low, high); }
-    float Draw(float strength) const {  // the nearer to 1, the weaker
+    float Draw(float strength) const {  // the lower the strength, the nearer to 1
         return Random::Shared().Range(1 + strength * (low - 1), 1 + strength * (high - 1));
     }
 };
@@ -38,7 +38,7 @@ constexpr Kind kKinds[kFailureKinds] = {
     {{2, 3}, {6, 9}, {0.55f, 0.75f}},          // ChassisTwist
 };
 
-// How often a kind stands here is its weight.
+// The more often a kind is listed here, the likelier it is drawn.
 using enum TruckFailureId;
 constexpr TruckFailureId kDriving[] = {TireDeflate, TireDeflate,  TireDeflate, TireDeflate, TireDeflate,
                                        TireOff,     TireOff,      TireOff,     TireOff,     BrakeFade,
@@ -70,7 +70,7 @@ FailureProfile::FailureProfile() {
     Prime(impact, 1, 2);
     Prime(Pick(kCatastrophic, {driving, impact}), 0.6f, 1);
 
-    // An axle holds by its suspension.
+    // An axle comes off at least as easily as its suspension breaks.
     FailureDamageAttribute& axle = attributes_[std::size_t(AxleOff)];
     const FailureDamageAttribute& suspension = attributes_[std::size_t(Suspension)];
     axle = {std::max(axle.stressSensitivity, suspension.stressSensitivity),

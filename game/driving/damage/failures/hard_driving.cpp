@@ -82,7 +82,7 @@ void HardDriving::Tick(DamageController& truck) {
     };
     if (timedFailureChosen_ && timedFailureStage_ < Of(timedFailureId_).maxStage) {
         if (clock < nextTimedFailureProgress_) return;
-        // The gate asks for the running stage, so it must be the new one already.
+        // Set before the call, since the checks in it ask for the stage that is running.
         const int before = timedFailureStage_++;
         if (!raise(timedFailureStage_))
             timedFailureStage_ = std::max(before, truck.GetRaisedFailureStage(timedFailureId_, timedFailurePoint_));
@@ -99,7 +99,7 @@ void HardDriving::Tick(DamageController& truck) {
         timedFailureChosen_ = true;
         timedFailureStage_ = truck.GetRaisedFailureStage(timedFailureId_, timedFailurePoint_);
         nextTimedFailureProgress_ = clock;
-        if (timedFailureStage_ >= 0) return;  // goes on from there
+        if (timedFailureStage_ >= 0) return;  // the part has failed already: from now on that failure gets worse
         timedFailureStage_ = 0;
         nextTimedFailureProgress_ = clock + kProgress;
         raise(0);

@@ -57,7 +57,7 @@ void StrainSensors::EvaluateLanding(float speed) {
     TruckImpact impact = ImpactOfLanding(2 * axle + side < int(truck_.wheels.size()) ? 2 * axle + side : 0, speed);
     board_.AddImpact(impact.power);
 
-    if (std::abs(pitch) > LandingPitchedEnd) {  // on its nose or its tail
+    if (std::abs(pitch) > LandingPitchedEnd) {  // the truck has landed on its nose or its tail
         impact.axleIndex = axle;
         RouteLandingToCornerPair(impact, 2 * axle, 2 * axle + 1, {LinkRod, AxleBend, TireOff});
         board_.Strain({ChassisTwist}, impact);
@@ -67,7 +67,7 @@ void StrainSensors::EvaluateLanding(float speed) {
         board_.Strain({TireDeflate, TireOff}, impact);
         RouteVerticalLandingToSuspension(impact, axle);
         if (std::abs(pitch) < LandingLevelPitch) RouteVerticalLandingToSuspension(impact, 1 - axle);
-    } else {  // on one side, or sliding
+    } else {  // the truck has landed on one side, or is sliding
         impact.axleStrike = std::abs(roll) > LandingAxleDownRoll;
         impact.axleIndex = impact.wheelIndex / 2;
         RouteLandingToCornerPair(impact, side, side + 2, {Suspension, TireDeflate, TireOff});

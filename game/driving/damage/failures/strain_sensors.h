@@ -38,7 +38,7 @@ public:
 
     void EvaluateLanding(float speed);  // landings.cpp
 
-    // The factors of all kinds of failure multiply. 1 takes one back.
+    // The factors of all kinds of failure are multiplied. A factor of 1 takes an earlier one back.
     void SetGripFactor(TruckFailureId, int corner, float factor);
     void SetSteerFactor(TruckFailureId, int corner, float factor);
 

@@ -21,7 +21,7 @@ namespace game {
 namespace {
 
 constexpr std::size_t kMaxRecordedStamps = 512, kForgotten = 64;
-constexpr std::size_t kStampsAFrame = 16;           // a truck that comes with many gets them bit by bit
+constexpr std::size_t kStampsAFrame = 16;           // a truck that is loaded with many scrapes gets them over several frames
 constexpr int kPaintSize = 64, kDepositSize = 256;  // texels
 
 const Property kMask{"_ScrapeMaskRT"}, kDeposit{"_ScrapeDepositRT"}, kPaint{"_MainTex"}, kBrush{"_BrushTex"};
@@ -81,7 +81,7 @@ void ScrapePaintMask::Setup(MeshFilter& filter, Material& body, int resolution, 
     rt_->SetWrapping(Wrap::Clamp);
     ClearMask();
     body.Set(kMask, static_cast<const Texture*>(rt_.Get()));
-    if (auto* renderer = filter.Get<Renderer>()) {  // the inside has the same holes
+    if (auto* renderer = filter.Get<Renderer>()) {  // for the inside too, which has the same holes
         Values own = renderer->Overrides();
         own.Set(kMask, static_cast<const Texture*>(rt_.Get()));
         renderer->SetOverrides(own);
@@ -123,7 +123,7 @@ void ScrapePaintMask::Mark(Vec3 center, Vec3 along, Vec3 worldNormal, const Prin
     stamp.halfWidth = LocalLength(draw(print.halfWidth), stamp.perp);
     stamp.amount = draw(print.amount);
     stamp.brushIndex = chance.Range(0, int(Tools()->For(stamp).size()));
-    if (stamp.deposit || stamp.toSnapshot) queue_.push_back(stamp);  // never saved
+    if (stamp.deposit || stamp.toSnapshot) queue_.push_back(stamp);  // such stamps are never saved, so they aren't recorded
     else Add(stamp);
 }
 
@@ -282,7 +282,7 @@ void ScrapePaintMask::DrawQueue() {
     queue_.erase(queue_.begin(), queue_.begin() + std::ptrdiff_t(now.size()));
 }
 
-// The triangles below a stamp: a hundredth of a body.
+// Cuts out the triangles below a stamp, about a hundredth of a body.
 void ScrapePaintMask::CutPatch(const ScrapeStamp& stamp, MeshData& into) {
     MeshData::Part& part = into.parts.emplace_back(int(into.indices.size()), 0);
     const Mesh* const mesh = stamp.toSnapshot ? stamp.meshOverride.Get() : meshFilter_->SharedMesh();

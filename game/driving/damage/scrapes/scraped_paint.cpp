@@ -24,7 +24,7 @@ namespace game {
 
 static constexpr float ScrapeMinSpacingSqr = 0.03f;
 static constexpr int ScrapeMaxStreaks = 2;
-static constexpr float kNearShell = 0.7225f, kNearSide = 1.69f;  // squares, metres
+static constexpr float kNearShell = 0.7225f, kNearSide = 1.69f;  // squares of distances in metres
 
 std::optional<Vec3> SlideAt(const Collision& collision, const ContactPoint& contact) {
     const Body* own = collision.own.AttachedBody();
@@ -95,7 +95,7 @@ void ScrapedPaint::PaintScrape(Vec3 point, Vec3 direction, Vec3 normal, Colour t
                      sideways ? 0.22f : 0.12f);
 }
 
-// Physics knows a few points of contact, but all that lies about as low is dragged along too.
+// Physics reports only a few contact points, but all corners that are about as close to the surface scrape along it, too.
 void ScrapedPaint::PaintStreaks(const Contact& newest, float band) {
     const Transform& place = mesh_.Place();
     const std::vector<Vec3>& vertices = mesh_.vertices;

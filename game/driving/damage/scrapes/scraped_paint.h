@@ -26,7 +26,7 @@ public:
     void Setup();                                          // does nothing if the material has no paint that can come off
     ScrapePaintMask* Mask() const { return mask_.Get(); }  // nullptr: its paint stays, or is untouched
 
-    void Chip(Vec3 point, Vec3 normal);  // the two only met
+    void Chip(Vec3 point, Vec3 normal);  // for a hit without any sliding
     // Something slides along it, in this direction and at this speed, in the world. `tint`: the paint that it leaves.
     void Scrape(Vec3 point, Vec3 direction, Vec3 normal, float speed, engine::Colour tint);
 

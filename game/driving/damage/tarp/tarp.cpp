@@ -22,7 +22,7 @@ namespace game {
 
 static float ShareOf(int index, int count) { return count < 2 ? 0.5f : float(index) / float(count - 1); }
 
-// The nearest points of the grid move a corner, the nearer the more.
+// A corner follows the nearest points of the grid: the nearer a point is, the more it counts.
 static MeshData::Weights ComputeBoneWeight(Vec3 corner, std::span<const Vec3> grid, int bones) {
     std::vector<uint8_t> order(grid.size());
     std::iota(order.begin(), order.end(), 0);
@@ -184,7 +184,7 @@ void Tarp::SampleAnchors() {
     if (!anchors_.empty() && std::ranges::none_of(anchors_, carries)) ForceDrop();
 }
 
-// In a row with anchors, a point without its own stays only between two that hold.
+// In a row with anchors, a point without an anchor stays up only between two anchors that hold.
 void Tarp::ReleaseUnsupportedSpans() {
     const auto columns = std::size_t(gridCols);
     for (std::size_t i = 0; i < bones_.size(); i++) {
@@ -212,7 +212,7 @@ void Tarp::ForceDrop() {
     for (TarpCloth::Point& point : cloth_.points) point.pinned = false;
     if (const Body* truck = Get<Body>(Where::Above); truck && truck->Kinematic()) return smr_->SetEnabled(false);
 
-    // What it slides over stays on the truck.
+    // Surfaces below the tarp's object on which it slides stay on the truck.
     for (const Ref<Collider>& surface : fallSurfaces)
         if (surface && GetTransform().Parent() && &surface->GetObject() != &GetObject())
             surface->GetTransform().SetParent(GetTransform().Parent(), Keep::World);

@@ -12,7 +12,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Each of these takes a point from the middle of its shape, and gives nothing when that lies outside.
+// Each of these takes a point relative to the middle of its shape. No result: the point lies outside.
 std::optional<Vec3> PushOutOfBox(Vec3 p, Vec3 half) {
     const Vec3 depth = half - Vec3{std::abs(p.x), std::abs(p.y), std::abs(p.z)};
     if (std::min({depth.x, depth.y, depth.z}) <= 0) return {};
@@ -117,7 +117,7 @@ void TarpCloth::ResolveContacts(const Surroundings& around) {
     }
 }
 
-// A few points a frame, in turn.
+// Looks for the ground below a few points in each frame, in turn.
 void TarpCloth::ProbeGround(const Surroundings& around) {
     for (int slot = 0; slot < std::min(around.probes, int(points.size())); slot++) {
         Point& point = points[groundProbeCursor_++ % points.size()];

@@ -26,7 +26,7 @@ public:
     };
     struct Motion {
         float seconds, gravity;
-        float damping, sleep;  // share of the way that is lost; a shorter one is none
+        float damping, sleep;  // damping: share of the movement that is lost; sleep: shorter movements are ignored
         int iterations;
     };
     struct Surroundings {

@@ -117,7 +117,7 @@ void DamagePiece::LetGo(float mass, Vec3 thrown, Vec3 spin) {
     body->SetMass(mass);
     body->SetInterpolated(true);
     body->SetContinuous(true);  // it is thin and fast, and would fall through the ground
-    body->SetMaxPushOut(2);     // it is born where something has just hit
+    body->SetMaxPushOut(2);     // the piece appears where something has just hit, and would be thrown out of that
     body->SetSpinDrag(0.6f);
     body->SetVelocity(thrown + (truck ? truck->VelocityAt(GetTransform().PointToWorld(box.centre)) : Vec3()));
     body->SetSpin(spin);

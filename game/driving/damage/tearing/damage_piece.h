@@ -31,7 +31,7 @@ public:
     std::vector<engine::Ref<engine::Material>> materials;  // for the outside, then for the inside. Owned by somebody else
     engine::Ref<const engine::Texture> scrapeMask;         // used instead of the mask of the materials
     engine::Ref<engine::Body> truck;  // the truck it was torn from; none: it was torn from a thing of the arena
-    engine::Ref<engine::Body> body;   // its own, once it is loose
+    engine::Ref<engine::Body> body;   // the piece's own body, once it is loose
 
     // Loose pieces take over the motion of their truck and no more, and touch things softly. Shared by all, for tuning.
     static inline bool softPieceContacts = false;

@@ -25,7 +25,7 @@ private:
     const DentedMesh& body_;
     // For each fragment, the corners of the body that hold it. Empty: it sits on another fragment
     std::vector<std::vector<uint32_t>> holders_;
-    std::vector<uint8_t> stood_;  // of each fragment, when all was whole
+    std::vector<uint8_t> stood_;  // for each fragment, whether it had a hold when all was whole
 };
 
 }  // namespace game

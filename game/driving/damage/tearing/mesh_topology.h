@@ -28,7 +28,7 @@ struct MeshTopology {
 
     // By corner:
     std::vector<uint32_t> canonical;      // welded
-    std::vector<uint32_t> origComponent;  // what it hangs together with, bridges included
+    std::vector<uint32_t> origComponent;  // number of the part that a corner belongs to; bridges count as connections
     // Like origComponent, but without bridges, and only for islands of few triangles; others have kNone
     std::vector<uint32_t> fragment;
     std::vector<uint8_t> factoryTrim;  // by welded corner: the mesh was made with a border there

@@ -44,7 +44,7 @@ void PanelHinge::Init(const Seam& seam, int hitsToBreak) {
     const bool chain = span >= ChainMinSpan;
     const float fold = chain ? span / 2 : span;
     swing_ = MakeBone({"SwingBone", 0, fold, (chain ? 0.7f : 1) * weight, 10 - 7 * size}, *Piece().truck);
-    swing_.joint->SetConnectedMassScale(0.02f);  // it must hardly pull the truck
+    swing_.joint->SetConnectedMassScale(0.02f);  // small, so that the panel hardly pulls the truck
     Wear(0);
     Kick(swing_, Chance(4, 9));
     if (chain) {
@@ -79,7 +79,7 @@ PanelHinge::Bone PanelHinge::MakeBone(const Section& section, Body& holder) {
     return {&body, &joint, section.from};
 }
 
-// Each bone takes over from the one before it within a hand's breadth.
+// Near the border between two bones, the skin blends from one to the other.
 void PanelHinge::BuildSkin(float fold) {
     MeshData& mesh = Piece().mesh->Edit(Channels::Weights);
     mesh.weights.clear();
@@ -146,7 +146,8 @@ void PanelHinge::OnRespawn(Vec3 oldPivot, Vec3 newPivot, Quat deltaRot) {
         if (bone->body) RespawnTargets::Carry(bone->body->GetTransform(), oldPivot, newPivot, deltaRot);
 }
 
-// Whoever puts the truck elsewhere without a word leaves the bones behind, and the panel would stretch across the arena.
+// If other code moves the truck without reporting a respawn, the bones stay behind, and the panel would stretch across the
+// arena.
 void PanelHinge::CatchUp() {
     const Transform& panel = GetTransform();
     if (!swing_.body || Distance(swing_.body->GetTransform().Position(), panel.PointToWorld(seam_.point)) < kLeftBehind)

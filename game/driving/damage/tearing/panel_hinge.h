@@ -17,13 +17,13 @@ public:
 
     struct Seam {  // in the coordinates of the panel
         Vec3 point, axis;
-        Vec3 bulk;  // the way from there into the panel. It opens towards axis × bulk
+        Vec3 bulk;  // from the seam into the panel. It opens towards axis × bulk
     };
     void Init(const Seam&, int hitsToBreak);
     const Seam& InitSeam() const { return seam_; }
 
     void Hit(float impulse) override;
-    void UpdateSeam(Vec3 worldSeam);  // the body was dented there
+    void UpdateSeam(Vec3 worldSeam);  // call it when the body was dented at the seam
     void OnRespawn(Vec3 oldPivot, Vec3 newPivot, engine::Quat deltaRot) override;
 
     void OnPhysics() override;

@@ -14,7 +14,8 @@ constexpr float SeamAngleCos = 0.78f;                    // a run turns less tha
 constexpr float kLongestRun = 1.1f, kTrimReach = 0.12f;  // metres
 constexpr float kTrimPenalty = 0.35f;
 
-// Follows edges that no run has yet from one end of a run, uses them up, and gives the new end.
+// Extends a run from one of its ends along edges that no run has taken yet, removes them from `unused`, and returns the new
+// end.
 Vec3 ExtendRun(Vec3 from, Vec3 tip, uint32_t corner, std::vector<Edge>& unused, float& length) {
     while (length < kLongestRun) {
         const auto farEnd = [&](const Edge& edge) { return edge.from == corner ? edge.b : edge.a; };

@@ -99,8 +99,8 @@ void TornTriangles::BreakWholeFragments(std::span<uint8_t> near, std::span<uint8
     }
 }
 
-// Of all that hung together, the largest island stays. The others go with the piece if they touch it. Destroyed corners hold
-// nothing: what is left between them is a thread, or eaten away.
+// Of the islands that a tear leaves, the largest stays on the body. The others go with the torn piece if they touch it.
+// Destroyed corners connect nothing: what is left between them is a mere thread, or has frayed away.
 void TornTriangles::AbsorbOrphanIslands(Torn& torn, std::span<const uint8_t> destroyed) {
     const MeshTopology& mesh = *topology_;
     const std::size_t corners = mesh.canonical.size();
@@ -126,7 +126,7 @@ void TornTriangles::AbsorbOrphanIslands(Torn& torn, std::span<const uint8_t> des
         triangles[islandOf(c)]++;
         attached[islandOf(c)] |= std::ranges::any_of(c, [&](uint32_t corner) { return inPiece[mesh.canonical[corner]]; });
     }
-    std::vector<uint32_t> core(corners, MeshTopology::kNone);  // by component
+    std::vector<uint32_t> core(corners, MeshTopology::kNone);  // the largest island of each component
     for (uint32_t island = 0; island < corners; island++) {
         uint32_t& best = core[mesh.origComponent[island]];
         if (triangles[island] && (best == MeshTopology::kNone || triangles[island] > triangles[best])) best = island;
@@ -146,7 +146,7 @@ static std::vector<uint8_t> CoreNodes(const MeshTopology& mesh, std::span<const 
     for (uint32_t node = 0; node < mesh.nodes.size(); node++)
         if (isSound(node)) size[islands.Find(node)] += alive[node];
 
-    std::map<uint32_t, uint32_t> largest;  // by component
+    std::map<uint32_t, uint32_t> largest;  // the largest part of each component
     for (uint32_t node = 0; node < mesh.nodes.size(); node++) {
         if (!isSound(node)) continue;
         uint32_t& best = largest.try_emplace(mesh.nodes[node].component, islands.Find(node)).first->second;

@@ -13,7 +13,7 @@ class Transform;
 
 namespace game {
 
-// Both work in the space of the truck, whichever way the part is turned or stretched on it.
+// Both functions work in the space of the truck, whichever way the part is turned or stretched on it.
 std::vector<engine::Vec3> PointsOnTruck(const engine::MeshFilter&, const engine::Transform& truck);
 Undo BendMesh(engine::MeshFilter&, const engine::Transform& truck, std::string_view suffix,
               const std::function<engine::Vec3(engine::Vec3)>& move);

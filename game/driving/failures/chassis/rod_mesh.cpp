@@ -14,7 +14,7 @@ namespace {
 
 constexpr float kOnPlane = 1e-4f;  // metres
 
-struct Span {  // of a mesh along its long axis
+struct Span {  // the extent of a mesh along its longest axis
     Vec3 axis, centre;
     float low, length;
 
@@ -62,7 +62,7 @@ void Slice(MeshData& mesh, Vec3 axis, float plane) {
     }
 }
 
-// A fan over the open edges in the plane, with corners of its own: the rim stays sharp.
+// Closes the cut with a fan of triangles. These have corners of their own, so that the rim stays sharp.
 void CapCutRing(MeshData& half, Vec3 axis, float plane, Vec3 normal) {
     using Edge = std::pair<uint32_t, uint32_t>;
     const auto inPlane = [&](uint32_t corner) { return std::abs(Dot(half.points[corner], axis) - plane) <= kOnPlane; };

@@ -17,7 +17,7 @@ class SuspensionCollapseVisual final : public engine::Behaviour {
 public:
     void Init(TruckRoot&, int corner);
     void SetStage(int stage, bool sim);
-    void SnapPin(bool sim);  // the two nearest fall off, once
+    void SnapPin(bool sim);  // lets the two nearest pins fall off. Works only once
 
     void OnPhysics() override;
     void OnLateUpdate() override;

@@ -15,11 +15,11 @@ using namespace engine;
 namespace game {
 
 static constexpr float PuddleBreakDistance = 0.45f, InitialPuddleDiameter = 0.38f, kStanding = 0.07f;  // metres
-static constexpr float PuddleUvRadius = 0.84f;                                                         // of its picture
+static constexpr float PuddleUvRadius = 0.84f;  // radius of the puddle within its picture
 static constexpr float DripRippleDuration = 0.62f;
 static constexpr Vec3 kDown{0, -1, 0};
 
-// Seconds and metres. Pairs are what chance draws between.
+// Seconds and metres. Pairs are the limits of random values.
 struct OilLeakTrail::Flow {
     float dripInterval;
     Vec2 splatInterval, splatSize;

@@ -16,7 +16,8 @@ public:
     Plume(std::string name, engine::Transform& parent, float scale);
 
     engine::ParticleSystem* System() const { return system_.Get(); }
-    void Set(float rate, float size = 1, float speed = 1) const;  // times the next three. Rate 0: it ceases
+    // Factors for the next three. Rate 0: nothing more is emitted
+    void Set(float rate, float size = 1, float speed = 1) const;
 
     engine::Amount baseRate, baseSize, baseSpeed;  // the values of the template, unless somebody changes them
 

@@ -25,7 +25,7 @@ public:
     static void Describe(engine::Type<MechanicalSmokeFx>&);
 
 private:
-    float Braking() const;  // 0 to 1, as the next
+    float Braking() const;  // how hard the wheel brakes, 0 to 1
     float Load() const;
     void ThrowSparks(float load);
 

@@ -20,7 +20,8 @@ Undo TearOffDangling(DamageController& damage, int corner) {
     damage.RemoveWheel(corner, false);
 
     Transform& place = wheel->GetTransform();
-    std::vector<std::pair<Ref<SceneObject>, int>> layers;  // hanging makes debris of all of it
+    // Remembered, since hanging puts all parts of it on the layer of debris
+    std::vector<std::pair<Ref<SceneObject>, int>> layers;
     for (const Transform* below : place.GetAll<Transform>(Where::Below, Inactive::Include))
         layers.emplace_back(&below->GetObject(), below->GetObject().Layer());
     BreakawayPart::Dangle(place, *axle,

@@ -76,7 +76,7 @@ void SheddingTyre::HideTireSlot() {
     dress_->BareRim();
 }
 
-// The whole tyre without its rim, where it is now.
+// Copies the whole tyre without its rim, in its present place.
 bool SheddingTyre::BuildFlap() {
     if (!dress_ || flap_) return false;
     const Transform& shown = Model().renderer.GetTransform();

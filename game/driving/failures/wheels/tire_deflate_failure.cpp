@@ -101,7 +101,7 @@ bool TireDeflateFailure::SwapToClothCarcass(Deflated& tyre, Wheel& wheel) {
     skin.SetBones({bone});
     skin.SetRootBone(bone);
     skin.SetSharedMaterial(tyre.dress->Rubber());
-    skin.SetCastShadows(Shadows::Off);  // the hidden tread still throws one
+    skin.SetCastShadows(Shadows::Off);  // the hidden tread still throws a shadow
     if (!carcass->Add<MagicaTyreCarcass>().Setup(wheel, kPinned, rubber.pattern)) return false;
 
     tyre.carcass = std::move(carcass);

@@ -60,7 +60,7 @@ void TireOffFailure::WearRimOff(const Wheel& wheel, int corner) {
     const float grind =
         std::abs(radius * std::abs(wheel.angularVelocity) - (wheel.body ? Length(wheel.body->Velocity()) : 0));
     if (grind < 6 && strain.rimWear == 0)
-        return;  // mostly, and the look at the ground would cost as much as the wheel's rays
+        return;  // returns here mostly, since a look at the ground costs as much as the wheel's rays
     if (Time::Reached(strain.nextLookBelow)) {
         strain.nextLookBelow = Time::Now() + 0.1;  // it takes seconds to wear off
         const Layers& layers = Layers::Instance();

@@ -21,7 +21,7 @@ private:
     struct Strain {
         float burnout = 0, rimWear = 0;
         bool grinds = false;       // the bare rim is on the ground
-        double nextLookBelow = 0;  // for that
+        double nextLookBelow = 0;  // when it next looks for ground below the rim
         Jitter burnoutJitter, rimDetachThreshold;
     };
 

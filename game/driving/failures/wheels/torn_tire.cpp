@@ -124,7 +124,7 @@ Piece BuildBonedPiece(MeshData shape, const Arc& arc, const Transform& tyre, Mat
     auto& skin = root.Add<SkinnedMeshRenderer>();
     skin.SetSharedMesh(&mesh);
     skin.SetRootBone(bones[bones.size() / 2].Get());
-    skin.SetLocalBounds({{}, Vec3::One() * (arc.Length() / 2 + arc.ring.width)});  // however it unwraps
+    skin.SetLocalBounds({{}, Vec3::One() * (arc.Length() / 2 + arc.ring.width)});  // large enough however the piece unrolls
     skin.SetBones(std::move(bones));
     skin.SetSharedMaterial(rubber);
     return {mesh, root};

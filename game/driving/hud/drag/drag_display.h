@@ -51,7 +51,7 @@ public:
 
     static UIDrag* Instance();  // nullptr: there is none
 
-    // It stays for a moment, before the running time comes back. The name is English: "REACTION".
+    // Shows a time for a moment, before the running time comes back. The name is English: "REACTION".
     void DisplaySplit(std::string_view text, std::string_view name);
     void DisplaySplit(const TrackNode&, std::string_view text);  // for a gate with a split time
     void DisplayRunningTime(std::string_view text);

@@ -71,7 +71,7 @@ public:
 
 private:
     Delayed cooldown_;
-    bool allowUpdate_ = false;  // it has not finished
+    bool allowUpdate_ = false;  // true until this truck has finished
 };
 
 // A board of times with a stopwatch of its own.

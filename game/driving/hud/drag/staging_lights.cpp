@@ -34,7 +34,7 @@ constexpr Step kSlowSteps[] = {
     {Lights::Staged, 1.5, Lights::Ready}, {Lights::Ready, 1, Lights::Set}, {Lights::Set, 1, Lights::Go}};
 
 constexpr float kReactionSeconds = 1.5f, kBlink = 0.1f;
-constexpr float kRoar = 0.85f;  // of the crowd, when they are off
+constexpr float kRoar = 0.85f;  // how much the crowd is stirred when the trucks start
 
 }  // namespace
 
@@ -210,7 +210,8 @@ void UIDragLights::OnUpdate() {
     for (const Step& step : kSlowSteps) {
         if (SharedStage() != step.from || !HasLasted(step.wait)) continue;
         StageBoth(step.to);
-        return ShowDescription(LightDescriptions(int(step.to) + 1));  // the bonus stands between
+        // + 1, since the bonus stands between these steps in LightDescriptions
+        return ShowDescription(LightDescriptions(int(step.to) + 1));
     }
 }
 

@@ -42,7 +42,7 @@ protected:
     bool HasLasted(double seconds) const;  // since the last change
     void StageBoth(Lights);
     void Light(Lights step, bool lit);  // on both sides
-    void PutOut();                      // and back to the beginning, without telling anybody
+    void PutOut();                      // puts out all lamps and goes back to the beginning, without telling anybody
     virtual void PreStageDelayed();
 
     double startedStaging_ = 0;  // game time
@@ -68,7 +68,7 @@ public:
     void Drag(float delay);  // the start sequence can begin after this delay
     void Staged(Side side) { Stage(side, Lights::Staged); }
     void React(bool good);   // comments on how quickly the player has started
-    void Flash(float time);  // the green ones
+    void Flash(float time);  // flashes the green lamps
     void Reset();
 
     void OnUpdate() override;

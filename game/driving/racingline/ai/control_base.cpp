@@ -15,7 +15,7 @@ Outputs ControlBase::GetOutputs() {
 
 // ---- Pedals
 
-// The lowest of the plan over the next moment.
+// The lowest planned speed over the next moment.
 float ControlBase::GetEffectiveTargetSpeed() const {
     const std::vector<float>& speeds = state_.plan.speeds;
     const Paths::Path& path = state_.racingLine.Path();
@@ -59,7 +59,7 @@ float ControlBase::Difficulty() const { return state_.truck.truckInfo ? state_.t
 
 // ---- Steering
 
-// Further ahead at speed, less far before a corner.
+// How far ahead the driver aims: further at speed, less before a corner.
 float ControlBase::AimDistance() const {
     return state_.ClosestNode().lookAhead * tuning_.lookAheadScale * (1 + state_.Speed() * tuning_.lookAheadPerSpeed) *
            (1 - 0.3f * GetUpcomingCornerFactor());
@@ -79,7 +79,7 @@ float ControlBase::CalculateSteeringInternal(float lookAheadDistance) const {
     const Vec3 target = AimPoint(lookAheadDistance);
     const float angle = AngleSigned(state_.forward, target - state_.position);
     const float gain = Lerp(1.f, tuning_.highSpeedSteerScale, state_.Speed() / tuning_.steerFadeSpeed);
-    // The turn of an arc through the target, against the turn that the truck has.
+    // The rate of turn that leads through the target on an arc, compared with the truck's present one.
     const float wantedYaw =
         std::sin(angle * kRadians) * 2 * state_.Speed() / std::max(FlatDistance(state_.position, target), 1.f);
     const float yawError = wantedYaw - state_.truck.chassis->Spin().y;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int LANE_COUNT = 9;
 constexpr float MIN_SCAN_DISTANCE = 12, MIN_AHEAD = 2.5f, SIDE_SCAN_SLACK = 3;  // metres
-constexpr float TYRE = 0.8f;                                                    // from its hub to its edge, either way
+constexpr float TYRE = 0.8f;                    // metres from a wheel's hub to the edge of its tyre, ahead and aside
 constexpr float OTHER_LEVEL = 3;                // higher or lower than this, a truck is on another road, or flies
 constexpr float FOLLOW_CATCH_UP = 0.5f;         // m/s for each metre too far behind
 constexpr float CORNER_SPEED_FRACTION = 0.85f;  // of the driver's top speed: a slow corner
@@ -81,7 +81,7 @@ std::optional<Traffic::Other> Traffic::LaneBlocked(float offset) const {
     return FindTruck(Normalise(way), Length(way));
 }
 
-// The way of its longer side over the ground, also when it stands on its nose.
+// The direction in which the truck's length lies on the ground, even when it stands on its nose.
 static Vec3 LiesAlong(const Transform& truck) {
     const Vec3 ahead = RemoveY(truck.Forward());
     return Normalise(Length(ahead) > 0.3f ? ahead : RemoveY(truck.Up()));
@@ -105,7 +105,7 @@ void Traffic::FindNear() {
     }
 }
 
-// One that the driver gains on, or that is close: the nearest that a ball meets on this way.
+// The nearest truck that a ball would meet in this direction, if it is close or the driver gains on it.
 std::optional<Traffic::Other> Traffic::FindTruck(Vec3 direction, float distance) const {
     std::optional<Other> nearest;
     const float ball = state_.tuning.avoidRadius;
@@ -128,7 +128,7 @@ std::optional<Traffic::Other> Traffic::FindTruck(Vec3 direction, float distance)
     return nearest;
 }
 
-// Metres to the side of a truck that drives alongside.
+// Metres to the nearest truck that drives alongside, on this side.
 std::optional<float> Traffic::SideGap(Vec3 direction) const {
     std::optional<float> nearest;
     const Vec3 side = Normalise(RemoveY(direction)), ahead = Cross(side, Vec3::Up());

@@ -18,7 +18,7 @@ constexpr float kAfterRespawn = 2;  // seconds in which nobody counts as stuck
 
 float InverseLerp(float low, float high, float value) { return low == high ? 0 : Clamp01((value - low) / (high - low)); }
 
-// How long something has been so without a break.
+// How long a condition has held without a break.
 struct Lasting {
     float seconds = 0;
     float Update(bool isSo, const VehicleStateInfo& state) { return seconds = isSo ? seconds + state.deltaTime : 0; }
@@ -246,7 +246,7 @@ struct StuckState : ControlBase {
 // A truck that brakes at rest drives backwards.
 struct ReverseState : StuckState {
     using StuckState::StuckState;
-    static constexpr float kLasts = 3;  // seconds; and as many until the next time
+    static constexpr float kLasts = 3;  // seconds of driving backwards, and at least as many until the next time
 
     float GetScore() override {
         timeout = std::max(timeout - state_.deltaTime, 0.f);

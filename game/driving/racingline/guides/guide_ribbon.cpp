@@ -14,7 +14,7 @@ using namespace engine;
 namespace game {
 
 void GuideRibbon::OnUpdate() {
-    constexpr float kRedraw = 0.5f;  // metres that the truck may move before
+    constexpr float kRedraw = 0.5f;  // metres that the truck may move before the ribbon is drawn again
     const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
     if (!truck || (ribbon_ && !line_)) return End();
     const Vec3 at = truck->GetTransform().Position();

@@ -19,7 +19,7 @@ constexpr std::string_view kFieldShader = "VYR Games/Racing Line SDF Projector";
 static const Property kMainTex{"_MainTex"}, kLineWidth{"_LineWidth"}, kSmoothness{"_Smoothness"},
     kNormalThreshold{"_NormalThreshold"};
 
-// The function gives 0 to 1 for a place from 0 to 1.
+// `value` returns 0 to 1 for a place whose coordinates run from 0 to 1.
 template <class F> static Image Painted(int width, int height, F value) {
     Image image{width, height, Format::R8, Bytes(std::size_t(width) * height)};
     for (int i = 0; i < width * height; i++) {

@@ -125,7 +125,7 @@ void Body(auto& io, FaceGradientOptions& o) {
            o.scale);
 }
 
-// Of an effect that is off, only that it is off.
+// An effect that is off is stored as only that.
 void Record(auto& io, std::derived_from<Options> auto& effect) {
     io.Plain(effect.use);
     if (effect.use) Body(io, effect);

@@ -58,7 +58,7 @@ Temporary GPUWorker::InnerShadow(const InnerShadowOptions& shadow, float factor)
     return SoftEdge("CSDistBufferToInnerGlowSoft_R8", TruncateToInt(float(shadow.size) * factor), shadow.choke, true);
 }
 
-// Heights from the distances, how they lie to the light, and what of that is brighter or darker than a flat face.
+// Turns the distances into heights and lights them. Returns what is brighter than a flat face, and what is darker.
 std::pair<Temporary, Temporary> GPUWorker::Bevel(const BevelOptions& bevel, float factor) {
     using enum BevelOptions::BevelTechnique;
     const float size = bevel.size * factor;
@@ -100,7 +100,7 @@ Temporary GPUWorker::NormalisedDepth() {
 
 // ---- Their steps
 
-// Columns, then rows; to the shape, then to all that is not.
+// Measures along columns, then along rows: the distance to the shape, or to all that lies outside it.
 Buffer& GPUWorker::Distances(Edge edge) {
     std::optional<Buffer>& known = distances_[int(edge)];
     if (known) return *known;

@@ -17,7 +17,8 @@ namespace {
 enum ContourSlot { kShadow1, kShadow2, kOuterGlow, kInnerGlow, kInnerShadow, kContours };
 enum GradientSlot { kStrokeGradient, kInnerGlowGradient, kFaceGradient, kOuterGlowGradient };
 
-Vec4 Raw(Colour c) { return {c.r, c.g, c.b, c.a}; }  // the shader blends what the screen shows, not light
+// Not converted, since the shader blends colours as the screen shows them, not as light
+Vec4 Raw(Colour c) { return {c.r, c.g, c.b, c.a}; }
 float Number(auto choice) { return float(int(choice)); }
 float Gain(const GlowOptions& glow) { return glow.range == 0 ? 100 : 100.f / float(glow.range); }
 

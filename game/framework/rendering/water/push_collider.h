@@ -10,7 +10,8 @@ namespace game {
 // else.
 class PushCollider : public engine::Behaviour {
 public:
-    engine::Event<Water*, engine::Body*> onPushEnter;  // no water: it was another zone. The nearest body above
+    // Nullptr for the water: it was another zone. The body is the nearest one above
+    engine::Event<Water*, engine::Body*> onPushEnter;
     engine::Event<> onPushExit, collidersCleared;
 
     bool InWater() const { return bool(water_); }

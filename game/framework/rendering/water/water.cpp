@@ -32,7 +32,7 @@ std::vector<Ref<ParticleSystem>> InactiveCopies(const ParticleSystem* original) 
     return copies;
 }
 
-// In few bits, low waves never come to rest.
+// Half floats if possible: with fewer bits, low waves never come to rest.
 RenderTexture& NewMap(std::string name) {
     const Format format = RenderTexture::Supports(Format::Half) ? Format::Half : Format::Data;
     auto& map = RenderTexture::Create(std::move(name), {.width = kResolution, .height = kResolution, .format = format});

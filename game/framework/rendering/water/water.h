@@ -29,7 +29,7 @@ public:
     bool active = false;                                                // waves move
 
     // For objects without a collider, such as a truck in a replay.
-    static Water* At(engine::Vec3 point);  // the one whose water is there; nullptr: it is dry
+    static Water* At(engine::Vec3 point);  // the water at this point; nullptr: it is dry
     void Stir();                           // makes waves for a while
 
     float GetDepthAtPosition(engine::Vec3 position) const;  // above the water's object, up to maxDepth

@@ -18,7 +18,8 @@ void ColorDispatch::Dispatch(bool value) {
 }
 
 void ArithmeticEvent::Evaluate(std::partial_ordering order) {
-    const bool holds[] = {order == 0, order != 0, order < 0, order <= 0, order > 0, order >= 0};  // by the enumeration
+    // In the order of the enumeration
+    const bool holds[] = {order == 0, order != 0, order < 0, order <= 0, order > 0, order >= 0};
     (std::size_t(operation) < std::size(holds) && holds[int(operation)] ? pass : fail).Raise();
 }
 

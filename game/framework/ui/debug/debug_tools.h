@@ -16,7 +16,7 @@ public:
 
     engine::Vec2 Position() const { return position_; }  // as shares of the screen
     engine::Vec2 ToScreenSpace(float width, float height) const { return position_ * engine::Vec2{width, height}; }
-    engine::Ray GetViewportRay(const engine::Camera*) const;  // zero without one
+    engine::Ray GetViewportRay(const engine::Camera*) const;  // a zero ray if there is no camera
 
     bool MousePresent() const override { return true; }
     engine::Vec2 MousePosition() const override;

@@ -4,9 +4,10 @@
 
 #include "game/framework/ui/dialogs/popup_dialog.h"
 
-// Popups by the kind, a line for each thing one has to say. All fill in a Popup, and Build shows it, once. Main thread only.
+// Builders for each kind of popup, with a call for each thing that it says or does. They fill in a Popup, which Build shows.
+// Call that only once, on the main thread.
 //     ConfirmDialogBuilder::CreateYesNo({"sell", "Sell it?"}).WithConfirmCallback([this] { Sell(); }).Build();
-// A key replaces the one before; a callback runs after those before.
+// A text that is set again replaces the former one. Callbacks are added to the former ones, and run after them.
 namespace game {
 
 template <class... A> void Append(std::function<void(A...)>& calls, std::function<void(A...)> next) {
@@ -173,7 +174,7 @@ public:
     TextInputDialogBuilder& WithEnterCallback(std::function<void(std::string)> call) {
         return Add(popup_.input->entered, std::move(call));
     }
-    PopupInput& Input() { return *popup_.input; }  // the rest about the field
+    PopupInput& Input() { return *popup_.input; }  // for all other settings of the field
 
 private:
     using PopupDialogBuilder::PopupDialogBuilder;

@@ -24,7 +24,7 @@ void OnMain(std::string_view operation, Action show) {
     Main::Post(std::move(whilePlaying));
 }
 
-// Not while the level editor loads: the scene that comes would lie over it.
+// Waits while the level editor loads, since its scene would lie over the dialog.
 Task<> WhenLoaded(Action show) {
     do co_await At(Stage::Update);
     while (RuntimeEditorSceneManager::IsLoading());
@@ -109,7 +109,7 @@ void DialogUtil::ShowEitherDialog(LanguageKey message, LanguageKey firstKey, Act
 
 Promise<bool> DialogUtil::ShowRetryDialog(LanguageKey message) {
     const Promise<bool> again;
-    // Lives as long as somebody may still answer: where nothing is ever shown, the waiter hears a no.
+    // Destroyed once nobody can answer any more, such as when no dialog could be shown: the caller then gets a no.
     const std::shared_ptr<void> unanswered(nullptr, [again](void*) { again.TrySet(false); });
     const auto answer = [again, unanswered](bool yes) { return [again, unanswered, yes] { again.TrySet(yes); }; };
     Show("ShowConfirmationDialog", [=] {

@@ -10,7 +10,7 @@ namespace game {
 // Which documents DialogUtil shows. A key that is left empty means the usual one of that kind.
 class DialogsCfg final : public Config {
 public:
-    // Classes of the style sheet: a popup sheds the first when it comes, and gets the second when it goes.
+    // Classes of the style sheet: a popup loses the first one when it appears, and gets the second one when it closes.
     static std::string PopupEnterAnimationName() { return Current().animationPopupEnter_; }
     static std::string PopupExitAnimationName() { return Current().animationPopupExit_; }
 

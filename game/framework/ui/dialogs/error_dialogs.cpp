@@ -10,7 +10,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 
-// Failures, told to the player once.
+// Shows failures to the player, each of them once.
 using namespace engine;
 
 namespace game {
@@ -18,7 +18,8 @@ namespace {
 
 constexpr const char* kDisplayedMarker = "vyrgames_dialog_displayed_for_exception";
 
-// Only the engine's errors carry data. Of others, the one told last is remembered: it's the one that may still travel on.
+// Only the engine's errors can carry a mark that the player has seen them. Of all others, the last one shown is remembered,
+// since only that can still be on its way.
 thread_local std::exception_ptr lastPlain;
 
 template <class F> void WithError(const std::exception_ptr& exception, F call) {
@@ -47,7 +48,7 @@ std::string_view MemberOf(std::string_view signature) {
     return signature.substr(signature.find_last_of(": ") + 1);
 }
 
-// What the backend said counts more than what was made of it on the way.
+// What the backend said tells more than the errors that were made of it on the way.
 std::string Summary(const std::exception_ptr& exception) {
     for (const std::exception_ptr& each : std::views::reverse(ChainOf(exception))) try {
             std::rethrow_exception(each);

@@ -62,13 +62,13 @@ Task<> DestroyAfter(Awaited lifetime, Ref<PopupDialog> popup, Promise<> over) {
     if (popup) popup->Destroy();
 }
 
-// Return answers without a look at the mouse.
+// Focuses the input or the main button, so that Return answers without the mouse.
 void FocusFirst(doc::Element& root, const Popup& shown) {
     doc::Ptr<doc::Element> first = shown.input ? root.Find("input") : root.Find<doc::Button>({}, "primary");
     if (!first && !shown.items.empty()) first = root.Find("items")->Find<doc::Button>();
     if (!first && !shown.buttons.empty()) first = root.Find(shown.buttons.front().name);
     if (first) first->Focus();
-    // What one types takes the place of what is there, such as a code with a slip.
+    // Typing replaces the old text, such as a mistyped code.
     if (const auto field = root.Find<doc::TextField>("input"); field && !field->edit.multiline) field->edit.SelectAll();
 }
 

@@ -68,7 +68,7 @@ struct Popup {
         LanguageKey label;
         Callback pressed = {};  // called after the popup has begun to close
         bool primary = false;   // the one that counts: orange, and it has the focus
-        std::string name = {};  // of its element; none: "button0" and so on
+        std::string name = {};  // name of the button's element; empty: "button0" and so on
         bool available = true;  // false: it is grey, and neither a press nor the back key counts
     };
     LanguageKey title = {}, message = {};
@@ -117,8 +117,9 @@ public:
     void SetActive(bool) override;
     void CloseDialog();  // the popup fades out and is destroyed
     void Dispose() override { CloseDialog(); }
-    void Destroy();                                                               // closes it at once, without fading
-    void OnDialogClosed(Callback call) { onDialogClosed_.Add(std::move(call)); }  // when it is gone, however it went
+    void Destroy();  // closes it at once, without fading
+    // Called when the popup is gone, however it was closed
+    void OnDialogClosed(Callback call) { onDialogClosed_.Add(std::move(call)); }
     void OnUIDestroyed(Callback call) override { OnDialogClosed(std::move(call)); }
 
     void Close() override { CloseDialog(); }

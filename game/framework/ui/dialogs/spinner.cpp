@@ -75,7 +75,7 @@ void ThreadsafeSpinner::SetUp() try {
     if (!spinner_) return RunEnded();
     spinner_->OnDialogClosed([self = shared_from_this()] { self->RunEnded(); });
     Replay();
-} catch (...) {  // whoever waits for its end must not wait for ever
+} catch (...) {  // code that waits for the spinner's end must not wait for ever
     Log::Exception(std::current_exception());
     RunEnded();
 }

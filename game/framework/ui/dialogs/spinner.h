@@ -28,14 +28,14 @@ public:
         LanguageKey key;
     };
 
-    static std::shared_ptr<ThreadsafeSpinner> Inert();  // shows nothing, and is disposed
+    static std::shared_ptr<ThreadsafeSpinner> Inert();  // a spinner that never shows anything
     static std::shared_ptr<ThreadsafeSpinner> Create(LanguageKey message, SpinnerOptions, Cancelling = {});
     static std::shared_ptr<ThreadsafeSpinner> Create(LanguageKey message, SpinnerOptions, engine::Awaited lifetime);
 
     void SetMessage(const LanguageKey&) override;
     void SetActive(bool) override;
     void OnUIDestroyed(std::function<void()>) override;
-    void Dispose() override;  // it stays for its minimum time
+    void Dispose() override;  // closes the spinner once its minimum time is over
 
 private:
     void Start(LanguageKey message, SpinnerOptions);
@@ -43,8 +43,8 @@ private:
     PopupDialog* Build(const LanguageKey& message);
     void Replay();
     void MarkDisposed();
-    void End();       // the popup goes
-    void RunEnded();  // the spinner is gone
+    void End();       // closes the popup
+    void RunEnded();  // tells all who wait that the spinner is gone
     engine::Task<> EndLater(double seconds);
     void OnMain(void (ThreadsafeSpinner::*)());
 

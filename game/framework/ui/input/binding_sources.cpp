@@ -18,7 +18,7 @@ float MouseMovementBindingSource::Value(const Pad*) {
     if (lastFrame_ >= Time::Frame()) return delta_;
     const bool isFirst = std::exchange(lastFrame_, Time::Frame()) < 0;
     const Vec2 now = Input::MousePosition(), moved = now - std::exchange(lastMousePos_, now);
-    const float along[] = {0, -moved.x, moved.x, -moved.y, moved.y};  // by the enumeration
+    const float along[] = {0, -moved.x, moved.x, -moved.y, moved.y};  // in the order of the enumeration
     return delta_ = isFirst ? 0 : std::max(along[int(control_)], 0.f);
 }
 bool MouseMovementBindingSource::Equals(const BindingSource& other) const {

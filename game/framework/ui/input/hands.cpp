@@ -11,7 +11,7 @@ namespace game {
 
 struct Way {
     Vec2 direction;
-    Key keys[3];  // the first is of the cross
+    Key keys[3];  // the first is on the directional pad
 
     std::span<const Key> Of(Hands::Sticks which) const {
         return std::span(keys).first(which == Hands::Sticks::All ? std::size(keys) : 1);

@@ -24,7 +24,7 @@ struct Lane {
     }
 };
 
-// With a zero direction its centre. In the world.
+// The point on the rectangle's edge in this direction, in the world; its centre if the direction is zero.
 Vec3 GetPointOnRectEdge(const canvas::RectTransform& area, Vec2 dir) {
     if (!Near(dir, Vec2())) dir = dir / std::max(std::abs(dir.x), std::abs(dir.y));
     const Rect local = area.Local();
@@ -45,7 +45,7 @@ void MoveNavigable(INavigable& target, canvas::Direction direction) {
 }
 
 Vec2 VectorOf(canvas::Direction direction) {
-    constexpr Vec2 kWays[] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}, {}};  // by the enumeration
+    constexpr Vec2 kWays[] = {{-1, 0}, {0, 1}, {1, 0}, {0, -1}, {}};  // in the order of canvas::Direction
     return kWays[int(direction)];
 }
 

@@ -106,7 +106,7 @@ bool NavigationInputModule::SendMove() {
     return event.used;
 }
 
-// A click beside everything ends the selection, and so does a control that locks itself. Keys must not be dead then.
+// A click beside everything ends the selection, and so does a control that locks itself. Keys must still work then.
 void NavigationInputModule::SelectAgain(canvas::Direction direction) {
     canvas::Selectable* next =
         lastSelected_ && lastSelected_->ActiveInHierarchy() ? lastSelected_->Get<canvas::Selectable>() : nullptr;

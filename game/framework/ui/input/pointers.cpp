@@ -30,7 +30,7 @@ std::string PointerDescription::ToString() const {
 // ---- Claims
 
 static std::set<PointerDescription>& Claimed() {
-    static auto& _pointerTokens = *new std::set<PointerDescription>;  // static tokens may end after it would
+    static auto& _pointerTokens = *new std::set<PointerDescription>;  // never destroyed, since static tokens may end later
     return _pointerTokens;
 }
 

@@ -96,7 +96,7 @@ void ButtonCollider2DRaycaster::Cast(const canvas::PointerEvent& event, std::vec
     }
 }
 
-// Of all whose boxes hold the pointer one stays, at the depth of its graphic.
+// Of all hits whose boxes hold the pointer, keeps the closest, at the depth of its graphic.
 void ButtonCollider2DRaycaster::PreferClosest(Vec2 screen) {
     Camera* const camera = EventCamera();
     std::optional<PointerHit> closest;

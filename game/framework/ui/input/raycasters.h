@@ -6,7 +6,7 @@
 #include "engine/ui/canvas/rect_transform.h"
 #include "game/framework/ui/canvas_names.h"
 
-// Pointers for what is not where it is drawn.
+// Raycasters for controls that take pointers elsewhere than where they are drawn.
 namespace game {
 
 // Rectangles that take pointers without drawing anything.
@@ -16,7 +16,7 @@ void Unregister(canvas::RectTransform&);
 std::span<const engine::Ref<canvas::RectTransform>> GetTransforms();
 }  // namespace RectAreaRegistry
 
-// Hits all of the registry, on whichever canvas they lie.
+// Hits all registered rectangles, on whichever canvas they lie.
 class RectAreaRaycaster final : public canvas::Raycaster {
 public:
     void Cast(const canvas::PointerEvent&, std::vector<engine::ui::PointerHit>& out) override;
@@ -43,7 +43,7 @@ class ButtonCollider2D final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<BoxCollider2D>;
 
-    bool findClosest = false;  // else only the graphic's rectangle counts
+    bool findClosest = false;  // true: of overlapping boxes, the nearest counts. False: only the graphic's rectangle does
 
     void OnEnable() override;
     void OnDisable() override;

@@ -28,7 +28,7 @@ StickPointer::StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element>
     returnStops_ = cursor_->Parent()->On<doc::KeyDown>(
         [this](doc::KeyDown& event) {
             if (isShown_ && sticks_ == Hands::Sticks::All && event.key == Key::Enter)
-                event.Stop();  // or what was pressed last would hear it too
+                event.Stop();  // or the element that was clicked last would get this key, too
         },
         doc::Phase::Down);
 }
@@ -45,7 +45,7 @@ void StickPointer::Show(bool shown) {
     cursor_->Class("hidden", !shown);
 }
 
-// Not while a dialog lies above, nor a list that the cursor has opened.
+// Whether the cursor gets the keys: not while a dialog lies above it, nor while a list is open that it has opened.
 static bool HasKeys(const doc::Element& cursor) {
     const bool isListOpen = cursor.OnPanel() && cursor.Parent()->Find({}, "ui-dropdown--open");
     if (!cursor.OnPanel() || isListOpen || ui::EventSystem::IsEditingText()) return false;

@@ -6,7 +6,7 @@
 #include "engine/ui/canvas/canvas.h"
 #include "engine/ui/canvas/layout.h"
 
-// A move never places the content. It gives it a speed, lets it glide, and catches it where it belongs.
+// A move never sets the content's position. It gives the content a speed, lets it glide, and catches it where it belongs.
 using namespace engine;
 
 namespace game {

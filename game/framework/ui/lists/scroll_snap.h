@@ -111,7 +111,7 @@ private:
     float travelStart_ = 0;  // the position where it set out for the selection
     bool started_ = false, settled_ = false, dragging_ = false, mouseDown_ = false;
     bool scrolling_ = false;          // the wheel chose the selection
-    bool movementFromScroll_ = true;  // a pointer did, no key
+    bool movementFromScroll_ = true;  // true: a pointer did, not a key
 };
 
 }  // namespace game

@@ -64,7 +64,7 @@ void ScrollRectSnapScrollbar::OnPointerUp(canvas::PointerEvent& event) {
 }
 
 void ScrollRectMirror::OnAwake() {
-    if (source) source->changed.Add(this, &ScrollRectMirror::OnValueChanged);  // ends with this
+    if (source) source->changed.Add(this, &ScrollRectMirror::OnValueChanged);  // the subscription ends with this object
 }
 void ScrollRectMirror::OnValueChanged(Vec2 position) {
     if (mirror) mirror->SetPosition({Clamp01(position.x), Clamp01(position.y)});

@@ -93,7 +93,7 @@ public:
 // Lifts and enlarges.
 class ItemBarTransition final : public TransformDisplacementTransition {
 public:
-    bool autoInitialize = true;  // place and scale at rest are those of its own object
+    bool autoInitialize = true;  // true: takes place and scale at rest from its own object
     engine::Vec3 initialItemScale = engine::Vec3::One(), scaleOffset = engine::Vec3::One();  // at 0 and at 1
 
     static ItemBarTransition& Create(engine::Transform& holder, engine::Transform& item, engine::Vec3 position = {},

@@ -143,7 +143,7 @@ void VirtualSelectableGrid::FindNextElement(ActionableType action) {
                          : FindCellVertical(-int(way.y)));
 }
 
-// Of two that are as near, that one wins which is nearer to where the last move came from: so a move back goes back.
+// If two are equally near, the one that is nearer to where the last move came from wins, so that a move back leads back.
 int VirtualSelectableGrid::FindNextGridCell(Vec2 direction) const {
     constexpr float kAsNear = 0.1f, kAhead = 0.001f;  // beside it is not ahead, whatever rounding says
     int best = index_;
@@ -182,7 +182,8 @@ void VirtualSelectableGrid::SetNewColumnIndex(int run) {
 }
 
 void VirtualSelectableGrid::OnMove(canvas::MoveEvent& event) {
-    const ActionableType actions[] = {previousAction, upAction, nextAction, downAction};  // by the enumeration
+    // In the order of canvas::Direction
+    const ActionableType actions[] = {previousAction, upAction, nextAction, downAction};
     if (enableNavigationEvents && event.direction != canvas::Direction::None) FindNextElement(actions[int(event.direction)]);
 }
 void VirtualSelectableGrid::OnPointerEnter(canvas::PointerEvent& event) {
@@ -223,7 +224,7 @@ void VirtualSelectableKeyboardGrid::OnPointerClick(canvas::PointerEvent& event) 
     canvas::Button* special = SpecialFor(event);
     if (!special) return VirtualSelectableGrid::OnPointerClick(event);
     if (!IsEnabledActiveAndInteractable(*special)) return;
-    const std::pair before(index_, oldIndex_);  // a member that is clicked becomes current
+    const std::pair before(index_, oldIndex_);  // restored below, since a member that is clicked becomes the current one
     Forward(special, &PointerClickHandler::OnPointerClick, event);
     LogSelection("Click");
     std::tie(index_, oldIndex_) = before;
@@ -239,7 +240,7 @@ void VirtualSelectableKeyboardGrid::OnCancel(canvas::EventData&) {
 void VirtualSelectableGroup::Describe(Type<VirtualSelectableGroup>& t) {
     t.Name("VYRFramework.VirtualSelectableGroup").Base<Selectable>();
     t.Field("enableNavigationEvents", &VirtualSelectableGroup::enableNavigationEvents);
-    t.Field("buttons", &VirtualSelectableGroup::buttons_);  // none: all below it
+    t.Field("buttons", &VirtualSelectableGroup::buttons_);  // if there are none, all buttons below this object
     t.Field("defaultButton", &VirtualSelectableGroup::defaultButton_);
     t.Field("previousAction", &VirtualSelectableGroup::previousAction);
     t.Field("nextAction", &VirtualSelectableGroup::nextAction);

@@ -9,7 +9,7 @@
 // passes presses on to it. The buttons themselves shouldn't take part in navigation.
 namespace game {
 
-// In a ring, from left to right.
+// Its buttons form a ring, from left to right.
 class VirtualSelectableGroup : public canvas::Selectable, public canvas::PointerClickHandler, public canvas::SubmitHandler {
 public:
     using Buttons = std::vector<engine::Ref<canvas::Button>>;
@@ -19,7 +19,7 @@ public:
     ActionableType clickAction = ActionableType::None;  // None: any action clicks
 
     void SetMembers(Buttons, canvas::Button* defaultButton);
-    void SetDefaultButton(canvas::Button*);                     // throws for a stranger
+    void SetDefaultButton(canvas::Button*);                     // throws if the button isn't a member
     void SetIndex(int);                                         // the new one is not highlighted yet
     canvas::Button* Current() const { return Member(index_); }  // nullptr: there are no members
     engine::SceneObject* GetDefaultSelectedObject() const { return Current() ? &Current()->GetObject() : nullptr; }
@@ -55,7 +55,7 @@ private:
     std::vector<engine::Subscription> clicks_;
 };
 
-// In two directions. Moves never leave it.
+// For buttons that lie side by side and below each other. Moves never leave it.
 class VirtualSelectableGrid : public VirtualSelectableGroup {
 public:
     ActionableType upAction = ActionableType::Up, downAction = ActionableType::Down;

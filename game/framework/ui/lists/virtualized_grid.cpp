@@ -15,7 +15,8 @@ static constexpr int BufferRows = 2;  // above and below what is seen
 
 void VirtualizedGrid::Configure(canvas::Scrolling& scroll, const Component& original,
                                 std::function<void(Component&)> created) {
-    if (template_.IsNull()) basePaddingTop_ = Grid().padding.top;  // later the padding is ours
+    // Read only once, since this class changes the padding later
+    if (template_.IsNull()) basePaddingTop_ = Grid().padding.top;
     template_ = const_cast<Component*>(&original);
     onItemCreated_ = std::move(created);
     viewport_ = scroll.viewport ? scroll.viewport.Get() : dynamic_cast<Component&>(scroll).Get<canvas::RectTransform>();
@@ -99,7 +100,7 @@ void VirtualizedGrid::UpdateWindow(bool force) {
     if (prefetchRows > 0 && count_ > 0 && Rows() - first - visible <= prefetchRows) approachingEnd.Raise();
 }
 
-// So that views which stay in the window keep their items.
+// Turns the pool of views, so that those which stay in the window keep their items.
 void VirtualizedGrid::RotatePool(int shift) {
     if (shift == 0 || std::abs(shift) >= int(pool_.size())) return;
     const int firstSibling = pool_.front().view->GetTransform().SiblingIndex();

@@ -20,7 +20,7 @@ public:
     engine::Ref<engine::VideoPlayer> videoPlayer;
 
     void Initialize(std::string title, std::string description, std::string_view video);
-    void SetupNextButton(engine::SceneObject& nextPage);  // which replaces this page
+    void SetupNextButton(engine::SceneObject& nextPage);  // `nextPage` replaces this page
     void SetupDoneButton(std::function<void()>);
 
     void OnEnable() override;

@@ -86,7 +86,7 @@ public:
         UI().previewField->Mirror(field);
     }
 
-    // Whether more was typed than came from here.
+    // Whether the player types on a real keyboard: more keys were pressed than this one has sent.
     bool IsOvertyped() {
         return std::ranges::count_if(Input::Typed(), &KeyEvent::down) > std::exchange(sent_, 0) && !ending_;
     }
@@ -147,7 +147,8 @@ void PadKeyboard::BeginFrame() {
     if (screen_) screen_->Mirror(*Written());
 }
 
-// As it begins, a canvas' field selects all that stands in it: the first letter would take its place.
+// When editing begins, a canvas field selects all its text, and the first letter would replace it. So this moves the caret
+// to the end.
 static void GoOnWriting(ui::TextEdit& written) {
     const ui::EventSystem* const system = ui::EventSystem::Current();
     const SceneObject* const selected = system ? system->Selected() : nullptr;

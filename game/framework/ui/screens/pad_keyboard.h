@@ -8,8 +8,8 @@
 
 namespace game {
 
-// Lets those write who play with a pad: A in any text field opens the keyboard on the screen. What is struck there arrives like
-// the keys of a real one, so the field has its limits and its Return. Who types on a real one closes it. Stands in Game.scene.
+// Lets players with a pad write: A in any text field opens the keyboard on the screen. What it types arrives like the keys
+// of a real one, so the field's limits and its Return work. Typing on a real keyboard closes it. Stands in Game.scene.
 class PadKeyboard final : public engine::Behaviour {
 public:
     static bool IsOpen();

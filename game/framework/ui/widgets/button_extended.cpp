@@ -58,7 +58,7 @@ void ButtonExtended::OnPointerUp(canvas::PointerEvent& event) {
 }
 void ButtonExtended::OnPointerClick(canvas::PointerEvent& event) {
     if (event.dragging) return;
-    if (repeatable) StopRepeater();  // the press has clicked
+    if (repeatable) StopRepeater();  // it clicked when it was pressed
     else Button::OnPointerClick(event);
 }
 void ButtonExtended::OnPointerEnter(canvas::PointerEvent& event) {

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// Code hears of the pointer; what a template has wired is called without it.
+// An event that gives the pointer to code, and calls what a template has wired without it.
 class PointerHook : public engine::Wiring, public engine::Event<canvas::PointerEvent&> {
 public:
     void Raise(canvas::PointerEvent& event) const {

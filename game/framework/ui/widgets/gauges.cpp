@@ -22,7 +22,7 @@ void ProgressBarMasked::OnProgressChanged() {
         if (image) image->fill = Progress();
 }
 
-// By anchors, so that it follows a background that changes its size.
+// Set by anchors, so that the bar follows a background that changes its size.
 void ProgressBarSliced::OnProgressChanged() {
     if (!bar || !background) return;
     Transform& place = bar->GetTransform();

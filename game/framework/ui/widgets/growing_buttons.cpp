@@ -107,7 +107,8 @@ void ButtonSwipe::OnPointerUp(canvas::PointerEvent& event) {
 void ButtonSwipe::OnPointerEnter(canvas::PointerEvent& event) {
     if (AsVirtual(event)) return;
     initiatedClick_ = false;
-    const bool isNewPress = event.position == event.pressPosition;  // it comes down here, and will click by itself
+    // The finger came down on this button, which will click by itself
+    const bool isNewPress = event.position == event.pressPosition;
     if (!IsInteractable() || !IsAnyPointerDown() || isNewPress) return ButtonExtended::OnPointerEnter(event);
     SetValue(1);
     if (auto* former = event.pressed ? event.pressed->Get<Selectable>() : nullptr) former->OnPointerUp(event);
@@ -116,7 +117,7 @@ void ButtonSwipe::OnPointerEnter(canvas::PointerEvent& event) {
     if (IsAFingerLifted()) return;
     ButtonExtended::OnPointerDown(event);
     Select();
-    event.canClick = false;  // once is enough
+    event.canClick = false;  // it has just clicked
     clicked.Raise();
 }
 void ButtonSwipe::OnPointerExit(canvas::PointerEvent& event) {

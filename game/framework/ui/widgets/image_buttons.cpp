@@ -23,7 +23,8 @@ void ButtonMixedTransition::Show(State state, bool instant) {
 
 void DirectionalImageButton::SetDirection(Direction now) {
     direction_ = now;
-    const Ref<canvas::Image> images[] = {defaultImage, left, right, top, bottom, front, back};  // by the enumeration
+    // In the order of the enumeration
+    const Ref<canvas::Image> images[] = {defaultImage, left, right, top, bottom, front, back};
     for (const auto& image : images)
         if (image) image->GetObject().SetActive(false);
     const auto& chosen = images[std::size_t(now) < std::size(images) ? int(now) : 0];

@@ -15,7 +15,7 @@ void HorizontalDistributedLayoutGroup::OnAwake() {
     align = ui::Align::Centre | ui::Align::Middle;
     setsWidths = stretchesAcross = false;
 }
-// Only now its own width is final.
+// Runs this late because only now the group's own width is final.
 void HorizontalDistributedLayoutGroup::SetX() {
     float free = Size().x;
     for (const canvas::RectTransform* child : children_) free -= child->Local().width;
@@ -129,7 +129,7 @@ void ItemDisplayPanel::RecalculateBounds() {
 
 void CanvasUtility::ExecuteOnWillRenderCanvas(std::function<void()> action) {
     if (!action) return;
-    const auto waiting = std::make_shared<Subscription>();  // the handler holds it, until it ends itself
+    const auto waiting = std::make_shared<Subscription>();  // the handler holds its own subscription, until it ends it
     *waiting = canvas::Canvas::beforeRender.Add([waiting, action = std::move(action)] {
         waiting->End();
         action();

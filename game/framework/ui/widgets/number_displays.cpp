@@ -15,7 +15,7 @@ namespace game {
 
 using enum UVTimerEffect::Glyph;
 
-// Hidden by its own switch: its object stays active, or each new digit would make all layouts above look anew.
+// Hides the glyph itself and leaves its object active, or each new digit would make all layouts above be worked out anew.
 void UVTimerEffect::SetOffset(int glyph) {
     SetEnabled(glyph != kHidden);
     offset_ = std::max(glyph, 0);
@@ -42,7 +42,7 @@ void UVDisplay::SetTintColor(Colour colour) {
     for (const auto& glyph : glyphs_) glyph->colour = colour;
 }
 void UVDisplay::RebuildLayout() {
-    if (glyphs_.empty()) return;  // until it wakes
+    if (glyphs_.empty()) return;  // glyphs exist only after this has woken up
     for (const auto& glyph : glyphs_) glyph->texture = fontAsset->fontAtlas, glyph->colour = tintColor_;
     Write();
     Place();

@@ -28,7 +28,7 @@ public:
     float disableTransparency = 0.5f;
     engine::Ref<canvas::Label> displayText, disabledText;
     engine::Ref<canvas::Button> leftArrowButton, rightArrowButton;  // clicked by pointers; keys don't need them
-    engine::Ref<engine::SceneObject> arrowPanel;                    // is gone while the row is disabled
+    engine::Ref<engine::SceneObject> arrowPanel;                    // hidden while the row is disabled
     engine::Ref<canvas::CanvasGroup> canvasGroup;
 
     void Enable() { ShowEnabled(true); }

@@ -50,7 +50,8 @@ void ToggleSwap::Show(State state, bool instant) {
     if (hidden) hidden->SetEnabled(false);
     if (transition == Transition::Colours) {
         if (state == State::Normal && On()) state = State::Highlighted;
-        if (hidden) hidden->Fade(colours.normal.WithAlpha(0), 0, true);  // so that it fades in next time
+        // Hides the graphic at once, so that it fades in next time
+        if (hidden) hidden->Fade(colours.normal.WithAlpha(0), 0, true);
     }
     target = visible;
     Toggle::Show(state, instant);

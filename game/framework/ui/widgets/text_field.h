@@ -28,10 +28,10 @@ public:
     static void Describe(engine::Type<AdvancedTextField>&);
 
 private:
-    bool TakeKey(const engine::KeyEvent&);  // whether it meant anything
+    bool TakeKey(const engine::KeyEvent&);  // whether the field has used the key
     void ShowPlaceholder(bool);
 
-    engine::Key ending_{};  // went down during this edit
+    engine::Key ending_{};  // the key that went down during this edit, and may end it
     int64_t activatedFrame_ = -1;
     bool selected_ = false;
 };

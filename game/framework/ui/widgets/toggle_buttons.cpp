@@ -70,7 +70,7 @@ void GroupedButton::DeSelect() {
     Show(State::Normal, false);
 }
 
-// One that is off shows the selection: keys and pads would be blind otherwise.
+// A button that is not toggled on shows the selection, or players with keys or a pad wouldn't see where they are.
 void GroupedButton::Show(State state, bool instant) {
     if (!Toggles()) return ButtonExtended::Show(state, instant);
     if (isOn_ && state != State::Pressed) return Selectable::Show(State::Highlighted, instant);

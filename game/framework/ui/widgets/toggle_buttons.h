@@ -33,7 +33,7 @@ public:
 
     void RegisterToggle(IToggleable&);  // unregister it before it is destroyed
     void UnregisterToggle(IToggleable&);
-    void NotifyToggleOn(IToggleable&);  // throws for a stranger
+    void NotifyToggleOn(IToggleable&);  // throws if it isn't a member
 
     static void Describe(engine::Type<ButtonToggleGroup>&);
 

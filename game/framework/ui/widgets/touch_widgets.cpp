@@ -61,7 +61,7 @@ void ButtonDraggable::MoveUnder(Vec2 local, Vec2 screen, Camera* camera) {
     if (at) GetTransform().SetPosition(GetTransform().PointToWorld({at->x - local.x, at->y - local.y, 0}));
 }
 
-// One that is larger than its bounds lies at their left or lower edge.
+// A button that is larger than its bounds lies at their left or lower edge.
 void ButtonDraggable::Confine(Camera* camera) {
     const Vec2 screen{float(Screen::Width()), float(Screen::Height())};
     const auto corners = Rectangle().Corners();

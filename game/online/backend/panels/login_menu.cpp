@@ -38,7 +38,8 @@ void ShowRegisterPanel(const SceneObject& menu) {
     if (panel->tab) panel->tab->Set(true);
 }
 
-// Its pages are a canvas, and the line of hints at the foot of the screen is a document, as in all menus.
+// The line of hints at the foot of the login menu. The menu's pages are a canvas, but this line is a document, as in all
+// menus.
 class LoginHints final : public UXMLController {
 public:
     void OnUpdate() override {

@@ -25,7 +25,7 @@ void Report(const std::function<void(float)>& sink, float share) {
     if (sink) sink(share);
 }
 
-// To repeat it would make a second record or file.
+// Whether the command makes a record or a file: repeated, it would make a second one.
 bool Creates(const Parse::Command& command) {
     return command.method == "POST" && !command.path.starts_with("functions/") && command.path != "logout";
 }
@@ -111,7 +111,7 @@ Task<WebReply> ParseCommandRunner::ExecuteAsync(WebRequest request, Parse::RunOp
     }
 }
 
-// Only warns: some screen is asking in a loop.
+// Warns of too many requests: some screen is asking in a loop.
 void ParseCommandRunner::CountRequest() {
     requests_++;
     const double seconds = Time::Real() - lastCalculation_;

@@ -48,7 +48,7 @@ int CommunityCommentsManager::PageCount() const {
 }
 
 void CommunityCommentsManager::ShowPage() {
-    if (!count_) return;  // not to know is not to have none: it asks again when it is enabled or reset
+    if (!count_) return;  // an unknown count doesn't mean that there are none: it asks again when it is enabled or reset
     const int pages = PageCount();
     if (pages == 0) return TurnOn(noCommentsState);
     if (pageIdentifierText)

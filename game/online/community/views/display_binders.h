@@ -9,7 +9,7 @@ namespace game {
 
 class StarRatingDisplay final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<canvas::Image>> stars;  // filled ones
+    std::vector<engine::Ref<canvas::Image>> stars;  // the images of filled stars
     bool invokeValueChangeOnAwake = false;
     engine::WiredEvent<float> onRatingChanged;
 

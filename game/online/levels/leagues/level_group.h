@@ -51,7 +51,8 @@ public:
     // The saved state from which this one began. Without it, saving doesn't check whether somebody else has changed the
     // league.
     std::optional<std::string> edition;
-    enum class SaveResult { Saved, ChangedSince };  // by another machine: then nothing was saved
+    // ChangedSince: another machine has changed the league, so nothing was saved
+    enum class SaveResult { Saved, ChangedSince };
 
     // A tag of a game mode for each level. A new league gets its id.
     engine::Task<Response<SaveResult>> SaveLevelGroup(engine::List<std::string> levelIds,

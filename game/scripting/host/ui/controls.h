@@ -10,6 +10,7 @@ std::string TextOf(const engine::ui::doc::Element&);
 void SetText(engine::ui::doc::Element&, std::string_view, int mostUnits);
 
 engine::Value ValueOf(const engine::ui::doc::Element&);
-void SetValue(engine::ui::doc::Element&, const engine::Value&, int mostUnits);  // it tells nobody. A label shows it
+// Raises no event. A label shows the value as its text
+void SetValue(engine::ui::doc::Element&, const engine::Value&, int mostUnits);
 
 }  // namespace game

@@ -11,7 +11,8 @@ namespace {
 
 using engine::Type;
 
-// Vertices. Images share the first equally, icons and shapes the second; the third is what they may make anew, on average.
+// Vertices. Images share the first equally, icons and shapes the second; the third is what they may build anew in a frame,
+// on average.
 constexpr double kEffortOfImages = 600'000, kEffortOfFigures = 300'000, kEffortOfFrame = 20'000;
 
 bool IsImage(const VectorElement* drawing) { return typeid(*drawing) == typeid(Svg); }

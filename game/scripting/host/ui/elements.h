@@ -18,13 +18,14 @@ class ModElement : public doc::Element {
 public:
     // An attribute as markup writes it. False, and nothing changes: there is none of that name, or the value does not fit.
     bool Set(std::string_view attribute, std::string_view value);
-    std::string_view Get(std::string_view attribute) const;            // as it was set; empty: never
+    std::string_view Get(std::string_view attribute) const;  // the attribute's value as it was set; empty: it never was
     void Restyle(std::string_view attribute, std::string_view value);  // empty: what was set before counts again
 
     static void Describe(engine::Type<ModElement>&);
 
 protected:
-    virtual bool Apply(std::string_view attribute, std::string_view value) = 0;  // an empty one of FigureStyles: as at first
+    // An empty value for one of FigureStyles: back to the default
+    virtual bool Apply(std::string_view attribute, std::string_view value) = 0;
 
 private:
     std::map<std::string, std::string, std::less<>> attributes_, beforeRestyling_;
@@ -36,7 +37,7 @@ public:
     VectorElement();
     bool Apply(std::string_view attribute, std::string_view value) override;
 
-    double mostEffort = Effort().left;  // of one painting
+    double mostEffort = Effort().left;  // the effort that a single painting may take
     // The effort that is left for paintings, since one that changes is drawn anew in each frame. The owner refills it.
     std::shared_ptr<Effort> supply;
 

@@ -44,7 +44,7 @@ void IgnorePointer(doc::Element& root) {
 }
 
 bool GuardControl(doc::Element& control, const ControlRights& rights) {
-    if (!control.OnPanel() || std::isnan(control.Layout().width)) return true;  // it has no place yet
+    if (!control.OnPanel() || std::isnan(control.Layout().width)) return true;  // the control hasn't been laid out yet
     const Rect screen = control.OnPanel()->Top().Layout();
     bool fits = true;
     ForWhatPicks(control, [&](doc::Element& part) {

@@ -19,7 +19,7 @@ public:
 inline bool isTypingForbidden = false;
 bool IsTypedInto(const engine::ui::doc::Element&);  // a field for texts or numbers
 
-void IgnorePointer(engine::ui::doc::Element& root);  // with all below it
+void IgnorePointer(engine::ui::doc::Element& root);  // lets pointers pass through the element and everything below it
 
 struct ControlRights {
     const IScriptUiArea* area;

@@ -23,7 +23,7 @@ using Names = std::vector<std::string_view>;
 
 struct ElementKind {
     std::string_view tag;
-    Names attributes{};  // beyond the common ones. A ModElement knows its own
+    Names attributes{};  // attributes beyond the common ones. A ModElement knows its own by itself
     bool isOwn = false, holdsChildren = false;
 };
 const Names kCommonAttributes{"style", "binding-path", "on-click", "on-change", "data-sample"};

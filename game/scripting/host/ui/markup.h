@@ -9,11 +9,11 @@ namespace game {
 namespace doc = engine::ui::doc;
 
 struct UiLimits {
-    int maxElements = 200, maxViews = 8, maxBindings = 64;  // that one script shows at once
+    int maxElements = 200, maxViews = 8, maxBindings = 64;  // the most that one script shows at once
     int maxDepth = 16;
     int textLength = 200;  // UTF-16 units
     float refreshSeconds = 0.1f;
-    float maxInputScreenShare = 0.25f;  // of one control
+    float maxInputScreenShare = 0.25f;  // share of the screen that one control may cover
     SvgLimits svg{};
 };
 
@@ -50,7 +50,8 @@ bool SetStyle(doc::Element&, std::string_view property, std::string_view value);
 
 bool IsLocalFile(std::string_view path, std::string_view extension);  // it does not lead out of the mod's folder
 bool IsUiFile(std::string_view path);
-UiDiagnostics Diagnostics(std::string_view path, std::string_view text);  // of any of them, by its extension
+// Problems of a document, sheet or image; the path's extension tells which it is
+UiDiagnostics Diagnostics(std::string_view path, std::string_view text);
 std::string NormalizeLocal(std::string_view path);
 
 }  // namespace UiMarkup

@@ -67,7 +67,7 @@ std::shared_ptr<ScriptUiView> ScriptUi::Open(const ModScriptPtr& script, std::st
     layer.views.push_back(view);
     layer.element->Add(view->root);
     ShareEffort(layer);
-    nextRefresh_ = 0;  // or its tokens would show
+    nextRefresh_ = 0;  // refresh at once, or the view would show its tokens in place of values
     return view;
 }
 
@@ -147,7 +147,7 @@ void ScriptUi::Tick() {
     const bool refreshes = now >= nextRefresh_;
     if (refreshes) nextRefresh_ = now + limits.refreshSeconds;
     for (const auto& layer : layers_)
-        std::erase_if(layer->views, [](const auto& view) {  // its player has gone
+        std::erase_if(layer->views, [](const auto& view) {  // the player whom the view is for has gone
             const bool isOver = view->isForOne && !view->owner;
             if (isOver) view->root->Remove();
             return isOver;

@@ -27,7 +27,7 @@ public:
     // With a player's truck, only that player sees it; the limits are those of each player.
     using Player = engine::SceneObject*;
     std::shared_ptr<ScriptUiView> Show(const ModScriptPtr&, std::string_view name, Player = nullptr);
-    // Empty, with a sheet in place of files.
+    // Makes an empty view with this style sheet, instead of one from the script's files.
     std::shared_ptr<ScriptUiView> Create(const ModScriptPtr&, std::string_view name, const std::string& sheet = {},
                                          Player = nullptr);
     std::shared_ptr<ScriptUiView> Find(const ModScriptPtr&, std::string_view name, Player = nullptr) const;
@@ -38,7 +38,7 @@ public:
     // Loads the views from the present files. If a file has an error, its view isn't changed
     void Reload(const ModScriptPtr&);
 
-    void Tick();  // each frame; it ticks the surface
+    void Tick();  // call it each frame. It also ticks the surface
     void Clear();
 
     const std::vector<std::shared_ptr<ScriptUiLayer>>& Layers() const { return layers_; }

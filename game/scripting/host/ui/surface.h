@@ -8,7 +8,8 @@ namespace game {
 
 namespace doc = engine::ui::doc;
 
-// The panel on which all scripts show their things. Theirs is "UI/mods/PanelSettings", which lies under the game's own.
+// The panel on which all scripts show their things. Its settings are "UI/mods/PanelSettings", and it lies under the game's
+// own panels.
 class UiToolkitSurface {
 public:
     UiToolkitSurface(doc::PanelSettings&, const IScriptUiArea* = nullptr, engine::Transform* parent = nullptr);

@@ -27,7 +27,7 @@ void TextFieldNotes::Update(const doc::Element& scripts) {
         notes_[i]->Inline().Display(i < used_ ? doc::Display::Flex : doc::Display::None);
 }
 
-// Also what is transparent: a picture of a field may lie in the same place.
+// Fields that are transparent get a note, too: a picture of a field may lie in the same place.
 void TextFieldNotes::NoteFieldsIn(const doc::Element& element) {
     if (element.Resolved().Display() == doc::Display::None) return;
     if (!dynamic_cast<const doc::TextField*>(&element) && !(forbids_ && IsTypedInto(element))) {
@@ -38,7 +38,7 @@ void TextFieldNotes::NoteFieldsIn(const doc::Element& element) {
     if ((forbids_ || element.Enabled()) && (field.Overlaps(screen) || element.Focused())) NoteBeside(field, screen);
 }
 
-// To the right if there is room, else below.
+// Puts a note to the right of the field if there is room, else below.
 void TextFieldNotes::NoteBeside(const Rect& field, const Rect& screen) {
     if (used_ == notes_.size()) {
         const doc::Ptr<doc::Label> note = notes_.emplace_back(layer_->AddNew<doc::Label>());

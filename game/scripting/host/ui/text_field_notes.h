@@ -15,7 +15,7 @@ public:
     TextFieldNotes(const TextFieldNotes&) = delete;
     ~TextFieldNotes() { layer_->Remove(); }
 
-    void Update(const doc::Element& scripts);  // each frame: `scripts` is what holds all of theirs
+    void Update(const doc::Element& scripts);  // call it each frame. `scripts` holds everything that scripts show
 
 private:
     void NoteFieldsIn(const doc::Element&);

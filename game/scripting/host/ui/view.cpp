@@ -57,7 +57,7 @@ void ScriptUiView::Listen(const UiBinding& binding) {
     element.On<doc::Changed<float>>(change), element.On<doc::Changed<std::string>>(change);
 }
 
-// One for a player at another screen lies beside this one: its look is worked out here all the same.
+// A view for a player at another screen is moved out of sight to the side: its look is worked out here all the same.
 bool ScriptUiView::Guard(const IScriptUiArea* area, bool inputAllowed, bool isShownHere) {
     IgnorePointer(*root);
     root->Inline().Translate(doc::Shift{doc::Percent(isShownHere ? 0 : -300), 0});
@@ -92,7 +92,7 @@ void ScriptUiView::Refresh(ModSession& session, const ModScriptPtr& script) {
     content->StyleFigures();
     const ScriptInstance& instance = script->behaviour.instance;
     session.Run(script, [&] {
-        for (std::size_t i = 0; i < content->bindings.size(); i++) {  // the script may change them
+        for (std::size_t i = 0; i < content->bindings.size(); i++) {  // by index, since the script may change the list
             const UiBinding binding = content->bindings[i];
             doc::Element& element = *binding.element;
             if (!binding.text.empty()) SetText(element, BindingPath::Format(instance, binding.text), limits.textLength);

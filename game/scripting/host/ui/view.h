@@ -26,8 +26,8 @@ public:
     void Refresh(ModSession&, const ModScriptPtr&);  // bound texts and values
 
     struct Handler {
-        std::string method{};          // name of the script's method
-        std::function<void()> call{};  // or this
+        std::string method{};          // name of the script's method that is called
+        std::function<void()> call{};  // a function to call instead of a method
     };
     // Calls the handler for each event of an element. "click" and "change" also come from other players' screens; "press",
     // "release", "enter", "leave", "move" and "layout" only from this one. False: there is no such event, or the script has
@@ -43,9 +43,9 @@ public:
         return name == file && owner.Get() == player && isForOne == bool(player);
     }
 
-    const std::string name;                        // of its file
+    const std::string name;                        // name of the document's file
     const engine::Ref<engine::SceneObject> owner;  // the truck of the one player who sees it
-    const bool isForOne;                           // false: all do
+    const bool isForOne;                           // false: all players see it
     const UiLimits limits;
     const doc::Ptr<doc::Element> root = MakeOverlay("");
 

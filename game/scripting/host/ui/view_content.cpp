@@ -7,10 +7,10 @@
 namespace game {
 namespace {
 
-constexpr std::size_t kLongestMarkup = 4000;     // that code adds at once
-constexpr std::size_t kMostBytesRead = 400'000;  // for one view: it is built within a frame
+constexpr std::size_t kLongestMarkup = 4000;     // of markup that a script adds at once
+constexpr std::size_t kMostBytesRead = 400'000;  // for one view, since it is built within a frame
 
-// Throws the first error.
+// Builds the elements of a view. Throws the first error.
 class ContentBuilder {
 public:
     ContentBuilder(const UiFiles& script, const std::string& file, const UiLimits& limits, UiUsage others,
@@ -115,7 +115,7 @@ private:
         if (const std::string_view source = UiMarkup::Attr(node, "src"); !source.empty())
             dynamic_cast<Svg&>(*element).SetDocument(Image(folder_ + UiMarkup::NormalizeLocal(source), node.line));
         if (auto* field = dynamic_cast<doc::TextField*>(element.get())) field->edit.limit = limits_.textLength;
-        else element->focusable = false;  // the keys stay with the truck
+        else element->focusable = false;  // keys keep steering the truck
         Bind(node, element);
 
         for (const doc::MarkupNode& child : node.children) element->Add(Make(child));

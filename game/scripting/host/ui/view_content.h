@@ -18,7 +18,7 @@ struct UiUsage {
 struct UiBinding {
     doc::Ptr<doc::Element> element;
     std::string text{};   // contains tokens in braces, which are replaced
-    std::string field{};  // that its value follows, and changes
+    std::string field{};  // the script's field that the element's value follows, and changes
     std::string onClick{}, onChange{};
     std::string sample{};    // stands for the text while no script runs
     bool isHandler = false;  // added by code, for an element that has a binding of its own
@@ -44,7 +44,7 @@ public:
     // Adds the elements of the markup to `parent`. Their bindings come last in the list. After an error, nothing is added.
     std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const UiFiles&, doc::Element& parent, std::string_view markup,
                                                             const UiLimits&, UiUsage others);
-    void Remove(doc::Element&);  // with all that lies in it
+    void Remove(doc::Element&);  // removes the element with everything in it
     void StyleFigures() const;   // as the sheets say, by what the elements are and do now
 
     ViewContent() = default;
@@ -53,7 +53,7 @@ public:
 
     doc::Ptr<doc::Element> root;
     std::vector<UiBinding> bindings;
-    std::vector<doc::Ptr<doc::Element>> controls;  // all that would take the pointer
+    std::vector<doc::Ptr<doc::Element>> controls;  // all elements that would take the pointer
     std::vector<doc::Ptr<VectorElement>> drawings;
     std::vector<engine::Ref<doc::StyleSheet>> sheets;
     UiUsage usage;

@@ -33,7 +33,7 @@ public:
     }
 
     void Run(double shortestEdge, Effort& effort) {
-        const double kept = effort.left * 0.75;  // for the bands
+        const double kept = effort.left * 0.75;  // the rest is for the bands
         for (std::size_t i = 0; i < mesh_.triangles.size(); i++) {
             if (mesh_.samples.size() >= MaxRadialVertices || effort.left <= kept) break;
             const Corners corners = mesh_.triangles[i];
@@ -103,7 +103,7 @@ private:
     std::unordered_map<uint64_t, std::array<int, 2>> sides_;  // the triangles of each edge
 };
 
-// Cuts triangles where the colours have a kink.
+// Cuts triangles at the stops of the gradient, where its colours have a kink.
 class Bands {
 public:
     Bands(const SampledMesh& source, const GradientSampler& sampler, GradientMesh& mesh)
@@ -153,7 +153,7 @@ private:
     void AddEdgeInBand(int from, int to, double low, double high) {
         const auto add = [&](Vec2d at, double t) { mesh_.Add(at, sampler_.ColorOf(t, (low + high) / 2)); };
         if (T(from) >= low && T(from) <= high) add(source_.samples[from].at, T(from));
-        // Counted from the same end, both triangles of an edge find the very same points.
+        // Always worked out from the same end, so that both triangles of an edge get the very same points.
         const Sample &a = source_.samples[std::min(from, to)], &b = source_.samples[std::max(from, to)];
         for (const double t : T(from) < T(to) ? std::array{low, high} : std::array{high, low})
             if (t > std::min(a.t, b.t) && t < std::max(a.t, b.t)) add(a.at + (b.at - a.at) * ((t - a.t) / (b.t - a.t)), t);

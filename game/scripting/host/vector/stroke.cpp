@@ -114,7 +114,7 @@ struct Stroker {
         outline.insert(outline.end(), {from + out, to + out});
     }
 
-    Points Arc(Vec2d centre, Vec2d from, double sweep) const {  // without its ends
+    Points Arc(Vec2d centre, Vec2d from, double sweep) const {  // the points between the ends of the arc
         const double step = half > tolerance ? 2 * std::acos(1 - tolerance / half) : std::numbers::pi;
         const double count = std::min<double>(std::ceil(std::abs(sweep) / step), VectorTessellation::MaxSegments);
         Points points;

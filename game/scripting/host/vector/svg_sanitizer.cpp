@@ -21,7 +21,7 @@ constexpr std::string_view kSvgNamespace = "http://www.w3.org/2000/svg";
 constexpr std::string_view kPresentation =
     "fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-linecap stroke-linejoin stroke-miterlimit "
     "opacity";
-constexpr std::string_view kAttributeOrder =  // the presentation follows
+constexpr std::string_view kAttributeOrder =  // attributes for presentation come after these
     "id viewBox d x y width height rx ry cx cy r fx fy x1 y1 x2 y2 points offset stop-color stop-opacity gradientUnits "
     "gradientTransform spreadMethod transform";
 constexpr std::string_view kInGroups = "g defs linearGradient radialGradient path rect circle ellipse line polyline polygon";
@@ -71,7 +71,8 @@ bool IsPropertyName(std::string_view name) {
            name.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789-") == name.npos;
 }
 
-bool HasArea(double width, double height) { return std::min(width, height) >= 0.0005; }  // also once it is rounded
+// Large enough not to vanish when it is rounded
+bool HasArea(double width, double height) { return std::min(width, height) >= 0.0005; }
 
 class SvgSanitizeRun {
 public:
@@ -149,7 +150,8 @@ private:
         const bool isRoot = node.name == "svg";
         std::string_view style, width, height;
         for (const XmlReader::Attribute& attribute : xml_.Attributes()) {
-            const std::string_view name = attribute.name;  // with its prefix, so none of another namespace is listed
+            // Includes the prefix, so that no attribute of another namespace matches
+            const std::string_view name = attribute.name;
             if (name == "xml:space" || (attribute.space.empty() && IsHarmless(node, name))) continue;
             if (name == "style") style = attribute.value;
             else if (isRoot && name == "width") width = attribute.value;

@@ -16,12 +16,12 @@ constexpr std::size_t kLongestNumber = 40;
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 
-// Eats a text from the front.
+// Reads a text from the front, and drops what it has read.
 struct Scanner {
     std::string_view rest;
     double limit;
 
-    bool More() {  // after white space
+    bool More() {  // skips white space; false at the end
         rest.remove_prefix(std::min(rest.find_first_not_of(kSpace), rest.size()));
         return !rest.empty();
     }
@@ -181,7 +181,7 @@ std::optional<std::vector<double>> ParseNumberList(std::string_view text, double
 
 std::optional<std::vector<PathSegment>> ParsePath(std::string_view text, double limit) {
     std::vector<PathSegment> segments;
-    char implied = 0;  // for numbers without a letter
+    char implied = 0;  // the command that numbers without a letter belong to
     for (Scanner scanner{text, limit}; scanner.More();) {
         const char command = ArgumentCount(scanner.rest[0]) ? scanner.Take(std::size_t(1))[0] : implied;
         if (!command || (segments.empty() && command != 'M' && command != 'm')) return {};

@@ -46,7 +46,7 @@ std::string FormatTransform(std::span<const TransformStep>);
 Affine TransformMatrix(std::string_view);
 
 std::optional<std::string> CanonicalColor(std::string_view);     // "none", "currentColor", "#rrggbb" or "#rrggbbaa"
-std::optional<std::string> CanonicalPaint(std::string_view);     // those, or "url(#id)"
+std::optional<std::string> CanonicalPaint(std::string_view);     // what CanonicalColor returns, or "url(#id)"
 std::string_view ReferencedId(std::string_view canonicalPaint);  // empty for a colour
 bool IsValidId(std::string_view);
 uint32_t ColorValue(std::string_view canonicalColor);  // 0xRRGGBBAA. The colour must begin with "#"

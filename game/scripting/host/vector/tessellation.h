@@ -15,7 +15,7 @@ struct VectorMesh {
 // Coordinates must be finite.
 namespace VectorTessellation {
 
-constexpr int MaxSegments = 256;  // of one curve
+constexpr int MaxSegments = 256;  // the most lines that one curve is cut into
 
 std::vector<Polyline> Flatten(std::span<const PathCommand>, double tolerance);
 // Makes the tolerance wider if necessary, to stay within about this many points.

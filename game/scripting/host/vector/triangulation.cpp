@@ -74,7 +74,8 @@ private:
         return candidates[0];
     }
 
-    void BridgeHole(IndexRing& outer, std::span<const IndexRing> holes) {  // the first of them
+    // Joins the first of these holes to the ring around it
+    void BridgeHole(IndexRing& outer, std::span<const IndexRing> holes) {
         const IndexRing& hole = holes[0];
         const auto start = Rightmost(hole);
         const std::size_t end = BridgeEnd(outer, At(*start), holes);

@@ -4,11 +4,11 @@
 namespace game {
 namespace {
 
-// To be read, or const to be written.
+// A part of the manifest that is filled from a text, or a const one that is written.
 template <class T, class Part>
 concept Either = std::same_as<std::remove_const_t<T>, Part>;
 
-template <class Text> struct Inner {  // a text that holds JSON, which stands in the manifest as what it is
+template <class Text> struct Inner {  // a text that holds JSON, and stands in the manifest as JSON
     Text& json;
 };
 
@@ -92,7 +92,8 @@ void Members(auto&& each, Either<ScriptBundleManifest> auto& manifest) {
 
 struct Writer {
     template <class Part> static Json::Map MapOf(const Part& part) {
-        constexpr bool kLeavesOut = std::same_as<Part, ScriptBundleConfig>;  // what it doesn't have. Others write null
+        // Leaves out members without a value, for which others write null
+        constexpr bool kLeavesOut = std::same_as<Part, ScriptBundleConfig>;
         Json::Map map;
         Members(
             [&](const char* key, const auto& member) {
@@ -153,7 +154,7 @@ struct Reader {
         if (const Json::Map* map = from[key].AsMap())
             for (const auto& [name, texts] : *map) {
                 Take(lists[name], *map, name.c_str());
-                if (!texts.AsList()) lists[name] = {""};  // no list is a mistake, and an empty one isn't
+                if (!texts.AsList()) lists[name] = {""};  // something else than a list is a mistake, unlike an empty list
             }
     }
     template <class T> static void Take(std::vector<T>& parts, const Json::Map& from, const char* key) {

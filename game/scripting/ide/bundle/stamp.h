@@ -6,7 +6,7 @@ namespace game {
 
 // Tells an editor service which build of the game it talks to.
 struct ScriptBundleStamp {
-    std::string bundleId{};  // the same for all builds that tell authors the same
+    std::string bundleId{};  // the same for all builds that give authors the same documentation
     std::string gameVersion{};
 
     static ScriptBundleStamp Of(const ScriptingProfile&, std::string gameVersion);

@@ -13,7 +13,8 @@ IdeReply Refusal(int status, std::string_view error, std::string_view message) {
 }
 
 std::string IdIn(std::string path) {
-    for (std::size_t at = 0; (at = path.find('+', at)) != path.npos;) path.replace(at, 1, "%2B");  // here it isn't a blank
+    // In this query a plus isn't a blank
+    for (std::size_t at = 0; (at = path.find('+', at)) != path.npos;) path.replace(at, 1, "%2B");
     return IdeRequest::Make("", path).QueryValue("requestid");
 }
 
@@ -21,7 +22,7 @@ std::string IdIn(std::string path) {
 
 IdeReply AssistantDesk::Answer(const std::string& method, const std::string& path, const Json& body, bool& accepted) {
     if (method == "DELETE") {
-        std::optional<engine::CancelSource> source;  // what it calls may ask for the lock
+        std::optional<engine::CancelSource> source;  // used without the lock, since what a cancel calls may ask for it
         {
             const std::scoped_lock hold(lock_);
             if (const auto found = asked_.find(IdIn(path)); found != asked_.end()) source = found->second;

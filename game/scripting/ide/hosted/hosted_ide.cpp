@@ -34,7 +34,7 @@ void HostedIde::Connect(Setup& setup) {
     session_->requestHandler = [this](const std::string& method, const std::string& path, const std::string& body) {
         return server_->Dispatch(method, path, body);
     };
-    // What a page did while the line was broken is checked like all that it does.
+    // What a page did while the connection was broken is checked like all that it does.
     const auto warnOf = [](const IdeReply& reply, const std::string& path) {
         if (reply.status != 200)
             engine::Log::Warning(path + " stays as it was: " + Json::ParseObject(reply.body).GetString("error"));
@@ -49,7 +49,7 @@ void HostedIde::Connect(Setup& setup) {
     session_->desk.assistant = std::move(setup.assistant);
     changed_ = session_->changed.Add([this, known = 0](const HostedStatus& now) mutable {
         if (now.state == HostedStatus::Connected && std::exchange(known, now.reconnects) < now.reconnects)
-            session_->Sync(FilesForService(), true);  // what changed meanwhile was told to nobody
+            session_->Sync(FilesForService(), true);  // while the connection was broken, the service heard of no changes
         changed.Raise();
     });
     session_->Start();
@@ -62,7 +62,7 @@ TextMap HostedIde::HostedFiles() const {
     return files;
 }
 
-// It keeps a megabyte, and cuts the line of whoever sends four unasked.
+// The service keeps a megabyte of files, and cuts off a game that sends four without being asked.
 TextMap HostedIde::FilesForService() const {
     TextMap files = HostedFiles();
     std::size_t room = 1 << 20;
@@ -78,7 +78,7 @@ void HostedIde::Stop() {
     if (!Running()) return;
     log_.End();
     changed_.End();
-    if (session_) session_->Stop();  // its threads use the others
+    if (session_) session_->Stop();  // stopped first, since its threads use the objects below
     if (const auto local = std::exchange(local_, nullptr)) local->Stop();
     server_->Stop();
     session_.reset();
@@ -90,7 +90,7 @@ void HostedIde::Retry() {
     if (session_) session_->Start();
 }
 
-// What scripts say, and what goes wrong. The rest of the game's log means nothing to an author.
+// Passes on what scripts say, and what goes wrong. The rest of the game's log means nothing to an author.
 void HostedIde::Forward(const engine::LogEntry& entry) {
     using Kind = engine::LogKind;
     constexpr std::string_view kOfScripts = "[Script] ";

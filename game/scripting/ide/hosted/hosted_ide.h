@@ -29,7 +29,7 @@ public:
         : workspace_(std::make_shared<FileWorkspaceStore>(folder / "workspace.json"), label) {}
     ~HostedIde() override { Stop(); }
 
-    void Start(Setup);  // unless it runs. Throws what the server throws
+    void Start(Setup);  // does nothing while it is running. Throws what the server throws
     void Stop();
     void Retry();
     bool Running() const { return server_ != nullptr; }
@@ -37,7 +37,7 @@ public:
     HostedIdePairing Pairing() const;
     HostedStatus Status() const;   // Code and Url are for the player
     engine::Event<> changed;       // the service has sent another code, or has gone
-    std::string ShownUrl() const;  // without its query
+    std::string ShownUrl() const;  // the page's address without its query
     void PushRunState(std::string json);
     void PushDevice(std::string_view json);
 
@@ -63,7 +63,7 @@ private:
     Workspace workspace_;
     std::vector<std::string> hostedFolders_;
     std::unique_ptr<ScriptIdeServer> server_;
-    std::shared_ptr<HostedSession> session_;  // or
+    std::shared_ptr<HostedSession> session_;  // for a page of the editor service; null if the game serves the page itself
     std::shared_ptr<LocalAssistant> local_;
     engine::Subscription log_, changed_;
 };

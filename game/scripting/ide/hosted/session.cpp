@@ -84,7 +84,7 @@ void HostedSession::Begin(std::function<void()> work) {
             self->threads_--;
             self->changed_.notify_all();
         }
-        engine::Main::Post([] {});  // Stop may wait for this
+        engine::Main::Post([] {});  // wakes the main thread, where Stop may wait for this
     }).detach();
 }
 
@@ -222,7 +222,7 @@ HostedSession::Outcome HostedSession::Attempt() {
         return Outcome::Over;
     }
     if (kind != "paired" && kind != "resumed") return Outcome::Broken;
-    if (kind == "paired") CancelAssistant();  // another page asked
+    if (kind == "paired") CancelAssistant();  // it was working for the page that was paired before
     resumeToken_ = reply->GetString("resumeToken");
     Acknowledge(reply->GetLong("lastLogSeq"));
     {

@@ -67,7 +67,7 @@ public:
 
     engine::Event<const HostedStatus&> changed;  // another state, code or page. On the main thread
 
-    void Start();           // also again, after it was over
+    void Start();           // may be called again after the session has ended
     void Stop();            // says goodbye, and waits for its threads
     void DropConnection();  // closes the connection as if the network had failed
 
@@ -79,7 +79,7 @@ public:
     void Sync(const TextMap& files, bool replace);  // replace: deletes all other files
     void PushObjects();                             // asks for the objects first, then sends them
     void PushRunState(std::string json);            // kept for the next connection, too
-    void PushDevice(std::string_view json);         // the screen
+    void PushDevice(std::string_view json);         // tells the page what the player's screen is like
     void RequestNewCode();                          // the new code arrives through `changed`
 
 private:
@@ -106,14 +106,16 @@ private:
     Message Greeting() const;
     std::optional<Message> Receive(IHostedTransport&);
     Outcome Handle(const Message&);
-    void Write(std::shared_ptr<IHostedTransport>);  // what waits, and pings; cuts a line that is silent for too long
+    // Sends what waits, and pings; ends a connection that is silent for too long
+    void Write(std::shared_ptr<IHostedTransport>);
     void SendKept();
 
     void Answer(const Message&);
     void RunAssistant(const Message& request);
     void CancelAssistant();
 
-    void Send(const Message&, bool keep = false);         // it leaves on a thread of the line. Kept: or with the next line
+    // Sent by a thread of the connection. `keep`: if that breaks first, the next connection sends it
+    void Send(const Message&, bool keep = false);
     void Begin(std::function<void()>);                    // runs on a new thread, which Stop waits for
     void Set(const std::function<void(HostedStatus&)>&);  // changes the status, and tells the main thread
     bool Pause(double seconds);                           // waits; false: the session is being stopped

@@ -8,7 +8,7 @@ namespace {
 
 using Kind = TokenKind;
 
-constexpr int kDepth = 64;  // of expressions within each other
+constexpr int kDepth = 64;  // how deeply expressions may be nested
 
 bool IsTypeKeyword(Kind kind) { return kind >= Kind::IntKeyword && kind <= Kind::ObjectKeyword; }
 bool IsName(Kind kind) { return kind == Kind::Identifier || IsTypeKeyword(kind); }
@@ -20,7 +20,7 @@ bool Opens(Kind kind) { return kind == Kind::OpenParen || kind == Kind::OpenBrac
 bool Closes(Kind kind) { return kind == Kind::CloseParen || kind == Kind::CloseBracket || kind == Kind::CloseBrace; }
 bool IsDot(Kind kind) { return kind == Kind::Dot || kind == Kind::QuestionDot; }
 
-// These end where they begin a declaration.
+// Whether the type of a declaration may follow this token.
 bool MayStandBeforeType(Kind kind) {
     return IsModifier(kind) || kind == Kind::OpenParen || kind == Kind::OpenBrace || kind == Kind::CloseBrace ||
            kind == Kind::Semicolon || kind == Kind::Comma || kind == Kind::Colon || kind == Kind::CloseParen;
@@ -142,7 +142,7 @@ std::size_t SourceAnalysis::ExpressionBegin(std::size_t end) const {
         }
         if (At(at).kind == Kind::CloseParen) {
             at = OpeningOf(at);
-            if (at > 0 && At(at - 1).kind == Kind::GreaterThan) {  // of type arguments
+            if (at > 0 && At(at - 1).kind == Kind::GreaterThan) {  // closes type arguments
                 std::size_t open = at - 1;
                 for (int depth = 0; open > 0; open--) {
                     depth += (At(open).kind == Kind::GreaterThan) - (At(open).kind == Kind::LessThan);
@@ -180,10 +180,10 @@ std::optional<std::size_t> SourceAnalysis::BehindType(std::size_t at) const {
 
 // Fields count wherever they stand; locals and parameters from where they are declared to the end of their block.
 std::vector<SourceAnalysis::Variable> SourceAnalysis::VariablesAt(std::size_t place) {
-    Variables known = globals_;  // what can be seen at the token that is looked at
+    Variables known = globals_;  // those that can be seen at the present token
     Variables header;            // declared in brackets, for the block that follows them
     Variables atPlace;
-    std::vector<std::size_t> blocks;  // how many were known before each that is open
+    std::vector<std::size_t> blocks;  // for each open block, how many variables were known before it
     int brackets = 0;
     for (std::size_t i = 0; i + 1 < tokens_.size(); i++) {
         const Kind kind = At(i).kind;
@@ -203,7 +203,8 @@ std::vector<SourceAnalysis::Variable> SourceAnalysis::VariablesAt(std::size_t pl
             (brackets > 0 ? header : known).push_back(*declared);
     }
     if (place + 1 >= tokens_.size()) return Joined(known, header);
-    return Joined(blocks.empty() ? known : globals_, atPlace);  // fields that come later, and then what hides them
+    // Fields that are declared later, then the variables that hide them
+    return Joined(blocks.empty() ? known : globals_, atPlace);
 }
 
 std::optional<SourceAnalysis::Variable> SourceAnalysis::DeclarationAt(std::size_t i, const Variables& known,
@@ -235,7 +236,7 @@ const HostType* SourceAnalysis::TypeNamed(std::u16string_view name) {
 const HostType* SourceAnalysis::TypeOfTokens(std::size_t begin, std::size_t end) { return ReadTypeName(begin, end); }
 
 const HostType* SourceAnalysis::ReadTypeName(std::size_t& at, std::size_t end, int depth) {
-    constexpr int kDeepest = 50;  // "A<A<A<...": nobody means it
+    constexpr int kDeepest = 50;  // no real type is nested more deeply than this, as in "A<A<A<..."
     if (depth > kDeepest) return nullptr;
     NameList parts;
     for (; at < end && IsName(At(at).kind); at++) {
@@ -411,7 +412,7 @@ TypedExpression SourceAnalysis::TypeOf(std::size_t begin, std::size_t end, const
         } else if (kind >= Kind::EqualsEquals && kind <= Kind::GreaterThanEquals) return {Builtin().boolean};
         else if (kind == Kind::AmpersandAmpersand || kind == Kind::PipePipe) return {Builtin().boolean};
         else if (kind == Kind::QuestionMark) return TypeOf(begin + 1, end, variables);
-        else begin++;  // "a + b" is what a is
+        else begin++;  // the result of "a + b" is taken to have the type of a
     }
     return type;
 }

@@ -22,7 +22,7 @@ public:
 
     SourceAnalysis(std::u16string text, const ScriptCompileOptions&, std::string_view preamble);
 
-    std::size_t OffsetOf(int line, int column) const;  // they count from 1
+    std::size_t OffsetOf(int line, int column) const;  // line and column count from 1
     std::size_t WordBegin(std::size_t offset) const;   // of the word that ends or stands there
     std::size_t WordEnd(std::size_t offset) const;
     std::u16string_view Text() const { return text_; }
@@ -34,7 +34,7 @@ public:
 
     // Fields of the script, and the parameters and locals that can be used there. The innermost comes last.
     std::vector<Variable> VariablesAt(std::size_t token);
-    TypedExpression TypeBefore(std::size_t token);  // of the expression that ends before it
+    TypedExpression TypeBefore(std::size_t token);  // the type of the expression that ends before this token
     const HostType* TypeNamed(std::u16string_view name);
 
     struct Callee {

@@ -31,7 +31,7 @@ public:
     bool Matches(std::string_view name) const {
         return name.size() >= prefix.size() && std::ranges::equal(name.substr(0, prefix.size()), prefix, {}, Lower, Lower);
     }
-    // A variable, a type and a keyword of one name are all offered.
+    // Only entries of the same kind count as doubles: a variable, a type and a keyword of one name are all offered.
     bool Add(std::string_view name, const char* kind, Json detail, Json insert = {}) {
         if (!Matches(name) || !known_.emplace(kind, name).second) return false;
         Json::Map item{{"label", name},

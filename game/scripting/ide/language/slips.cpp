@@ -11,7 +11,7 @@ namespace {
 
 using enum TokenKind;
 
-constexpr std::size_t kAlike = 3;  // so many letters may differ
+constexpr std::size_t kAlike = 3;  // names with at most so many different letters count as alike
 
 template <class Names> std::string Closest(const std::string& name, const Names& others) {
     std::string best;
@@ -156,7 +156,7 @@ private:
                 {source_.At(at + 1), fmt::format("'{}' has no value when it is first used: set one here", ToUtf8(name))});
     }
 
-    // "if (laps = 3)", and "if (laps == 3);"
+    // Finds slips like "if (laps = 3)" and "if (laps == 3);".
     void CheckCondition(std::size_t at) {
         if (!IsOneOf(at, {IfKeyword, WhileKeyword}) || !Is(at + 1, OpenParen)) return;
         const std::size_t close = partners_[at + 1];
@@ -190,7 +190,7 @@ private:
             if (IsOneOf(brace, {ClassKeyword, StructKeyword, InterfaceKeyword, EnumKeyword})) return true;
         return false;
     }
-    // Of a lambda, or of a method within a method.
+    // Whether this brace opens the body of a lambda, or of a method within a method.
     bool IsFunctionBody(std::size_t brace) const {
         const std::size_t open = Is(brace - 1, CloseParen) ? partners_[brace - 1] : 0;
         return Is(brace - 1, Arrow) || (open > 0 && Is(open - 1, Identifier));
@@ -200,7 +200,7 @@ private:
         return std::ranges::count(kinds, source_.At(token).kind) > 0;
     }
 
-    // Also in a text, as in Match.After(2, "OnBonus").
+    // Whether the name also stands elsewhere, even within a text, as in Match.After(2, "OnBonus").
     bool IsNamedElsewhere(std::size_t at) const {
         const std::u16string_view name = source_.TextOf(source_.At(at)), text = source_.Text();
         const std::size_t first = text.find(name);

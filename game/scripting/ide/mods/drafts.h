@@ -17,7 +17,8 @@ public:
         : local_(local), mirrored_(mirrored), add_(std::move(add)) {}
 
     // Main thread.
-    void MoveStrayFiles(const std::vector<std::string>& entryPaths);  // those of no entry of the level
+    // Makes drafts of files that belong to no entry of the level
+    void MoveStrayFiles(const std::vector<std::string>& entryPaths);
     void Save(std::string_view path, std::string source, const TextMap& files);
     std::optional<std::string> Add(std::string_view path, std::string name);
 

@@ -9,7 +9,7 @@ namespace {
 
 Json PathResult(const ModFailure& path) { return Json::Map{{"ok", true}, {"path", path}}; }
 
-// Settings of the level travel as texts.
+// A value as a text, which is how a level keeps its settings.
 ModFailure ValueText(const Json& value) {
     if (value.AsText()) return *value.AsText();
     if (value.AsBool()) return *value.AsBool() ? "True" : "False";
@@ -174,7 +174,7 @@ std::string ModIdeEntries::Answer(const Json::Map& request) {
         });
     if (action == "delete")
         return ofFile([this](const std::string& entry) {
-            sync_.Sync();  // its draft has what was typed last
+            sync_.Sync();  // saves what was typed last, since the files stay as a draft
             if (!host_.DeleteEntry(entry)) return IdeCommandResult::Error("The game couldn't delete it.");
             sync_.Unbind(entry);
             return PathResult({}).Serialize();
@@ -202,7 +202,7 @@ std::string ModIdeEntries::Answer(const Json::Map& request) {
         });
     if (action != "add" && action != "update") return IdeCommandResult::Error("Unknown entry action.");
 
-    // These two wait for a library, so they work here and not on the main thread.
+    // Adding and updating wait for a library, so they don't run on the main thread.
     const auto locked = engine::Main::Call([this] { return host_.LockedReason(); });
     if (!locked) return IdeCommandResult::Error("The game did not respond.");
     if (*locked) return OnMainThread([this, why = *locked] { return LevelResult(why); });

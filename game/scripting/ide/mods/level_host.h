@@ -14,14 +14,14 @@ class IModLevelHost {
 public:
     virtual ~IModLevelHost() = default;
 
-    // Nothing, or false: it could not.
+    // These return nothing, or false, if it can't be done.
     virtual std::optional<std::string> CreateEntry(const std::string& kind, const std::string& name,
                                                    const std::string& templateId) = 0;  // gives the new id
     virtual bool RenameEntry(const std::string& id, const std::string& name) = 0;
     virtual bool DeleteEntry(const std::string& id) = 0;
 
     virtual ModLevel Level() = 0;
-    virtual int64_t Revision() = 0;         // grows with each change to it
+    virtual int64_t Revision() = 0;         // grows with each change to the level
     virtual ModFailure LockedReason() = 0;  // why it can't be changed now
     virtual ModFailure SetEnabled(const std::string& id, bool enabled) = 0;
     virtual ModFailure SetSetting(const std::string& id, const std::string& field, const ModFailure& value) = 0;
@@ -70,10 +70,10 @@ public:
     virtual std::vector<ModPropertyChoice> Choices(ScriptPropertyKind) = 0;        // Object or Prefab
     virtual void BeginPick(std::function<void(ModFailure reference)> picked) = 0;  // nothing: the player has picked none
     virtual void CancelPick() = 0;
-    virtual bool Select(const std::string& reference) = 0;  // and shows it
+    virtual bool Select(const std::string& reference) = 0;  // selects the object, and shows it
 };
 
-// All of it: what the editor needs of a game that has levels with scripts.
+// Everything that the editor needs of a game that has levels with scripts.
 class IScriptedLevel : public IModLevelHost, public IModTestHost, public IModPropertyHost, public IScriptSourceStore {
 public:
     virtual bool IsOpen() const = 0;                        // whether the level is open in the editor

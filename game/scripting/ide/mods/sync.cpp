@@ -25,7 +25,7 @@ std::optional<std::string> ModWorkspaceSync::BindEntry(const std::string& id) {
     const std::optional<std::string> path = store_.PathOf(id);
     if (!path || !store_.TryGet(id)) return std::nullopt;
     if (const auto known = bound_.find(id); known != bound_.end() && known->second.path != *path) {
-        TakeEdits(id, known->second);  // or those since the last look would go with the old files
+        TakeEdits(id, known->second);  // or edits since the last look would be lost with the old files
         if (!IsBoundElsewhere(known->second.path, id)) RemoveScriptFiles(known->second.path);
     }
     bool isLeftBehind = !bound_.contains(id);

@@ -33,9 +33,9 @@ public:
     std::optional<std::string> BoundPath(const std::string& id) const;  // of an entry that has files
 
     std::optional<std::string> BindEntry(
-        const std::string& id);                               // writes its files. Gives its path, if there is such an entry
-    void BindMissing(const std::vector<std::string>& ids);    // that have none, or lost theirs
-    void Unbind(const std::string& id);                       // removes its files
+        const std::string& id);                             // writes its files. Gives its path, if there is such an entry
+    void BindMissing(const std::vector<std::string>& ids);  // writes the files of entries that have none, or have lost them
+    void Unbind(const std::string& id);                     // removes its files
     std::string EntryIdForFile(std::string_view file) const;  // also of a file in the script's folder; "": none
 
     bool Update(double unscaledTime);  // true: it was time for an update
@@ -44,7 +44,7 @@ public:
 private:
     struct Bound {
         std::string path;
-        std::optional<std::string> source;  // as both sides had it last
+        std::optional<std::string> source;  // the source at the last moment when both sides were equal
         TextMap files;
     };
 

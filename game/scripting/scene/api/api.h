@@ -21,7 +21,7 @@ struct CoroutineApi {
 
 // Lines that only the author of a script sees, in a test drive.
 struct DebugLines {
-    static void Clear(double until = 0);  // those that are over by then; 0: all
+    static void Clear(double until = 0);  // removes lines whose time is over by then; 0: removes all
 };
 
 struct ResourcesApi {

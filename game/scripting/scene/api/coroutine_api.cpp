@@ -15,7 +15,7 @@ using namespace engine;
 
 namespace {
 
-constexpr int kMaxWaiting = 256;  // of each kind, for one script
+constexpr int kMaxWaiting = 256;  // the most coroutines, and the most delayed calls, that wait for one script
 // Each step has the budgets of a call, and one script may have many steps in a frame.
 constexpr std::chrono::milliseconds kMaxTimeInFrame(500);
 
@@ -81,7 +81,7 @@ using Coroutine = std::shared_ptr<ScriptCoroutine>;
 
 // A delayed call, or with an object a delayed destruction.
 struct Delayed {
-    ModScriptPtr script;  // null: over
+    ModScriptPtr script;  // null: the call is over
     double due;
     float interval = 0;
     std::string method{};
@@ -105,7 +105,7 @@ void Charged(const ModScriptPtr& script, auto run) {
         throw ScriptRuntimeException::Limit("script coroutines and delayed calls took too long in one frame");
 }
 
-// The current script, if it may have one more of them.
+// The current script, or null if it already has as many of these waiting as it may.
 ModScriptPtr WithRoomIn(const auto& waiting, auto scriptOf) {
     const ModScriptPtr script = CurrentScript();
     if (!script)
@@ -226,7 +226,7 @@ void Invoke(std::string method, float seconds, float interval) {
         Data().invokes.push_back({std::move(script), Time::Now() + seconds, interval, std::move(method)});
 }
 
-// Without a name, any.
+// An empty name matches every call of the script.
 bool IsOwnCall(const Delayed& call, std::string_view method) {
     return call.script && call.script == CurrentScript() && (method.empty() || call.method == method);
 }

@@ -37,7 +37,7 @@ SceneObject& ObjectOf(Object& object) {
 
 bool IsWithinReach(const SceneObject& object) { return EngineScripting::Sandbox().OwnerOf(object.GetTransform()).root; }
 
-// Of a component, that component of the copy.
+// Copies an object. If a component is given, returns the same component of the copy.
 Object* Copy(Object& original, Vec3 position, Quat rotation, Transform* parent) {
     SceneObject* const copy = EngineScripting::Spawn(&ObjectOf(original), position, rotation);
     if (copy && parent) copy->GetTransform().SetParent(parent, Keep::World);
@@ -60,7 +60,7 @@ Component* AddComponent(SceneObject& object, Wanted type) {
                nullptr;
     const List<Component*> before = object.GetAll<Component>();
     Component& added = object.Add(*type);
-    for (Component* component : object.GetAll<Component>())  // also what it requires
+    for (Component* component : object.GetAll<Component>())  // includes those that the new one requires
         if (!std::ranges::count(before, component)) AddedComponents().emplace_back(component);
     return &added;
 }
@@ -170,7 +170,8 @@ void ObjectApi::DestroyForScript(Object* object) {
 void ObjectApi::Clear() {
     CoroutineApi::Clear();
     const std::vector<Ref<Component>> added = std::exchange(AddedComponents(), {});
-    for (auto each = added.rbegin(); each != added.rend(); ++each) Destroy(each->Get());  // what is required goes last
+    // In reverse, so that required components go last
+    for (auto each = added.rbegin(); each != added.rend(); ++each) Destroy(each->Get());
 }
 
 void ObjectApi::Describe(Type<ObjectApi>& t) {

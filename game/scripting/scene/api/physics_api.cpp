@@ -79,7 +79,7 @@ Vec3 Point(Vec3 at) { return at; }
 Volume Box(Vec3 centre, Vec3 half, Quat turn) { return Volume::Box(centre, half, turn); }
 
 struct PhysicsApi {
-    // Each takes what `shape` takes, and then its own parameters.
+    // Each kind of cast takes the parameters of `shape`, then its own.
     template <auto shape, class... S>
     static void DescribeCasts(Type<PhysicsApi>& t, Literal one, Literal all, auto... names) {
         const ParameterDescription length("length", kFar), layers("layers", kDefaultLayers);

@@ -49,7 +49,7 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
     void SetValue(const engine::Value& value) {
         With([&](auto& owner, doc::Element& here) { game::SetValue(here, value, owner.limits.textLength); });
     }
-    // The first that is new.
+    // Returns the first element that was added.
     Held Add(Name markup) {
         const auto added = With([&](ScriptUiView& owner, doc::Element& here) {
             ScriptUi* const shown = EngineScripting::Options().scriptUi;
@@ -94,7 +94,7 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         });
         return all;
     }
-    // Without making a word of it, which the engine would keep for good.
+    // Compares texts, since the engine would keep a Word made of `cls` for good.
     static bool Has(const doc::Element& element, Name cls) {
         return std::ranges::any_of(element.Classes(), [&](doc::Word each) { return each.Text() == cls; });
     }
@@ -174,7 +174,7 @@ struct Screens {
         if (Shown()) Shown()->Hide(CurrentScript(), name);
     }
 
-    // The same, for the player of one truck.
+    // The same calls for the player of one truck.
     using Truck = engine::SceneObject*;
     static ElementHandle::Held ShowFor(Truck truck, Name name) {
         return Shown() && truck ? ElementHandle::RootOf(Shown()->Show(CurrentScript(), name, truck)) : nullptr;

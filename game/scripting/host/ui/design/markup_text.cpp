@@ -137,13 +137,14 @@ void MarkupText::SetStyle(int element, const StyleChanges& changes) {
 
 void MarkupText::Remove(int element) {
     const Tag& tag = elements_[std::size_t(element)];
-    const std::size_t line = text_.find_last_not_of(" \t", tag.begin - 1);  // with its line, if it has one to itself
+    // If the element has its line to itself, the whole line goes
+    const std::size_t line = text_.find_last_not_of(" \t", tag.begin - 1);
     const std::size_t after = text_.find_first_not_of(" \t\r", tag.close);
     const bool isAlone = text_[line] == '\n' && after != text_.npos && text_[after] == '\n';
     Replace(isAlone ? line + 1 : tag.begin, isAlone ? after + 1 : tag.close, "");
 }
 
-// Room for what comes: a new file has no root yet, and "<UXML />" holds nothing.
+// Makes sure that there is a root with room for content: a new file has none yet, and "<UXML />" holds nothing.
 void MarkupText::OpenRoot() {
     if (!rootBegins_) return Replace(text_.size(), text_.size(), "<UXML>\n</UXML>\n");
     if (text_[rootBegins_ - 2] != '/') return;

@@ -21,7 +21,7 @@ public:
     std::string Attribute(int element, std::string_view name) const;  // "": it has none
     void SetAttribute(int element, std::string_view name, std::string_view value);
     void SetStyle(int element, const StyleChanges&);  // changes parts of the element's inline style. "" removes one
-    void Remove(int element);                         // with all in it
+    void Remove(int element);                         // removes the element with everything in it
     void Add(std::string_view markup);                // last in the document
     void UseSheet(std::string_view file);             // adds the sheet, unless the document uses it already
 
@@ -29,7 +29,7 @@ public:
 
 private:
     struct Tag {
-        std::size_t begin, nameEnd;  // at its "<", and after its name
+        std::size_t begin, nameEnd;  // positions: of its "<", and after its name
         std::size_t end;             // after its ">"
         std::size_t close;           // after the closing tag
     };

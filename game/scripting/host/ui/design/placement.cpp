@@ -9,7 +9,7 @@ namespace {
 namespace doc = engine::ui::doc;
 
 constexpr float kUnseen = 0.5f;  // less is no change
-constexpr float kWide = 0.6f;    // of the parent. It follows the screen
+constexpr float kWide = 0.6f;    // share of the parent's size: an element that is larger follows the size of the screen
 
 std::string Units(float value) { return fmt::format("{}px", int(std::lround(value))); }
 

@@ -89,7 +89,7 @@ bool UiPreview::IsReady() {
     return false;
 }
 
-// Its colours come multiplied by their opacity.
+// The picture's colours are multiplied by their opacity.
 Image UiPreview::Picture() const {
     if (!Graphics::Facts().largestTexture) return {};
     const DrawInto active(target_.Get());

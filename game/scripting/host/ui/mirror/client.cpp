@@ -16,7 +16,8 @@ using namespace doc;
 // A host would otherwise get round maxElements with ever new layers.
 constexpr std::size_t kMostLayers = 32, kMostDocuments = 256, kMostElements = 2000;
 constexpr std::size_t kMostWords = 4096, kLongestWord = 128, kMostClasses = 64;  // the engine keeps each name for good
-constexpr double kMostEffort = 0.5, kShareOfTime = 0.1;  // of this game's time: seconds at once, and in the long run
+// Of this game's time that a host may use: seconds at once, and a share in the long run
+constexpr double kMostEffort = 0.5, kShareOfTime = 0.1;
 constexpr int kSpareDepth = 8;  // for the inner parts of controls, and for a tree that is half rearranged
 
 int HeightOf(const Element& element) {
@@ -25,7 +26,7 @@ int HeightOf(const Element& element) {
     return below + 1;
 }
 
-// Of this thread alone, so that a busy machine makes no difference.
+// Processor time of this thread alone, so that a busy machine makes no difference.
 double Worked() {
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
@@ -78,7 +79,8 @@ void ScriptUiMirrorClient::ApplyOp(MirrorReader& from) {
         if (op == Op::Add) Add(id, parent, index, from.Get<uint8_t>());
         else if (known != elements_.end()) Insert(known->second, parent, index);
     } else if (known == elements_.end()) {
-        ClientElem discard{std::make_shared<Element>(), 0};  // so that the rest of the block stays readable
+        // Settings of an unknown element are read all the same, so that the rest of the block stays readable
+        ClientElem discard{std::make_shared<Element>(), 0};
         ApplySetting(op, discard, from);
     } else if (op == Op::Remove) {
         RemoveTree(known->second.element);
@@ -115,7 +117,7 @@ void ScriptUiMirrorClient::ApplySetting(Op op, ClientElem& target, MirrorReader&
         const engine::Span bytes = from.Take(from.Get<uint16_t>());
         if (bytes.empty()) return;
         if (op == Op::Extra) return ReadExtra(element, {bytes}, svg_, limits_.textLength);
-        if (isTypingForbidden && IsTypedInto(element)) return;  // what stands in the field may be another player's
+        if (isTypingForbidden && IsTypedInto(element)) return;  // the text in the field may be another player's
         target.held.clear();
         if (engine::Time::Unscaled() < target.echoUntil) target.held.assign(bytes.begin(), bytes.end());
         else ReadValue(element, {bytes}, limits_.textLength);
@@ -168,7 +170,7 @@ void ScriptUiMirrorClient::Add(int32_t id, int32_t parent, int index, uint8_t ki
     if (made.element->Parent()) Listen(id, elements_.emplace(id, std::move(made)).first->second);
 }
 
-// Not into another document, a control or itself, and not too deep.
+// Moves an element, but not into another document, a control or itself, and not too deep.
 void ScriptUiMirrorClient::Insert(const ClientElem& moved, int32_t parent, int index) {
     if (DocumentOf(parent) != moved.document) return;
     Element &top = *docs_.at(moved.document).container, &into = parent > 0 ? *elements_.at(parent).element : top;
@@ -211,7 +213,7 @@ void ScriptUiMirrorClient::TickClient() {
         if (known.held.empty() || now < known.echoUntil) continue;
         try {
             ReadValue(*known.element, {std::exchange(known.held, {})}, limits_.textLength);
-        } catch (const engine::FormatError&) {  // its block is long past, and a frame must not fail for it
+        } catch (const engine::FormatError&) {  // the value came with an earlier block, and must not make this frame fail
         }
     }
 }
@@ -237,7 +239,8 @@ void ScriptUiMirrorClient::Listen(int32_t id, ClientElem& known) {
         onChange(std::string(), [id](const std::string& now) { return MirrorInput{id, ChangeText, 0, 0, now}; });
     } else {
         element->On<doc::Click>([this, id](doc::Click& event) {
-            if (event.target.get() == event.current) SendClick(id);  // on the host it goes on upwards by itself
+            // Only for the element that was clicked: on the host, the click goes on to those above by itself
+            if (event.target.get() == event.current) SendClick(id);
         });
     }
 }

@@ -14,8 +14,8 @@ namespace game {
 class ScriptUiMirrorClient {
 public:
     static constexpr double ChangeSendSeconds = 0.1;
-    static constexpr double LocalEchoSeconds =
-        0.5;  // for so long after a change, the host's values are older than the player's
+    // For so long after a change, the host's values are older than the player's
+    static constexpr double LocalEchoSeconds = 0.5;
     using Send = std::function<void(const MirrorInput&)>;
 
     explicit ScriptUiMirrorClient(MirrorFonts fonts = {}, UiLimits limits = {})

@@ -11,7 +11,7 @@ doc::Ptr<doc::Element> MakeKind(uint8_t kind);  // an unknown kind gives a plain
 bool HostsChildren(doc::Element&);              // false: it creates its children by itself
 
 void WriteValue(const doc::Element&, MirrorWriter);
-void ReadValue(doc::Element&, MirrorReader, int textLength);  // it tells nobody
+void ReadValue(doc::Element&, MirrorReader, int textLength);  // sets the value without raising an event
 
 // Where the images of a document are found.
 struct MirrorFiles {

@@ -13,7 +13,8 @@ using namespace doc;
 
 bool Sees(int8_t audience, int8_t slot) { return audience == Everyone || audience == slot; }
 
-// Clients have none of a mod's sheets, so what those say travels as if it were inline. The strongest comes last.
+// Clients have none of a mod's style sheets, so the styles from these are sent as if they were inline. The strongest comes
+// last.
 std::vector<const StyleSet*> StylesOf(Element& element, const Element& root) {
     std::vector<Element*> above{&element};
     while (above.back() != &root) above.push_back(above.back()->Parent());
@@ -118,7 +119,8 @@ void ScriptUiMirrorHost::WriteChanges(MirrorWriter to, int32_t id, const State& 
          {std::pair{Op::Name, &State::name}, {Op::Classes, &State::classes}, {Op::Text, &State::text}})
         if (now.*text != before.*text) to.Put(op, id), to.String(engine::AsText(now.*text));
     if (now.flags != before.flags) to.Put(Op::Flags, id), to.Append(now.flags);
-    // A value is held to the range that the client knows, so it follows the extra, and does so again when that changes.
+    // The client holds a value to the range that it knows from the extra data, so the value is sent after that, and again
+    // when the range changes.
     for (const auto& [op, part] : {std::pair{Op::Extra, &State::extra}, {Op::Value, &State::value}}) {
         if (now.*part == before.*part && (now.extra == before.extra || (now.*part).empty())) continue;
         const bool fits = (now.*part).size() <= UINT16_MAX;

@@ -17,7 +17,7 @@ public:
     void BeginCapture() { cycle_++; }
     // Captures everything under the root, with the style that its own sheets give it. `key` identifies the view.
     void Capture(const void* key, const doc::Ptr<doc::Element>& root, std::string_view layer, int8_t audience, MirrorFiles);
-    void EndCapture();  // closes what was not captured
+    void EndCapture();  // closes documents that weren't captured this time
 
     engine::Bytes DiffFor(int8_t slot) const;  // empty: nothing to send
     // All documents, in blocks of so many bytes where there are several. One document is never parted.
@@ -60,7 +60,7 @@ private:
 
     MirrorFonts fonts_;
     std::list<HostDoc> docs_;
-    std::vector<std::pair<int32_t, int8_t>> closed_;  // with their audience
+    std::vector<std::pair<int32_t, int8_t>> closed_;  // documents that were closed, with their audience
     State scratch_;
     int cycle_ = 0;
     int32_t lastId_ = 0;

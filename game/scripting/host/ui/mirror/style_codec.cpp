@@ -76,7 +76,7 @@ struct StyleWriter : MirrorWriter {
     }
 };
 
-// The host is a stranger: numbers are held to what a sheet of a mod may say, and enumerations to their range.
+// The host may be a stranger: numbers are held to what a sheet of a mod may say, and enumerations to their range.
 struct StyleReader {
     MirrorReader& from;
     const MirrorFonts& fonts;
