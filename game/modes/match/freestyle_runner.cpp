@@ -56,7 +56,12 @@ NetworkTruck* Runner::TruckOf(PlayerRef player) {
     return one ? one->Truck() : nullptr;
 }
 
-int Runner::RunSeconds() const { return Rules::Match(netRunMode_ != FreestyleRunMode::TurnByTurn).seconds; }
+RunRules Runner::Rules() const {
+    RunRules rules = game::Rules::Match(netRunMode_ != FreestyleRunMode::TurnByTurn);
+    if (netTestSeconds_) rules.seconds = std::clamp(netTestSeconds_.Get(), kShortestTest, kLongestTest);
+    return rules;
+}
+int Runner::RunSeconds() const { return Rules().seconds; }
 
 void Runner::InitializeMultiplayerGamemode(Level&) {
     board_ = &Assets::Instantiate<MultiplayerMatchBoard>("UI/MultiplayerMatchBoard");
@@ -130,7 +135,7 @@ void Runner::BeginTurn() {
     if (!Drives(netSeats_[seat])) return;
     if (NetworkFreestylePlayerData* const data = OwnData()) data->SetRunFinished(false), data->SetRunEnd(0);
     const Level& level = LoadedLevel();
-    run_.emplace(*this, Rules::Match(netRunMode_ != FreestyleRunMode::TurnByTurn),
+    run_.emplace(*this, Rules(),
                  RunPlace{.start = RunPlace::Pose::On(*level.spawnPoints[std::size_t(seat) % level.spawnPoints.size()]),
                           .arenaCameras = level.levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());

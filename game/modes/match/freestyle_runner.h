@@ -95,6 +95,7 @@ private:
     bool Drives(const FreestyleSeat&) const;  // whether it is this player's turn
     bool IsHere(PlayerRef) const;
     int RunSeconds() const;
+    RunRules Rules() const;
 
     void BeginTurn();
     void PlaceOwnTruck(int seat);
@@ -125,13 +126,15 @@ private:
     void EndShows();
 
     static constexpr int kMostSeats = 8;
-    static constexpr double kBeforeStart = 4;  // seconds from the last introduction
+    static constexpr int kShortestTest = 10, kLongestTest = 60;  // seconds
+    static constexpr double kBeforeStart = 4;                    // seconds from the last introduction
 
     engine::Net<FreestyleState> netState_{this};
     engine::Net<FreestyleRunMode> netRunMode_{this};
     engine::NetArray<FreestyleSeat, kMostSeats> netSeats_{this};
     engine::Net<int> netSeatCount_{this};
     engine::Net<PlayerRef> netActivePlayer_{this};  // the player whose turn it is; nobody: all drive at once
+    engine::Net<int> netTestSeconds_{this};         // how long a run lasts while the host tests; 0: as always
     engine::Net<int> netTurnAttempt_{this};         // counts turns
     engine::Net<int> netRunStartTick_{this};        // 0: not yet known
     engine::Net<int> netNextStepTick_{this};        // the host goes on then, whoever is still missing

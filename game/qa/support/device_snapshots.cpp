@@ -14,6 +14,7 @@
 #include "engine/core/log.h"
 #include "engine/input/screen.h"
 #include "engine/render/graphics.h"
+#include "game/framework/core/build_info.h"
 #include "game/framework/core/version.h"
 #include "game/framework/io/secret_files.h"
 #include "game/framework/qa/snagwire_runtime.h"
@@ -91,6 +92,7 @@ Json::Map BuildDeviceInfoJson() {
     const MachineFacts& machine = Machine::Facts();
     const Card& card = Graphics::Facts();
     const AppInfo& app = Application::Info();
+    const std::string& build = BuildInfo::Get().hash;
     return {{"deviceModel", machine.model},
             {"deviceName", machine.name},
             {"deviceType", machine.kind},
@@ -118,6 +120,7 @@ Json::Map BuildDeviceInfoJson() {
             {"companyName", app.company},
             {"version", app.version},
             {"installMode", app.installer.empty() ? "Unknown" : app.installer},
+            {"genuine", !build.empty() && !build.ends_with("+changes")},  // exactly what its commit says
             {"systemLanguage", machine.language},
             {"internetReachability", Machine::Online() ? "ReachableViaLocalAreaNetwork" : "NotReachable"},
             {"targetFrameRate", Application::FrameRate()},
