@@ -3,7 +3,10 @@
 #include <zip.h>
 
 #include <algorithm>
+#include <cstring>
 #include <ctime>
+#include <exception>
+#include <fstream>
 #include <list>
 #include <utility>
 
@@ -63,6 +66,13 @@ DateTime TimeOf(std::time_t stored) {
                           /*utc*/ false);
 }
 
+// The library writes nothing then. This is an archive's end record.
+Bytes WithoutFiles() {
+    Bytes packed(22);
+    std::ranges::copy(AsBytes("PK\x05\x06"), packed.begin());
+    return packed;
+}
+
 }  // namespace
 
 // More would need the 64-bit extensions, which not every reader knows.
@@ -99,17 +109,12 @@ Bytes ZipWriter::Finish() {
     impl_->archive.release();
 
     zip_source_t* const memory = impl_->memory.get();
-    Bytes packed;
-    if (impl_->contents.empty()) {  // the library writes nothing then: this is the end record of an archive without files
-        packed.resize(22);
-        std::ranges::copy(AsBytes("PK\x05\x06"), packed.begin());
-        return packed;
-    }
+    if (impl_->contents.empty()) return WithoutFiles();
     zip_stat_t about;
     if (zip_source_stat(memory, &about) != 0 || zip_source_open(memory) != 0)
         Fail("Cannot read back a zip archive", zip_source_error(memory));
     if (about.size > kMostBytes) throw Error("Too much for a zip archive");
-    packed.resize(about.size);
+    Bytes packed(about.size);
     const zip_int64_t got = zip_source_read(memory, packed.data(), packed.size());
     zip_source_close(memory);
     if (got != zip_int64_t(packed.size())) Fail("Cannot read back a zip archive", zip_source_error(memory));
@@ -132,6 +137,101 @@ void ZipFiles(const Path& path, std::span<const Path> files) {
     }
     if (zip_close(archive.get()) != 0) Fail("Cannot write a zip archive", zip_get_error(archive.get()));
     archive.release();
+}
+
+// ---- Straight from disk to disk
+
+struct ZipFileWriter::Impl {
+    struct File {
+        Impl& writer;
+        Path path;
+        std::ifstream open = {};
+    };
+
+    Path path;
+    std::list<File> files;  // the library names them by their address
+    std::list<Bytes> contents;
+    Archive archive;
+    std::function<void(std::size_t)> onRead;
+    std::exception_ptr failure;
+
+    void Add(std::string_view name, zip_source_t* made) {
+        Source source(made);
+        const zip_int64_t index = source ? zip_file_add(archive.get(), std::string(name).c_str(), source.get(),
+                                                        ZIP_FL_OVERWRITE | ZIP_FL_ENC_UTF_8)
+                                         : -1;
+        if (index < 0) Fail("Cannot add to a zip archive", zip_get_error(archive.get()));
+        source.release();
+        zip_set_file_compression(archive.get(), zip_uint64_t(index), ZIP_CM_DEFLATE, 1);
+    }
+
+    // Nothing may be thrown through the library.
+    zip_int64_t Read(File& file, void* to, std::size_t size) {
+        file.open.read(static_cast<char*>(to), std::streamsize(size));
+        const auto got = std::size_t(file.open.gcount());
+        try {
+            if (onRead) onRead(got);
+            return zip_int64_t(got);
+        } catch (...) {
+            failure = std::current_exception();
+            return -1;
+        }
+    }
+
+    static zip_int64_t Answer(void* which, void* data, zip_uint64_t size, zip_source_cmd_t question) {
+        File& file = *static_cast<File*>(which);
+        switch (question) {
+            case ZIP_SOURCE_SUPPORTS:
+                return zip_source_make_command_bitmap(ZIP_SOURCE_OPEN, ZIP_SOURCE_READ, ZIP_SOURCE_CLOSE, ZIP_SOURCE_STAT,
+                                                      ZIP_SOURCE_ERROR, ZIP_SOURCE_FREE, -1);
+            case ZIP_SOURCE_OPEN: file.open.open(file.path, std::ios::binary); return 0;
+            case ZIP_SOURCE_READ: return file.writer.Read(file, data, size);
+            case ZIP_SOURCE_CLOSE: file.open = {}; return 0;
+            case ZIP_SOURCE_STAT: {
+                std::error_code gone;
+                const auto bytes = std::filesystem::file_size(file.path, gone);
+                zip_stat_t& about = *static_cast<zip_stat_t*>(data);
+                zip_stat_init(&about);
+                about.size = gone ? 0 : bytes;
+                about.mtime = std::time(nullptr);
+                about.valid = ZIP_STAT_SIZE | ZIP_STAT_MTIME;
+                return sizeof about;
+            }
+            case ZIP_SOURCE_ERROR: {
+                const int codes[] = {ZIP_ER_READ, 0};
+                std::memcpy(data, codes, sizeof codes);
+                return sizeof codes;
+            }
+            default: return 0;
+        }
+    }
+};
+
+ZipFileWriter::ZipFileWriter(const Path& path) : impl_(new Impl) {
+    impl_->path = path;
+    int code = 0;
+    impl_->archive.reset(zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, &code));
+    if (!impl_->archive) throw Error("No zip archive can be made at " + path.string());
+}
+ZipFileWriter::~ZipFileWriter() { impl_->archive.reset(); }  // before what it reads
+
+void ZipFileWriter::Add(std::string_view name, const Path& file) {
+    Impl::File& added = impl_->files.emplace_back(*impl_, file);
+    impl_->Add(name, zip_source_function(impl_->archive.get(), &Impl::Answer, &added));
+}
+
+void ZipFileWriter::Add(std::string_view name, Bytes bytes) {
+    impl_->Add(name, MemoryOf(impl_->contents.emplace_back(std::move(bytes))).release());
+}
+
+void ZipFileWriter::Finish(std::function<void(std::size_t)> onRead) {
+    impl_->onRead = std::move(onRead);
+    const bool isWritten = zip_close(impl_->archive.get()) == 0;
+    if (impl_->failure) std::rethrow_exception(impl_->failure);
+    if (!isWritten) Fail("Cannot write a zip archive", zip_get_error(impl_->archive.get()));
+    impl_->archive.release();
+    if (!impl_->files.empty() || !impl_->contents.empty()) return;
+    std::ofstream(impl_->path, std::ios::binary) << AsText(WithoutFiles());
 }
 
 struct ZipReader::Impl {

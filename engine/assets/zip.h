@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -28,6 +29,22 @@ private:
 
 // Packs files, as they are, into an archive on the disk. It has its name only when it is whole. Any thread. Throws Error.
 void ZipFiles(const Path& archive, std::span<const Path> files);
+
+// Packs into an archive on the disk. Its files are read one after the other, in pieces, when it is finished: none is held
+// in memory. One that is gone by then is empty. Any thread, one at a time. Throws Error.
+class ZipFileWriter {
+public:
+    explicit ZipFileWriter(const Path& archive);
+    ~ZipFileWriter();
+
+    void Add(std::string_view name, const Path& file);
+    void Add(std::string_view name, Bytes);
+    void Finish(std::function<void(std::size_t bytes)> onRead);  // after each piece. What it throws ends the work
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
+};
 
 struct ZipLimits {
     int files = 10'000;

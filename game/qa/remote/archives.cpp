@@ -4,8 +4,10 @@
 //     POST /files/unzip?path=...&clear=false      they join it
 //     POST /files/unzip?path=...&preserveDirPrefixes=saves,replays       folders whose names begin like this stay
 #include <algorithm>
+#include <mutex>
 #include <ranges>
 
+#include "engine/app/application.h"
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
@@ -26,11 +28,16 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr std::string_view kUnfinished = ".unzip-";  // how folders begin that are being unpacked
+constexpr std::string_view kWork = "zip_job_";       // and archives that are being packed
 
 Task<RemoteReply> Zip(RemoteRequest request) {
     const auto packing = std::make_shared<Packing>(ReadablePath(request));
     if (!fs::is_directory(packing->folder)) throw ArgumentError("Directory not found: " + packing->folder.string());
-    const Bytes archive = co_await Workers::Run([packing] { return Pack(*packing); });
+    const Bytes archive = co_await Workers::Run([packing] {
+        const WorkFile work;
+        Pack(*packing, work);
+        return Files::Read(work.path).value();
+    });
     co_return RemoteReply("application/zip", std::string(AsText(archive)));
 }
 
@@ -91,9 +98,10 @@ void Join(const Path& folder, const Path& fresh) {
 }
 
 // What a database holds, beside its file. One that cannot be read is no reason to lose the archive.
-void AddReadable(ZipWriter& archive, const Path& file, const std::string& name) {
+void AddReadable(ZipFileWriter& archive, const Path& file, const std::string& name) {
     try {
-        if (const auto text = DatabaseAsText(file)) archive.Add("_databases/" + name + ".json", AsBytes(*text));
+        if (const auto text = DatabaseAsText(file))
+            archive.Add("_databases/" + name + ".json", Bytes(AsBytes(*text).begin(), AsBytes(*text).end()));
     } catch (const std::exception& failure) {
         Log::Warning("[FileService] " + name + " cannot be read: " + failure.what());
     }
@@ -153,25 +161,46 @@ Task<> Unpack(Unpacking unpacking, Bytes archive) {
     if (failure) std::rethrow_exception(failure);
 }
 
-Bytes Pack(Packing& packing) {
-    ZipWriter archive;
+static void RemoveLeftovers(const Path& folder) {  // of a program that was killed
+    std::error_code failure;
+    for (const auto& entry : fs::directory_iterator(folder, failure))
+        if (entry.path().filename().string().starts_with(kWork)) fs::remove(entry.path(), failure);
+}
+
+WorkFile::WorkFile() {
+    const Path folder = Application::Info().cache;
+    fs::create_directories(folder);
+    static std::once_flag first;
+    std::call_once(first, RemoveLeftovers, folder);
+    path = folder / (std::string(kWork) + RandomId() + ".zip");
+}
+WorkFile::~WorkFile() {
+    std::error_code failure;
+    fs::remove(path, failure);
+}
+
+void Pack(Packing& packing, const WorkFile& work) {
+    const auto checkBytes = [&](std::size_t more) {
+        if (packing.cancelled) throw Error("Zip cancelled");
+        if ((packing.bytes += int64_t(more)) > packing.limits.bytes)
+            throw Error("Zip byte limit exceeded (" + std::to_string(packing.limits.bytes) + ")");
+    };
+    ZipFileWriter archive(work.path);
     for (fs::recursive_directory_iterator entry(packing.folder), end; entry != end; ++entry) {
         if (packing.cancelled) throw Error("Zip cancelled");
         if (entry->is_symlink()) continue;
         if (entry->is_directory() &&
             (entry->path().filename().string().starts_with(kUnfinished) || BeginsWithAny(entry->path(), packing.without)))
             entry.disable_recursion_pending();
-        if (!entry->is_regular_file() || IsSecretFile(entry->path())) continue;
-        const Bytes bytes = Files::Read(entry->path()).value_or(Bytes());
+        const bool isWork = entry->path().filename().string().starts_with(kWork);
+        if (!entry->is_regular_file() || isWork || IsSecretFile(entry->path())) continue;
         if (++packing.files > packing.limits.files)
             throw Error("Zip file limit exceeded (" + std::to_string(packing.limits.files) + ")");
-        if ((packing.bytes += int64_t(bytes.size())) > packing.limits.bytes)
-            throw Error("Zip byte limit exceeded (" + std::to_string(packing.limits.bytes) + ")");
         const std::string name = entry->path().lexically_relative(packing.folder).generic_string();
-        archive.Add(name, bytes);
+        archive.Add(name, entry->path());
         AddReadable(archive, entry->path(), name);
     }
-    return archive.Finish();
+    archive.Finish(checkBytes);
 }
 
 }  // namespace game

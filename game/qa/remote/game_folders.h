@@ -30,7 +30,16 @@ struct Packing {
     std::atomic<int64_t> bytes = 0;
     std::atomic<bool> cancelled = false;
 };
-engine::Bytes Pack(Packing&);  // throws Error beyond the limits, and when it is cancelled
+
+// An archive that nobody has fetched yet. It goes with this.
+struct WorkFile {
+    WorkFile();
+    ~WorkFile();
+    WorkFile(const WorkFile&) = delete;
+
+    engine::Path path;
+};
+void Pack(Packing&, const WorkFile&);  // throws Error beyond the limits, and when it is cancelled
 
 // An archive takes the place of a folder, or joins it. After any failure the folder is as it was. If it brings another save, the game
 // goes on with that.

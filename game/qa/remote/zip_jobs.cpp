@@ -5,6 +5,7 @@
 //     GET  /files/zip/result?jobId=...                                   all of it at once, as base64
 //     POST /files/zip/finish?jobId=...      forgets it; /files/zip/cancel stops it
 #include <algorithm>
+#include <fstream>
 #include <map>
 #include <memory>
 
@@ -22,19 +23,21 @@ namespace {
 
 constexpr double kKept = 600;  // seconds
 constexpr int kUsualChunk = 512 << 10, kLargestChunk = 2 << 20;
-constexpr std::size_t kLargestWhole = 16 << 20;
+constexpr int64_t kLargestWhole = 16 << 20;
 
 struct Job {
     Packing packing;
     std::string stage = "zipping", error = {};
-    Bytes archive = {};
+    WorkFile archive = {};
+    int64_t size = 0;  // of the whole archive
     double ended = 0;
 };
 std::map<std::string, std::shared_ptr<Job>> jobs;
 
 Task<> Work(std::shared_ptr<Job> job) {
     try {
-        job->archive = co_await Workers::Run([job] { return Pack(job->packing); });
+        co_await Workers::Run([job] { Pack(job->packing, job->archive); });
+        job->size = int64_t(std::filesystem::file_size(job->archive.path));
         job->stage = "done";
     } catch (const std::exception& failure) {
         job->error = failure.what();
@@ -72,10 +75,19 @@ Json GetProgress(const RemoteRequest& request) {
                        {"totalFiles", int(job.packing.files)},
                        {"processedFiles", int(job.packing.files)},
                        {"bytesWritten", int64_t(job.packing.bytes)},
-                       {"totalSize", int64_t(job.archive.size())},
+                       {"totalSize", job.size},
                        {"done", job.stage == "done"}};
     if (!job.error.empty()) progress.Set("error", job.error);
     return progress;
+}
+
+Bytes Read(const Job& job, int64_t from, int64_t most) {
+    Bytes piece(std::size_t(std::min(job.size - from, most)));
+    std::ifstream archive(job.archive.path, std::ios::binary);
+    archive.seekg(from);
+    if (!archive.read(reinterpret_cast<char*>(piece.data()), std::streamsize(piece.size())))
+        throw Error("The archive is gone");
+    return piece;
 }
 
 Json GetChunk(const RemoteRequest& request) {
@@ -83,29 +95,28 @@ Json GetChunk(const RemoteRequest& request) {
     if (!job.error.empty()) throw Error(job.error);
     if (job.stage != "done") return Json::Map{{"ok", false}, {"pending", true}};
     const double offset = request.Number("offset");
-    if (!(offset >= 0 && offset <= double(job.archive.size()))) throw ArgumentError("offset is past end of zip");
+    if (!(offset >= 0 && offset <= double(job.size))) throw ArgumentError("offset is past end of zip");
     const int wanted = request.Int("length");
-    const std::size_t from = std::size_t(offset),
-                      length = std::min(job.archive.size() - from,
-                                        std::size_t(wanted < 1 ? kUsualChunk : std::min(wanted, kLargestChunk)));
+    const auto from = int64_t(offset);
+    const Bytes chunk = Read(job, from, wanted < 1 ? kUsualChunk : std::min(wanted, kLargestChunk));
+    const int64_t next = from + int64_t(chunk.size());
     return Json::Map{{"ok", true},
                      {"jobId", request.Text("jobId")},
-                     {"size", int64_t(job.archive.size())},
-                     {"offset", int64_t(from)},
-                     {"bytesRead", int64_t(length)},
-                     {"nextOffset", int64_t(from + length)},
-                     {"done", from + length == job.archive.size()},
-                     {"base64", ToBase64(Span(job.archive).subspan(from, length))}};
+                     {"size", job.size},
+                     {"offset", from},
+                     {"bytesRead", int64_t(chunk.size())},
+                     {"nextOffset", next},
+                     {"done", next == job.size},
+                     {"base64", ToBase64(chunk)}};
 }
 
 Json GetResult(const RemoteRequest& request) {
     const Job& job = *JobOf(request);
     if (!job.error.empty()) throw Error(job.error);
     if (job.stage != "done") return Json::Map{{"ok", false}, {"pending", true}};
-    if (job.archive.size() > kLargestWhole)
-        throw ArgumentError("Zip is " + std::to_string(job.archive.size()) +
-                            " bytes; use /files/zip/chunk for chunked transfer");
-    return Json::Map{{"ok", true}, {"size", int64_t(job.archive.size())}, {"base64", ToBase64(job.archive)}};
+    if (job.size > kLargestWhole)
+        throw ArgumentError("Zip is " + std::to_string(job.size) + " bytes; use /files/zip/chunk for chunked transfer");
+    return Json::Map{{"ok", true}, {"size", job.size}, {"base64", ToBase64(Read(job, 0, kLargestWhole))}};
 }
 
 Json Cancel(const RemoteRequest& request) {
