@@ -143,6 +143,17 @@ Vec3 RacingLine::GetCurrentTargetPoint(Vec3 position, float lookAheadDistance) {
     return At(i).position;
 }
 
+Vec3 RacingLine::GetLookAheadPoint(Vec3 position, float extra) {
+    const Paths::Path::PathResult here = Path().GetPointOnSpline(position);
+    return path_->AddDistanceLooped(here, At(here.closestInterpolatedNode).lookAhead + extra).closestPoint;
+}
+
+Paths::Path RacingLine::GetPreFinishLinePath(bool loop) const {
+    const auto finish = std::ranges::find_if(nodes, &TrackNode::isFinishLine);
+    const std::vector<Paths::Point> points(nodes.begin(), finish == nodes.end() ? finish : finish + 1);
+    return {points, loop, interpDist};
+}
+
 // ---- Runs
 
 void RacingLine::ResetRun() {

@@ -67,6 +67,9 @@ public:
     const InterpolatedPoint& GetClosestRespawnNode(float progress, bool lookBehind);
     // The point this far ahead on the line, but not beyond its end
     Vec3 GetCurrentTargetPoint(Vec3 position, float lookAheadDistance);
+    // The point that drivers there look at: `extra` metres farther than the line says. A loop goes on at its start
+    Vec3 GetLookAheadPoint(Vec3 position, float extra);
+    Paths::Path GetPreFinishLinePath(bool loop) const;  // without the stretch behind the finish, on which trucks roll out
     bool IsOnTrack(Vec3 position, float threshold) {
         return Distance(GetClosestPoint(position).position, position) <= threshold;
     }

@@ -88,16 +88,19 @@ Task<> Drive(std::vector<std::string> places) {
 
 // drive lane: to the finish of the player's lane in an arena
 Task<> DriveLane(std::vector<std::string>) {
-    constexpr float kAhead = 18;  // metres
+    constexpr float kAhead = 13;  // metres, beyond what the lane says
     if (!Level::current || !Level::current->player) throw Error("There is no lane");
     const Ref<RacingLine> line = Level::current->player->racingLine;
     ClumsyDriver driver;
-    const double latest = Time::Now() + 2 * kPatience;
+    const double start = Time::Now(), latest = start + 2 * kPatience;
     while (line && !line->finished) {
         if (Time::Now() > latest) throw Error("The driver does not reach the finish");
-        driver.Look(line->GetCurrentTargetPoint(PlayerTruck().GetTransform().Position(), kAhead));
+        driver.Look(line->GetLookAheadPoint(PlayerTruck().GetTransform().Position(), kAhead));
         co_await GameSeconds(ClumsyDriver::kLook);
     }
+    if (line)
+        Log::Info(fmt::format("The driver took {:.1f} s for {:.0f} m", Time::Now() - start,
+                              line->GetPreFinishLinePath(line->looped).Length()));
 }
 
 const TourStep drive{"drive truck", &Drive}, driveLane{"drive lane", &DriveLane};

@@ -84,6 +84,18 @@ TEST_F(RacingLineTest, RoomEndsAtWallsGatesAndTheOtherLane) {
     EXPECT_NEAR(neighbour.CorridorLeft(110), 0.3f, 0.01);
 }
 
+TEST_F(RacingLineTest, LooksAheadUpToTheEndOrRoundAndEndsAtTheFinish) {
+    RacingLine& line = Straight(0, 100);
+    line.nodes[8].isFinishLine = true;
+    EXPECT_NEAR(line.GetLookAheadPoint({3, 1, 40}, 10).z, 55, 0.1);
+    EXPECT_NEAR(line.GetLookAheadPoint({3, 1, 95}, 10).z, 100, 0.1);
+    EXPECT_NEAR(line.GetPreFinishLinePath(false).Length(), 80, 0.1);
+    line.looped = true;
+    line.RegenerateTrack();
+    const Vec3 here{0, 1, 50};
+    EXPECT_LT(Distance(line.GetLookAheadPoint(here, line.Path().Length()), line.GetLookAheadPoint(here, 0)), 0.1);
+}
+
 TEST_F(RacingLineTest, ARespawnPassesNoGate) {
     Block({20, -0.5f, 60}, {200, 1, 300});
     RacingLine& line = Hairpin();
