@@ -64,11 +64,13 @@ void SpinStates::EndSpin() {
     FollowSpin(false);
 }
 
-// The camera doesn't turn with a truck that spins, unless the player is watching somebody else's truck.
+// Cameras behind a truck don't turn with it while it spins, whether its driver or somebody else looks through them.
 void SpinStates::FollowSpin(bool spinning) const {
-    if (!truck_.player || truck_.isRemoteProxy) return;
+    constexpr float kWatchersBlend = 0.85f;  // seconds: they don't know what the driver is about to do
+    if (!truck_.player) return;
     const CameraPivot* const pivot = spinning && truck_.truckBody ? truck_.truckBody->donutPivot.Get() : nullptr;
-    Generator::Cameras::SetFollow(truck_, spinning, pivot ? pivot->GetTransform() : truck_.GetTransform(), 0);
+    Generator::Cameras::SetFollow(truck_, spinning, pivot ? pivot->GetTransform() : truck_.GetTransform(),
+                                  truck_.isRemoteProxy ? kWatchersBlend : 0);
 }
 
 }  // namespace game
