@@ -129,6 +129,7 @@ void Runner::BeginTurn() {
     run_.reset();
     lights_ = nullptr;
     told_ = lit_ = introduced_ = false;
+    CoverArena();
     const int seat = SeatOf(Network()->Session().Local());
     if (seat < 0) return;  // came later, and only watches
     PlaceOwnTruck(seat);

@@ -45,7 +45,7 @@ struct FreestyleSeat {
 // Tricks for points: all at once, or one after the other while the rest watch. The host says whose turn it is and when it
 // starts; each drives their own run by their own clock, and says when it is over. So nobody waits for who is gone.
 // Source files: freestyle_runner.cpp (each player's side), freestyle_host.cpp (what the host decides), freestyle_shows.cpp
-// (the trucks before it and the podium after it).
+// (what is staged between turns and after the last).
 class MultiplayerFreestyleRunner final : public MultiplayerGamemodeRunnerBase, public IRunMode {
 public:
     void OnUpdate() override;
@@ -119,6 +119,7 @@ private:
     static NetworkTruck* TruckOf(PlayerRef);
 
     // freestyle_shows.cpp. Each peer shows them by itself
+    void CoverArena();
     void IntroduceTrucks();
     void StartPodium();
     void HideTrucks();
@@ -149,6 +150,7 @@ private:
     // Scores that this game has heard itself. Nothing: the player drove before this one joined
     std::array<std::optional<int>, kMostSeats> scores_;
     engine::Subscription othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
+    engine::Ref<engine::SceneObject> cover_;  // black
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     std::pair<int, int> shownTurn_{0, -1};  // the turn that was shown last, and its seat

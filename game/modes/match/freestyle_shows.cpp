@@ -1,10 +1,12 @@
-// What is staged around a match: the trucks are introduced before it, and the best stand on a podium after it.
+// What is staged around a match: a black screen between turns, the trucks that are introduced, and the podium for the best.
 #include <algorithm>
 
 #include "engine/net/session/session.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/ui/canvas/canvas.h"
+#include "engine/ui/canvas/graphic.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/events/tagged_events.h"
@@ -24,8 +26,24 @@ namespace game {
 
 using Runner = MultiplayerFreestyleRunner;
 
+// Between two turns trucks drop to their places, and what they have knocked about is put right. Nobody sees that.
+void Runner::CoverArena() {
+    constexpr double kSeconds = 0.7;  // until the trucks stand, also those of players with a slow line
+    constexpr int kOrder = 1500;
+    const bool drivesAlready =
+        netRunStartTick_ && SessionTime() > netRunStartTick_ * Network()->Session().TickSeconds() - kBeforeStart;
+    if (netTurnAttempt_ <= 1 || drivesAlready) return;
+    cover_ = &SceneObject::Create("BlackScreenCanvas");
+    cover_->Add<ui::canvas::Canvas>().order = kOrder;
+    auto& black = SceneObject::Create("BlackScreen", &cover_->GetTransform()).Add<ui::canvas::Image>();
+    black.Rectangle().Fill();
+    black.colour = Colour::Black();
+    Destroy(cover_.Get(), kSeconds);
+}
+
 // The host has left time for it before the start. Who comes later sees the rest, or nothing.
 void Runner::IntroduceTrucks() {
+    if (cover_) return;
     if (!introduction_ && std::exchange(displaysHidden_, false)) {
         board_->SetVisible(true);
         if (run_) run_->ShowDisplays(true);
@@ -105,6 +123,7 @@ void Runner::ShowStats() const {
 }
 
 void Runner::EndShows() {
+    if (cover_) Destroy(cover_.Get());
     if (introduction_) Destroy(&introduction_->GetObject());
     if (podium_) podium_->Dismiss();
 }
