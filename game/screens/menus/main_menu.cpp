@@ -2,8 +2,10 @@
 
 #include <fmt/format.h>
 
+#include <cmath>
 #include <filesystem>
 
+#include "engine/core/time.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
@@ -86,7 +88,8 @@ void MainMenu::ShowTruck(const TruckFacts& truck) {
         Language::GetTranslation(LanguageKey("menu_truck_place", "TRUCK {0} OF {1}").With(truck.place + 1, truck.listed)));
     WriteText(root, "truckCollectionAmount",
               fmt::format("<color=white>{0}</color>/{1}", truck.ownedTrucks, truck.allTrucks));
-    WriteText(root, "power", std::to_string(truck.horsePower));
+    if (std::exchange(power_, truck.horsePower) != truck.horsePower)
+        powerBefore_ = shownPower_, powerSince_ = Time::Unscaled();
     WriteText(root, "max_power", fmt::format("/ {}", truck.maxHorsePower));
     root.Find("statHorsePower")->Inline().Width(doc::Percent(100.f * float(truck.horsePower) / float(truck.maxHorsePower)));
 
@@ -131,6 +134,14 @@ void MainMenu::ShowCash() {
     if (std::exchange(shownCash_, cash) != cash) WriteText(*Root(), "cash", CashText(cash));
 }
 
+// It runs to the power of the next truck, as the gauge does.
+void MainMenu::ShowPower() {
+    constexpr double kSeconds = 0.2;
+    const float share = Clamp01(float((Time::Unscaled() - powerSince_) / kSeconds));
+    const int power = int(std::lround(Lerp(float(powerBefore_), float(power_), share)));
+    if (std::exchange(shownPower_, power) != power) WriteText(*Root(), "power", std::to_string(power));
+}
+
 void MainMenu::ShowUnread() {
     const std::string unread = UnreadText(NotificationService::Instance().Counts());
     if (std::exchange(shownUnread_, unread) == unread) return;
@@ -152,6 +163,7 @@ void MainMenu::ShowWhoPlays() {
 void MainMenu::OnUpdate() {
     if (!IsWired()) return;
     ShowCash();
+    ShowPower();
     ShowUnread();
     ShowWhoPlays();
     doc::Element& root = *Root();

@@ -51,6 +51,7 @@ private:
     static bool HasKeys();
     void Send(std::string_view command) const;
     void ShowCash();
+    void ShowPower();
     void ShowUnread();  // messages
     void ShowWhoPlays();
     void ShowWaysToAccount();
@@ -60,6 +61,8 @@ private:
     std::array<std::weak_ptr<doc::Element>, 4> chosen_;  // the buttons that the player last selected on each page
     MenuKeys keys_;
     int shownCash_ = -1;
+    int power_ = 0, shownPower_ = 0, powerBefore_ = 0;
+    double powerSince_ = 0;  // real time
     bool isFirstPurchase_ = false;
     std::string shownUnread_, shownUser_;
     std::string ownerOffline_;  // the player, while no server knows them; empty: the machine's career is open
