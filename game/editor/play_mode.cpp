@@ -26,7 +26,8 @@ bool SetState(bool playing) {
     return true;
 }
 
-// Letters move cameras and trucks. Else W would wander into a search field, and the next ones be typed there.
+// Stops letters from moving the focus, since they move cameras and trucks here. Otherwise W would go to a search field, and
+// the next letters would be typed there.
 std::optional<ui::NavigationPause> keepsKeys;
 
 void FollowEditor() {

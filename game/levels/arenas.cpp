@@ -13,7 +13,7 @@ Task<Scene> Levels::Create(std::string name, std::string modeType) {
     for (const Scene scene : Scenes::All())
         if (scene.Name() != kHome && scene.IsLoaded()) co_await Scenes::Unload(scene);
     LiveryTextureCache::TrimUnreferenced();
-    co_await Assets::DropUnused(0);  // also what was just seen: each run parks eleven other trucks, of 10 MB each
+    co_await Assets::DropUnused(0);  // 0 drops even what was just seen: each run parks eleven other trucks, of 10 MB each
 
     const bool free = modeType == "GameModeFreestyle" || modeType == "GameModePractice";
     const std::string variant = name + (free ? "_freestyle" : "_drag");

@@ -28,7 +28,8 @@ Task<> TestDrive::Begin() {
                          .arenaCameras = cameras ? &cameras->GetTransform() : nullptr};
     TruckRoot& truck = Generator::Trucks::Create("player", *asset, place.start.position, place.start.rotation);
     truck.truckUpgrades->Initialise();
-    truck.truckInfo = nullptr;  // without its own data, the truck has 600 hp. Its own 1600 are too much for a first drive
+    // without its own data, the truck has 600 hp; its own 1600 would be too much for a first drive
+    truck.truckInfo = nullptr;
     // The camera that showed the arena while it was loading
     if (Camera* opening = Camera::Main()) Destroy(&opening->GetObject());
     run_.emplace(*this, Rules::TestDrive(), place, &truck);
@@ -40,7 +41,7 @@ void TestDrive::OnUpdate() {
 }
 
 void TestDrive::OnReady(Run&) {
-    UIPause::ShowEndRun(false);  // it has no end, and there is no main menu
+    UIPause::ShowEndRun(false);  // a test drive has no end, and there is no main menu to return to
     Find::First<UIPause>(Inactive::Include)->MainMenu().GetObject().SetActive(false);
 }
 

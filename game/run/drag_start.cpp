@@ -65,7 +65,8 @@ DragStart::News DragStart::Judge(double now) {
     }
     if (driver_.rawThrottle > 0 && reaction_ == 0) {
         reaction_ = green_ ? float(now - *green_) : -1;
-        mayBoost_ = mayBoost_ && reaction_ <= kBoostWindow;  // a driver who reacted in time gets the boost in the next step
+        // the boost comes with the next step, if the driver has reacted in time
+        mayBoost_ = mayBoost_ && reaction_ <= kBoostWindow;
         return green_ ? News::Reaction : News::TooEarly;
     }
     if (mayBoost_ && driver_.throttle > 0) {

@@ -53,7 +53,7 @@ void SetUpPlayerTruck(TruckRoot& truck, Vec3 start, Quat heading, TvCameras plac
     truck.truckUpgrades->Initialise();
     truck.Initialise(true, level);
     truck.MoveToGround(start, heading);
-    truck.placement->StandStill();  // or it would start as the last race has left it: in reverse, or with spinning wheels
+    truck.placement->StandStill();  // else it would start as it ended the last race: in reverse, or with spinning wheels
     truck.SettleOnSprings();
     ThrowShadow(truck);
     if (const auto* const arena = std::get_if<const Transform*>(&places)) SettingsGame::CreateCameras(truck, **arena, false);

@@ -42,7 +42,7 @@ Run::Run(IRunMode& mode, RunRules rules, RunPlace place, TruckRoot* truck)
 
 Run::~Run() {
     if (phase_ == Phase::Idle) return;
-    if (!rules_.replay.empty()) ReplaySession::Discard();  // a match is recorded as a whole
+    if (!rules_.replay.empty()) ReplaySession::Discard();  // but a match is recorded as a whole
     flight_.Stop();
     GameModeData::ToggleSkipPreview(false);
     timeUp_.End();
@@ -64,7 +64,7 @@ Run::~Run() {
 }
 
 void Run::Begin() {
-    TruckEngine::SetVolume(TruckEngine::kDriving);  // of a truck that the last result has turned down
+    TruckEngine::SetVolume(TruckEngine::kDriving);  // the last result has turned the engine down
     if (phase_ == Phase::Idle) {
         CreateControls();
         if (truck_) PlaceTruck(*truck_);
@@ -104,7 +104,7 @@ void Run::PlaceOpponents() {
     if (place_.opponents.empty()) return;
     auto others = Database::Trucks(int(place_.opponents.size()), false, &ProfileTruck());
     for (const auto& [start, given] : place_.opponents) {
-        if (!given && others.empty()) continue;  // the game has no more
+        if (!given && others.empty()) continue;  // the game has no more trucks
         const TruckAsset& asset = given ? *given : *others.back();
         if (!given) others.pop_back();
         TruckRoot& truck = Generator::Trucks::Create("competitor", asset, start.position, start.rotation,
@@ -142,7 +142,7 @@ static Task<> After(Task<> flight, std::function<void()> then) {
 
 void Run::Fly() {
     phase_ = Phase::Showing;
-    truck_->hold->KeepOnSpot(true);  // some arenas start on a slope
+    truck_->hold->KeepOnSpot(true);  // else the truck would roll off, since some arenas start on a slope
     if (!place_.flight) return CountDown();
     if (driver_) driver_->allowInput = false;
     ShowDisplays(false);
@@ -161,7 +161,7 @@ void Run::CountDown() {
     if (tricks_ && !clock_) tricks_->timer->SetVisibility(false);
     driver_ = HandOverToPlayer(*truck_, this);
     if (rules_.start == RunRules::Start::Lights) {
-        if (lights_) Destroy(&lights_->GetObject());  // of the start before a repair
+        if (lights_) Destroy(&lights_->GetObject());  // left from the start before a repair
         lights_ = &CreateDisplay<UILightSimple>("ui_lights");
         lights_->PlaceOverLeftButtons();
         lights_->AddLightChangedDelegate([this](UILightSimple::Lights now) {
@@ -215,7 +215,7 @@ void Run::Respawn() {
 
 void Run::OnTruckWillReload(TruckRoot& old) {
     hadTractionControl_ = old.aids->GetTractionControl();
-    score_ = std::make_shared<TrickMachine>(old, 0.1f);  // its own ends with the old truck
+    score_ = std::make_shared<TrickMachine>(old, 0.1f);  // the old truck takes its own score with it
     score_->CarryRunFrom(*old.trickController);
 }
 
@@ -239,7 +239,7 @@ void Run::End(IRunMode::End how) {
     if (phase_ == Phase::Over) return;
     endedAt_ = Running() ? mode_.Now() : wentAt_;
     phase_ = Phase::Over;
-    flight_.Stop();  // one can give up before the start
+    flight_.Stop();  // the camera may still be flying: players can give up before the start
     truck_->hold->KeepOnSpot(false);
     GameModeData::ToggleSkipPreview(false);
     timeUp_.End();

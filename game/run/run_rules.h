@@ -20,7 +20,7 @@ struct RunRules {
     float power = kUsualPower;  // power of the computer's trucks
     bool bestParts = false;     // theirs have all that can be bought
     bool keepsDents = false;    // the truck brings its dents along, and takes new ones home
-    bool repair = true;         // the player may have a new truck on the way, and keeps the score
+    bool repair = true;         // whether the player may get a new truck during the run, and keep the score
     std::string replay = {};    // "Freestyle", as replays name it; empty: none is kept
 
     static constexpr float kUsualPower = 3.4f;  // a multiple of what their engines have

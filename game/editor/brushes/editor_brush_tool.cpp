@@ -11,7 +11,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kCastHeight = 50, kCastLength = 200;  // of the rays that look for the ground
+// the rays that look for the ground: where they begin above it, and their length
+constexpr float kCastHeight = 50, kCastLength = 200;
 
 Vec2 PointerPosition() {
     const Touch* finger = FindFinger(0);
@@ -94,7 +95,7 @@ void EditorBrushTool::DrawCursor(Camera& camera) {
     if (!ActiveAndEnabled() || &camera != ViewCamera::Active() || IsOverUi(PointerPosition())) return;
     const std::optional<Hit> cursor = TryGetCursor();
     if (!cursor) return;
-    const Vec3 centre = cursor->point + Vec3::Up() * 0.2f;  // clear of the ground
+    const Vec3 centre = cursor->point + Vec3::Up() * 0.2f;  // a little above the ground, so that it is visible
     Draw::color = {1, 1, 1, 0.2f};
     Draw::FilledDisc3D(centre, radius, Vec3::Up(), 48);
     Draw::color = Colour::White();

@@ -62,7 +62,7 @@ void PropScatterBrush::Paint(const BrushSample& sample) {
         UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
 }
 
-// The player reads it once in a stroke.
+// Whether the level has room for another prop. If not, the player is told once in a stroke.
 bool PropScatterBrush::HasRoomFor(const SpawnableAssetMetadata& prop) {
     LevelCost one;
     one.Add(prop.asset);
@@ -73,7 +73,7 @@ bool PropScatterBrush::HasRoomFor(const SpawnableAssetMetadata& prop) {
 
 void PropEraseBrush::Paint(const BrushSample& sample) {
     std::array<Collider*, 64> room;
-    List<Ref<RuntimeEditableEntity>> doomed;  // first all of them: to delete one takes colliders of the list along
+    List<Ref<RuntimeEditableEntity>> doomed;  // collected first, since deleting one removes its colliders from the list
     for (const Collider* collider : Physics::Overlap(Volume::Ball(sample.hit.point, radius), room, {.layers = eraseLayers}))
         doomed.push_back(collider->Get<RuntimeEditableEntity>(Where::Above));
     for (const Ref<RuntimeEditableEntity>& entity : doomed)

@@ -23,7 +23,7 @@ void ScatterBrushPicker::OpenPicker() {
     popup_->onSelection.Add(this, &ScatterBrushPicker::OnPresetChosen);
     popup_->onApply.Add(this, &ScatterBrushPicker::ClosePicker);
     popup_->onCancel.Add(this, &ScatterBrushPicker::ClosePicker);
-    popup_->applyButton->GetObject().SetActive(false);  // a choice closes the list
+    popup_->applyButton->GetObject().SetActive(false);  // not needed, since a choice closes the list
     popup_->SetupTabs({brush->brushes}, 0);
     popup_->SetSelectedItem(brush->brushes->TryFind(brush->brushKey));
     selectionLock_ = ObjectSelector::LockSelection();
@@ -34,7 +34,7 @@ void ScatterBrushPicker::OnPresetChosen(const std::string& key) {
     ClosePicker();
 }
 
-// The brush works again, even after Cancel, since its tool is still chosen.
+// Lets the brush work again, even after Cancel, since its tool is still chosen.
 void ScatterBrushPicker::ClosePicker() {
     selectionLock_.Dispose();
     if (const Ref popup = std::exchange(popup_, {})) Destroy(&popup->GetObject());

@@ -69,9 +69,9 @@ void CameraFlight::Describe(Type<CameraFlight>& t) { t.Name("KRB.RuntimeEditor.C
 void SkipPreviewListener::OnUpdate() {
     const bool touched = std::ranges::count(Input::Touches(), TouchPhase::Began, &Touch::phase) > 0;
     const bool isEditing = RuntimeSceneEditor::IsRunning() && !RuntimeEditorPlayMode::IsPlayModeActive();
-    const bool left = isEditing && Input::Pressed(Key::Escape);  // during a test drive, Escape pauses
+    const bool left = isEditing && Input::Pressed(Key::Escape);  // but not during a test drive, in which Escape pauses
     if ((!touched && !left && !PlayerActions::select.IsDown()) || GameModeMachine::IsPaused()) return;
-    if (const auto action = tapped) action();  // a copy: it may clear the field
+    if (const auto action = tapped) action();  // a copy, since the action may clear the field
 }
 
 void SkipPreviewListener::Describe(Type<SkipPreviewListener>& t) {

@@ -16,7 +16,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kLinesOfReference = 1080;  // finger speeds were chosen on a screen so high
+constexpr float kLinesOfReference = 1080;  // speeds of fingers were chosen on a screen with so many lines
 
 float AngleOf(Vec2 line) { return std::atan2(line.y, line.x) / kRadians; }
 bool IsUpOrDown(Vec2 travel) { return std::abs(travel.y) > std::abs(travel.x); }
@@ -34,7 +34,7 @@ void CameraMovement::OnUpdate() {
     else UpdateFingers(*finger, FindFinger(1));
 }
 
-// A brush takes the left button for itself; the others still move the camera.
+// Moves the camera with the mouse. A brush takes the left button for itself; the others still work.
 void CameraMovement::UpdateMouse(bool leftIsTaken) {
     const Vec2 mouse = Input::MousePosition(), before = std::exchange(previousScreenPoint_, mouse);
     if (leftIsTaken) mouse0StartOverUI_ = true;
@@ -51,7 +51,7 @@ void CameraMovement::UpdateMouse(bool leftIsTaken) {
 }
 
 void CameraMovement::UpdateStick() {
-    constexpr float kDegrees = 90, kCloser = 1.2f;  // a second; the second is a share of the zoom
+    constexpr float kDegrees = 90, kCloser = 1.2f;  // each second: degrees, and a share of the zoom
     const Vec2 stick = ScreenIsFree() ? Hands::PadStick(Hands::Stick::Right) * Time::UnscaledDelta() : Vec2();
     if (stick == Vec2()) return;
     if (!IsOrthographic()) TurnBy(stick.x * kDegrees);
@@ -151,7 +151,8 @@ void CameraMovement::Focus(const Bounds& box) {
 }
 
 void CameraMovement::SetOrthographic(bool ortho, bool tilt, bool rts) {
-    constexpr float kFlatHalfHeight = 50, kStandBack = 200;  // metres: far enough that nothing is cut off in front
+    // metres; kStandBack: far enough that nothing in front is cut off
+    constexpr float kFlatHalfHeight = 50, kStandBack = 200;
     maxZoom = 350;
     if (!ortho) return cam->SetHalfHeight(0);
     if (!rts || !IsOrthographic()) cam->SetHalfHeight(kFlatHalfHeight);

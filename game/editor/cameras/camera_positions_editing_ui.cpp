@@ -82,7 +82,7 @@ void CameraPositionsEditingUI::Choose(int index) {
 
 void CameraPositionsEditingUI::Save() {
     CameraProperties& camera = cameraProperties_[selectedIndex_];
-    // The drone rounds a pose a little: one that was only looked through stays exactly as it was.
+    // The drone rounds poses a little. So a camera that was only looked through keeps its exact pose.
     if (Distance(camera.position, droneCamera_->Position()) < 0.01f &&
         Angle(camera.rotation, droneCamera_->Rotation()) < 0.1f)
         return;

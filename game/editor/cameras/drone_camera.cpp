@@ -62,14 +62,16 @@ void DroneCamera::UpdatePosition(float seconds) {
 }
 
 Vec3 DroneCamera::SlideAlong(Vec3 way) {
-    constexpr float kRoom = 0.5f, kGap = 0.01f;  // metres; no corner of the picture comes nearer
-    constexpr float kTruckRoom = 1.2f;           // too much for the gaps between axles, where it would be stuck
+    // metres that stay free around the camera, so that no corner of its picture comes nearer
+    constexpr float kRoom = 0.5f, kGap = 0.01f;
+    // metres kept from trucks; more than the gaps between axles, in which the drone would get stuck
+    constexpr float kTruckRoom = 1.2f;
     static const LayerSet unseen{"LevelBounds", "NoClip"}, trucks{"Truck", "Wheel", "Axle", "TyreOff", "BareRim"};
     Vec3 place = GetTransform().Position();
     if (Length(way) < 1e-5f) return place;
     if (!scenery_) scenery_.emplace();
     const Filter solid{.layers = ~unseen.Mask() | SolidScenery::Layers()};
-    for (int turns = 0; turns < 4; turns++) {  // several times, since a corner has several walls
+    for (int turns = 0; turns < 4; turns++) {  // repeated, since there may be several walls in a corner
         auto met = Physics::Sweep(Volume::Ball(place, kRoom), way, Length(way) + kGap, solid);
         const auto truck =
             Physics::Sweep(Volume::Ball(place, kTruckRoom), way, Length(way) + kGap, {.layers = trucks.Mask()});
@@ -83,7 +85,8 @@ Vec3 DroneCamera::SlideAlong(Vec3 way) {
         way -= met->normal * std::min(Dot(way, met->normal), 0.f);
         if (Length(way) < 1e-5f) break;
     }
-    // A ball that touches something from the start passes through it, so it looks down from where the drone was.
+    // A sweep passes through whatever it touches at its start. So the ground is looked for from the height where the drone
+    // was.
     const Vec3 from{place.x, std::max(place.y, GetTransform().Position().y) + kRoom, place.z};
     const auto ground = Physics::Raycast({from, {0, -1, 0}}, from.y - place.y + kRoom, solid);
     if (ground && ground->normal.y > 0.3f) place.y = std::max(place.y, ground->point.y + kRoom);
@@ -99,9 +102,10 @@ void DroneCamera::UpdateRotation(float seconds) {
     Transform& camera = droneCam->GetTransform();
     if (lookAt) return camera.LookAt(lookAt->GetTransform().Position());
 
-    // Half of the turn before the limit and half after it: at the limit the view gives a little.
+    // Half of the turn comes before the limit and half after it, so that the view gives a little at the limit.
     const float half = seconds * lookSensitivity * kDegreesPerSecond / 2;
-    const float keys = roll_.Value() / std::max(lookSensitivity, 1.f);  // a quick hand elsewhere doesn't hurry them
+    // quick looking around must not make rolling by keys faster
+    const float keys = roll_.Value() / std::max(lookSensitivity, 1.f);
     rollAngle += Limited(rollInput + keys) * turnSensitivtyZ * half;
     const Quat step =
         Quat::Euler({-Limited(pitchInput) * turnSensitivtyX * half, Limited(yawInput) * turnSensitivtyY * half, 0});
@@ -175,7 +179,8 @@ void DroneLookControls::OnUpdate() {
     if (dragging_ && finger && !InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0)) moved = finger->delta;
     else if (dragging_ && Input::Held(Key::MouseRight)) moved = Input::MouseDelta();
 
-    // The drone takes a share of its top speed. So that a quick hand is not slowed down, that speed follows the hand.
+    // Inputs are shares of the drone's top speed, at most 1. So that quick movements are not slowed down, the top speed
+    // follows them.
     DroneCamera& drone = *Get<DroneCamera>();
     const Vec2 input = moved * kDegreesPerPixel / (DroneCamera::kDegreesPerSecond * std::max(Time::UnscaledDelta(), 0.001f));
     constexpr float kByStick = 0.5f;

@@ -17,8 +17,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kLastOpaque = 2400;  // queue: spectators are cut out of their pictures, and come later
-static constexpr float kSmall = 1;        // metres, from the middle of its box
+// the last render queue of opaque things; spectators, who are cut out of their pictures, come later
+static constexpr int kLastOpaque = 2400;
+static constexpr float kSmall = 1;  // metres from the middle of a thing's box; smaller ones don't stop the camera
 
 uint32_t SolidScenery::Layers() { return engine::Layers::Mask({"Ignore Raycast"}); }
 
@@ -45,7 +46,7 @@ void SolidScenery::Add(MeshRenderer& renderer) {
     copy.GetTransform().SetLocalPose({}, {});
     copy.SetLayer(engine::Layers::Index("Ignore Raycast"));
     auto& shape = copy.Add<MeshCollider>();
-    shape.OverruleLayers(0, ~0u, 100);  // touches nothing
+    shape.OverruleLayers(0, ~0u, 100);  // found by queries only, and never touched by anything
     shape.SetSharedMesh(filter->SharedMesh());
     copies_.push_back(&copy);
 }

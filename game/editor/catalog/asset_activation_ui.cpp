@@ -59,7 +59,7 @@ AssetActivationUI::GroupView& AssetActivationUI::AddSection(const SpawnableAsset
     return groups_.emplace_back(&section, &section.contentRoot->GetObject().GetOrAdd<LayoutElement>());
 }
 
-// Else what is left of a long list could lie above the view.
+// Goes back to the top, or what is left of a long list could lie above the view.
 void AssetActivationUI::OnFiltersModified() {
     RequestRefresh();
     if (auto* scrolling = groupsRoot->Get<Scrolling>(Where::Above)) scrolling->StopMoving(), scrolling->SetPosition({0, 1});

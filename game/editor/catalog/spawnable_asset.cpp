@@ -35,7 +35,7 @@ ResourceHandle<Texture> SpawnableAssetMetadata::LoadPreviewImage() const {
     return AssetsAPI::LoadAsset<Texture>(previewImageReference);
 }
 
-// Also what its section says above it: "smash" finds all that stands under THINGS TO SMASH.
+// Its name together with that of its section, so that "smash" finds everything under THINGS TO SMASH.
 std::string SpawnableAssetMetadata::SearchableName() const {
     const std::string section = group ? Language::GetTranslation(group->GroupName()) : "";
     return Category() + " " + section + " " + DisplayName() + OtherNames(assetName);

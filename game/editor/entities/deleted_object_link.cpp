@@ -56,7 +56,8 @@ void DeletedObjectLink::Initialize(RuntimeEditableEntity& source, bool destroyEn
 }
 
 SceneObject* DeletedObjectLink::RestoreDeletedObject(bool pushUndoCommand) {
-    if (pushUndoCommand && childEntitiesData_) {  // much may have been built since they were deleted
+    // the level must have room for them, since much may have been built meanwhile
+    if (pushUndoCommand && childEntitiesData_) {
         LevelCost below;
         below.Add(*childEntitiesData_);
         if (!LevelCost::OfScene().TryAdd(below)) return LevelCost::TellThatAllIsFull(), nullptr;

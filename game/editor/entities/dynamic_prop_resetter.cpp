@@ -16,9 +16,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr std::size_t kMostTouches = 100;  // of one prop; in a real heap it touches a few dozen
-static constexpr std::size_t kCrowd = 400;        // neighbours: among thousands, even asking whom one touches takes long
-static std::size_t allTouches = 0;                // counted for all loose props together
+static constexpr std::size_t kMostTouches = 100;  // other props that one may touch; in a real heap it touches a few dozen
+static constexpr std::size_t kCrowd = 400;  // neighbours; among thousands, even counting those that one touches takes long
+static std::size_t allTouches = 0;          // the sum for all loose props
 
 void DynamicPropResetter::OnAwake() {
     rigidbody_ = Get<Body>();
@@ -29,14 +29,14 @@ void DynamicPropResetter::OnAwake() {
     RuntimeEditorPlayMode::OnWantsToResetPlayModeChanges.Add(this, &DynamicPropResetter::OnResetRequested);
 }
 
-// Asked each time: the switch may be turned long after the prop was made.
+// Asked each time, since the switch may be changed long after the prop was made.
 bool DynamicPropResetter::HasPhysics() const {
     const auto* physics = Get<IPhysicsSwitch>(Where::Above, Inactive::Include);
     return rigidbody_ && (!physics || physics->PhysicsEnabled());
 }
 
 Task<> DynamicPropResetter::RecordSoon() {
-    co_await NextFrame(Life());  // by then, the code that made this prop has placed it
+    co_await NextFrame(Life());  // until the code that made this prop has placed it
     RecordTransformState();
 }
 
@@ -70,7 +70,8 @@ Task<> DynamicPropResetter::LoosenSoon() {
     if (!rigidbody_->Kinematic()) rigidbody_->Sleep();
 }
 
-// What moves is tried against all that it touches, so the cost of a heap would grow with the square of its size.
+// Lets the prop move only if it touches few others: the physics checks each moving thing against all that it touches, so
+// large heaps would cost far too much.
 void DynamicPropResetter::SetLoose(bool loose) {
     allTouches -= std::exchange(touches_, 0);
     const std::size_t touches = loose ? Touches() : 0;

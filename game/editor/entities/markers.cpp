@@ -93,7 +93,8 @@ void RuntimeColliderGroup::Describe(Type<RuntimeColliderGroup>& t) {
     t.Field("m_customColliders", &T::customColliders);
     t.Field("m_customMeshName", &T::customMeshName);
     t.Field("m_customMeshTag", &T::customMeshTag);
-    t.Field("generated", &T::generated_).Private();  // a copy of the object has copies of them
+    // private to each object, since copies of it have colliders of their own
+    t.Field("generated", &T::generated_).Private();
     t.Method("EnableColliders", &T::EnableColliders).Takes({"layer"});
     t.Method("DisableColliders", &T::DisableColliders);
 }

@@ -45,7 +45,7 @@ struct ScalingLimits {
     float uniformMin = 0, uniformMax = 1;
     engine::Vec3 min, max = engine::Vec3::One();
 
-    // In order, also where the values above are not.
+    // The smaller and the larger scale, even if the values above are in the wrong order.
     engine::Vec3 MinimumScale() const;
     engine::Vec3 MaximumScale() const;
 

@@ -10,7 +10,7 @@ using namespace engine;
 namespace game::ObjectIdentification {
 namespace {
 
-std::unordered_map<ObjectId, int32_t> _lookupA;  // to instance ids
+std::unordered_map<ObjectId, int32_t> _lookupA;  // from ids to instance ids, and back
 std::unordered_map<int32_t, ObjectId> _lookupB;
 ObjectId _internalIdCounter = 0;
 
@@ -22,7 +22,7 @@ ObjectId GetIdentifier(const SceneObject& obj) {
     return _internalIdCounter;
 }
 
-// Some 2 thousand million games, each with as many objects.
+// Gives ids a random upper half, so that those of several games don't meet: there is room for some 2,000 million games.
 void BeginSharing() {
     std::random_device random;
     if (_internalIdCounter >> 32 == 0) _internalIdCounter |= ObjectId(random() >> 1 | 1) << 32;

@@ -53,7 +53,7 @@ void HoldBack(DeferredEvent event) {
     s_deferredEvents.push_back(std::move(event));
 }
 
-// Tells whether it was delivered at once.
+// Delivers an event if nothing holds it back. Returns whether it did.
 bool Dispatch(const DeferredEvent& event) {
     if (!event.entity) return false;
     if (s_count > 0) return HoldBack(event), false;
@@ -61,7 +61,8 @@ bool Dispatch(const DeferredEvent& event) {
 }
 
 void Flush() {
-    const std::vector<DeferredEvent> held = std::exchange(s_deferredEvents, {});  // handlers may defer anew
+    // moved out first, since handlers may defer new events
+    const std::vector<DeferredEvent> held = std::exchange(s_deferredEvents, {});
     for (const DeferredEvent& event : held) Deliver(event, true);
     if (std::ranges::count(held, EventType::Transformed, &DeferredEvent::type)) OnAnyEntityTransformChanged.Raise();
 }

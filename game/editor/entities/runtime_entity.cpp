@@ -23,7 +23,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Puts the group amid the selection, and the selection into it.
+// Puts the group into the middle of the selected objects, and these into it.
 std::vector<UndoOperationPtr> TransferSelected(Transform& group) {
     std::vector<Transform*> members;
     Vec3 sum;
@@ -89,10 +89,10 @@ void RuntimeEntityBase::Describe(Type<RuntimeEntityBase>& t) {
     t.Field("m_allowOutline", &T::allowOutline);
 }
 
-// What comes with the scene has the game's names, everything else the player's.
+// The name in the list. Objects that come with the scene are named by the game, all others by players.
 LanguageKey RuntimeEditableEntity::TreeName() const {
     const LanguageKey format("preformatted", "{0}");
-    if (!IsPredefinedObject() && !OnlineChat::ShowsSigns())  // other players may have named the object
+    if (!IsPredefinedObject() && !OnlineChat::ShowsSigns())  // other players may have chosen the name
         return format.With(std::filesystem::path(assetProxy.TemplatePath()).stem().string());
     return IsPredefinedObject() ? format.With(LanguageKey::FromData(Name())) : format.With(Name());
 }
@@ -146,7 +146,7 @@ RuntimeEditableEntity& RuntimeEditableEntity::CreateEntityGroup(bool pushUndoCom
     SceneObject& object = SceneObject::Create("Group");
     if (parent) object.GetTransform().SetParent(parent, Keep::World);
 
-    auto deferred = RuntimeEditorEvents::DeferCallbacks();  // events wait until the object is a group
+    auto deferred = RuntimeEditorEvents::DeferCallbacks();  // events wait until the new object is a group
     auto& group = object.Add<RuntimeEditableEntity>();
     group.isEntityGroup = true;
     deferred.Dispose();

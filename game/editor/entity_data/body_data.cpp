@@ -14,7 +14,7 @@ float RigidbodyData::Mass() const {
     return rigidbody ? rigidbody->Mass() : 0;
 }
 
-// A level that was saved without the body holds a mass of 0.
+// A mass of 0 comes from levels that were saved without the body.
 void RigidbodyData::SetMass(float mass) {
     if (!rigidbody) Log::Error("Error setting Rigidbody mass (component missing).", this);
     else if (mass > 0) rigidbody->SetMass(mass);

@@ -42,7 +42,7 @@ void VisibilityData::ApplyPropertyChanges() {
     if (subContentGroup_) ToggleSubContent(*subContentGroup_, isVisible);
 }
 
-// Objects that are selected together share the group, and so the rows in it.
+// Objects that are selected together share this group of rows.
 void VisibilityData::CreateControlsUI(SceneObject& parent) {
     ToggleProperty(*this, "Visible Renderer", "IsVisible", parent);
     subContentGroup_ = parent.Get<canvas::CanvasGroup>(Where::Below, Inactive::Include);
@@ -53,7 +53,7 @@ void VisibilityData::CreateControlsUI(SceneObject& parent) {
 
 // ---- Textures
 
-static Ref<TextureData> lastEditedTextureData;  // a prop out of the catalogue begins with its layout
+static Ref<TextureData> lastEditedTextureData;  // a new prop from the catalogue starts with this one's layout
 
 void TextureData::OnAwake() {
     VisibilityData::OnAwake();
@@ -77,7 +77,7 @@ float TextureData::EffectiveAlpha() const {
     return std::max(0.1f, alpha * (tint ? tint->mainTintColor.a : 1));
 }
 
-// What is hidden is still driven on.
+// A hidden object gets its surface as well, since trucks still drive on it.
 const TexturePropertyOption* TextureData::ChooseTexture() {
     if (!mainTextures) return nullptr;
     mainTextures->ValidateKey(mainTextureKey);

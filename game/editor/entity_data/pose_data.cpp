@@ -17,7 +17,8 @@ Vec3 TransformData::Rotation() const {
     return GetTransform().Rotation() == typedRotation_ ? typedAngles_ : GetTransform().EulerAngles();
 }
 
-// A level has each pose twice: exactly, below its parent, and here. This one must not round the other when it is loaded.
+// A level stores each pose twice: exactly, relative to its parent, and rounded here. This one must not replace the exact one
+// when the level is loaded.
 void TransformData::SetPosition(Vec3 position) {
     if (position != Position()) GetTransform().SetPosition(position);
 }

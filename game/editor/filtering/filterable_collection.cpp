@@ -34,7 +34,7 @@ void FilterableCollection::ForceUiRebuildAfterFilterChange() {
     List<ui::canvas::LayoutGroup*> groups;
     for (IFilterableItem* item : items_) {
         const auto* component = dynamic_cast<Component*>(item);
-        if (!component) return;  // such lists lay themselves out
+        if (!component) return;  // lists that are no components arrange their rows themselves
         for (auto* group : component->GetAll<ui::canvas::LayoutGroup>(Where::Above, Inactive::Include))
             if (!ui::Contains(groups, group)) groups.push_back(group);
     }

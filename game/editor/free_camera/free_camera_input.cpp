@@ -8,8 +8,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kTapSlack = 0.1f;    // between the two of a double tap, in shares of the screen
-constexpr float kSweepDegrees = 90;  // for a move of the mouse across the screen
+constexpr float kTapSlack = 0.1f;    // how far apart the two taps of a double tap may be, as a share of the screen
+constexpr float kSweepDegrees = 90;  // degrees for a move of the mouse across the whole screen
 
 float Axis(std::initializer_list<Key> less, std::initializer_list<Key> more) {
     return float(std::ranges::any_of(more, &Input::Held)) - float(std::ranges::any_of(less, &Input::Held));
@@ -17,7 +17,7 @@ float Axis(std::initializer_list<Key> less, std::initializer_list<Key> more) {
 
 float GetMaxScreenDimension() { return std::max(ScreenSize().x, ScreenSize().y); }
 
-// Pixels that two fingers went down together.
+// By how many pixels two fingers moved down together. 0: they did something else.
 float PitchOf(Vec2 a, Vec2 b) {
     if ((a.y >= 0) != (b.y >= 0) || std::abs(a.y) < std::abs(a.x) || std::abs(b.y) < std::abs(b.x)) return 0;
     return -(std::abs(a.y) > std::abs(b.y) ? a.y : b.y);
@@ -97,7 +97,7 @@ void FreeCameraInput::ProcessTouchDoubleTapFocus() {
     }
 }
 
-// The camera claims no finger: a tap must still select, and a tool that takes a finger keeps it.
+// Fingers are only read, not claimed: a tap must still select, and a tool that takes a finger keeps it.
 void FreeCameraInput::ProcessTouchInput(const Settings& settings, Vec3 cameraForward) {
     const Touch* touches[] = {FindFinger(0), FindFinger(1)};
     bool usable[2] = {};

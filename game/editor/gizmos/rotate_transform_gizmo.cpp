@@ -18,7 +18,7 @@ void RotateTransformGizmo::AddCircle(Vec3 axis, bool whole, Points& points) cons
     const int pieces = std::max(circleDetail, 16);
     const Quat step = Quat::AngleAxis(360.f / float(pieces), axis);
 
-    // From the far side, so that the near half is one run of points: the hit test joins them all.
+    // Begins on the far side, so that the near half is drawn in one go: the hit test treats the points as one line.
     Vec3 spoke = Geometry::DirectionInPlane(-TowardsCamera(), axis);
     whole = whole || spoke == Vec3{};
     if (whole) spoke = Quat::FromTo(Vec3::Forward(), axis) * Vec3::Up();
@@ -61,7 +61,7 @@ void RotateTransformGizmo::HandleApplyTransformation(TransformOperation& operati
 
 Quat RotateTransformGizmo::FreeTurn() const {
     const Vec3 axis =
-        ViewCam().GetTransform().DirectionToWorld({PointerDelta().y, -PointerDelta().x, 0});  // a degree a pixel
+        ViewCam().GetTransform().DirectionToWorld({PointerDelta().y, -PointerDelta().x, 0});  // pixels become degrees
     const float speed = allRotateSpeedMultiplier * (transformHelper->IsIncrementing() ? rotateIncrement : 1);
     return axis == Vec3{} ? Quat{} : Quat::AngleAxis(Length(axis) * speed, Normalise(axis));
 }
@@ -70,7 +70,7 @@ Quat RotateTransformGizmo::AxisTurn(Vec3 pointer) const {
     const Vec3 axis = GizmoAxes()[IndexOf(CurrentAxis())];
     Vec3 tangent = Cross(axis, TowardsCamera());  // direction of the ring at the point nearest to the camera
     if (Dot(tangent, tangent) < 1e-4f)
-        tangent = Cross(axis, startWorldPointer_ - Pivot());  // seen flat: where it was grabbed
+        tangent = Cross(axis, startWorldPointer_ - Pivot());  // the ring is seen flat: its direction where it was grabbed
     const float pulled = Dot(pointer - startWorldPointer_, Normalise(tangent)) / GetDistanceMultiplier(Pivot());
     return Quat::AngleAxis(Stepped(pulled * 100 * rotateSpeedMultiplier, rotateIncrement), axis);
 }

@@ -63,7 +63,7 @@ void ScaleRectTransformGizmo::RenderGizmo() const {
 
 TransformGizmo::Axis ScaleRectTransformGizmo::UpdateFromPointer(const Ray& ray) {
     currentHandle_ = -1;
-    float nearest = 1;  // in reaches
+    float nearest = 1;  // 1: as far from a handle as it can be grabbed
     for (int i = 0; i < kHandleCount; i++) {
         const float reach = (minSelectedDistanceCheck + boxSize) * GetDistanceMultiplier(handles_[i].position);
         if (const float distance = DistanceToLine(handles_[i].geometry, ray) / reach; distance < nearest)
@@ -87,7 +87,7 @@ std::optional<float> ScaleRectTransformGizmo::Ratio() const {
         return 1 + Dot(eye.Right(), *pointer - centre) / (Style().handleLength * GetDistanceMultiplier(Pivot()));
 
     const Vec3 extent = (grabbed - centre) * 2;
-    if (Normalise(extent) == Vec3{}) return {};  // flat this way
+    if (Normalise(extent) == Vec3{}) return {};  // the object is flat in this direction
     return 1 + Dot(*pointer - grabbed, extent) / Dot(extent, extent);
 }
 

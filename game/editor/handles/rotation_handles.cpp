@@ -36,7 +36,7 @@ void RotationHandleBase::ProcessDrag(Vec2 position, Operation& operation, const 
     const std::optional<RotationAxis> about = TryGetRotationAxis(camera.GetTransform().Forward());
     if (!onRing || !about) return;
 
-    // From the middle of the ring, which need not lie over the pivot: else the first step would be a jump.
+    // Measured from the middle of the ring, which need not lie over the pivot. Otherwise the first step would be a jump.
     const Vec2 spoke = position - Flat(onRing->toolRing->GetTransform().Position());
     const float start = onRing->Angle(), angle = WrapAngle(std::atan2(spoke.x, spoke.y) / kRadians);
     for (const Item& item : operation.Items()) {
@@ -60,7 +60,8 @@ void RotationHandleBase::OnPressed() {
     const std::optional<RotationAxis> about = TryGetRotationAxis(camera->GetTransform().Forward());
     if (!about) return;
 
-    // Angles come back a hair short of the step that they were turned to, and the tap would then only add that hair.
+    // Rounded first: an angle may be a hair short of the step to which it was turned, and the next tap would then only add
+    // that hair.
     constexpr float kHair = 0.001f;
     const float now = Dot(Selection::FirstSelectedAncestor()->GetTransform().EulerAngles(), kAxes[about->index]);
     const float step = 90.f / float(1 << std::clamp(clickRotationIncrementFactor, 0, 3));

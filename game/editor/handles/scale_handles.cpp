@@ -16,7 +16,7 @@ void ScaleHandle::OnDragBegun(Vec2, Operation&, const Camera&) {
 
 void ScaleHandle::ProcessDrag(Vec2 position, Operation& operation, const Camera&) {
     PlaceAt(position);
-    if (Length(startDisplacement_) < 1) {  // begun in the very middle: there is nothing to compare with yet
+    if (Length(startDisplacement_) < 1) {  // the drag began in the very middle, so there is no distance to compare with yet
         startDisplacement_ = position - startCenter_;
         return;
     }

@@ -11,7 +11,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-SceneObject* FirstWithTag(const std::string& tag) {  // Find::ByTag passes over inactive ones
+SceneObject* FirstWithTag(const std::string& tag) {  // Find::ByTag doesn't find inactive objects
     if (tag.empty()) return nullptr;
     for (const Transform* each : Find::All<Transform>(Inactive::Include))
         if (each->GetObject().HasTag(tag)) return &each->GetObject();

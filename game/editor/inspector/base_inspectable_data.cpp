@@ -22,7 +22,8 @@ namespace game {
 
 using Reason = BaseInspectableData::ApplyChangeReason;
 
-static std::vector<Ref<BaseInspectableData>> deferredOnEnableCalls;  // in the order in which they were enabled
+// components whose enabling waits until the level is loaded, in their order
+static std::vector<Ref<BaseInspectableData>> deferredOnEnableCalls;
 static std::set<Ref<BaseInspectableData>> gizmoInstances;
 
 void BaseInspectableData::Apply(ApplyChangeReason reason) {

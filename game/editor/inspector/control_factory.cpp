@@ -24,7 +24,7 @@ namespace {
 
 AssetKey Template(Name name) { return fmt::format("RuntimeEditor/Inspector/{}", name); }
 
-// A row that a component asks for. If the member doesn't exist, there is no row.
+// The request of a component for a row. If the member doesn't exist, there is no row.
 class Request {
 public:
     template <class Options> Request(IInspectable& obj, Name label, Name member, RowParent parent, const Options& options)
@@ -35,14 +35,14 @@ public:
           onValueChange_(options.onValueChange),
           disallowMultiEdit_(options.disallowMultiEdit) {}
 
-    // Nothing happens unless the parent is a document.
+    // Adds a row if the parent is a document.
     template <class Add> Request& InDocument(Add add) {
         if (member_ && parent_.element)
             add(DocumentRows::Wanted{*parent_.element, label_, {&obj_, member_, onValueChange_}});
         return *this;
     }
 
-    // Nor here unless it is a section. A row that is there already is not configured again.
+    // Adds a row if the parent is a section. A row that is already there is not configured again.
     template <class T>
     T* InSection(Name templateName, const std::function<void(T&)>& configure = {}, std::function<void(bool)> inUse = {}) {
         if (!member_ || !parent_.section) return nullptr;
@@ -69,7 +69,7 @@ public:
         return &row;
     }
 
-    Request& Verbatim() { return verbatim_ = true, *this; }  // the label is no language key
+    Request& Verbatim() { return verbatim_ = true, *this; }  // the label is shown as it is, and not translated
     const Member& Edited() const { return *member_; }
 
 private:

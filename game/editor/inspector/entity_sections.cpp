@@ -35,7 +35,7 @@ void OnCommitChanges(std::span<const MemberEdit> edits) {
         }
 }
 
-// While a level loads its entities tell of their waking only afterwards, too late for the data of a group.
+// Follows new entities. While a level loads, that news comes late, so data of groups is registered to be restored by itself.
 void SetupBind() {
     static Subscription awoken, renamed, committed;
     awoken = RuntimeEditorEvents::OnEntityAwoken.Add(&Bind);
@@ -103,7 +103,7 @@ void GroupInspectorControl::UpdateCenterOnChildrenChanged() {
 void ObjectNameInspectorControl::Describe(Type<ObjectNameInspectorControl>& t) {
     t.Name("ObjectNameInspectorControl").Base<BaseInspectableData>().With(InspectorOrderAttribute{-1000});
 
-    // Loads don't set it: an object gets its name back from its own record, or from the step that renamed it.
+    // Ignored while loading: an object gets its name from its own record, or from the step that renamed it.
     t.Property(
          "m_inspectorName", [](const ObjectNameInspectorControl& row) { return row.inspectorName.value_or(row.Name()); },
          [](ObjectNameInspectorControl& row, const std::string& typed) {

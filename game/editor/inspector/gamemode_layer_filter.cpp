@@ -38,7 +38,8 @@ const StartupHook hook{
 
 void GamemodeLayerFilter::Show(GamemodeLayer layers) {
     visible = layers;
-    if (RuntimeEditorPlayMode::IsPlayModeActive()) return;  // its mode says what stands; the filter counts again after it
+    // the mode that is being driven decides; the filter counts again afterwards
+    if (RuntimeEditorPlayMode::IsPlayModeActive()) return;
     for (GroupInspectorControl* group : Find::All<GroupInspectorControl>(Inactive::Include))
         group->GetObject().SetActive(IsVisible(*group));
 }

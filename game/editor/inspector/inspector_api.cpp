@@ -16,7 +16,7 @@ namespace game {
 void InspectorApi::DirtyControlsForTarget(const IInspectable& target) {
     for (InspectorControl* control : Find::All<InspectorControl>())
         if (control->IsActiveTarget(&target)) control->DirtyControl();
-    BoundMember::onWritten.Raise(target);  // rows in documents
+    BoundMember::onWritten.Raise(target);  // tells rows in documents
 }
 
 void InspectorApi::DirtyControlsForMember(const IInspectable& target, std::string_view memberName) {

@@ -18,7 +18,7 @@ namespace {
 
 std::vector<MemberEdit> activeModifications;
 std::vector<Ref<IInspectable>> applyChangesQueue;
-std::vector<MemberEdit> spareState;  // the memory of the last block: a drag makes one in every frame
+std::vector<MemberEdit> spareState;  // reused memory: a drag makes such a block in every frame
 
 void Start() {
     static Subscription eachFrame, beforeUndo;
@@ -28,7 +28,7 @@ void Start() {
 }
 const StartupHook hook{Startup::Earliest, &Start};
 
-// The value from before the first write survives.
+// Remembers a member's value from before its first change; later changes don't replace it.
 void Record(const MemberEdit& before) {
     auto known = std::ranges::find_if(activeModifications, [&](const MemberEdit& edit) {
         return edit.target == before.target && edit.member == before.member;
@@ -46,7 +46,8 @@ void PushPropertyCommand(const MemberEdit& edit) {
         UndoManager::PushAction(std::move(command));
 }
 
-// They stay pending until they are applied: components ask which of their members are changing.
+// Puts the old values back. The changes stay listed until that is applied, since components ask which of their members are
+// changing.
 template <class Which> void Revert(Which which) {
     bool written = false;
     for (std::size_t i = 0; i < activeModifications.size(); i++) {
@@ -80,7 +81,7 @@ void QueueApplyPropertyChanges(IInspectable& target) {
     if (!std::ranges::count(applyChangesQueue, Ref(&target))) applyChangesQueue.push_back(&target);
 }
 
-// Each leaves the queue before its turn: one that fails must not do so in every frame.
+// Each object leaves the queue before its turn, or one that fails would do so again in every frame.
 void ApplyChangesToObjectsInQueue() {
     while (!applyChangesQueue.empty()) {
         const Ref<IInspectable> target = applyChangesQueue.front();

@@ -32,7 +32,8 @@ void AssetDragActivatorBase::UpdateDragPosition(Vec2 screen) {
 
 Vec2 AssetDragActivatorBase::ProcessDragPointer(int pointerId, Vec2 screen) {
     if (pointerId < 0) return screen;
-    constexpr float kLiftInches = 5 / 25.4f;  // at the bottom of the screen; half of it at the top
+    // how far the object is held above the finger at the bottom of the screen; half as far at the top
+    constexpr float kLiftInches = 5 / 25.4f;
     const float height = ScreenSize().y;
     return {screen.x, std::min(screen.y + Screen::Dpi() * kLiftInches * Clamp01(1 - screen.y / height / 2), height)};
 }
@@ -46,7 +47,8 @@ void AssetDragActivatorBase::OnLateUpdate() {
 void AssetDragActivatorBase::EndDrag(bool cancelled) {
     if (!ExpectsDrag()) return;
     PropPlacementReticule::HideSharedReticule();
-    drag_->interpolatedDragPos = drag_->rawDragPos;  // it lands where the player let go, not where the smooth way has got to
+    // the object lands where the player let go, and not where its smoothed motion has got to
+    drag_->interpolatedDragPos = drag_->rawDragPos;
     ClearAfter([&] {
         OnEndDrag(cancelled);
         onDragEnded.Raise();

@@ -11,13 +11,14 @@ namespace {
 
 using TransformationUtils::RotateAround;
 
-constexpr float kSelectedSize = 1.25f;  // of the dragged points' dots, which is also their reach on the screen
-constexpr float kMostGrowth = 0.22f;    // of a dot that is being approached
+// how much larger the dots of dragged points are, which is also their reach on the screen
+constexpr float kSelectedSize = 1.25f;
+constexpr float kMostGrowth = 0.22f;  // how much a dot grows when another one comes near
 
 struct SelectedPointCache {
     Vec3 worldPoint;
     Vec2 screenPoint;
-    float worldRadius, screenSize;  // how far it reaches
+    float worldRadius, screenSize;  // how far it attracts others, in the world and on the screen
 };
 
 List<SelectedPointCache> GetSelectedPointsData(const SnapPointProvider& selected, const Camera& camera,
@@ -31,7 +32,7 @@ List<SelectedPointCache> GetSelectedPointsData(const SnapPointProvider& selected
     return points;
 }
 
-// How far apart two points are, in reaches of the dragged one.
+// The distance of two points, where 1 is as far as the dragged one reaches.
 struct Gap {
     float world, screen;
 

@@ -38,7 +38,8 @@ void NameAfter(SceneObject& object, const SpawnableAssetMetadata& data) {
 }  // namespace
 
 PropGhost::PropGhost(const SpawnableAssetMetadata& data, int seed) {
-    const auto quiet = RuntimeEditorEvents::DeferCallbacks();  // until nobody can take it for a part of the level
+    // events wait until nobody can take the ghost for a part of the level
+    const auto quiet = RuntimeEditorEvents::DeferCallbacks();
     object_ = &PropDragActivator::InstantiateProp(data.asset, nullptr);
     PropDragActivator::SetSeededParams(*object_, seed);
     RemoveComponentsFromRenderOnlyObject(*object_);
@@ -90,8 +91,7 @@ void PropDragActivator::MoveGhost(const Camera& camera) {
 
 void PropDragActivator::OnEndDrag(bool cancelled) {
     const Camera* camera = ViewCamera::Active();
-    if (!cancelled && camera && currentDragRenderObject_)
-        MoveGhost(*camera);  // a quick drag ends before the ghost has moved
+    if (!cancelled && camera && currentDragRenderObject_) MoveGhost(*camera);  // in a quick drag, the ghost hasn't moved yet
     if (!cancelled && landing_ && landing_->collider) OnDragComplete(*landing_, std::move(*currentDragRenderObject_));
 }
 

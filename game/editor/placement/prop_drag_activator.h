@@ -57,7 +57,7 @@ public:
     static engine::SceneObject& InstantiateProp(const AssetProxy&, engine::Transform* parent);
     static bool IsActivatingPropViaPlayerInput() {
         return isActivatingProp_;
-    }  // for a prop that awakes: it is not being loaded
+    }  // tells a prop that awakes that it is being placed, and not loaded
     static void SetSeededParams(engine::SceneObject&, int seed);
 
     void OnLateUpdate() override;

@@ -31,7 +31,7 @@ Vec3 SnapPointProvider::GetSnapPositionWorld(int index) const {
     return GetTransform().PointToWorld(GetSnapPositionLocal(index));
 }
 
-// Through the scale, so that the points of a mirrored prop still look out of it.
+// The scale is included, so that the points of a mirrored prop still face outwards.
 Quat SnapPointProvider::GetSnapRotationWorld(int index) const {
     const Quat local = GetSnapRotationLocal(index);
     const auto inWorld = [&](Vec3 direction) { return Normalise(GetTransform().VectorToWorld(local * direction)); };

@@ -17,14 +17,14 @@ namespace {
 Rect SquareAbout(Vec2 centre, float side) { return {centre.x - side / 2, centre.y - side / 2, side, side}; }
 Rect ScreenArea(float margin) { return {margin, margin, ScreenSize().x - 2 * margin, ScreenSize().y - 2 * margin}; }
 
-// A rectangle along one axis.
+// How far a rectangle reaches along one axis.
 struct Extent {
     float centre, size;
 
     float Low() const { return centre - size / 2; }
     float High() const { return centre + size / 2; }
 
-    bool ShrinkTo(const Extent& area) {  // where it is larger, and covers the middle
+    bool ShrinkTo(const Extent& area) {  // takes over a smaller area that covers this one's centre
         if (size <= area.size || area.centre <= Low() || area.centre >= High()) return false;
         *this = area;
         return true;

@@ -21,7 +21,7 @@ struct TemplateCost {
     const Budget* few = nullptr;
 };
 
-// A stack of crates is many parts.
+// Counts all parts of a template: a stack of crates has many.
 TemplateCost Reckon(const std::string& path) {
     TemplateCost cost;
     const auto* const made = path.empty() ? nullptr : Assets::Load<SceneObject>(path);

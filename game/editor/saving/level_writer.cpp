@@ -18,7 +18,7 @@ namespace {
 
 using Entities = std::vector<RuntimeEntityBase*>;
 
-// Those of one depth by age, which a save and a load keep.
+// Sorts by depth. Objects of one depth are sorted by age, an order that saving and loading keep.
 void SortParentsFirst(Entities& entities) {
     std::ranges::sort(entities, {}, [](const RuntimeEntityBase* entity) {
         return std::pair(GetHierarchyDepth(entity->GetTransform()), entity->InstanceId());
@@ -27,7 +27,8 @@ void SortParentsFirst(Entities& entities) {
 
 class Writer {
 public:
-    // `root`: only what lies below it is written, and predefined objects in full, since they will have to be made anew.
+    // With `root`, only what lies below it is written, and predefined objects are written in full, since they will have to
+    // be made anew.
     Writer(const Transform* root, bool preserveIds) : root_(root), preserveIds_(preserveIds) {}
 
     SavedEntityCollection Write(const Entities& entities) && {
@@ -94,7 +95,7 @@ std::shared_ptr<EntityRestoreData> SerializationHelper::TryEncapsulate(const Run
     try {
         if (auto record = entity.EncapsulateSaveableData()) return record;
         Log::Warning("Error saving entity " + GetHierarchyPath(entity.GetTransform()) + " (returned null).", &entity);
-    } catch (const Error& error) {  // running out of memory is none, and ends the save
+    } catch (const Error& error) {  // running out of memory is no `Error`, and must end the save
         Log::Error(fmt::format("Exception of type {} occurred while saving entity {}", error.TypeName(),
                                GetHierarchyPath(entity.GetTransform())),
                    &entity);

@@ -2,7 +2,7 @@
 
 namespace game {
 
-// As flat and solid texts and the lamps of stadiums save them.
+// The names under which flat and solid texts and the lamps of stadiums save their text.
 static constexpr const char* kKeys[] = {"text", "bannertext"};
 
 static void EachText(auto& objects, auto use) {

@@ -32,7 +32,7 @@ const std::string& PlotData::PlotId() {
 
 std::string PlotData::Around(const Component& part) {
     if (!idAt) return "";
-    const Transform* top = &part.GetTransform();  // which alone is sure to lie within the plot
+    const Transform* top = &part.GetTransform();  // the topmost object, since only that is sure to lie within the plot
     for (const Transform* above = top; above; above = above->Parent())
         if (above->Get<RuntimeEntityBase>()) top = above;
     return idAt(top->Position());
@@ -59,7 +59,7 @@ PlotArea PlotData::AreaOf(const PropertyMap& saved) {
     return area;
 }
 
-// A copy is another plot. One that comes with a level keeps its id.
+// A copy of a plot gets an id of its own later. One that comes with a level keeps its id.
 void PlotData::OnEnableStateChanged(bool enabled) {
     if (!enabled || IsLoadInProgress() || plotId_.empty()) return;
     for (const PlotData* other : Find::All<PlotData>(Inactive::Include))
@@ -108,7 +108,7 @@ void PlotData::CreateControlsUI(SceneObject& parent) {
     ColorProperty(*this, "Plot Color", "m_plotColor", parent);
     std::vector<std::string> players = PlayerOptionsProvider ? PlayerOptionsProvider() : std::vector<std::string>();
     if (players.empty()) players = {Unassigned};
-    // The player whose plot it is may be away.
+    // Adds the plot's player to the list, since they may be away.
     const std::string name = assignedUserName_, id = assignedUserId_;
     if (std::ranges::find(players, name) == players.end()) players.push_back(name);
     const auto changed = [this, name, id] {

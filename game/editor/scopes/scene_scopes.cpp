@@ -19,7 +19,7 @@ constexpr double kFrameShare = 0.016;  // seconds
 constexpr int kAtOnce = 300;           // objects
 
 std::unordered_set<TreeId> levelNumbers;
-std::unordered_set<ObjectId> baseContent;  // things of the level's mode. Their ids differ on each machine
+std::unordered_set<ObjectId> baseContent;  // things that belong to the level's mode, whose ids differ on each machine
 std::unordered_map<std::string, Vec3> basePositions;
 
 struct Looks {
@@ -28,8 +28,8 @@ struct Looks {
     bool operator==(const Looks&) const = default;
 };
 std::map<TreeId, Looks> shown;        // what each tree looked like when it was last sent or received
-std::map<TreeId, Looks> shownBefore;  // the last changes were taken
-std::unordered_set<TreeId> arriving;  // half of their objects may be missing yet
+std::map<TreeId, Looks> shownBefore;  // from before the last changes were taken
+std::unordered_set<TreeId> arriving;  // trees that are still being loaded, so some of their objects may be missing
 std::set<TreeId> putOff, passedOver;
 
 Looks LooksOf(const WorldTree& tree) {
@@ -59,21 +59,23 @@ bool IsBuilt(const RuntimeEntityBase& top) {
 }
 
 WorldTrees Capture(const std::unordered_set<TreeId>* only = nullptr, std::unordered_set<TreeId>* standing = nullptr) {
-    std::unordered_map<const RuntimeEntityBase*, TreeId> ids;  // of those on top, 0 for what does not count
+    // the ids of the topmost objects; 0 if it is not to be captured
+    std::unordered_map<const RuntimeEntityBase*, TreeId> ids;
     const auto all = SavedEntityCollection::CreateDataFromSceneObjects(true, [&](const RuntimeEntityBase& entity) {
         const auto [top, isNew] = ids.try_emplace(&TopOf(entity));
         if (isNew && IsBuilt(*top->first)) top->second = IdOf(*top->first);
         if (only && !only->contains(top->second)) top->second = 0;
         if (standing && top->second) standing->insert(top->second);
-        if (top->second) ObjectIdentification::GetIdentifier(entity.GetObject());  // gives the object an id if it has none
+        // asked for its effect: it gives the object an id if it has none
+        if (top->second) ObjectIdentification::GetIdentifier(entity.GetObject());
         return top->second != 0;
     });
     WorldTrees trees = Split(all);
-    std::erase_if(trees, [](const WorldTree& tree) { return !tree.id; });  // trees whose parents can't be saved
+    std::erase_if(trees, [](const WorldTree& tree) { return !tree.id; });  // drops trees whose parents can't be saved
     return trees;
 }
 
-// ---- Taking things away
+// ---- Taking objects away
 
 std::unordered_map<TreeId, Ref<RuntimeEntityBase>> FindTops() {
     std::unordered_map<TreeId, Ref<RuntimeEntityBase>> tops;
@@ -82,7 +84,7 @@ std::unordered_map<TreeId, Ref<RuntimeEntityBase>> FindTops() {
     return tops;
 }
 
-// Objects of the scene are never made anew, so they must not go with a group that they were put into.
+// Objects of the scene can't be made anew, so they are taken out of a group before it is deleted.
 void ClearBelow(RuntimeEntityBase& top) {
     std::vector<Ref<RuntimeEntityBase>> built;
     for (RuntimeEntityBase* entity :
@@ -103,7 +105,7 @@ void Remove(RuntimeEntityBase& top, bool forGood) {
     else DestroyNow(&top.GetObject());
 }
 
-// It stands elsewhere from now on. What else hangs on it stays.
+// Destroys an object that stands in another tree from now on. Others that hang on it, but are not wanted there, stay.
 void TakeAway(SceneObject& object, const std::unordered_set<TreeId>& wanted) {
     for (RuntimeEntityBase* entity : SerializationHelper::GetChildEntities(object, false, Inactive::Include, true)) {
         const auto* const above = entity->GetTransform().Parent()->Get<RuntimeEntityBase>();
@@ -113,7 +115,7 @@ void TakeAway(SceneObject& object, const std::unordered_set<TreeId>& wanted) {
     DestroyNow(&object);
 }
 
-// Loads one portion of a world's objects. If the world has become too large, the portions before that still stand.
+// Loads a portion of a world's objects. If the world gets too large, the portions before this one stay.
 Task<> Load(SavedEntityCollection some) {
     try {
         co_await std::move(some).LoadEntitiesToScene(true, kFrameShare, Budgets::kWorldParts);
@@ -168,7 +170,7 @@ WorldTrees TakeLocalChanges() {
     for (const auto& [id, looks] : shown)
         if (!standing.contains(id)) changes.push_back({.id = id, .took = Missing(looks.objects, {})});
     shownBefore = std::exchange(shown, std::move(now));
-    PutOff(isBuilding ? std::set<TreeId>() : putOff);  // nobody sends what was changed by driving
+    PutOff(isBuilding ? std::set<TreeId>() : putOff);  // changes by driving are never sent
     return changes;
 }
 

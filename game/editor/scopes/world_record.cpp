@@ -76,7 +76,7 @@ bool WorldRecord::Apply(WorldTree tree) {
 }
 
 WorldTrees WorldRecord::Commit(WorldTrees changes) {
-    // First the trees that were removed: their objects may be part of another tree now.
+    // Removed trees come first, since their objects may be part of another tree now.
     std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });
     std::set<TreeId> touched;
     const auto put = [&](WorldTree tree) {
@@ -91,12 +91,13 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
     };
     for (const WorldTree& change : changes) {
         const std::vector<TreeId> present = change.Objects();
-        // Objects that other trees have taken over stay there, or stay deleted.
+        // Objects that now belong to other trees stay as they are there, or stay deleted.
         std::set<TreeId> left;
         for (const TreeId id : present)
             if (!change.brought.contains(id) && treeOf_.contains(id) && TreeOf(id) != change.id) left.insert(id);
-        // What others have put below it meanwhile stays where it is.
-        const bool isMoved = !change.objects && !change.took.contains(change.id);  // itself; some of what hung on it is gone
+        // Objects that other players have attached to this tree meanwhile stay where they are.
+        // the tree itself is elsewhere now, though some objects that hung on it were deleted
+        const bool isMoved = !change.objects && !change.took.contains(change.id);
         if (const WorldTree* const known = Find(change.id); known && known->objects) {
             std::set<TreeId> heard(present.begin(), present.end());
             heard.insert(change.took.begin(), change.took.end());
@@ -118,7 +119,7 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
     return all;
 }
 
-// Also by the clock: a host who lost the line may still save while the next session of the world goes on.
+// At least the clock's time: a host who lost the connection may still save while the next session of the world goes on.
 int64_t WorldRecord::NextEdit() {
     return lastEdit_ = std::max(lastEdit_ + 1, int64_t(DateTime::Now().UnixSeconds() * 1000));
 }
@@ -189,7 +190,7 @@ const std::string& WorldRecord::PlotOf(TreeId id) const {
     return found == places_.end() ? none : found->second.plot;
 }
 
-// What came with the level counts only once somebody has changed it.
+// Objects that came with the level count only once somebody has changed them.
 bool WorldRecord::Counts(TreeId object) const {
     const TreeId tree = TreeOf(object);
     return tree && !IsAsInLevel(trees_.at(tree));
@@ -203,7 +204,7 @@ WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const World
     const std::vector<TreeId> objects = changed.Objects();
     for (const PlotArea& plot : Plots()) {
         if (plot.assignedUserId != userId || damaged.contains(plot.id)) continue;
-        if (known && known->objects && PlotOf(changed.id) != plot.id) continue;  // the tree is on somebody else's plot
+        if (known && known->objects && PlotOf(changed.id) != plot.id) continue;  // this tree stands on another player's plot
         const auto isHis = [&](TreeId object) { return !TreeOf(object) || PlotOf(TreeOf(object)) == plot.id; };
         if (!Fits(plot, changed, whereIs) || !std::ranges::all_of(objects, isHis)) continue;
         if (std::ranges::all_of(objects, [&](TreeId object) { return Counts(object); })) return Refusal::None;
@@ -235,8 +236,8 @@ void WorldRecord::NoteStored(const std::string& scope, const WorldTrees& trees) 
     }
 }
 
-// A save that was cut short leaves an object in two trees, if it went from one file to another: it stands where it came last.
-// Every peer works that out alike.
+// Removes copies that an interrupted save has left. If an object went from one file to another, it may be in both; it then
+// belongs where it came last. All peers get the same result.
 WorldTrees WorldRecord::PartTwins() {
     std::map<TreeId, TreeId> last;
     std::set<TreeId> doubled;
@@ -263,7 +264,7 @@ WorldTrees WorldRecord::PartTwins() {
     return parted;
 }
 
-// What had been stored as it is here, and is in no file any more, was deleted by somebody else.
+// Objects that were stored as they are here, but are in no file any more, were deleted by another player.
 WorldTrees WorldRecord::Read(const Files& files) {
     File before, now;
     for (const auto& [scope, file] : files_) before.insert(file.begin(), file.end());
@@ -299,7 +300,7 @@ bool WorldRecord::IsElsewhere(TreeId id, const std::string& scope) const {
     });
 }
 
-// What has left this scope, with the tree in which it stands now, stays in its file until the other file has it.
+// Objects that moved to a tree of another scope. They stay in this file until the other file has them.
 std::set<TreeId> WorldRecord::Leaving(const std::string& scope) const {
     std::set<TreeId> leaving;
     const auto objects = objectsIn_.find(scope);
@@ -315,7 +316,7 @@ std::set<TreeId> WorldRecord::Leaving(const std::string& scope) const {
     return leaving;
 }
 
-// What must say so in this file, since an older state of it lies elsewhere: in another file, or in the level.
+// What this file must list as deleted, since an older state of it lies elsewhere: in another file, or in the level.
 std::set<TreeId> WorldRecord::Deleted(const std::string& scope) const {
     std::set<TreeId> deleted;
     if (const auto file = files_.find(scope); file != files_.end())

@@ -94,7 +94,7 @@ bool WorldTree::operator==(const WorldTree& other) const {
 WorldTrees Split(const SavedEntityCollection& all) {
     WorldTrees trees;
     std::vector<std::shared_ptr<SavedEntityCollection>> contents;
-    std::vector<std::pair<std::size_t, int>> places;  // of each entity: its tree, and where it is in there
+    std::vector<std::pair<std::size_t, int>> places;  // for each entity: its tree, and its index there
     for (int i = 0; i < all.EntityCount(); i++) {
         SavedEntity entity = all.entities[i];
         const TreeId id = NumberOf(entity, std::size_t(i) < all.runtimeIdentifiers.size() ? all.runtimeIdentifiers[i] : 0);
@@ -202,7 +202,7 @@ static std::set<TreeId> ListIn(const PropertyMap& mark, const char* key) {
     return list ? std::set<TreeId>(list->begin(), list->end()) : std::set<TreeId>();
 }
 
-// Older files number only what is on top.
+// For objects below the top one, which have no numbers of their own in older files.
 static ObjectId NumberBelow(TreeId top, int index) {
     return ObjectId(Hash(std::to_string(top) + " " + std::to_string(index))) & ~(ObjectId(1) << 63);
 }

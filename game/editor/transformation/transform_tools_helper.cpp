@@ -14,7 +14,7 @@ namespace game {
 
 void TransformToolsHelper::OnAwake() {
     Selection::OnSelectionChanged.Add(this, &TransformToolsHelper::CancelDrag);
-    // An undo would make the drag's starting poses wrong
+    // Ends the drag, since an undo would make its starting poses wrong
     UndoManager::OnBeforeUndoRedo.Add(this, &TransformToolsHelper::CancelDrag);
 }
 

@@ -39,7 +39,7 @@ void ObjectTreeListItem::Bind(ObjectTreeItemData& item, float indent, bool canEx
     const bool deleted = item.As<DeletedObjectLink>();
     const LanguageKey name = Payload()->TreeName();
     localizer_.Set(*text, deleted ? LanguageKey("format_strikethrough", "<s>{0}</s>").With(name) : name);
-    text->style.markup = deleted;  // other names are typed by players, so their tags must not count
+    text->style.markup = deleted;  // only the game's own text for deleted objects has tags; names are typed by players
     text->colour = !Payload()->IsEnabledInHierarchy() ? Colour(0.5f, 0.5f, 0.5f)
                    : deleted                          ? deletedObjectTextColor
                                                       : Colour::White();
@@ -79,7 +79,7 @@ void ObjectTreeListItem::OnPointerClick(PointerEvent& event) {
     if (boundItem_ && event.button == PointerEvent::Button::Left && !event.dragging) View().Click(*boundItem_);
 }
 
-// The view keeps what is dragged: this row may show another item before the drag ends.
+// The view keeps the dragged item itself, since this row may show another one before the drag ends.
 void ObjectTreeListItem::OnBeginDrag(PointerEvent& event) {
     if (!boundItem_ || event.button != PointerEvent::Button::Left) return;
     View().BeginItemDrag(*boundItem_);

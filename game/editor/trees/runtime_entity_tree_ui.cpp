@@ -94,7 +94,7 @@ void RuntimeEntityTreeUI::OnObjectReparented(EntityRef entity) {
     Invalidate();
 }
 
-// The search judges it anew.
+// Lets the search check the new name.
 void RuntimeEntityTreeUI::OnObjectRenamed(EntityRef entity) {
     if (ObjectTreeItemData* item = TryGetData(entity.Id())) filterCollection->onItemAdded.Raise(*item);
     Invalidate();
@@ -111,7 +111,7 @@ int32_t RuntimeEntityTreeUI::CheckObjectDeleteInProgress(const ObjectTreeItemDat
 
 // ---- The selection
 
-// Not at the moment of the change: news of the selected entities may be held back then.
+// Called a little after the selection has changed, since events of selected entities may be held back at that moment.
 void RuntimeEntityTreeUI::TakeOverSelection() {
     std::vector<ObjectTreeItemData*> items;
     for (const Ref<SceneObject>& object : Selection::Selected())

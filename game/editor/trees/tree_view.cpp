@@ -100,7 +100,7 @@ void TreeView::Scroll() {
     if (const int index = IndexOf(std::exchange(scrollTo_, nullptr)); index >= 0)
         top = std::min(std::max(top, LineHeight() * float(index + 1) - room), LineHeight() * float(index));
     if (!dragged_.empty()) {         // beyond an end of the view, a drag scrolls
-        constexpr float kSpeed = 8;  // times the distance, a second
+        constexpr float kSpeed = 8;  // the speed, for each unit beyond the end
         const float y = view.ToLocal(dragPosition_, nullptr).value_or(Vec2{}).y;
         top += (std::clamp(y, view.Local().y, view.Local().Max().y) - y) * kSpeed * Time::UnscaledDelta();
     }

@@ -45,7 +45,8 @@ SceneObject* EntityLifetimeCommand::Copy(const RuntimeEditableEntity& entity) {
     return saved.MakeAnew(entity.GetTransform().Parent(), nullptr);
 }
 
-// Always at its last moment. A group that was duplicated has children then, which a redo must bring back.
+// Always captured at the object's last moment: a group that was duplicated has children by then, which a redo must bring
+// back.
 void EntityLifetimeCommand::Capture(const RuntimeEditableEntity& entity) {
     commonData_ = CommonEntityData::FromObject(entity.GetObject());
     propertyMaps_ = SerializationHelper::SaveDataToPropertyMaps(entity.GetObject());
@@ -148,7 +149,8 @@ UndoOperationPtr ObjectRenameCommand::Create(const SceneObject& obj, std::string
     return std::make_shared<ObjectRenameCommand>(ObjectIdentification::GetIdentifier(obj), std::move(oldName), obj.Name());
 }
 
-// Takes the old name as it is: the name that a prop came with may have letters that players can't type.
+// Renames the object. Old names are restored exactly, since the name that a prop came with may have letters that players
+// can't type.
 bool ObjectRenameCommand::Rename(const std::string& name) const {
     SceneObject* const object = TryFind(objectId_);
     if (!object) {

@@ -11,7 +11,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// A step of its own, because older steps know the group by where its origin was then.
+// A step of its own in the history, because older steps know the group's pose with its former origin.
 class GroupOriginCommand final : public UndoOperation {
 public:
     GroupOriginCommand(const Transform& group, Vec3 from)
@@ -81,7 +81,8 @@ SceneObject& CreateGroup(SelectionSet::Objects objects, std::string_view name) {
 void AddToGroup(SelectionSet::Objects objects, SceneObject& group) {
     const auto step = UndoManager::BeginAggregationScope();
     for (const Ref<SceneObject>& object : objects) {
-        if (!object || group.GetTransform().IsUnder(object->GetTransform())) continue;  // nothing can go into itself
+        // the group lies in this object, which can't go into itself
+        if (!object || group.GetTransform().IsUnder(object->GetTransform())) continue;
         Transform* const former = object->GetTransform().Parent();
         if (former == &group.GetTransform()) continue;
         Reparent(*object, &group.GetTransform());

@@ -39,7 +39,7 @@ void ObjectSelector::OnUpdate() {
     if (CurrentSelector() != this || IsSelectionLocked() ||
         InputConsumption::IsInputBeingConsumed(PointerDescription::MouseLeft) ||
         InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0)) {
-        mousePress_ = touchPress_ = std::nullopt;  // the press is another tool's, and so is its end
+        mousePress_ = touchPress_ = std::nullopt;  // another tool has taken the press, so its end isn't a click here
         return;
     }
     const std::optional<Click> click = ProcessMouse().or_else([&] { return ProcessTouch(); });

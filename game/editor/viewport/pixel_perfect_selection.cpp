@@ -48,7 +48,7 @@ Camera& PickingCamera() {
     return *_selectionCam;
 }
 
-// Draws that one pixel only: all that lies elsewhere is culled.
+// Draws only this one pixel; everything elsewhere is culled.
 Colour32 CapturePixel(const Camera& view, Shader& shader, int x, int y) {
     const Temporary target({.width = 1, .height = 1, .format = Format::Data, .depthBits = 24});
     Camera& camera = PickingCamera();
@@ -59,7 +59,7 @@ Colour32 CapturePixel(const Camera& view, Shader& shader, int x, int y) {
     camera.SetClearing(ClearWith::Colour);
     camera.SetBackground({});
     camera.SetDepth(false);
-    camera.SetReplacement(&shader, "Glow");  // a glow is nothing to click at
+    camera.SetReplacement(&shader, "Glow");  // glowing parts are left out: they can't be clicked at
     camera.SetTarget(&*target);
     camera.Draw();
     camera.SetTarget(nullptr);
@@ -110,7 +110,8 @@ Renderer* PixelPerfectSelection::GetRendererAtScreenPoint(int x, int y) {
     StampLoadedSelectableObjects();
     Renderer* const first = FindDrawnAt(*view, *shader, x, y);
     if (!first || !IsTranslucent(*first)) return first;
-    // A click into a plot or a zone means what stands in it. A pane of glass hides what is behind it.
+    // A click into a plot or a zone selects what stands in it. But a click at a pane of glass selects the pane, and not what
+    // is behind it.
     first->SetEnabled(false);
     Renderer* const within = FindDrawnAt(*view, *shader, x, y);
     first->SetEnabled(true);

@@ -106,7 +106,7 @@ void SelectionSet::ThrowIfInvoking() const {
 void SelectionSet::Commit(Members wanted) {
     ThrowIfInvoking();
     if (selection_.SetEquals(wanted)) return;
-    // What an undo brings back stays selected, whoever tidies up meanwhile.
+    // Objects that an undo brings back stay selected, even if something clears the selection meanwhile.
     if (wanted.empty() && UndoManager::IsOperationInProgress() && std::ranges::any_of(selection_, IsActive)) return;
 
     std::vector<Ref<SceneObject>> left, joined;

@@ -52,13 +52,13 @@ void EnvironmentData::OnDestroy() {
 void EnvironmentData::ApplySkyboxAndLighting() {
     const SkyboxPropertyOption& sky = (*skyboxes)[skyboxKey].data;
     const float fogBegins = sky.fogEndDistance > 0 ? sky.fogStartDistance / sky.fogEndDistance : 0;
-    surroundings->SetEnabled(false);  // they take effect when they are enabled
+    surroundings->SetEnabled(false);  // changes take effect when it is enabled again
     surroundings->sky = ApplySkyboxGrading(sky.LoadSkyboxMaterial(*this, "skybox"));
     surroundings->shade = {sky.skyColor, sky.equatorColor, sky.groundColor};
     surroundings->fog = {sky.fog, sky.fogColor, fogBegins * cameraViewDistance, cameraViewDistance};
     surroundings->SetEnabled(true);
 
-    Generator::Cameras::SetViewDistance(cameraViewDistance);  // of whoever drives here
+    Generator::Cameras::SetViewDistance(cameraViewDistance);  // for the truck's cameras
     if (Camera* camera = Camera::Main()) {
         camera->SetFar(cameraViewDistance);
         camera->SetCullDistances(Generator::Cameras::BuildCullDistances(cameraViewDistance));

@@ -28,11 +28,13 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kEvery = 1;                                        // seconds from look to look at what is built
-constexpr float kField = 172, kRoom = 14, kRunOut = 70, kStep = 4;  // metres; kRunOut: behind a racing line, to brake
-constexpr float kFarthest = 10'000;  // metres. A stranger's level may hold something a million kilometres away
+constexpr double kEvery = 1;  // seconds between two looks at what is built
+// metres; kRunOut: room to brake behind the end of a racing line
+constexpr float kField = 172, kRoom = 14, kRunOut = 70, kStep = 4;
+// metres; things farther away don't count, since a stranger's level may hold something a million kilometres away
+constexpr float kFarthest = 10'000;
 
-// Only solid parts count: a zone or a rain shower may reach beyond the edge.
+// Adds the solid parts of an object. Zones and rain may reach beyond the edge.
 void IncludeSolid(const SceneObject& object, Bounds& all) {
     for (const Collider* part : object.GetAll<Collider>(Where::Below))
         if (!part->Trigger()) all.Include(part->WorldBounds());
@@ -42,9 +44,10 @@ Bounds Around(Vec3 point, float reach) { return {point, {reach, 0, reach}}; }
 
 }  // namespace
 
-// In a match, each game measures the level by itself, and all must get the same. So the objects of all its modes count.
+// The box around the level. In a match each game measures it by itself, and all must get the same result, so the objects of
+// all modes count.
 Bounds LevelEdge::Measure() const {
-    constexpr float kLargest = 60;  // metres from a prop's origin to its end, unless it was stretched
+    constexpr float kLargest = 60;  // metres from the origin of an unstretched prop to its farthest end
     Bounds built;
     const bool moves = !BaseInspectableData::IsEditing() && inside_ != Bounds();
     for (const auto* entity : Find::All<RuntimeEditableEntity>(Inactive::Include)) {
@@ -67,7 +70,7 @@ Bounds LevelEdge::Measure() const {
     return Bounds::Between({least(built.Min().x), 0, least(built.Min().z)}, {most(built.Max().x), 0, most(built.Max().z)});
 }
 
-// While trucks drive, the barrier only ever moves outwards.
+// Looks regularly whether the level has grown. While trucks drive, the barrier only moves outwards.
 void LevelEdge::OnUpdate() {
     if (Time::Unscaled() < nextLook_ || BaseInspectableData::IsLoadInProgress()) return;
     nextLook_ = Time::Unscaled() + kEvery;
@@ -92,10 +95,11 @@ void LevelEdge::NoteTrucks() {
 
 // Stops trucks just before the barrier. Against the wall alone, they would climb it with their wheels, and end on their roofs.
 void LevelEdge::OnPhysics() {
-    constexpr float kTruck = 4, kBrakes = 60, kBack = 2;  // metres from its middle to its bumper; m/s2; 1/s
+    // metres from the truck's middle to its bumper; braking in m/s²; speed back, for each metre outside
+    constexpr float kTruck = 4, kBrakes = 60, kBack = 2;
     const Vec3 min = inside_.Min(), max = inside_.Max();
     const auto most = [](float room) {
-        if (room < -kTruck) return kInfinity;  // the truck is outside already
+        if (room < -kTruck) return kInfinity;  // the truck is outside already, and must not be stopped there
         return room > 0 ? std::sqrt(2 * kBrakes * room) : room * kBack;
     };
     for (const Driven& truck : trucks_) {
@@ -157,7 +161,7 @@ void LevelEdge::BuildSide(Side& side, Vec3 from, Vec3 to) {
     side.wall->GetTransform().SetPose(Lerp(from, to, 0.5f) + out * (kThick / 2), Quat::Look(out));
     side.wall->Get<BoxCollider>()->SetSize({length + 2 * kThick, kHigh, kThick});
 
-    // The barrier follows the ground. Beyond its end there is none.
+    // Makes a piece of the barrier, which follows the ground, and ends where the ground does.
     const auto* const ground = Get<GroundData>(Where::Below);
     const Collider* const field = ground && ground->groundRenderer ? ground->groundRenderer->Get<Collider>() : nullptr;
     const auto foot = [&](float share) -> std::optional<Vec3> {

@@ -24,7 +24,7 @@ struct Payload {
     Bytes json, binary;
 };
 
-// On a worker.
+// Runs on a worker.
 Payload Pack(const SceneEditData& level, const std::optional<Image>& thumbnail, const std::optional<Image>& screenshot) {
     const std::string json = ToJson(level);
     const Span text = AsBytes(json);

@@ -33,15 +33,15 @@ constexpr const char *kIdField = "LocalId", *kPicture = ".jpg";
 constexpr const char *kStoreIdField = "StoreId", *kStoreVersionField = "StoreVersion", *kMakersField = "Makers";
 
 struct Shipped {
-    std::string_view folder, prefix;  // of their ids
+    std::string_view folder, prefix;  // the prefix of their ids
 };
 constexpr Shipped kTemplates{"RuntimeEditor/Templates", "template-"}, kCourses{"RuntimeEditor/Courses", "course-"};
 
 struct LocalLevelInfo {
     std::string name;
-    std::map<std::string, int> gameModes;  // players, by tag
+    std::map<std::string, int> gameModes;  // the number of players for each mode, by the mode's tag
     std::string storeId = {}, ownId = {};
-    std::vector<std::string> scriptedModes = {};  // their names
+    std::vector<std::string> scriptedModes = {};  // the names of the level's own modes
     int storeVersion = 0;                         // the version that this copy comes from
     std::vector<std::string> makers = {};         // all accounts of one player, as Ownership knows them
 
@@ -57,7 +57,7 @@ struct LocalLevelInfo {
     }
 };
 
-// An id may be a field of a record that came from a server.
+// Checked first, since an id may come from a record of a server.
 Path FileOf(const std::string& id, std::string_view extension) {
     if (!Files::IsPlainName(id)) throw ArgumentError("No level has the id " + id, "id");
     return LocalLevels::Folder() / (id + std::string(extension));
@@ -115,7 +115,7 @@ void WriteInfo(const std::string& id, const PublishedLevel& level) {
     WriteInfo(id, info);
 }
 
-// Never the id of a deleted level, since that may still have an autosave.
+// A new id is never that of a deleted level, since an autosave of that may still exist.
 std::string NewId() {
     for (int64_t moment = DateTime::Now().ticks / DateTime::kTicksPerSecond;; moment++)
         if (std::string id = fmt::format("level-{:x}", moment); !std::filesystem::exists(FileOf(id, ".bytes"))) return id;
@@ -154,7 +154,7 @@ Response<Bytes> ReadLocal(const std::string& id) {
 }
 
 SavedEntity RecordOfLane(const LevelTemplate::Lane& lane) {
-    constexpr int kStep = 10;  // metres. One point lies before the start, and two behind the finish
+    constexpr int kStep = 10;  // metres between points, of which one lies before the start and two behind the finish
     std::vector<Vec3> points;
     for (int along = -kStep; along <= lane.length + 2 * kStep; along += kStep)
         points.push_back(lane.at + Vec3{0, 1, float(along)});
@@ -168,7 +168,7 @@ SavedEntity RecordOfLane(const LevelTemplate::Lane& lane) {
 
 // ---- Whose they are
 
-// All accounts of the open career's player: they may play at several servers.
+// All accounts of the open career's player, who may play at several servers.
 std::vector<std::string> AccountsIn(const Database::CareerOwner& career) {
     std::vector<std::string> all{career.owner};
     std::ranges::remove_copy(career.accounts, std::back_inserter(all), Ownership::kMachine);
@@ -181,11 +181,13 @@ std::optional<Database::CareerOwner> OwnerOfCareer() {
 std::vector<std::string> AccountsOfPlayer() {
     const std::string player = Ownership::Player();
     const auto career =
-        player == Ownership::kMachine ? std::nullopt : OwnerOfCareer();  // a career knows the accounts that had it before
+        // the career also knows the accounts that had it before
+        player == Ownership::kMachine ? std::nullopt : OwnerOfCareer();
     return career && career->owner == player ? AccountsIn(*career) : std::vector{player};
 }
 
-// Whoever says that the machine's career is theirs has made its levels, too. Others may play without an account later.
+// An account that takes over the machine's career also gets its levels. Otherwise they stay for whoever plays without an
+// account.
 void TakeMachinesLevelsAlong(const std::string& from) {
     const auto career = OwnerOfCareer();
     if (from != Ownership::kMachine || !career || !std::ranges::count(career->accounts, from)) return;
@@ -307,7 +309,7 @@ const std::string& OwnIdOf(PublishedLevel& level) {
     try {
         if (IsLocal(level)) WriteInfo(IdOf(level), level);
     } catch (const std::exception&) {
-        Log::Exception(std::current_exception());  // the upload matters more
+        Log::Exception(std::current_exception());  // the upload goes on without it
     }
     return level.ownId;
 }

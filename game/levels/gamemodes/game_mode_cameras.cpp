@@ -39,7 +39,7 @@ void GameModeData::CameraPan::Describe(Type<CameraPan>& t) {
 }
 
 void GameModeData::ValidateCameraPositions() {
-    tvCameraCount = std::clamp(tvCameraCount, kFewestTvCameras, kMostTvCameras);  // a file may say anything
+    tvCameraCount = std::clamp(tvCameraCount, kFewestTvCameras, kMostTvCameras);  // a file may hold any number
     panCount = std::clamp(panCount, 1, kMostPans);
     panSpeed = std::clamp(panSpeed, kQuickestPan, kSlowestPan);
 

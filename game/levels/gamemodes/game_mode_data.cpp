@@ -40,7 +40,7 @@ LanguageKey GameModeData::NameOf(std::string_view gamemodeTag) {
     return LanguageKey::Raw(gamemodeTag);
 }
 
-// Of several scripted modes the first one plays.
+// The mode's name in a level. If the level has several scripted modes, the first one is played.
 LanguageKey GameModeData::NameIn(const PublishedLevel& level, std::string_view gamemodeTag) {
     const auto scripted = gamemodeTag == "SCRIPTED" ? level.ScriptedModeNames() : std::vector<std::string>();
     const bool isNamed = !scripted.empty() && !Trim(scripted.front()).empty();
@@ -51,11 +51,11 @@ void GameModeData::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &
 
 // ---- Which objects stand
 
-static Ref<const GameModeData> played;  // null: the level is edited
+static Ref<const GameModeData> played;  // null while the level is edited
 
 bool GameModeData::MayStand() const { return !played || played == this; }
 
-// Groups of rows can be limited to some of four modes. Any other mode has all groups.
+// Whether the mode has this group of rows. Groups can be limited to some of four modes; any other mode has all groups.
 static bool IsThere(const GroupInspectorControl& group, std::string_view gamemodeTag) {
     using enum GamemodeLayer;
     for (const auto& [tag, layer] :
@@ -185,7 +185,7 @@ GameModeData* GameModesData::ShownMode() const {
     return modes.empty() ? nullptr : modes.front();
 }
 
-// Or the handles of another mode's zone would stay where it was.
+// Deselects what is hidden now, or the handles of another mode's zone would stay.
 static void DeselectHidden() {
     std::vector<Ref<SceneObject>> shown;
     for (const Ref<SceneObject>& object : Selection::Selected())
@@ -216,12 +216,12 @@ void GameModesData::CreateControlsUI(SceneObject& parent) {
 }
 
 void GameModesData::RebuildControls() {
-    DestroyNow(rows_.Get());  // most of them are the mode's, and would stay
+    DestroyNow(rows_.Get());  // removed at once: most rows belong to the mode that was shown, and would stay
     GlobalProperties::Unregister(*this, GlobalSettingsTag());
     GlobalProperties::Register(*this, GlobalSettingsTag());
 }
 
-// Also after undo steps: only a level that comes into a new scene chooses what is shown.
+// The mode that is shown changes only when a level comes into a new scene, not after undo steps.
 void GameModesData::OnDataLoadCompleted(bool) {
     if (!UndoManager::CanUndo() && !UndoManager::IsOperationInProgress() && !RuntimeEditorPlayMode::IsPlayModeActive()) {
         shown_ = nullptr;

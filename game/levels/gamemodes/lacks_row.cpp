@@ -19,7 +19,7 @@ void LacksRow::Create(GameModeData& mode, SceneObject& panel) {
         InspectorControlFactory::StringLabelProperty(mode, LanguageKey::Raw(" "), "GameModeEnabled", panel, kTrouble);
     if (!row) return;
     row->SetActive(false);
-    auto& watch = panel.Add<LacksRow>();  // the row itself isn't updated while it is hidden
+    auto& watch = panel.Add<LacksRow>();  // on the panel, since the row itself isn't updated while it is hidden
     watch.mode_ = &mode;
     watch.row_ = row;
 }
@@ -30,7 +30,8 @@ void LacksRow::OnAwake() {
 }
 
 void LacksRow::LookAgain() {
-    constexpr double kCalm = 0.3;  // seconds: several edits often come together, and what was moved must have arrived
+    // seconds to wait after an edit, since several often come together, and moved things must have arrived
+    constexpr double kCalm = 0.3;
     looksAt_ = Time::Unscaled() + kCalm;
 }
 

@@ -64,7 +64,7 @@ void PointToPointData::ApplyPropertyChanges() {
 }
 
 Task<> PointToPointData::ValidateSaveBlockers() {
-    co_await NextFrame();  // waits until everything is in its place
+    co_await NextFrame();  // until everything is in its place
     if (!GameModeEnabled()) co_return;
     for (SaveBlocker* check : Checks()) check->Validate();
 }
@@ -136,14 +136,14 @@ void PointToPointData::Describe(Type<PointToPointData>& t) {
 
 // ---- Over lava
 
-// How far two boxes lie apart, as seen from above.
+// The distance between two boxes, seen from above.
 static float Gap(const Bounds& a, const Bounds& b) {
     const Vec3 way = a.centre - b.centre, touching = a.half + b.half;
     return std::hypot(std::max(std::abs(way.x) - touching.x, 0.f), std::max(std::abs(way.z) - touching.z, 0.f));
 }
 
-// From the start over whatever stands in the lava, with jumps that no truck makes twice. So it misses many a course that is too
-// hard, but none that can be driven.
+// Whether trucks can get from the start to the finish over things that stand in the lava. It assumes jumps that hardly any
+// truck can make, so it may accept courses that are too hard, but never refuses one that can be driven.
 static bool HasWay(const FloorIsLavaData& course) {
     constexpr float kFarthest = 60;  // metres
     const auto at = [](const SceneObject& marker) { return Bounds{marker.GetTransform().Position(), {}}; };

@@ -19,8 +19,8 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kStandsBelow = 3;  // m/s
-static constexpr double kStandsFor = 1;   // seconds
+static constexpr float kStandsBelow = 3;  // m/s: a slower truck counts as standing
+static constexpr double kStandsFor = 1;   // seconds that it must stand
 
 float DragLine::TrackLength() const { return racingLine ? racingLine->Path().Length() : 0; }
 

@@ -71,7 +71,8 @@ void Level::ShowLineup(std::span<TruckAsset* const> trucks) {
         if (lineupTrucks_.size() < trucks.size() && !IsInTheWay(*place)) Park(*trucks[lineupTrucks_.size()], *place);
 }
 
-// In small arenas the row reaches into a bend, or stands where trucks roll out behind the finish. There few keep to the lane.
+// Whether something stands where trucks drive. In small arenas the row of cars reaches into a bend, or stands behind the
+// finish where trucks roll out, and few keep to the lane there.
 bool Level::IsInTheWay(const Transform& place) const {
     constexpr float kClear = 7, kRollOut = 75;  // metres from the middle of a lane, and behind its finish
     const auto isBehind = [&](const TrackNode& node, float spread) {

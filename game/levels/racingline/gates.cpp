@@ -8,8 +8,8 @@ using namespace engine;
 namespace game {
 
 constexpr float kEarliestStart = 0.4f;
-constexpr float kGateDepth = 5;  // metres to either side of a node
-constexpr int kFirstAnchor = 3;  // checkpoints are counted from here, unless a split is near
+constexpr float kGateDepth = 5;  // metres to each side of the line
+constexpr int kFirstAnchor = 3;  // the gate from which checkpoints are counted, unless a split is near
 
 static float Held(float value, float low, float high) { return std::max(low, std::min(value, high)); }
 
@@ -25,7 +25,7 @@ void GatePlaces::HoldFinish(int nodeCount) { finish = Held(finish, secondSplit +
 
 GateFrame GateFrame::At(const SplineCatmullRom& spline, float place) {
     constexpr float kStep = 0.01f;
-    place = Held(place, 0, float(spline.Count() - 2));  // beyond, the curve stands still
+    place = Held(place, 0, float(spline.Count() - 2));  // after the last point but one, the curve has no direction
     const Vec3 centre = spline.GetPoint(place), way = Normalise(spline.GetPoint(place + kStep) - centre);
     return {centre, Normalise(Cross(way, Vec3::Up())), way == Vec3() ? Quat() : Quat::Look(way)};
 }

@@ -26,7 +26,7 @@ void RacingLineVisualGizmos::OnLateUpdate() {
 void RacingLineVisualGizmos::Rebuild() {
     const Transform* const truck = splineRecorder->Target();
     const std::vector<Vec3>& points = (truck ? splineRecorder->RecordingSpline() : splineRecorder->spline).controlPoints;
-    const int last = int(points.size()) - 2;  // the point beyond it lies behind the finish
+    const int last = int(points.size()) - 2;  // the last point lies behind the finish, and isn't shown
     renderPoints_.clear();
     if (truck && last >= 0) renderPoints_.push_back(points[0]);
     for (int i = 1; i < last; i++)

@@ -52,7 +52,7 @@ std::vector<Vec3> DraggableNodes::WorldPoints() const {
 }
 
 bool DraggableNodes::Match(std::span<const Vec3> points) const {
-    constexpr float kRounding = 0.005f;  // metres
+    constexpr float kRounding = 0.005f;  // metres that a point may differ through rounding
     for (int i = 0; i < std::min(used_, int(points.size())); i++)
         if (Distance(handles_[i]->Position(), points[i]) > kRounding) return false;
     return true;

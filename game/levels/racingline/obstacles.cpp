@@ -21,22 +21,22 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kClimbs = 1.6f, kHalfWidth = 1.2f;  // metres: what a wheel gets up, and the middle of a truck
-constexpr float kThickness = 0.15f;                 // half that of the slice that is looked at
-constexpr float kSteep = 0.5f;                      // a wall's normal rises less than that
-constexpr float kDrop = 0.3f, kSpeed = 20;          // in a metre, so much makes a truck fly; m/s
+constexpr float kClimbs = 1.6f, kHalfWidth = 1.2f;  // metres: how high a wheel climbs, and half of a truck's width
+constexpr float kThickness = 0.15f;                 // half the thickness of the slice that is searched
+constexpr float kSteep = 0.5f;                      // a normal that rises less than this belongs to a wall
+constexpr float kDrop = 0.3f, kSpeed = 20;          // where the ground drops so much in a metre, a truck flies; m/s
 
 const LayerSet kSolid{"Ground", "GroundNoShadow", "Wall", "Scenery", "SceneryMedium", "WheelRaycastable"};
 
 const RuntimeEditableEntity* ThingOf(const SceneObject& part) { return part.Get<RuntimeEditableEntity>(Where::Above); }
 
-// Some things break, or lie down for trucks.
+// Whether a thing breaks, or lies down when a truck comes.
 bool GivesWay(const SceneObject& part) {
     const RuntimeEditableEntity* const thing = ThingOf(part);
     return part.Get<GlassFractureOnCollision>() || (thing && thing->Get<FallingGateTrigger>(Where::Below));
 }
 
-// Drives along, as high above the ground as a truck can't climb.
+// Goes ahead along the line, so high above the ground that what it meets there can't be climbed.
 class Scout {
 public:
     Scout(Vec3 start, const std::function<bool(const SceneObject&)>& counts)
@@ -63,13 +63,13 @@ private:
         return !hit.HitBody() && counts_(part) && !GivesWay(part);
     }
 
-    // How high a truck may be that has come over the last edge.
+    // How high a truck may be at this point if it has jumped off the last edge.
     float Flight() const {
         const float fall = -Physics::Gravity().y * (1 + slope_ * slope_) / (2 * kSpeed * kSpeed);
         return edge_ + slope_ * flown_ - fall * flown_ * flown_;
     }
 
-    // By a loop or a steep ramp, which begin gently: the truck is on it already.
+    // Whether the truck is led up by what it is on already, as by a loop or a steep ramp, which begin gently.
     bool IsLedUp(const Hit& hit) const {
         constexpr float kRise = 0.4f;
         return ThingOf(hit.collider->GetObject()) == under_ && ground_ - std::ranges::min(passed_) > kRise;
@@ -93,7 +93,7 @@ private:
     const std::function<bool(const SceneObject&)>& counts_;
     std::array<Hit, 16> hits_;
     Vec3 at_;
-    const RuntimeEditableEntity* under_ = nullptr;  // what the truck is on
+    const RuntimeEditableEntity* under_ = nullptr;  // what the truck stands on
     float ground_, edge_ = -kInfinity, slope_ = 0, flown_ = 0;
     std::array<float, 4> passed_{ground_, ground_, ground_, ground_};  // the ground's heights, metre by metre
 };
@@ -116,8 +116,8 @@ SceneObject* FindObstacle(RacingLine& line, const std::function<bool(const Scene
 }
 
 bool IsWalledIn(Vec3 place, const std::function<bool(const SceneObject&)>& counts) {
-    constexpr int kAway = 8;                       // metres: whoever gets that far is out
-    constexpr float kHalfGap = 0.9f;               // a truck is twice as wide, so none gets through where this ball doesn't
+    constexpr int kAway = 8;                       // metres: whoever gets that far is not walled in
+    constexpr float kHalfGap = 0.9f;               // half as wide as a truck, so where this ball doesn't fit, no truck does
     constexpr float kLevel = 0.3f, kDeepest = 10;  // metres
     std::array<Collider*, 256> room;
     const auto near = Physics::Overlap(Volume::Ball(place, kAway), room, {.triggers = true});
@@ -136,7 +136,7 @@ bool IsWalledIn(Vec3 place, const std::function<bool(const SceneObject&)>& count
         const auto met = Physics::Overlap(truck, room, {.layers = kSolid.Mask()});
         return std::ranges::any_of(met, [&](const Collider* part) { return counts(part->GetObject()); });
     };
-    // Goes wherever it can, metre by metre.
+    // Tries all ways from the start, metre by metre.
     std::array<std::array<bool, 2 * kAway + 1>, 2 * kAway + 1> seen{};
     std::vector<std::pair<int, int>> ahead{{0, 0}};
     while (!ahead.empty()) {

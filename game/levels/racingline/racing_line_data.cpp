@@ -14,7 +14,7 @@ using namespace engine;
 
 namespace game {
 
-// Levels come from anybody, and every metre of a line costs a point and a ray.
+// Levels come from strangers, and every metre of a line costs memory and a ray.
 constexpr int kLeastNodes = 4, kMostNodes = 4000;
 constexpr float kLongestLine = 40'000;
 
@@ -47,7 +47,7 @@ void RacingLineData::OnAwake() {
 void RacingLineData::SetEditorSplineData(const std::vector<Vec3>& points) {
     float length = 0;
     for (std::size_t i = 1; i < points.size(); i++) length += Distance(points[i - 1], points[i]);
-    const bool isSound = points.size() <= kMostNodes && length <= kLongestLine;  // no, if a number is not finite
+    const bool isSound = points.size() <= kMostNodes && length <= kLongestLine;  // also false if a number is not finite
     if (!isSound) Log::Warning("[LEVELEDITOR] A racing line is too long, and is left out.", this);
     splineRecorder->spline.controlPoints = isSound ? points : std::vector<Vec3>();
 }
@@ -58,7 +58,7 @@ void RacingLineData::OnDataLoaded() {
     onChangeNodeCount.Raise();
 }
 
-// The handles are placed as seen from the saved pose: the object itself may get its pose before or after this.
+// The handles are placed relative to the saved pose, since the object itself may get its pose earlier or later.
 void RacingLineData::ApplyPropertyChanges() {
     if (!GetObject().ActiveInHierarchy() || splineRecorder->IsRecording()) return;
     std::vector<Vec3> local;
@@ -110,7 +110,7 @@ void RacingLineData::OnLateUpdate() {
     if (std::exchange(groundChanged_, false) && DragLineCreated()) PlaceGates();
 }
 
-// These moves are in the history as those of objects, so the points need no entry of their own.
+// Moves of the object are in the history already, so the points need no entry of their own.
 void RacingLineData::UpdateRacingline() {
     if (!DragLineCreated() || !ActiveAndEnabled()) return;
     const bool pointsMoved = !nodes_->Match(Spline().controlPoints);
@@ -142,7 +142,7 @@ void RacingLineData::CleanupEmptyLine() {
     TakeNewLine();
 }
 
-// Level, towards the first point that is not right beside the first.
+// The direction of the line's start, without its slope. Points right beside the start are skipped.
 static Vec3 HeadingOf(std::span<const Vec3> points) {
     for (const Vec3 point : points)
         if (const Vec3 way = (point - points[0]) * Vec3{1, 0, 1}; Length(way) >= 0.1f) return Normalise(way);
@@ -190,7 +190,8 @@ void RacingLineData::OnCreateUndoCommand() {
 
 // ---- In the inspector
 
-// The middle of a long lane would leave its start, and the handles there, outside the picture.
+// Moves the camera to the start of the lane, since the middle of a long lane would leave the start and its handles outside
+// the picture.
 void RacingLineData::OnPlayerButtonClick() {
     constexpr float kAround = 8;  // metres
     SelectAndFocus(&GetObject(), Bounds{GetTransform().Position(), Vec3::One() * kAround});

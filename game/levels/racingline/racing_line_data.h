@@ -91,7 +91,7 @@ private:
     ObservableBool dragLineCreated_;
     PropertyMaps previousState_;  // the state before the present edit
     TransformState builtAt_;      // of this object, when the gates were placed
-    bool groundChanged_ = false;  // perhaps: something was edited
+    bool groundChanged_ = false;  // something was edited, so the ground may have changed
     float currentDifficulty_ = MIN_DIFFICULTY;
 };
 

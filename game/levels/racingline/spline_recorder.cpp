@@ -6,7 +6,8 @@ using namespace engine;
 
 namespace game {
 
-constexpr float kLead = 10, kFurtherLead = 15;  // metres: of the points that give the line its direction at the ends
+// metres: how far the points lie before and behind the line that give it its direction at the ends
+constexpr float kLead = 10, kFurtherLead = 15;
 
 SplineRecorderSession::SplineRecorderSession(float snapshotInterval, Transform& target)
     : snapshotInterval_(snapshotInterval), target_(&target), body_(target.Get<Body>()) {}
@@ -22,7 +23,7 @@ void SplineRecorderSession::UpdateRecording() {
         points.push_back(points.back() + Normalise(position - points.back()) * snapshotInterval_);
 }
 
-// At first the target must leave roughly the way it looks.
+// A recording begins only when the target leaves roughly in the direction in which it looks.
 bool SplineRecorderSession::IsBeyondInitialPoints(Vec3 position) const {
     const std::vector<Vec3>& points = recorded_.controlPoints;
     return points.size() != 2 || Dot(Normalise(points[1] - points[0]), Normalise(position - points[0])) > 0.1f;

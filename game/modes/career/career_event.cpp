@@ -49,7 +49,7 @@ static RunPlace::Pose PoseOf(const Transform& at) { return {at.Position(), at.Ro
 RunPlace::Pose StartingCamera(const Level& level, std::size_t i) { return PoseOf(*level.startingCamerasStartPoint.at(i)); }
 
 Task<> Glide(std::string name, Ref<Level> level, RunPlace::Pose from, RunPlace::Pose to, float delay) {
-    Generator::Cameras::Remove(name);  // removes the camera of the last view
+    Generator::Cameras::Remove(name);  // the camera of the last view
     Transform& camera = Generator::Cameras::CreateStatic(name, *level, nullptr, 70, false).GetTransform();
     camera.SetPose(from.position, from.rotation);
     Generator::Cameras::EnableCamera(name);

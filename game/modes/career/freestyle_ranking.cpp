@@ -23,7 +23,7 @@ struct Score {
     const TruckAsset* truck;
 };
 
-// Not two opponents have the same.
+// No two opponents get the same score.
 int DrawScore(const LevelAsset& level, float difficulty, std::set<int>& taken) {
     const auto most = float(level.maxFreestyleScore);
     int points = int(std::nearbyint(Random::Shared().Range(most + most * -0.4f * difficulty, most)));

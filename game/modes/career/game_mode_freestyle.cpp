@@ -88,7 +88,7 @@ void GameModeFreestyle::OnGo(Run& run) {
 
 // ---- Its end
 
-// A run that is given up counts for nothing: who has points is asked first.
+// Giving up a run loses its points, so players who have any are asked first.
 void GameModeFreestyle::OnMenu(Run& run, PauseMenuAction action) {
     const TrickMachine& tricks = *run.Truck().trickController;
     const int64_t points = int64_t(tricks.total) + int64_t(tricks.score) * tricks.multiplier;
@@ -111,14 +111,15 @@ void GameModeFreestyle::OnOver(Run& run, End how) {
     FreestyleRanking ranking = Settle(run, forfeit);
     UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
     UIPause::ShowEndRun(false);
-    if (championshipResults_) UIPause::HideRestart();  // it counts, and would be driven again in place of the next event
+    // the run counts already, and a restart would take the place of the next event
+    if (championshipResults_) UIPause::HideRestart();
     if (forfeit) return ShowResults(ranking);
     run.Tricks()->timer->SetVisibility(false);
     run.Tricks()->EndScore();
     OpenPhotoScreen([this, ranking = std::move(ranking)] { ShowResults(ranking); }, {run.Tricks()});
 }
 
-// All that outlasts the run, before anything is shown: the player may close the game at the photo.
+// Saves everything before anything is shown, since the player may close the game at the photo.
 FreestyleRanking GameModeFreestyle::Settle(Run& run, bool forfeit) {
     TruckRoot& truck = run.Truck();
     truck.SaveDamage();
@@ -165,7 +166,7 @@ void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
 
 void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {
     GameModeArena::ManualUpdate(machine);
-    // Not the press that closed the pause menu or the photo screen.
+    // Only if the results were there a frame ago: the press that closed the pause menu or the photo screen doesn't count.
     const bool shown = results_ == Results::Shown && !UIPause::IsPaused();
     if (std::exchange(resultsBefore_, shown) && PlayerActions::select.IsDown()) Continue();
 }

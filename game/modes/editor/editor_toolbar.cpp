@@ -89,7 +89,8 @@ bool EditorToolbar::WireUI(doc::Element& root) {
 void EditorToolbar::OnUpdate() {
     if (!IsWired() || !RuntimeSceneEditor::IsRunning() || !SceneEditorSaveDataHelper::Instance()) return;
     for (std::size_t i = 0; i < buttons_.size(); i++) buttons_[i]->Enable(kTools[i].available());
-    const bool isSession = bool(SceneEditorSaveDataHelper::exitOverride);  // others are here, and all is saved by itself
+    // a session of several players, in which all is saved by itself
+    const bool isSession = bool(SceneEditorSaveDataHelper::exitOverride);
     bar_->Class("in-session", isSession);
     bar_->Class("nothing-to-save", isSession && !SceneEditorSaveDataHelper::saveOverride);
     const bool flies = Cameras().IsDroneActive();
@@ -106,7 +107,7 @@ void EditorToolbar::OnUpdate() {
     const bool hasKeys = !isSession && !ScreenshotUI::IsOpen();
     if (hasKeys && back_.Tapped({Key::Escape, Key::PadB}, InspectorPopup::CloseOpenList())) return GoBack();
     if (hasKeys && ScreenIsFree() && Input::Pressed(Key::PadStart)) {
-        Input::Consume(Key::PadStart);  // or it would pause the drive when it goes up
+        Input::Consume(Key::PadStart);  // else the same press would pause the drive that begins
         return TestDrive();
     }
     if (ui::EventSystem::IsEditingText()) return;
@@ -115,7 +116,7 @@ void EditorToolbar::OnUpdate() {
     if (PressedWithControl(Key::G)) GroupSelectionHelper::GroupSelectedObjects();
 }
 
-// Out of what was entered last.
+// Leaves what was opened last: picking an object, the drone, the selection, or the editor.
 void EditorToolbar::GoBack() const {
     auto* const scripts = Find::First<ScriptedModeData>();
     if (scripts && scripts->IsPicking()) scripts->CancelPick();

@@ -42,7 +42,7 @@ Task<Scene> LevelEditorScene::Open() {
     Scenes::SetActive(scene);
     if (auto* const environment = Find::First<EnvironmentData>(Inactive::Include)) {
         environment->GetObject().SetActive(true);
-        environment->SpawnDefaultSceneryIfMissing();  // whatever a level says later, it stands on some ground
+        environment->SpawnDefaultSceneryIfMissing();  // there must be some ground, whatever the level adds later
     }
     co_return scene;
 }
@@ -108,7 +108,7 @@ void GameModeLevelEditor::Loaded(GameModeMachine& machine) {
 
 Task<> GameModeLevelEditor::Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) {
     editorClosed_.End();
-    // Who writes scripts in the browser goes on there when another level opens.
+    // Scripts that are being written in the browser stay open when another level is opened.
     if (!std::dynamic_pointer_cast<GameModeLevelEditor>(next)) ScriptIdeBridge::Stop();
     co_await NextFrame();  // the editor may be in the middle of closing itself
     RuntimeSceneEditor::Close();

@@ -102,7 +102,7 @@ void ReopenPendingLevel() {
 }
 
 void ChooseWhatToEdit() {
-    if (!HasBackend()) return ChooseLevelToEdit();  // leagues need one
+    if (!HasBackend()) return ChooseLevelToEdit();  // leagues need a server
     Items items{{Language::GetTranslation({"lvl_own_list", "My levels..."}), &ChooseLevelToEdit},
                 {Language::GetTranslation({"league_own_list", "My leagues..."}),
                  [] { LevelGroupBrowserMenu::CreateLevelEditorMenu(); }}};

@@ -24,7 +24,7 @@ void PlayModeButtonHelper::OpenGameModePopup() {
         for (const auto& mode : runner->GetPlayModes()) {
             if (!mode.enabled || runner->Mode().Lacks().HasKey()) continue;
             const std::string name = Language::GetTranslation(mode.displayName);
-            // Whoever works on a mode drives it again and again.
+            // The mode that was driven last comes first, since whoever works on a mode drives it again and again.
             items.insert(name == lastDriven_ ? items.begin() : items.end(), {name, [self = Ref(this), runner, mode, name] {
                                                                                  if (!self || !runner) return;
                                                                                  self->lastDriven_ = name;
@@ -46,7 +46,8 @@ void PlayModeButtonHelper::OpenGameModePopup() {
 void PlayModeButtonHelper::Play(GameModeRunnerBase& runner, const GameModeRunnerBase::PlayMode& mode) {
     if (RuntimeEditorPlayMode::IsPlayModeActive()) return;
     Selection::ClearSelection();
-    if (auto* files = SceneEditorSaveDataHelper::Instance()) files->LocalAutosave();  // none is written during the drive
+    // saved first, since nothing is saved during the drive
+    if (auto* files = SceneEditorSaveDataHelper::Instance()) files->LocalAutosave();
     cameraEditToken_ = RuntimeEditorCameraEditMode::EnterCameraEditMode();
     currentMode_ = &runner;
     ended_ = runner.onEndGamemode.Add([](GameModeRunnerBase::CloseMode) { RuntimeEditorPlayMode::ExitPlayMode(); });
@@ -56,7 +57,7 @@ void PlayModeButtonHelper::Play(GameModeRunnerBase& runner, const GameModeRunner
     try {
         runner.Initialize(nullptr, mode.parameters);
     } catch (...) {
-        RuntimeEditorPlayMode::ExitPlayMode();  // or the player would be left without a truck, and without the editor
+        RuntimeEditorPlayMode::ExitPlayMode();  // else the player would have neither a truck nor the editor
         throw;
     }
 }

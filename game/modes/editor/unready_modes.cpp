@@ -12,7 +12,8 @@ namespace game {
 std::string UnreadyModes() {
     std::string all;
     const auto add = [&](const std::string& why) { all = Language::Joined({all, all.empty() ? "" : "\n", why}); };
-    for (SaveBlocker* each : Find::All<SaveBlocker>()) each->Validate();  // a typed number moves things unseen
+    // checked again, since a typed number can move things without any notice
+    for (SaveBlocker* each : Find::All<SaveBlocker>()) each->Validate();
     for (const auto& blocker : SaveBlocker::All()) add(blocker->ErrorMessage());
     for (const GameModeData* mode : Find::All<GameModeData>())
         if (const LanguageKey lacks = mode->GameModeEnabled() ? mode->Lacks() : LanguageKey(); lacks.HasKey())

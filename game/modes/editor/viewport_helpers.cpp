@@ -55,7 +55,7 @@ void RotationAngleGizmoController::PlaceGizmo() {
     const auto about = camera ? handle->TryGetRotationAxis(camera->GetTransform().Forward()) : std::nullopt;
     if (!about) return;
 
-    constexpr float kViewHeight = 4;  // where the view is so high, it has one size on the screen
+    constexpr float kViewHeight = 4;  // where the view is this high, the handle has the size that it keeps on the screen
     const Transform& eye = camera->GetTransform();
     const float distance = CameraUtility::FrustumHeightToDistance(kViewHeight, camera->FieldOfView());
     const Vec3 place =

@@ -20,7 +20,7 @@ using namespace engine;
 
 namespace game {
 
-// ---- Signs
+// ---- Signs that show the score
 
 ChallengeSigns::ChallengeSigns() {
     const auto add = [this](auto* sign, const std::string& own) {
@@ -35,7 +35,7 @@ ChallengeSigns::ChallengeSigns() {
     for (StadiumData* stand : Find::All<StadiumData>()) {
         if (stand->challengeRole == ChallengeDisplayRole::None || !stand->CanShowLedText()) continue;
         const auto write = [stand = Ref(stand)](std::string text) {
-            // The lamps leave these out: 0.9 m would read 09 m, and 00:27 would read 0027.
+            // The lamps would leave these characters out, and show 0.9 m as 09 m, and 00:27 as 0027.
             std::ranges::replace_if(text, [](char c) { return c == '.' || c == ':'; }, ' ');
             if (stand) stand->SetLedText(text);
         };
@@ -113,7 +113,7 @@ std::string ChallengeGameModeRunner::ScoreText() const {
 
 void ChallengeGameModeRunner::ShowScore() {
     shownScore_ = Measured();
-    nextScore_ = Time::Now() + 0.1;  // letters of a solid sign are built anew each time
+    nextScore_ = Time::Now() + 0.1;  // not in each frame, since every change builds the letters of solid signs anew
     display_->objective1Text->Set(ScoreText());
     signs_->Write(ChallengeDisplayRole::Score, ScoreText());
 }

@@ -29,12 +29,12 @@ struct LaneChoice final : GameModeRunnerBase::IGameModeRunnerParameters {
     Ref<RacingLineData> lane;
 };
 
-// How many times as long a line takes because of its bends, before which trucks brake.
+// How many times longer a line takes because trucks must brake before its bends.
 float BendsCost(RacingLine& line) {
-    constexpr float kGains = 10, kBrakes = 8, kGrips = 9;  // m/s²: straight ahead, and aside
-    constexpr float kWindow = 8;                           // metres, over which a bend is measured
+    constexpr float kGains = 10, kBrakes = 8, kGrips = 9;  // m/s²: speeding up, braking, and sideways in a bend
+    constexpr float kWindow = 8;                           // metres of the line over which a bend is measured
     struct Place {
-        float before;  // metres from the last one
+        float before;  // metres from the point before
         float limit;   // m/s
     };
     std::vector<Place> places;
@@ -64,11 +64,11 @@ float BendsCost(RacingLine& line) {
     return last > 0 ? seconds(true) / seconds(false) : 1;
 }
 
-// What computers take at best, and how long a race may last.
+// The best times of computer drivers on this lane, and how long a race may last.
 LevelAsset DescribeLane(const RacingLineData& lane) {
     LevelAsset level;
     level.allowedTime = Rules::PlayersDrag(1).seconds;
-    // Of the line's guess. It says 10 s for the template's strip, where a good start takes 8.3 and a slow one 9.4.
+    // Times the line's own estimate. That is 10 s for the template's strip, where a good start takes 8.3 and a slow one 9.4.
     constexpr float kBest = 0.92f;
     const std::vector<float> guess = lane.GetMinSplits();
     const float bends = lane.RacingLine() ? BendsCost(*lane.RacingLine()) : 1;
@@ -117,7 +117,7 @@ void DragRaceGameModeRunner::OnInitialize() {
         Rivals::Prefetch({ReplaySession::LeagueId(), publishedLevel_->Id(), RecordedMode()});
 }
 
-// Computers on a longer line are stronger, and so are those who meet a player that wins.
+// Computer drivers are stronger on a longer line, and against a player who wins.
 RunRules DragRaceGameModeRunner::Rules() const {
     return Rules::PlayersDrag(lane_ ? lane_->GetDifficulty(lane_->pairedRacingLine->TrackLength()) : 1);
 }
@@ -138,8 +138,9 @@ Task<> DragRaceGameModeRunner::Play(bool showLevel) {
     co_await knockout_->Play(showLevel);
     HideDisplays();
     showResult_();
-    const bool isRanked = publishedLevel_ && !publishedLevel_->Id().empty();  // that screen has a button for the replay
-    if (!isRanked && ReplaySession::CanWatch()) ReplayViewer::Offer();        // the last race
+    // the screen for ranked runs has its own button for the replay
+    const bool isRanked = publishedLevel_ && !publishedLevel_->Id().empty();
+    if (!isRanked && ReplaySession::CanWatch()) ReplayViewer::Offer();  // a replay of the last race
 }
 
 GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
@@ -152,7 +153,7 @@ GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
     if (!best) return result;
     result.message = LanguageKey("run_drag_best", "Place {0} of {1}\nBest time: {2}")
                          .With(place, kEntrants, TimeHelperS::MSSmm(best->Total()));
-    result.score = int(best->Total() * 1000);  // cut off, as on the display
+    result.score = int(best->Total() * 1000);  // not rounded, like the time on the display
     return result;
 }
 

@@ -60,7 +60,7 @@ void DragraceData::CheckLanes() {
 
 void DragraceData::ApplyPropertyChanges() {
     GameModeData::ApplyPropertyChanges();
-    CheckLanes();  // an undo step brings the flags of its time back
+    CheckLanes();  // an undo step may bring back lanes of another time
     Selection::ClearSelection();
 }
 
@@ -78,7 +78,7 @@ void DragraceData::GenerateRacingLine(int index) {
     DialogUtil::ShowConfirmationDialog(kQuestions[index], record);
 }
 
-// The second lane is made to match the first, so what it has is out of date.
+// Makes the first lane's line. The second lane's line is made to match it, so the old one is deleted.
 void DragraceData::GenerateFirstRacingLine() {
     for (const auto& lane : racingDatas | std::views::drop(1))
         if (lane->DragLineCreated()) lane->CleanupEmptyLine();
@@ -119,7 +119,7 @@ void DragraceData::DisplayPopup(int target) {
         option(LanguageKey("create_raceline_no", "Create Raceline {0}").With(target + 1),
                [=](DragraceData& race) { race.GenerateRacingLine(target); })};
     if (!racingDatas.at(std::size_t(source))->DragLineCreated())
-        std::ranges::rotate(ways, ways.end() - 1);  // first what works
+        std::ranges::rotate(ways, ways.end() - 1);  // copying needs a line to copy, so making one comes first here
     DialogUtil::ShowListSelectionDialog(
         DisplayName(),
         LanguageKey("raceline_generate_popup_title_no", "How do you want to generate racing line {0}?").With(target + 1),

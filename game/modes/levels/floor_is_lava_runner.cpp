@@ -21,7 +21,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kStuckSeconds = 1.2;  // gives the player time to see what has happened
+static constexpr double kStuckSeconds = 1.2;  // seconds to see what has happened
 static constexpr Colour kEarned{1, 0.77f, 0.24f, 1};
 static constexpr const char* kGoalNames[] = {"finish", "time", "noHit"};  // in the order of Goals
 
@@ -82,7 +82,7 @@ bool FloorIsLavaGameModeRunner::IsPlayer(const Collider& collider) const {
     return run_->Running() && sendingBack_.Done() && TruckOf(collider) == &run_->Truck();
 }
 
-// It stops within a truck's length, as in lava.
+// Lets a truck stop within its own length, as in lava.
 static std::vector<ZoneHold> Freeze(const TruckRoot& truck) {
     constexpr float kDrag = 15, kSpinDrag = 7;
     std::vector<ZoneHold> held;
@@ -109,7 +109,7 @@ Task<> FloorIsLavaGameModeRunner::SendBack(RestartTriggerBehaviour what) {
     if (what != RestartTriggerBehaviour::Nothing) co_await GameSeconds(kStuckSeconds);
     frozen.clear();
     if (!run_->Running()) co_return;
-    if (LavaCovers(BackTo())) {  // a truck could never get out of there
+    if (LavaCovers(BackTo())) {  // put back there, the truck could never get out
         swallowed_ = true;
         co_return run_->GiveUp();
     }

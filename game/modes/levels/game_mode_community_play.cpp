@@ -31,7 +31,7 @@ static const GoTo::Leads kPlay{GoTo::PlayersLevel, [](LevelPtr level, std::strin
                                    return std::make_shared<GameModeCommunityPlay>(std::move(level), std::move(mode));
                                }};
 
-// A dialog that leads there also closes when the program ends.
+// The dialog that calls this also closes when the program ends, and then nothing should load.
 static void GoToMainMenu() {
     if (Lifecycle::Playing()) GoTo::MainMenu();
 }
@@ -101,7 +101,8 @@ void GameModeCommunityPlay::StartRunner() {
     try {
         runner_->Initialize(publishedLevel_, gameModeParams_);
     } catch (const std::exception&) {
-        if (CommunityLevelPlayController::pendingGamemodeSelect) return GoToMainMenu();  // which says why
+        // the main menu says what went wrong
+        if (CommunityLevelPlayController::pendingGamemodeSelect) return GoToMainMenu();
         Fail(std::current_exception(), "Start '" + gameModeTag_ + "'; level " + LocalLevels::IdOf(*publishedLevel_));
     }
 }

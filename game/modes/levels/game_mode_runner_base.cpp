@@ -37,7 +37,7 @@ using namespace engine;
 namespace game {
 
 static constexpr float kAbyss = -60;  // metres: a truck down there has fallen off the level
-// A published level pays for time, not for points: those are as easy as its builder likes.
+// Published levels pay for time, not for points, since their builders can make points as easy as they like.
 static constexpr int kCashPerSecond = 4, kPaidSeconds = 120;
 
 static void SetOffFireworks(const char* waitingFor) { TaggedEvents::Invoke("FireworkTrigger", waitingFor); }
@@ -105,17 +105,18 @@ void GameModeRunnerBase::OnGo(Run& run) {
 
 void GameModeRunnerBase::StartMods() {
     const auto* const scripts = Find::First<ScriptedModeData>(Inactive::Include);
-    if (scripts && !GetPlayModes().empty())  // not while a line is recorded
+    if (scripts && !GetPlayModes().empty())  // a runner without play modes only records a line
         ModSystem::StartBuiltInMods(*this, scripts->ModsFor(GamemodeTag()));
 }
 
-// In a test drive, what the author has saved meanwhile counts at once.
+// Takes over what the author has saved during a test drive.
 bool GameModeRunnerBase::TakeEdits() {
     const auto* const scripts = IsTestDrive() ? Find::First<ScriptedModeData>(Inactive::Include) : nullptr;
     ModSystem* const mods = scripts ? ModSystem::InstanceOrNull() : nullptr;
     if (!mods || !mods->ApplySaves(scripts->Entries())) return false;
     if (IsMatchHost()) {
-        if (run_->Running()) ModSystem::RaiseModeEnd();  // the old script must still hear that the mode ends
+        // before the new script starts, the old one must hear that the mode ends
+        if (run_->Running()) ModSystem::RaiseModeEnd();
         return Restart(), true;
     }
     StartMods();
@@ -131,7 +132,7 @@ void GameModeRunnerBase::OnUpdate() {
 
 bool GameModeRunnerBase::IsLeague() const { return dynamic_cast<const GameModeCommunityLeague::Facts*>(parameters_.get()); }
 
-// Not a drive without rules, nor one that has not begun.
+// A drive without rules has no result, nor has a run that has not begun.
 bool GameModeRunnerBase::HasResult(const Run& run) const {
     return &run == CurrentRun() && run.Running() && run.Rules().start != RunRules::Start::AtOnce && !IsTestDrive() &&
            (HasScored() || !IsLeague());
@@ -149,7 +150,8 @@ void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
     Leave(CloseMode::MainMenu);
 }
 
-// What the player has reached counts, though they don't stay for the results. The main menu sends what a league gets.
+// Counts what the player has reached in a run, even if they leave without seeing the results. Runs of leagues are sent from
+// the main menu.
 void GameModeRunnerBase::SettleUnseen(Run& run) {
     ReplaySession::FinishRun();
     Result result = Judge(run, End::GivenUp);
@@ -164,7 +166,7 @@ void GameModeRunnerBase::SettleUnseen(Run& run) {
 void GameModeRunnerBase::OnOver(Run& run, End how) {
     SetOffFireworks("FreestyleEnd");
     Result result = Judge(run, how);
-    if (std::exchange(endedByPlayer_, false)) {  // the score up to this moment counts
+    if (std::exchange(endedByPlayer_, false)) {  // the player ended the run, and the score up to now counts
         // A run without points isn't sent to the league
         if (IsLeague() && result.score.value_or(0) < 1) return Leave(CloseMode::EndRun);
         result.title = {"run_ended", "RUN ENDED"};
@@ -177,10 +179,10 @@ void GameModeRunnerBase::OnOver(Run& run, End how) {
     IsTestDrive() ? show() : OpenPhotoScreen(show, {});
 }
 
-// A photo brings back only what it has hidden itself.
+// Hidden before any photo is taken, since a photo shows again only what it has hidden itself.
 void GameModeRunnerBase::HideDisplays() const {
     Menu::ToggleOff();
-    ModSystem::isOver = !IsTestDrive();  // authors may have an error to read
+    ModSystem::isOver = !IsTestDrive();  // in a test drive, the author may have an error to read
 }
 
 std::function<void()> GameModeRunnerBase::Settle(const Result& result) {
@@ -223,7 +225,7 @@ std::function<void()> GameModeRunnerBase::SettleRanked(const Result& result) {
 }
 
 void GameModeRunnerBase::Leave(CloseMode how) {
-    ReplaySession::FinishRun();  // a free drive has no other end
+    ReplaySession::FinishRun();  // the only end that a free drive has
     onEndGamemode.Raise(how);
 }
 
@@ -235,7 +237,7 @@ void GameModeRunnerBase::Restart() {
 }
 
 Task<> GameModeRunnerBase::BeginAgain() {
-    co_await NextFrame();  // the old truck and its displays last until the frame ends
+    co_await NextFrame();  // the old truck and its displays exist until the frame ends
     Begin(false);
 }
 

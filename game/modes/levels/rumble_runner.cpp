@@ -23,7 +23,7 @@ std::vector<RunPlace::Opponent> RumbleGameModeRunner::OpponentPlaces() const {
     std::vector<RunPlace::Opponent> places;
     for (const auto& spawn : Get<RumbleData>()->spawns | std::views::take(Get<RumbleData>()->PlayerCount()))
         places.push_back({RunPlace::Pose::On(*spawn)});
-    places.erase(places.begin());  // the player's
+    places.erase(places.begin());  // the first place is the player's
     return places;
 }
 
@@ -45,7 +45,8 @@ void RumbleGameModeRunner::OnGo(Run& run) {
     GameModeRunnerBase::OnGo(run);
     std::vector<TruckRoot*> rows;
     for (const auto& each : trucks_) rows.push_back(each.Get());
-    display_->Initialise(rows, Get<RumbleData>()->rumbleZone.Get());  // until now the start lights had their place
+    // shown only now: the start lights were in the same place
+    display_->Initialise(rows, Get<RumbleData>()->rumbleZone.Get());
     nextTargets_ = 0;
     for (std::size_t own = 1; own < trucks_.size(); own++) {
         auto others = trucks_;
@@ -53,7 +54,7 @@ void RumbleGameModeRunner::OnGo(Run& run) {
         drivers_.push_back(std::make_shared<InputAIRumble>(std::move(others), Get<RumbleData>()->rumbleZone.Get()));
         trucks_[own]->AddController(drivers_.back());
         drivers_.back()->Initialise(*trucks_[own]);
-        trucks_[own]->trickController->Enable();  // or only the player's tricks would count
+        trucks_[own]->trickController->Enable();  // else only the player's tricks would count
     }
     for (const auto& each : trucks_)
         if (each->trickController)

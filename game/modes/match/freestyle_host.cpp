@@ -48,8 +48,8 @@ void Runner::Decide() {
             State_LetWatchersIn(true);
             return NextTurn();
         case RUN_INIT_CLIENT: {
-            // A slow machine falls silent while it opens the arena, and is not gone yet. Once somebody has driven, the match is
-            // on, and whoever is left still has their turn.
+            // If a player is alone, the match waits, since a slow machine doesn't answer while it loads the arena. Once
+            // somebody has driven, the match goes on, and whoever is left still has their turn.
             const bool isAlone = netTurnAttempt_ == 1 && PlayersHere().size() < 2 && !FusionUtility::IsDebugMode();
             const bool mayFollow = isAlone && session.Players().size() >= 2;
             if ((mayFollow || !AreDriversReady()) && tick < netNextStepTick_) return;
@@ -83,7 +83,7 @@ void Runner::SeedSeats() {
     netRunMode_ = mode == "TANDEM"         ? FreestyleRunMode::Tandem
                   : mode == "TANDEM_GHOST" ? FreestyleRunMode::TandemGhost
                                            : FreestyleRunMode::TurnByTurn;
-    // Also who has fallen silent: a game often stands still for a moment just then.
+    // Players who have fallen silent get a seat as well: a game often stands still for a moment just then.
     const List<PlayerRef> all = Network()->Session().Players();
     std::vector<PlayerRef> players(all.begin(), all.end());
     std::ranges::shuffle(players, NewChance());
@@ -104,7 +104,8 @@ int Runner::SeatOf(PlayerRef player) const {
     return -1;
 }
 
-// To anyone who has lost the line and is back as another player. Without accounts, their name must do.
+// Gives seats back to players who have lost the connection and returned with another number. Without accounts they are
+// recognised by name.
 void Runner::GiveSeatsBack() {
     const List<PlayerRef> players = Network()->Session().Players();
     for (int i = 0; i < SeatCount(); i++) {
@@ -144,7 +145,7 @@ void Runner::GiveUpSeats(double after) {
     }
 }
 
-// The truck of a player who is gone goes by itself, now that it has no seat.
+// Removes what is left of a player who has gone. Their truck is removed elsewhere, now that it has no seat.
 void Runner::RemoveLeftovers(PlayerRef gone) const {
     NetworkSession& session = Network()->Session();
     std::vector<Ref<NetworkObject>> left;
@@ -193,7 +194,7 @@ void Runner::NextTurn() {
     Step(RUN_INIT_CLIENT, kLoading);
 }
 
-// Players place their own trucks. One may have stopped where others drive.
+// Players place their own trucks. But those of absent players may stand where others drive.
 void Runner::TakeLeftTrucksAside() {
     const auto& places = LoadedLevel().spawnPoints;
     for (int i = 0; i < SeatCount(); i++) {
@@ -215,7 +216,7 @@ bool Runner::AreDriversReady() const {
     return true;
 }
 
-// All trucks are introduced before the first run, and later who drives.
+// Gives the introductions their time: all trucks are shown before the first run, and later only whoever drives.
 void Runner::StartRun() {
     const int trucks = netTurnAttempt_ == 1 ? int(PlayersHere().size()) : 1;
     const double before = std::min(trucks * kIntroduction, kIntroductions) + kBeforeStart;
@@ -233,8 +234,8 @@ bool Runner::AreRunsOver() const {
     return true;
 }
 
-// Whoever loses the line in their turn has another once they are back. Others drive meanwhile; only when all have, they
-// wait: longer for a player who has fallen silent than for one who has left.
+// Players who lose the connection in their turn get another one once they are back, after the others. When only they are
+// left, the match waits for them: longer for games that don't answer than for players who have left.
 double Runner::EndRun() {
     const int active = netRunMode_ == FreestyleRunMode::TurnByTurn ? SeatOf(netActivePlayer_) : -1;
     if (active < 0 || IsHere(netActivePlayer_)) return kAfterRun;

@@ -48,8 +48,8 @@ static NetworkFreestylePlayerData* OwnData() {
     return dynamic_cast<NetworkFreestylePlayerData*>(NetworkGamemodePlayerData::local.Get());
 }
 
-static constexpr double kGreenAfter = 2.5, kLightsGone = 2;  // seconds from the first light; after green
-static constexpr int kCountedDown = 10;                      // the last seconds of a run
+static constexpr double kGreenAfter = 2.5, kLightsGone = 2;  // seconds from the first light to green; and after green
+static constexpr int kCountedDown = 10;                      // the seconds that are counted down at the end of a run
 
 NetworkTruck* Runner::TruckOf(PlayerRef player) {
     const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
@@ -105,7 +105,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
 void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
     if (!LetHostDecide() || netState_ == FreestyleState::NONE) return;
-    // Whoever comes back gets their seat a little later.
+    // The seat counts too, since players who come back get it a little later.
     const std::pair turn(netTurnAttempt_.Get(), SeatOf(Network()->Session().Local()));
     if (std::exchange(shownTurn_, turn) != turn) BeginTurn();
     IntroduceTrucks();
@@ -131,7 +131,7 @@ void Runner::BeginTurn() {
     told_ = lit_ = introduced_ = false;
     CoverArena();
     const int seat = SeatOf(Network()->Session().Local());
-    if (seat < 0) return;  // came later, and only watches
+    if (seat < 0) return;  // this player came later, and only watches
     PlaceOwnTruck(seat);
     if (!Drives(netSeats_[seat])) return;
     if (NetworkFreestylePlayerData* const data = OwnData()) data->SetRunFinished(false), data->SetRunEnd(0);
@@ -144,7 +144,7 @@ void Runner::BeginTurn() {
     Jukebox::SetVolume(80);
     UIPause::HideRestart();
     if (TrickMachine* const tricks = NetworkTruck::local->carController->trickController.get();
-        tricks && !netSeats_[seat].score) {  // left over from a lost turn
+        tricks && !netSeats_[seat].score) {  // clears points that are left over from a lost turn
         tricks->total = tricks->score = 0;
         NetworkTruck::local->SetNetworkedTrickStats();
     }
@@ -175,7 +175,8 @@ void Runner::TellStart() {
 }
 
 void Runner::OnGo(Run& run) {
-    if (const int seat = SeatOf(Network()->Session().Local()); seat >= 0) {  // the player may have been away
+    // the seat may have been lost while the player was away
+    if (const int seat = SeatOf(Network()->Session().Local()); seat >= 0) {
         run.Truck().trickController->total = netSeats_[seat].score;
         run.Tricks()->ForceUpdate();
     }
@@ -184,7 +185,7 @@ void Runner::OnGo(Run& run) {
     NetworkTruck::local->ToggleSetTrickStats(true);
 }
 
-// Who takes turns keeps the overtime until then, even if its flame dies down.
+// Players who take turns keep their overtime until they respawn, even if its flame dies down.
 void Runner::OnRespawned(Run& run) { run.Truck().trickController->StopOvertime(); }
 
 void Runner::OnOver(Run& run, End) {
@@ -195,7 +196,7 @@ void Runner::OnOver(Run& run, End) {
     if (NetworkFreestylePlayerData* const data = OwnData()) data->SetOvertime(false), data->SetRunFinished(true);
 }
 
-// However often the player wins it.
+// Overtime adds 30 seconds at most, however often the player wins it.
 void Runner::LimitOvertime() {
     constexpr double kMost = 30;  // seconds
     if (!run_ || !run_->Running()) return;
@@ -204,7 +205,7 @@ void Runner::LimitOvertime() {
     if (beyond >= 1) run_->Tricks()->timer->Subtract(int(beyond));
 }
 
-// The clock is the player's own: overtime begins and ends by it.
+// Tells the others when overtime begins and ends: only the player's own clock knows.
 void Runner::TellClock() {
     NetworkFreestylePlayerData* const data = OwnData();
     if (!data || !run_ || !run_->Running()) return;
@@ -219,7 +220,7 @@ void Runner::OnMenu(Run& run, PauseMenuAction action) {
     MultiplayerSpinner::AskToLeaveMatch();
 }
 
-// Whenever there is another truck: somebody may come back.
+// Trucks never collide in this mode. Checked again whenever their number changes, since players may come back.
 void Runner::LetTrucksPass() {
     if (netRunMode_ != FreestyleRunMode::TandemGhost) return;
     const auto trucks = NetworkEntity::GetTrucks();
@@ -237,7 +238,8 @@ void Runner::LetTrucksPass() {
 
 // ---- The others
 
-// All who drive now are heard, and nobody during the results. A truck is silent when it has been set up.
+// Lets the player hear all trucks that are being driven now, and none during the results. A truck that was set up is silent
+// by itself.
 void Runner::HearDrivers() {
     std::array<NetworkId, kMostSeats> trucks, drivers;
     for (int i = 0; netState_ != FreestyleState::FREESTYLE_RESULTS && i < SeatCount(); i++)
@@ -247,7 +249,7 @@ void Runner::HearDrivers() {
     if (std::exchange(heard_, trucks) != trucks) FusionUtility::instance->InitializeSelectiveTruckEngines(drivers);
 }
 
-// A player's own overtime is celebrated by their own display.
+// Announces other players' overtime. The player's own is shown by their own display.
 void Runner::HearOvertime(PlayerRef player, bool begins) {
     if (player == Network()->Session().Local() || netRunMode_ != FreestyleRunMode::TurnByTurn ||
         player != netActivePlayer_.Get())
@@ -266,8 +268,8 @@ void Runner::HearPause(PlayerRef player, bool paused) {
     MultiplayerTextChat::current->DisplaySystemMessage(Language::GetTranslation(has[paused].With(name)));
 }
 
-// The score that the driver's truck tells. It may fall, when a combo is lost. A player who comes back begins at nothing,
-// until they drive on with their score.
+// The score that the driver's truck tells. It may fall when a combo is lost. A player who comes back starts at nothing until
+// they drive on with their score.
 std::optional<int> Runner::ToldScore(const FreestyleSeat& seat) const {
     const NetworkTruck* const truck = TruckOf(seat.player);
     const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
@@ -322,7 +324,7 @@ void Runner::WatchSomebody() {
     board_->ShowNote(NetworkEntity::DisplayName(next.name.Text()));
 }
 
-// As the host will choose.
+// Whom the host will choose next, by the same rule.
 std::string Runner::NextDriver() const {
     for (int i = 0; netRunMode_ == FreestyleRunMode::TurnByTurn && i < SeatCount(); i++)
         if (const FreestyleSeat seat = netSeats_[i]; !seat.hasRun && IsHere(seat.player))
@@ -339,12 +341,12 @@ std::string Runner::WhyAllWait() const {
     return Language::GetTranslation(why.With(NetworkEntity::DisplayName(netSeats_[seat].name.Text())));
 }
 
-// The player's own clock is on their own display. Those being watched say when theirs ends.
+// Shows the clocks of those who are being watched. The player's own clock is on their own display.
 void Runner::ShowClocks() {
     const NetworkSession& session = Network()->Session();
     const TruckRoot* const watched = spectator_ ? spectator_->Watched() : nullptr;
     const NetworkTruck* const truck = watched ? watched->Get<NetworkTruck>() : nullptr;
-    const bool isThere = truck && truck->Network();  // it may have left the match in this frame
+    const bool isThere = truck && truck->Network();  // the truck may have left the match in this frame
     const auto* const data = isThere ? NetworkFreestylePlayerData::TryGetData(truck->driverPlayerRef) : nullptr;
     const bool drives = run_ && run_->Running(),
                counts = data && data->RunEndTick() && !data->RunFinished() && netState_ == FreestyleState::RUN;
@@ -418,7 +420,7 @@ void Runner::ShowRanking() {
         if (!std::exchange(celebrated_, true)) StartPodium();
     }
     if (run_ && (!netRunStartTick_ || Now() < netRunStartTick_ * Network()->Session().TickSeconds() + kLightsGone))
-        rows.clear();  // the lights stand there
+        rows.clear();  // the start lights take their place
     board_->ShowRanking(std::move(rows));
 }
 

@@ -41,7 +41,7 @@ void Runner::CoverArena() {
     Destroy(cover_.Get(), kSeconds);
 }
 
-// The host has left time for it before the start. Who comes later sees the rest, or nothing.
+// The host has left time for this before the start. Latecomers see the rest of it, or nothing.
 void Runner::IntroduceTrucks() {
     if (cover_) return;
     if (!introduction_ && std::exchange(displaysHidden_, false)) {
@@ -77,7 +77,7 @@ void Runner::StartPodium() {
         const FreestyleSeat seat = netSeats_[i];
         const NetworkTruck* const truck = TruckOf(seat.player);
         auto payload = truck ? truck->TryGetCachedSpawnPayload() : std::nullopt;
-        if (!payload) continue;  // the player has left, and the truck with them
+        if (!payload) continue;  // the player has left, so there is no truck to show
         entries.push_back({.rank = rank,
                            .truckName = truck->truckName,
                            .driverName = NetworkEntity::DisplayName(seat.name.Text()),
@@ -97,7 +97,8 @@ void Runner::StartPodium() {
     if (run_) run_->ShowDisplays(false);
 }
 
-// They stand on the podium now. Somebody who comes back may bring theirs later.
+// The trucks stand on the podium now, so the real ones are hidden. Checked again when their number changes, since players
+// who come back bring theirs later.
 void Runner::HideTrucks() {
     const auto trucks = NetworkEntity::GetTrucks();
     const auto built = int(std::ranges::count_if(trucks, [](const NetworkTruck* truck) { return truck->IsTruckBuilt(); }));

@@ -50,7 +50,7 @@ Task<> GameModeMultiplayerMainMenu::Open(GameModeMachine&) {
     MultiplayerSpinner::CloseSpinner();
 }
 
-// Between room and match there is neither for a moment, as long as somebody loads.
+// Whether there is neither a room nor a match. Between the two that is so for a moment, as long as somebody loads.
 bool GameModeMultiplayerMainMenu::IsNowhere() {
     const auto isThere = [](const auto& one) { return one && one->Network(); };
     const NetworkSession* const session = FusionUtility::Runner();
@@ -58,7 +58,8 @@ bool GameModeMultiplayerMainMenu::IsNowhere() {
            FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->Ready();
 }
 
-// Whoever led the session can have taken everything with them, and then nothing would ever come.
+// Leads the player out of a session in which there has been nothing for too long: whoever led it may have taken everything
+// with them.
 void GameModeMultiplayerMainMenu::ManualUpdate(GameModeMachine&) {
     constexpr double kPatience = 20, kPatienceWithoutScenes = 4, kLongestFrame = 0.1;  // seconds
     nowhere_ = IsNowhere() ? nowhere_ + std::min(double(Time::UnscaledDelta()), kLongestFrame) : 0;

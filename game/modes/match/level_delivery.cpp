@@ -45,7 +45,7 @@ Task<Bytes> LevelDelivery::Fetch(std::string id) {
     const auto found = std::ranges::find_if(
         own, [&](const LevelPtr& level) { return LocalLevels::IdOf(*level) == id || LocalLevels::StoreIdOf(*level) == id; });
     LevelPtr level = found == own.end() ? nullptr : *found;
-    // One that comes with the game goes by its title.
+    // A level that comes with the game is named by its title.
     for (const LevelPtr& built : LocalLevels::Templates())
         if (built->Title() == (id == "EMPTY" ? "Empty Field" : id)) level = built;
     if (!level)

@@ -18,7 +18,7 @@ using namespace engine;
 
 namespace game {
 
-// Only levels of the store have revisions, by which others find them.
+// Others find a level by its revision, which only levels of the store have.
 static Task<> TellPublished(std::string id) {
     const auto level = co_await PublishedLevel::GetById(id);
     if (level.Success() && MultiplayerRoomManager::SessionText("LevelID") == id) ReplaySession::SetLevel(*level.Value());

@@ -26,7 +26,7 @@ static void AddPlaces(Level& level, const FreestyleData& mode) {
     const int own = mode.PlayerCount();
     for (int i = 0; i < kPlaces; i++) {
         const Transform& built = *mode.spawns[std::size_t(i % own)];
-        const int aside = i / own;  // 0, 1, 2, 3: right there, to the right, to the left, farther to the right
+        const int aside = i / own;  // 0: on the built place; 1: to its right; 2: to its left; 3: farther to the right
         const float by = float((aside + 1) / 2) * (aside % 2 ? kApart : -kApart);
         Transform& place = SceneObject::Create("place", &level.GetTransform()).GetTransform();
         place.SetPose(built.Position() + built.Right() * by, built.Rotation());
@@ -70,12 +70,12 @@ Level* FurnishForFreestyle() {
 static DragLine& AddLane(Level& level, RacingLineData& built) {
     auto& lane = SceneObject::Create("lane", &level.GetTransform()).Add<DragLine>();
     lane.dragStart = &built.GetTransform();
-    built.ApplyPropertyChanges();  // it makes the line from what was saved: lanes wait for that until a frame after the load
+    built.ApplyPropertyChanges();  // makes the line now: by itself, the lane would do so only a frame after loading
     lane.racingLine = built.RacingLine();
     return lane;
 }
 
-// The look round an arena flies from the first of these places to the third, then from the second to the fourth.
+// Gives the level camera flights as arenas have them: from the first place to the third, then from the second to the fourth.
 static void AddFlights(Level& level, const GameModeData& mode) {
     Level::Places from, to;
     for (int i = 0; i < 2 && !mode.cameraPans.empty(); i++) {

@@ -44,7 +44,7 @@ namespace game {
 
 using Base = MultiplayerGamemodeRunnerBase;
 
-static constexpr std::string_view kLevelIsGone = "The level is gone";  // the reason that all players read
+static constexpr std::string_view kLevelIsGone = "The level is gone";  // the reason for leaving that all players read
 static constexpr double kOthersLeaveFirst = 0.5, kReturnGrace = 25;    // seconds
 
 static int RoomScene() {
@@ -53,9 +53,10 @@ static int RoomScene() {
 }
 
 void Base::OnSpawned() {
-    returning_ = current && current != this;  // a session has one match at a time, whatever its host says
+    returning_ = current && current != this;  // a session has only one match at a time, whatever its host says
     if (!returning_) current = this;
-    GetTransform().SetParent(&FusionUtility::instance->GetTransform(), Keep::World);  // outlives the room's scene
+    // kept apart from the room's scene, which is unloaded
+    GetTransform().SetParent(&FusionUtility::instance->GetTransform(), Keep::World);
 }
 
 double Base::SessionTime() const { return Network()->Session().Tick() * Network()->Session().TickSeconds(); }
@@ -68,7 +69,7 @@ std::vector<PlayerRef> Base::PlayersHere() const {
     return here;
 }
 
-// What one has left behind comes into the host's hands a little after they are gone.
+// What players leave behind comes into the host's hands a little after they have gone.
 void Base::RemoveLeftTrucks(const std::function<bool(PlayerRef)>& kept) {
     if (Time::Unscaled() < nextSweep_) return;
     nextSweep_ = Time::Unscaled() + 1;
@@ -95,7 +96,8 @@ void Base::State_RestoreLevel() {
     if (IsMine()) netRestoredTick_ = Network()->Session().Tick();
 }
 
-// A latecomer too: then they hear what has happened since.
+// Puts the level back to its start when the host has done so. Latecomers do it as well, and then hear what has happened
+// since.
 void Base::FollowRestoring() {
     const int tick = netRestoredTick_;
     if (std::exchange(restored_, tick) == tick || tick > Network()->Session().Tick() + Network()->Session().Ticks(1)) return;
@@ -131,7 +133,7 @@ void Base::LoadSelectedLevel() {
 
 void Base::OnUpdate() {
     delivery_.Update();
-    if (IsReady() && !scene_.Valid()) return GoToLobby(true, "Returning to lobby...");  // the host has closed it
+    if (IsReady() && !scene_.Valid()) return GoToLobby(true, "Returning to lobby...");  // the host has closed the level
     if (Network() && IsReady()) FollowRestoring();
     const int scene = Network() ? netSelectedLevelSceneIndex_.Get() : 0;
     if (!scene || opening_ || returning_) return;
@@ -168,7 +170,7 @@ void Base::StopWatching() {
 
 // ---- Opening the level
 
-// Whatever fails: nobody is left waiting behind the spinner.
+// Opens the level. Whatever fails, nobody may be left waiting behind the spinner.
 Task<> Base::OpenOrLeave() {
     try {
         co_await OpenLevel();
@@ -228,7 +230,7 @@ void Base::ChangeLevel(std::string id, std::string name) {
     LoadSelectedLevel();
 }
 
-// The next may be in the same scene, and somebody may still be opening this one.
+// Loads the scene anew even if the next level uses the same one, since somebody may still be opening this one.
 void Base::LeaveLevel(int scene) {
     if (returning_) return;
     MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_changing_level", "Changing level..."});
@@ -240,8 +242,9 @@ void Base::LeaveLevel(int scene) {
 
 // ---- A level that a player has built
 
-// The host alone needs to have it, so one that was never published can be played too. When they go, the next one looks for it
-// as they did; but if it has changed since, or was never published, those who have it already are asked first.
+// Only the host needs to have the level, so one that was never published can be played as well. If the host leaves, the next
+// one looks for it in the same way. But if the level has changed since, or was never published, players who have it already
+// are asked first.
 Task<> Base::FetchPlayersLevel() {
     constexpr double kOthersMayHaveIt = 15;  // seconds
     Bytes level = co_await LevelDelivery::Fetch(MultiplayerRoomManager::SessionText("LevelID"));
@@ -258,7 +261,7 @@ Task<> Base::FetchPlayersLevel() {
 void Base::SendLevel(Sender to) { delivery_.SendTo(to.player); }
 
 Task<bool> Base::OpenPlayersLevel(Scene scene) {
-    constexpr double kPatience = 40;  // seconds, for each host
+    constexpr double kPatience = 40;  // seconds that each host gets
     double begun = Time::Unscaled();
     for (PlayerRef host; !delivery_.IsWhole(); co_await NextFrame()) {
         if (std::exchange(host, Network()->StateAuthority()) != host) begun = Time::Unscaled();
@@ -280,7 +283,7 @@ Task<bool> Base::OpenPlayersLevel(Scene scene) {
     co_return true;
 }
 
-// ---- And back
+// ---- Back to the room
 
 void Base::State_GoToLobby(bool failed, std::string message) {
     if (IsMine() && !returning_) rpcGoToLobby_(failed, message);
@@ -309,24 +312,24 @@ void Base::GoToLobby(bool failed, std::string message) {
                                                      "host choose another one.")
                                        : LanguageKey("Failed to start match", "Failed to start match"));
     if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
-    MultiplayerSpinner::ShowSpinner({"Returning to lobby..."});  // never words of a changed game
+    MultiplayerSpinner::ShowSpinner({"Returning to lobby..."});  // a text of our own: the host's may be a changed game's
     try {
         CloseLevel();
     } catch (...) {
-        Log::Exception(std::current_exception(), this);  // the match ends nonetheless
+        Log::Exception(std::current_exception(), this);  // logged only, since the match must end in any case
     }
-    StartRoutine(Cleanup());  // after OnOver, since modes stop all their routines there
+    StartRoutine(Cleanup());  // called after OnOver, in which modes stop all their routines
     StartRoutine(ReturnToLobbyFromMatchTimer());
 }
 
-// Each takes their own things away, the host what is left. If the host goes meanwhile, the next one does it.
+// Each player removes their own objects, and the host the rest. If the host leaves meanwhile, the next one does that.
 void Base::CloseLevel() {
     opens_.Stop();
     pause_.End();
     try {
         if (std::exchange(ready_, false)) DeinitializeMultiplayerGamemode();
     } catch (...) {
-        Log::Exception(std::current_exception(), this);  // the rest goes nonetheless
+        Log::Exception(std::current_exception(), this);  // logged only, since the rest must be removed in any case
     }
     restored_ = 0;
     PushedProps::End();

@@ -154,8 +154,8 @@ void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
                                   .leadsOnTo = exitAction_ ? "NEXT EVENT" : ""});
 }
 
-// Tyres sink into what they stand on, but their meshes stay round. So the truck stands on a block that nobody sees, as much
-// above the floor.
+// Puts the truck on its mark. Tyres would sink into the floor, but their meshes stay round here. So the truck stands on an
+// invisible block that is as high as they would sink.
 void GameModeGarage::SeatTruckOnMark(TruckRoot& seated) {
     for (Body* body : seated.GetAll<Body>(Where::Below)) {
         if (body->Kinematic()) continue;

@@ -48,7 +48,7 @@ Mode::GameModeLiveryDesigner(const TruckAsset* truck, bool returnToGarage)
 }
 Mode::~GameModeLiveryDesigner() { Log::Info("GameModeLiveryDesigner Destroyed"); }
 
-// ---- Coming in. The cover stays until the screen shows its truck
+// ---- Coming in. The loading picture stays until the screen shows its truck
 
 void Mode::ShowLoading() {
     LoadingBackground::Show();

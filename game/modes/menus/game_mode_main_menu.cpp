@@ -74,7 +74,7 @@ GameModeMainMenu::~GameModeMainMenu() {
 
 // ---- Opening and closing
 
-// The profile's level; or the last unlocked one before it, if the player only looked at that one.
+// The index of the profile's level. If the player only looked at that one and it is locked, the last unlocked one before it.
 static int FindLevelIndex(int oid) {
     const auto& levels = DatabaseAssets::AllLevels;
     auto found = std::ranges::find(levels, oid, &LevelAsset::oid);
@@ -83,10 +83,11 @@ static int FindLevelIndex(int oid) {
     return int(found - levels.begin());
 }
 
-// Premium trucks count as unlocked for everybody, so only a record tells.
+// Premium trucks count as unlocked for everybody, so only a record shows that the player has bought one.
 static bool HasBoughtATruck() { return std::ranges::any_of(Database::GetTrucks(), &TruckAsset::unlocked); }
 
-// The player's career may have gone on elsewhere, and they may want to go on with that. False: another career has opened.
+// Asks players whose career has gone on elsewhere whether they want to go on with that. False: another career has been
+// opened.
 static Task<bool> StaysWithCareer() {
     const bool isOther = co_await Careers::FollowPlayer();
     if (isOther) Careers::opened.Raise();
@@ -99,7 +100,8 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     CatchUpWithBackend(CancellationToken()).Forget();
     GamePopups::PrefetchCompletedLeaguePodiums();
     Jukebox::SetVolume(100);
-    Scenes::SetActive(Scenes::Find("Game"));  // or all that is made here would go with the arena that is being unloaded
+    // else new objects would belong to the arena that is being unloaded, and be lost
+    Scenes::SetActive(Scenes::Find("Game"));
     MaterialCache::Clear();
     showroom_ = &Showroom::Open();
     menu_ = Generator::UI::CreateImmediate("ui_main_menu", typeName, "ui_main_menu").Get<MainMenu>();
@@ -123,7 +125,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     if (firstPurchase_) menu_->ShowFirstPurchase();
     Greet().Forget();
     if (!Preferences::Has("FIRST_LOAD_COMPLETE")) {
-        GamePopups::MarkAllSeen();  // nothing is news to a new player
+        GamePopups::MarkAllSeen();  // a new player needs no news about changes
         Settings::InitializeQualitySettings();
     }
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
@@ -139,8 +141,9 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
         .IsTrue(isOpen_, "The menu did not open");
 }
 
-// Another career is open: whatever shows it is opened anew, but not while the player reads something in front of it. They may have
-// signed in to share a replay. Players' levels, the editor and matches show nothing of it.
+// Another career has been opened, perhaps because the player signed in to share a replay. Modes that show the career are
+// opened anew, but only when the player has closed whatever they are reading. Players' levels, the editor and matches show
+// nothing of it.
 static bool isWaiting = false;
 static std::weak_ptr<GameModeBase> openBefore;  // any later mode shows the other career already
 static Task<> ShowOtherCareer() {
@@ -165,8 +168,8 @@ static const StartupHook showOtherCareers{Startup::AfterFirstScene, [] {
                                               otherCareer = Careers::opened.Add([] { ShowOtherCareer().Forget(); });
                                           }};
 
-// Whoever has played at a friend's server, or put the login away, looks signed in, but their account doesn't get what they win.
-// They are asked once a launch. False: nothing is missing.
+// Asks players to sign in if their account doesn't get what they win, though they look signed in: they have played at a
+// friend's server, or their session has ended. Asked once in each launch. False: they needn't sign in.
 static bool isAskedToLogIn = false;
 static const StartupHook askAgain{Startup::Earliest, [] { isAskedToLogIn = false; }};
 static bool AskToLogInAgain() {
@@ -177,14 +180,15 @@ static bool AskToLogInAgain() {
     return true;
 }
 
-// Only once the menu can be seen: what is said before would stand on the loading screen.
+// Messages wait until the menu is visible, or they would appear on the loading screen.
 Task<> GameModeMainMenu::Greet() {
     const Cancel closed = CancellationToken();
     co_await Until([] { return !GameModeMachine::Instance() || !GameModeMachine::Instance()->ChangingMode(); }, closed);
     if (AskAboutLostCareer(closed)) co_return;
     if (!co_await StaysWithCareer() || closed.Requested() || AskToLogInAgain()) co_return;
     if (firstPurchase_) {
-        co_await Until([] { return ScreenIsFree(); }, closed);  // a dialog may say that no server answers
+        // waits, since there may be a dialog which says that no server answers
+        co_await Until([] { return ScreenIsFree(); }, closed);
         co_return FirstPurchaseShowMenu();
     }
     const auto isShown = [self = weak_from_this()] {
@@ -196,14 +200,15 @@ Task<> GameModeMainMenu::Greet() {
                                .paintTrucks = [this] { CreateTruck(); }});
 }
 
-// What the account and the backend have changed. The menu waits for none of it: a slow server must not keep the player.
+// Fetches what has changed in the account and on the server. The menu waits for none of it, since a slow server must not
+// hold up the player.
 Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     if (!ParseUtil::IsInitialized()) co_return;
     GameSettings::Initialize().Forget();
     SendUnsentRuns(std::move(left)).Forget();
     SendWaitingSaves().Forget();
-    ReplayLibrary::SyncInBackground();                     // a star may have been given while the server was off
-    AIGenericClient::PrefetchGenerationConfig().Forget();  // the designer opens at once then
+    ReplayLibrary::SyncInBackground();                     // the player may have starred a replay while the server was off
+    AIGenericClient::PrefetchGenerationConfig().Forget();  // so that the designer opens at once
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();
     co_await PosterAssignment::ReconcileAndRehydrate(false);
@@ -222,7 +227,8 @@ Task<> GameModeMainMenu::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) 
     UITruckInfo::onTruckSelected = UITruckInfo::onTruckBought = nullptr;
     if (showroom_) showroom_->Close();
     Generator::UI::ClearAllFromType(typeName);
-    co_await SingleEventLevelController::AllGone();  // the next mode may want the same arena
+    // all arenas must be unloaded first, since the next mode may want the same one
+    co_await SingleEventLevelController::AllGone();
 }
 
 std::function<void()> GameModeMainMenu::WhileOpen(void (GameModeMainMenu::*method)()) {
@@ -245,7 +251,7 @@ void GameModeMainMenu::Enter(State next) {
     showroom_->Orbit(next == State::OrbitCamera);
 }
 
-// The screens move their focus and turn their pages themselves.
+// The screens handle all other keys themselves.
 void GameModeMainMenu::OnKeyDowns() {
     if (!isOpen_ || !PlayerActions::cancel.IsDown() || !ScreenIsFree()) return;
     if (state == State::Truck) AskExit();
@@ -283,7 +289,7 @@ void GameModeMainMenu::RefreshTruckList() {
     const TruckAsset& selected = GetSelectedTruck();
     const TruckRoot* const onStage = showroom_ ? showroom_->Shown() : nullptr;
     const bool isAsBefore = selected.oid == shown && onStage && onStage->truckInfo == &selected && !selected.isLivery;
-    if (!isAsBefore) return GotoTruck(selected.oid, true, true);  // a painted one may look otherwise now
+    if (!isAsBefore) return GotoTruck(selected.oid, true, true);  // a painted truck may look different now
     LoadTruckStatistics();
     RefreshBuyBack();
 }

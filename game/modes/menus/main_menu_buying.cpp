@@ -24,13 +24,13 @@ using namespace engine;
 
 namespace game {
 
-// Players who have just paid for their first truck own many more. They are told until they have looked at them, or have started
-// the game a few times.
+// With the first truck that they pay for, players get many more. The menu says so until they have looked at them, or have
+// started the game a few times.
 static constexpr const char *kPresentsSeen = "PRESENTS_SEEN", *kPresentsTold = "PRESENTS_TOLD";
 
 static int CountPresents() {
     constexpr int kStarts = 3;
-    static const int told = Preferences::Int(kPresentsTold);  // how often it was shown before this start
+    static const int told = Preferences::Int(kPresentsTold);  // how many starts have shown it before this one
     if (told >= kStarts) return 0;
     Preferences::Set(kPresentsTold, told + 1);
     return int(std::ranges::count_if(Database::UnlockedTrucks(),
@@ -118,7 +118,8 @@ void GameModeMainMenu::FirstPurchaseShowMenu() {
         .Build(CancellationToken());
 }
 
-// The arena stays behind the loading picture until what is said about it has been read: then both trucks are shown.
+// The player's first event. The arena stays behind the loading picture until the player has read the introduction; then both
+// trucks are shown.
 class FirstEvent final : public GameModeDrag {
 public:
     explicit FirstEvent(Promise<> read) : GameModeDrag(DatabaseAssets::LevelByIndex(0).oid, false, false), read_(read) {}
@@ -141,7 +142,7 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
                            "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.\n\nTight "
                            "bend? Brake first, then turn the rear wheels, too: Q and E, or both sticks the same way.\n\nThe "
                            "best eight of twelve go on.");
-    constexpr int kOverLoading = 1100;  // the picture and the spinner that hide how the arena comes
+    constexpr int kOverLoading = 1100;  // above the loading picture and its spinner
     const Promise<> read;
     InfoDialogBuilder::Create(keys.With(text))
         .WithDismissKey({"first_event_go", "LET'S GO"})

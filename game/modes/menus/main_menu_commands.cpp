@@ -42,7 +42,7 @@ static void OpenLeagues() {
     if (RequireBackend()) LevelGroupBrowserMenu::Create();
 }
 
-// Our backend creates its league of courses at its first start. One that was set up before there were courses has none.
+// The server makes the league of courses when it is first started. One that was set up by an older version has none.
 static void OpenFloorIsLava() {
     if (!HasBackend())
         return DialogUtil::ShowInfoDialog({"lava_needs_server",
@@ -125,7 +125,7 @@ void GameModeMainMenu::MenuButton(std::string_view command) {
         found->run(*this);
 }
 
-// A message may open what the player can look at, and buy or end nothing.
+// Does what a message's button asks for. Only screens for looking are allowed, and nothing that buys or ends something.
 void GameModeMainMenu::FollowMessage(const std::string& action) {
     static constexpr std::string_view kOpen[] = {"btnTruckCollection", "btnCreateTruck",    "GarageButton",
                                                  "EditorButton",       "SettingsButton",    "championshipButton",
@@ -135,7 +135,8 @@ void GameModeMainMenu::FollowMessage(const std::string& action) {
     MenuButton(action);
 }
 
-// Who reinstalls the game next, or sells the machine, must hear that their account has nothing.
+// Players who leave may reinstall the game or sell the machine next, so they must be told if their account has nothing
+// saved.
 static Task<> Exit() {
     using enum CloudSaveController::InAccount;
     const auto isMissing = [] {
@@ -156,11 +157,12 @@ static Task<> Exit() {
          .backButton = 0});
 }
 
-// Later, or the dialog would take the very key that asked for it as its answer.
+// Two frames later, or the dialog would take the very key that opened it as its answer.
 void GameModeMainMenu::AskExit() {
     Skip(2, [] {
         PopupDialog::Show({.message = {"Do you wish to exit KRB?", "Do you wish to exit Gravelmaw?"},
-                           .buttons = {{.label = {"No", "No"}, .primary = true},  // Escape, Enter must not end the game
+                           // Enter goes to "No", so that Escape and Enter don't end the game
+                           .buttons = {{.label = {"No", "No"}, .primary = true},
                                        {.label = {"Yes", "Yes"}, .pressed = [] { Exit().Forget(); }}},
                            .backButton = 0});
     });
@@ -181,7 +183,7 @@ void GameModeMainMenu::CreateTruck() {
     });
 }
 
-// False: the player reads why nothing opens. Left and right change the truck, so that happens by mistake.
+// False if the truck is locked; then the player reads why. This happens easily, since left and right change the truck.
 static bool MayDrive(int truck) {
     if (Database::IsTruckUnlocked(truck)) return true;
     DialogUtil::ShowInfoDialog({"menu_truck_not_yours", "This truck isn't yours yet. Choose one that you own."});

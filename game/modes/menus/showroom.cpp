@@ -59,7 +59,7 @@ Vec3 MarkPosition(const char* name) {
     return mark ? mark->Position() : Vec3();
 }
 
-// Where its root must be for its tyres to stand on that spot.
+// Where the truck's root must be so that its tyres stand on this spot.
 Vec3 StandingOn(const TruckRoot& truck, Vec3 spot) {
     float lowest = truck.GetTransform().Position().y;
     for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below))
@@ -67,7 +67,7 @@ Vec3 StandingOn(const TruckRoot& truck, Vec3 spot) {
     return spot + Vec3::Up() * (truck.GetTransform().Position().y - lowest);
 }
 
-// What is for sale stands behind a rope.
+// Trucks that are for sale stand behind a rope.
 void ShowPurchaseRope(const TruckRoot& truck) {
     Transform* const mount = truck.GetTransform().Find("PurchaseRope");
     if (!mount) return;
@@ -91,7 +91,7 @@ Showroom& Showroom::Open() {
 }
 
 void Showroom::Close() {
-    Trucks::Remove(playerTruck_.Get(), false);  // false: the truck can't be damaged here
+    Trucks::Remove(playerTruck_.Get(), false);  // without saving damage, as there can't be any here
     Trucks::ClearAll();
     Cameras::ClearAll();
     ProjectedShadow::RemoveAll();
@@ -147,7 +147,7 @@ void Showroom::TruckLoaded(TruckRoot& truck) {
                                       false);
 }
 
-// With its springs as far in as its weight presses them, so that it does not bounce when it is let go.
+// Its springs are as far in as its weight presses them, so that it doesn't bounce when it is let go.
 static void BuildTruckOnWheels(TruckRoot& truck) {
     truck.hold->InitializeDisplayOnWheels(true);
     truck.hold->HoldForPlacement();
@@ -198,7 +198,7 @@ void Showroom::ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& aft
     Trucks::ClearAllExcept(claimed);
 }
 
-// Its files are read while frames go on, so it is at hand too when the player pages on to it.
+// Reads the truck's files while frames go on. So they are also ready when the player pages on to it.
 Task<> Showroom::CreateSecondaryTruck(std::size_t stand, const TruckAsset* asset) {
     co_await Frames(int(stand) + 1);
     co_await Assets::LoadLater<SceneObject>("Chassis/" + asset->chassis);
@@ -225,7 +225,7 @@ void Showroom::CreateOrbitCamera() {
     camera.lookAtHeight = 0.6f;
     camera.distance = 9;
     camera.distanceMin = 5;
-    camera.distanceMax = 11;  // further away it would stand in the other trucks
+    camera.distanceMax = 11;  // farther away, the camera would be inside the other trucks
     camera.defaultFov = kFieldOfView;
     camera.fovDamping = 100;
     camera.yMinLimit = -10;
@@ -237,7 +237,7 @@ void Showroom::CreateOrbitCamera() {
 }
 
 void Showroom::OnUpdate() {
-    constexpr float kTurn = 90, kTilt = 45, kZoom = 0.6f;  // degrees a second; metres a notch
+    constexpr float kTurn = 90, kTilt = 45, kZoom = 0.6f;  // degrees a second; metres for each notch of the wheel
     if (!cameraRotate_) return;
     const Vec2 stick = (PlayerActions::LeftStick() + Hands::PadStick(Hands::Stick::Right)) * Time::Delta();
     cameraRotate_->x -= stick.x * kTurn;

@@ -67,7 +67,7 @@ Task<> GameModeReplay::Open(GameModeMachine&) {
     }
 }
 
-// Who stood by is not kept. It is the same company each time.
+// Which trucks stood at the side was not recorded. These are drawn by the replay's id, so it is always the same ones.
 static std::vector<TruckAsset*> Parked(const ReplayRecording& recording) {
     constexpr std::size_t kParked = 11;
     std::vector<TruckAsset*> all = DatabaseAssets::AllTrucks, parked;
@@ -80,7 +80,7 @@ static std::vector<TruckAsset*> Parked(const ReplayRecording& recording) {
     return parked;
 }
 
-// A race may have been driven without the cars behind its finish.
+// Some races were driven before there were cars behind the finish. Hides those if the scene then matches the recording.
 static void ClearAsRecorded(const ReplayRecording& recording) {
     const auto matches = [&] { return ReplayLevelManifest::Capture().fingerprint == recording.level->fingerprint; };
     const auto show = [cars = Find::ByTag("vehicles")](bool shown) {
@@ -100,7 +100,7 @@ Task<GameModeReplay::Places> GameModeReplay::LoadBuiltinLevel() {
 
     LevelAsset::current = &*asset;
     const Ref<Level> level = co_await OpenArena(asset->prefab, "GameMode" + meta.gameMode);
-    if (event == EventInfoType::SideBySide) {  // as the race itself does before each heat
+    if (event == EventInfoType::SideBySide) {  // the race itself swaps the scene like this before each heat
         co_await Scenes::Unload(Scenes::Find(asset->prefab + "_drag"));
         co_await Scenes::Load(asset->prefab + "_sidebyside", LoadMode::Add);
     }
@@ -123,7 +123,8 @@ static Task<std::shared_ptr<Revision>> RecordedRevision(ReplayMeta meta) {
     throw Error("Revision " + meta.revisionId + " of level " + meta.publishedLevelId + " is not available.");
 }
 
-// A level on this machine has no revisions. It is taken as it is now, and the viewer tells what has changed.
+// The level as it is now. Levels on this machine have no revisions, so the viewer tells what has changed since the
+// recording.
 static LevelPtr LocalLevel(const std::string& id) {
     for (const auto& levels : {LocalLevels::All(), LocalLevels::Templates()})
         for (const LevelPtr& level : levels)
@@ -131,7 +132,7 @@ static LevelPtr LocalLevel(const std::string& id) {
     return nullptr;
 }
 
-// As it was then, if it was kept with the replay or the server still has it.
+// The level as it was then, if it was kept with the replay or the server still has it.
 static Task<Response<Bytes>> FetchRecordedLevel(ReplayRecording::Shared recording) {
     const ReplayMeta& meta = recording->meta;
     const auto row = ReplayLibrary::FindAnybodys(meta.id);
@@ -177,7 +178,8 @@ void GameModeReplay::SpawnTrucks(const Places& cameras) {
         Log::Warning(fmt::format("[Replay] {0} recorded objects are missing from {1}.", missing, recording_->meta.levelKey));
 }
 
-// The player's own pictures and songs lie on the machine on which the film was cut.
+// Tells which of the player's own pictures and songs are missing. They are stored only on the machine on which the film was
+// cut.
 static void TellWhatIsMissing(const ReplayEdit& edit) {
     const int missing = ImportedMedia::MissingIn(edit);
     if (missing == 0) return;
@@ -202,7 +204,7 @@ void GameModeReplay::ManualUpdate(GameModeMachine&) {
 
 Task<> GameModeReplay::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     ReplaySession::Discard();
-    ReplayLibrary::SyncInBackground();  // of an edit, only the first step has gone to the server by itself
+    ReplayLibrary::SyncInBackground();  // of several changes to an edit, only the first was sent by itself
     Generator::Timers::ClearAll();
     CloseArena(typeName);
     if (community_) co_await LevelEditorScene::Close();
@@ -214,7 +216,7 @@ void GameModeReplay::Fail(const std::exception_ptr& why) const {
 }
 
 void GameModeReplay::ReturnToMenu() {
-    if (!Lifecycle::Playing()) return;  // the message of a failure also closes when the program ends
+    if (!Lifecycle::Playing()) return;  // the dialog also closes when the program ends, and then no menu must be loaded
     ReplayLibraryDialog::reopenOnMenu = true;
     GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>(Database::profile->truck));
 }

@@ -43,7 +43,7 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
 
     if (target.stops && distance < target.within) return still_ = 0, Halt(truck);
 
-    // Against a wall, or on top of something.
+    // Stuck against a wall, or on top of something.
     moved_ = std::abs(speed) > 5 ? moved_ + seconds : 0;
     if (moved_ > 1.5f) tries_ = 0;
     still_ = std::abs(speed) < 1.2f ? still_ + seconds : 0;
@@ -57,7 +57,7 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
 
     if (distance < kArrive && !target.rams) return {.throttle = 0.45f * target.speed, .steering = 1};
 
-    // What lies beside or behind is inside of its bends: it goes there backwards.
+    // A goal beside or behind the truck lies inside its turning circle, so it drives there backwards.
     const float behind = 180 - std::abs(angle);
     reverses_ = target.stops && distance < (reverses_ ? 18 : 14) && behind < (reverses_ ? 110 : 75);
     if (reverses_) {
@@ -69,7 +69,8 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
 
     if ((untilFeel_ -= seconds) <= 0) untilFeel_ = 0.1f, away_ = FeelAhead(truck, target.rams);
     const float turn = std::clamp(angle + away_, -180.f, 180.f), sharp = std::abs(turn);
-    const float lock = Lerp(1, 0.6f, (speed - 8) / 12);  // more of it, at that speed, rolls the truck over
+    // how far the wheels may turn: any more at this speed would roll the truck over
+    const float lock = Lerp(1, 0.6f, (speed - 8) / 12);
     Pedals pedals{.throttle = 1, .steering = std::clamp(turn / 40, -lock, lock)};
     if (sharp > 110) pedals.throttle = speed < 5 ? 0.8f : 0.4f;
     const float bend = Lerp(24, 7, (sharp - 12) / 60);  // m/s, from a gentle one to a hairpin
@@ -81,7 +82,7 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
     return pedals;
 }
 
-// Three feelers. What can be driven up is no obstacle, and a truck that shall be rammed neither.
+// Looks ahead along three rays. Slopes that can be climbed are no obstacles, nor is a truck that shall be rammed.
 float BotPilot::FeelAhead(const TruckRoot& truck, bool rams) {
     constexpr float kSpread = 22, kWall = 0.55f;
     const Transform& place = truck.GetTransform();

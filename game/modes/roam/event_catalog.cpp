@@ -12,7 +12,7 @@ using Type = FreeroamEventType;
 
 struct Entered {
     FreeroamEventCatalog::Maker make = nullptr;
-    std::unique_ptr<EventModeBase> prototype = {};  // for its texts
+    std::unique_ptr<EventModeBase> prototype = {};  // only used for its texts
 };
 std::vector<Entered>& Table() {  // entries come before main
     static std::vector<Entered> table(FreeroamEventNames::All().size());
@@ -89,7 +89,7 @@ bool FreeroamEventCatalog::NeedsRival(Type type) {
     return mode && mode->NeedsRival();
 }
 
-// ---- What all visuals do alike
+// ---- What the visuals of all events do
 
 void EventModeVisuals::Begin(Context& context, std::string_view name) {
     context_ = &context;

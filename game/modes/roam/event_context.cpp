@@ -35,7 +35,7 @@ int IFreeroamEventContext::Slots::From(int slot) const {
 void FreeroamEvents::OnSpawned() {
     current = this;
     if (!IsMine()) return;
-    // Enough for a player alone to have fun.
+    // As many bots as a player alone needs to have fun.
     constexpr int kBots = 4;
     constexpr double kUntilFirst = 40;
     netEventWinnerSlot_ = -1;
@@ -61,7 +61,7 @@ void FreeroamEvents::OnLateUpdate() {
     KeepAtStart(Phase() == FreeroamEventPhase::Countdown);
     SyncModeVisuals();
     if (visuals_) visuals_->Frame(Time::Delta());
-    if (!NetworkTruck::local) overhead_.reset();  // the level takes the signs with it when it is unloaded
+    if (!NetworkTruck::local) overhead_.reset();  // the signs over trucks go with the level when it is unloaded
     else if (!overhead_) overhead_ = std::make_unique<EventOverheadIndicators>(*this);
     if (overhead_) overhead_->Frame(Time::Delta());
 }
@@ -210,7 +210,7 @@ void FreeroamEvents::BroadcastModeFx(uint8_t code, Vec3 at, int a, int b) {
     if (IsMine()) rpcModeFx_(code, at, a, b);
 }
 
-// The host may be a stranger, and each effect costs something.
+// The host may be a changed game, and each effect takes time, so only so many are shown.
 void FreeroamEvents::TakeModeFx(uint8_t code, Vec3 at, int a, int b) {
     constexpr double kMostAtOnce = 60, kMostASecond = 30;
     const double now = Time::Unscaled();

@@ -79,7 +79,7 @@ std::vector<EventParticipant> FreeroamEvents::GetStandingsSnapshot() const {
 
 // ---- Humans
 
-// Their names outlast them: standings also list who is away.
+// Names are remembered, since standings also list players who have left.
 void FreeroamEvents::RememberNames() {
     for (int slot = 0; slot < kParticipants; slot++) {
         const EventParticipant one = netParticipants_[slot];
@@ -133,7 +133,7 @@ void FreeroamEvents::RemoveParticipant(int slot) {
     netParticipants_.Set(slot, {});
 }
 
-// Whoever drives up to the place takes part.
+// Whoever drives up to the event's place takes part in it.
 void FreeroamEvents::ProximityJoin() {
     for (const NetworkPlayer* const player : NetworkEntity::Players())
         if (const NetworkTruck* const truck = player->isBuilding ? nullptr : player->Truck();
@@ -141,7 +141,8 @@ void FreeroamEvents::ProximityJoin() {
             AddHuman(player->InputAuth());
 }
 
-// Players who lose the connection keep their place for a while. They get it back by their account, whatever their number is.
+// Players who lose the connection keep their place for a while. They get it back by their account, even with another player
+// number.
 void FreeroamEvents::ReconcilePresence() {
     const List<PlayerRef> here = Network()->Session().Players();
     for (int slot = 0; slot < kParticipants; slot++) {
@@ -205,7 +206,7 @@ void FreeroamEvents::SpawnNextBot() {
     NetworkBot& bot = FusionUtility::instance->SpawnNetworkBot();
     int free = 0;
     while (free < kParticipants && !netParticipants_[free].IsEmpty()) free++;
-    if (free == kParticipants) return QueueDespawn(bot.Network());  // somebody has joined in the meantime
+    if (free == kParticipants) return QueueDespawn(bot.Network());  // a player has taken the last free place meanwhile
     bot.username = kBotNames[(std::size_t(netPhaseStartTick_) + std::size_t(place)) % std::size(kBotNames)];
     const auto [start, heading] =
         mode_ ? StartPlaceOf(*mode_, *this, place, botPlaceCount_) : StartPlace{EventCenter(), Quat()};
@@ -231,10 +232,10 @@ void FreeroamEvents::DriveBots() {
     }
 }
 
-// Their records stay, for the standings, until the next event begins.
+// Removes the bots' trucks. Their records stay for the standings until the next event begins.
 void FreeroamEvents::DespawnBots() {
     pendingBots_ = 0, botFillBegun_ = false;
-    Generator::Trucks::ReleaseUnusedTruckAssets();  // each event has other trucks, of 10 MB each
+    Generator::Trucks::ReleaseUnusedTruckAssets();  // frees memory, since each event has other trucks, of 10 MB each
     for (const EventParticipant one : netParticipants_)
         if (const NetworkEntity* const bot = one.IsBot() ? NetworkEntity::GetEntity(one.entity) : nullptr) {
             if (const NetworkTruck* const truck = bot->Truck(); truck && !truck->IsMine()) QueueDespawn(truck->Network());
@@ -250,7 +251,7 @@ void FreeroamEvents::QueueDespawn(NetworkObject* object) {
     leaving_.emplace_back(object);
 }
 
-// One a tick, so that a full field does not go in one frame.
+// Removes one object in each tick, so that a full field doesn't disappear in one frame.
 void FreeroamEvents::DrainDespawnQueue() {
     if (leaving_.empty()) return;
     NetworkObject* const next = leaving_.front().Get();

@@ -100,7 +100,7 @@ void Runner::RefreshWidget() {
     mode->UpdateWidget(*widget_, *events_, self ? &*self : nullptr);
 }
 
-// The blindfold itself makes way for the pause menu.
+// Blindfolds the player by hiding the world from their camera.
 void Runner::CoverEyes() {
     const EventModeBase* const mode = events_->CurrentMode();
     const auto self = events_->TryGetLocalParticipant();
@@ -111,7 +111,7 @@ void Runner::CoverEyes() {
     if (eyes) hiddenWorld_.emplace(*eyes);
 }
 
-// Each frame: it turns with the camera. What it says is looked up less often.
+// Turns the compass with the camera in each frame. Its texts are looked up less often.
 void Runner::RefreshCompass(bool texts) {
     const Camera* const camera = Generator::Cameras::CurrentRenderCamera();
     const NetworkTruck* const own = NetworkTruck::local.Get();
@@ -137,7 +137,8 @@ void Runner::RefreshCompass(bool texts) {
 }
 
 void Runner::LookUpGoal(CompassView& view) {
-    // Metres beyond the event's area. Measured from the others, it would call the leader of a race back.
+    // Metres beyond the event's area at which the player is called back. The distance to the others doesn't count, since a
+    // race's leader may be far ahead.
     constexpr float kStrays = 20;
     FreeroamEvents& events = *events_;
     const EventModeBase* const mode = events.CurrentMode();
@@ -157,7 +158,7 @@ void Runner::LookUpGoal(CompassView& view) {
     }
 }
 
-// While the results are shown, a camera circles the winner's truck for those who lost. All others drive on.
+// While the results are shown, a camera circles the winner's truck for players who have lost. The others go on driving.
 void Runner::WatchWinner() {
     constexpr float kRoom = 6;                 // metres round the camera
     constexpr float kLevel = 14, kAbove = 60;  // degrees
@@ -167,7 +168,7 @@ void Runner::WatchWinner() {
             ? events_->TryGetParticipantTruck(*winner)
             : nullptr;
     if (truck && winnerCamera_) {
-        // Over another truck that is in its way.
+        // Raises the camera if another truck stands where it would be.
         const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();
         const Vec3 eye = truck->GetTransform().Position() + back * winnerCamera_->distance;
         const bool isFree = std::ranges::none_of(NetworkEntity::GetTrucks(), [&](auto* other) {

@@ -36,7 +36,7 @@ static constexpr float kBeside = 6, kBehind = 5, kNearEnough = 12;  // metres
 
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 
-// Of a player's level: around all that stands in it and all who drive there, but not sky and fields.
+// The box around all things and trucks in a player's level, but without its sky and fields.
 Bounds Runner::LevelBox() const {
     constexpr float kLeast = 60, kMost = 400, kLargestProp = 150, kRound = 10;
     if (arena_) return arena_->WorldBounds();
@@ -93,7 +93,7 @@ void Runner::MakeMap() {
         const NetworkObject* const object = Network()->Session().Find({id});
         const NetworkTruck* const truck = object ? object->Get<NetworkTruck>() : nullptr;
         if (!truck) return {};
-        // Painted trucks have numbers of their owner's, which here belong to others.
+        // A painted truck's number comes from its owner's game, and means another truck here.
         const auto payload = truck == NetworkTruck::local.Get() ? std::nullopt : truck->TryGetCachedSpawnPayload();
         if (!payload || payload->liveryEventObjectId.empty()) return {truck->truckOID};
         const TruckAsset* const original = Database::LiveryTemplateByBody(payload->body);
@@ -115,7 +115,7 @@ void Runner::MakeMap() {
         if (const auto* const edge = Find::First<LevelEdge>()) above = edge->Within(above);
         const auto ground = Ground::Below(above, 0, 1000);
         if (!ground) return;
-        // Whoever starts near another player starts beside them.
+        // Whoever chooses a start near another player is placed beside them.
         const NetworkTruck* nearest = nullptr;
         float distance = kNearEnough;
         for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
@@ -164,7 +164,7 @@ void Runner::RefreshMap() {
     const FreeroamEvents& events = *events_;
     const bool isWorld = BuildServerSession::TryGetWorldId(&Network()->Session()).has_value();
     FreeroamMapView view{.kind = std::string(FreeroamEventCatalog::MemberName(events.EventType())),
-                         .joinCode = isWorld ? ""  // one comes in by the list, where a world may ask for its password
+                         .joinCode = isWorld ? ""  // players enter worlds by the list, which may ask for a password
                                              : MultiplayerRoomManager::JoinCode(),
                          .canJoin = events.Phase() == FreeroamEventPhase::Joining && !events.LocalIsParticipant(),
                          .isHost = events.IsEventHost(),

@@ -49,7 +49,7 @@ Quat Mode::Towards(Vec3 from, Vec3 to) { return DistXZ(from, to) < 0.1f ? Quat()
 std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {
     const NetworkEventZone* const zone = Zone(ctx);
     const auto at = zone ? TruckPos(ctx, self) : std::nullopt;
-    if (at && DistXZ(*at, zone->center) < zone->radius) return "";  // already there
+    if (at && DistXZ(*at, zone->center) < zone->radius) return "";  // no label: the player is there already
     return zone ? EventText("nav_reach_zone", "Reach the zone") : EventText("nav_objective", "Head to the objective");
 }
 

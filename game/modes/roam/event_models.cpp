@@ -32,7 +32,7 @@ SceneObject& EventModels::Add(Transform& parent, const Piece& piece, bool solid)
     shape.GetTransform().SetLocalScale(piece.size);
     shape.Get<Renderer>()->SetSharedMaterial(&Paint(piece.colour, piece.glow));
     if (Collider* const collider = shape.Get<Collider>(); collider && !solid) {
-        collider->SetEnabled(false);  // at once, since Destroy only acts at the end of the frame
+        collider->SetEnabled(false);  // disabled as well, since Destroy only acts at the end of the frame
         Destroy(collider);
     }
     return shape;

@@ -20,7 +20,7 @@ using namespace engine;
 
 namespace game {
 
-// Lit, but never quite dark: it must be seen from afar.
+// Paint that glows a little, so that it can be seen from afar.
 static Material& MakePaint() {
     Material& paint = Assets::Load<Material>("Primitives/worn")->Copy();
     paint.SetKeyword("_EMISSION", true);
@@ -79,7 +79,7 @@ void NetworkEventZone::OnUpdate() {
         ApplyPlatform();
 }
 
-// It reaches a little beyond the zone, and ends at its height.
+// Makes the deck of the zone. It reaches a little beyond the zone, and its top is at the zone's height.
 void NetworkEventZone::ApplyPlatform() {
     constexpr float kBeyond = 2.2f;
     const bool wanted = platformHeight > 0.01f, disc = discPlatform;

@@ -15,7 +15,7 @@ namespace game {
 using Phase = FreeroamEventPhase;
 
 static constexpr float kOverTruck = 4.5f, kMarker = 2.4f;              // metres
-static constexpr float kBadge = 9, kOverMarker = 0.08f, kNearest = 8;  // the second times the distance
+static constexpr float kBadge = 9, kOverMarker = 0.08f, kNearest = 8;  // kBadge: times the distance
 static constexpr float kBeam = 24, kIconAt = 11, kIcon = 6, kJoin = 14;
 
 EventOverheadIndicators::EventOverheadIndicators(FreeroamEvents& events)
@@ -74,7 +74,7 @@ void EventOverheadIndicators::ShowMarkers() {
     });
 }
 
-// Until it begins. From then on its own visuals say where to go.
+// The beacon is only shown until the event begins. From then on its own visuals say where to go.
 void EventOverheadIndicators::ShowBeacon() {
     static const Property _MainTex{"_MainTex"};
     const bool shown = events_.Phase() == Phase::Announce || events_.Phase() == Phase::Joining;

@@ -32,13 +32,13 @@ using Phase = FreeroamEventPhase;
 
 static constexpr double kAnnounce = 3, kJoining = 15, kCountdown = 5, kResults = 8, kCooldown = 30, kIdle = 60,
                         kWithoutMode = 120;                 // seconds
-static constexpr float kUsualRadius = 35, kNearPlace = 20;  // metres; the second from where the host has put an event
+static constexpr float kUsualRadius = 35, kNearPlace = 20;  // metres; kNearPlace: around the place that the host has chosen
 
 // ---- Its state, beyond plain fields
 
 uint64_t EventParticipant::StableIdFor(std::string_view account) {
     if (account.empty()) return 0;
-    uint64_t hash = 1469598103934665603;  // not the usual start, but stored with sessions
+    uint64_t hash = 1469598103934665603;  // not the usual first value, but kept, since sessions store these ids
     for (const char16_t unit : ToUtf16(account)) hash = (hash ^ unit) * 1099511628211;
     return hash;
 }
@@ -61,7 +61,7 @@ double FreeroamEvents::ComputeActiveSeconds() const {
     return mode_ ? double(mode_->ActiveSeconds()) : kWithoutMode;
 }
 
-// Every peer has rules of its own for the kind of event that is on.
+// Creates the rules for the kind of event that is on; each peer has its own.
 void FreeroamEvents::EnsureMode() {
     if (std::exchange(modeType_, netEventType_) != netEventType_) mode_ = FreeroamEventCatalog::Create(modeType_);
 }
@@ -78,7 +78,7 @@ bool FreeroamEvents::EventBeaconActive() const { return Phase() >= Phase::Announ
 
 bool FreeroamEvents::HasRivals() const { return Network()->Session().Players().size() > 1 || netBotFill_ > 0; }
 
-// Tells the host why not, once in a while: a level's beacon asks again and again.
+// Refusals are told to the host only once in a while, since a beacon in the level asks again and again.
 bool FreeroamEvents::MayBegin(Type type) {
     constexpr double kBetweenRefusals = 20;
     if (!IsMine() || Phase() != Phase::Idle || !FreeroamEventCatalog::IsImplemented(type)) return false;
@@ -195,7 +195,7 @@ void FreeroamEvents::OnTick() {
     }
 }
 
-// A level's own events don't wait for the time between others.
+// Events of a level's own beacons don't wait for the pause between other events.
 bool FreeroamEvents::VisitBeacon() {
     for (const EventBeaconData* const beacon : EventBeaconData::active | std::views::transform(&Ref<EventBeaconData>::Get)) {
         const Vec3 place = beacon->GetTransform().Position();
@@ -211,7 +211,7 @@ bool FreeroamEvents::VisitBeacon() {
     return false;
 }
 
-// Never on a building site, nor while the host is about to decide something else.
+// No event begins on a building site, or while the host is choosing something else.
 void FreeroamEvents::StepIdle() {
     constexpr float kSite = 80;
     constexpr double kAfterChoosing = 10;  // seconds
@@ -242,7 +242,7 @@ void FreeroamEvents::StepJoining() {
         const bool rounds = format.mode == EventFormat::Mode::Rounds && mode_ && !mode_->ManagesOwnRounds();
         netRoundIndex_ = 1, netRoundTarget_ = rounds ? std::max(format.value, 1) : 1;
         if (mode_) {
-            if (ObjectiveCount() > 0) mode_->Cleanup(*this);  // removes objectives that a former host has already made
+            if (ObjectiveCount() > 0) mode_->Cleanup(*this);  // a former host may have made objectives already
             mode_->Setup(*this);
         }
         BeginBotFill();
@@ -294,7 +294,7 @@ void FreeroamEvents::Finish() {
     netEventWinnerSlot_ = winner;
     SetPhase(Phase::Results, kResults);
     const auto who = TryGetParticipant(winner);
-    if (who && who->IsBot()) rpcWinnerFireworks_();  // a human has a button for it
+    if (who && who->IsBot()) rpcWinnerFireworks_();  // human winners have a button for this
     rpcNotice_(who ? Notice::Won : Notice::Ended, netEventType_, who ? KnownNameOf(*who) : "", 0);
 }
 
@@ -307,10 +307,10 @@ void FreeroamEvents::EndEventToCooldown() {
 int FreeroamEvents::ComputeWinner() const { return FirstOf(JoinedSlots(), false); }
 int FreeroamEvents::ComputeWinnerByWins() const { return FirstOf(JoinedSlots(true), true); }
 
-// By the rounds they have won, and then as they stand.
+// Compares by the rounds won, if these count, and then by the standing.
 static std::pair<int, int> Worth(const EventParticipant& one, bool byWins) { return {byWins ? one.wins : 0, one.standing}; }
 
-// The first of those who are level at the top. Nobody, if they have done nothing: no points, and no more than others.
+// The first of those who have the best result. Nobody, if they have no points, and have done no better than others.
 int FreeroamEvents::FirstOf(const Slots& slots, bool byWins) const {
     int first = -1, level = 0;
     for (const int slot : slots) {
@@ -333,7 +333,7 @@ bool FreeroamEvents::IsLevel(const EventParticipant& one, const EventParticipant
 
 // ---- On every peer
 
-// Players who take part, or come too late, are not asked to join.
+// Hides the invitation for players who take part already, or for whom it is too late.
 void FreeroamEvents::WithdrawInvitation() {
     const bool over = Phase() == Phase::Joining ? LocalIsParticipant() : Phase() >= Phase::Countdown;
     if (invitation_.empty() || !over) return;
@@ -365,7 +365,7 @@ static void ShowThatItWorks(FreeroamEventType played) {
         .IsTrue(true, "");
 }
 
-// Each peer tells the backend of its own player.
+// Each peer reports only its own player to the backend.
 void FreeroamEvents::PostResult() const {
     const std::string type(FreeroamEventCatalog::MemberName(netEventType_));
     const std::string livery = NetworkTruck::local ? Database::GetLiveryEventObjectId(NetworkTruck::local->truckOID) : "";
@@ -385,7 +385,7 @@ void FreeroamEvents::TeleportToStart() {
         if (slot == LocalSlot()) index = count;
         count++;
     }
-    if (IsMine() && netRoundIndex_ > 1)  // in the first, bots were made on their places
+    if (IsMine() && netRoundIndex_ > 1)  // in the first round, bots were made at their places already
         for (int place = 0, slot = 0; slot < kParticipants; slot++) {
             const EventParticipant one = netParticipants_[slot];
             if (one.IsEmpty() || !one.Has(Flag::Joined)) continue;
@@ -405,7 +405,7 @@ void FreeroamEvents::TeleportToStart() {
     if (holdLocal) holdLocal(true);
 }
 
-// Sent as a number, so that all players read it in their own language.
+// Sent as a number, so that all players read the notice in their own language.
 void FreeroamEvents::SayNotice(Notice notice, Type type, std::string name, int round) {
     if (!MultiplayerTextChat::current) return;
     const std::string event = FreeroamEventCatalog::DisplayName(type);

@@ -22,13 +22,13 @@ struct Box {  // in the picture, whose height is 1; y goes up
 struct Standing {
     const void* owner;
     EventSigns::Kind kind;
-    Box box{};          // where it is drawn
-    float moved = 0;    // upwards, out of the way of others
-    float side = 1;     // on which it passes them: 1 above, -1 below
-    int64_t frame = 0;  // in which it was seen last
+    Box box{};          // the sign's place in the picture
+    float moved = 0;    // how far it was moved up to make room for others
+    float side = 1;     // the side on which it passes others: 1 above, -1 below
+    int64_t frame = 0;  // the frame in which it was last seen
 };
 
-// The oldest first. What was not seen in the last frame is gone.
+// Signs, with the oldest first. Those that weren't seen in the last frame are removed.
 std::vector<Standing> signs;
 
 Standing& Known(const EventSigns::Sign& sign, bool& isNew) {
@@ -50,7 +50,7 @@ const Box* Blocker(const Standing& own, const Box& box) {
 // How far up or down a text must move so that it covers no other. It stays above or below them for as long as possible, or
 // it would jump up and down.
 float WayOut(Standing& own, const Box& box, float highest) {
-    constexpr int kMost = 8;  // signs in one heap
+    constexpr int kMost = 8;  // how many signs of one heap are looked at
     constexpr float kGap = 0.004f;
     if (!Blocker(own, box)) return own.side = 1, 0;
     for (const float side : {own.side, -own.side}) {
@@ -66,16 +66,20 @@ float WayOut(Standing& own, const Box& box, float highest) {
 }  // namespace
 
 float EventSigns::Below(const Sign& sign, float seconds) {
-    // The displays are at the top and on both sides. What one is about to drive under may leave the picture.
-    constexpr float kMiddle = 0.74f, kSides = 0.5f, kNearest = 5, kFurthest = 60;  // of the picture's height; metres
-    constexpr float kFree = 0.14f, kSlope = 0.12f;  // of its width, from the middle: without panels; from there to them
-    constexpr float kName = 0.08f;                  // of its height: room for what must stand over something else
-    constexpr float kHurry = 12;                    // of the way, a second
+    // How far a sign must be moved down so that the displays at the top and at the sides don't hide it. A place under which
+    // the truck is about to drive may leave the picture.
+    // the highest place, as a share of the picture's height, in the middle and at the sides; metres
+    constexpr float kMiddle = 0.74f, kSides = 0.5f, kNearest = 5, kFurthest = 60;
+    // shares of the width, from the middle: how far there are no panels, and how far it is from there to them
+    constexpr float kFree = 0.14f, kSlope = 0.12f;
+    constexpr float kName = 0.08f;  // share of the height that is kept free for a name above a mark
+    constexpr float kHurry = 12;    // how much of the way a sign moves each second
     const Camera* const camera = Camera::Main();
     if (!camera) return 0;
     const Vec3 at = camera->ToView(sign.place);
     if (at.z < 1 || at.x < 0 || at.x > 1 || at.y < 0) return 0;
-    const float height = 2 * std::tan(camera->FieldOfView() * kRadians / 2) * at.z;  // of the picture, in metres there
+    // the height of the picture at that distance, in metres
+    const float height = 2 * std::tan(camera->FieldOfView() * kRadians / 2) * at.z;
     const float highest =
         Lerp(kMiddle, kSides, Clamp01((std::abs(at.x - 0.5f) - kFree) / kSlope)) - (sign.kind == Kind::Mark ? kName : 0);
     const float below = at.z < kNearest || at.z > kFurthest ? 0 : std::max(at.y - highest, 0.f);

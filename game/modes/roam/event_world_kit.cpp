@@ -105,7 +105,7 @@ void EventRing::Fill() {
     painted_ = -1, Paint(alpha_);
 }
 
-// A band half way out that is as wide as the radius covers all of it.
+// Fills the ring: a band half way out that is as wide as the radius covers all of it.
 void EventRing::LayFloor() {
     if (!floor_) return;
     std::vector<Vec3> middle(points_);
@@ -159,16 +159,18 @@ bool EventBeam::Tick(float seconds) {
     return true;
 }
 
-static constexpr float kWidth = 0.28f;  // of a marker's line, times its size
+static constexpr float kWidth = 0.28f;  // width of a marker's line, times the marker's size
 
-// How large something is in the world that shall look much the same from everywhere.
+// Scales what should look about equally large from everywhere.
 static float SteadyScale(Vec3 place) {
-    constexpr float kFullFrom = 30, kNear = 0.25f, kFar = 2;  // metres; times its size
+    // metres at which the size is normal; the least and the greatest share of it
+    constexpr float kFullFrom = 30, kNear = 0.25f, kFar = 2;
     const Camera* const camera = Camera::Main();
     return camera ? std::clamp(Distance(place, camera->GetTransform().Position()) / kFullFrom, kNear, kFar) : kNear;
 }
 
-// What is right before the camera would cover all else. High above it, depth counts and not distance: it is drawn lower.
+// Shrinks markers right in front of the camera, which would cover everything. For a marker high above, its depth in the
+// picture counts and not its distance, so that it gets smaller as well.
 static float NearScale(Vec3 place) {
     constexpr float kFullFrom = 14, kLeast = 0.15f;
     const Camera* const camera = Camera::Main();
@@ -214,7 +216,7 @@ void EventLine::SetColour(Colour colour) { Tint(line_, colour, colour.a); }
 
 // ---- Texts
 
-static constexpr float kLetters = 0.16f;  // metres a unit of size
+static constexpr float kLetters = 0.16f;  // metres for each unit of a text's size
 
 EventLabel::EventLabel(SceneObject& object, float size)
     : EventVisual(object), text_(SceneObject::Create("Text", &object.GetTransform()).Add<ui::sprite::Label>()) {
@@ -245,7 +247,8 @@ bool EventLabel::Tick(float seconds) {
     const float scale = staysPut_ > 0 ? staysPut_ : steady_ ? SteadyScale(Position()) : NearScale(Position());
     object_->GetTransform().SetLocalScale(Vec3::One() * scale);
     const FreeroamEvents* const events = FreeroamEvents::current.Get();
-    text_.GetObject().SetActive(!events || events->Phase() != FreeroamEventPhase::Countdown);  // "GET READY" stands there
+    // hidden, since "GET READY" stands in the same place
+    text_.GetObject().SetActive(!events || events->Phase() != FreeroamEventPhase::Countdown);
     if (staysPut_ > 0 || text_.Text().empty() || !text_.GetObject().ActiveInHierarchy()) return true;
     Transform& text = text_.GetTransform();
     const Vec3 half = text_.Drawn().LocalBounds().half * (text.LocalScale().x * scale);
@@ -254,7 +257,7 @@ bool EventLabel::Tick(float seconds) {
     return true;
 }
 
-// ---- What ends by itself
+// ---- Visuals that end by themselves
 
 namespace {
 
@@ -292,7 +295,7 @@ private:
 
 }  // namespace
 
-// A label on its way up.
+// A label that rises and then disappears.
 struct EventWorldKit::Rising {
     EventLabel* label;
     Vec3 from;

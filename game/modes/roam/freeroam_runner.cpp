@@ -48,7 +48,7 @@ using Runner = MultiplayerFreeroamRunner;
 
 static constexpr float kLift = 1.5f;
 
-// The host begins as soon as the session can be told.
+// The host begins as soon as the session's state exists.
 void Runner::OnUpdate() {
     if (Network() && IsMine() && !IsBegun() && FusionSessionInfo::Current()) State_PreInit();
     MultiplayerGamemodeRunnerBase::OnUpdate();
@@ -78,7 +78,7 @@ void Runner::Begin() {
     PlayOnInMenu([this](bool open) { inMenu_ = open, HoldTruck(); });
 }
 
-// What was built in a world belongs to the place: until it stands, nobody chooses where to start.
+// Lets the player choose where to start, but in a world only when everything that was built there has been loaded.
 void Runner::LetChooseStart() {
     const BuildDirector* const world = BuildDirector::instance.Get();
     const bool comes = world && world->CurrentStage() <= BuildDirector::Stage::Loading;
@@ -91,12 +91,13 @@ void Runner::LetChooseStart() {
     OpenMap(true);
 }
 
-// On a player's level, what it has for other modes would be in the way.
+// Shows only the objects that belong to free roam, since those for other modes would be in the way.
 void Runner::ShowObjects() {
     if (const auto* const mode = Find::First<FreeroamData>()) mode->ShowOnlyItsObjects();
 }
 
-// Those of players who were thrown out, or whose games are gone, come into the host's hands. Who comes back gets new ones.
+// Removes trucks that have come to the host because their players were thrown out or have lost the connection. Players who
+// come back get new ones.
 void Runner::RemoveLeft() {
     constexpr double kEvery = 1;  // seconds
     if (!IsMine() || Time::Unscaled() < nextSweep_) return;
@@ -118,7 +119,7 @@ void Runner::HoldTruck() {
     if (run_) run_->Hold(inMenu_ || heldByEvent_ || builds_ || drone_, true);
 }
 
-// A truck whose driver is busy elsewhere stays where it has come to a halt, also on a slope.
+// Keeps the truck where it has stopped, even on a slope, while its driver is busy elsewhere.
 void Runner::Park() {
     constexpr float kHalted = 1;  // m/s
     const TruckRoot* const truck = NetworkTruck::LocalCarController();
@@ -138,7 +139,7 @@ void Runner::HoldForBuilding(bool builds) {
     ShowDisplays();
 }
 
-// Buttons and tricks of the player's truck, unless something else is looked at.
+// Shows the displays of the player's truck, unless the map, the drone, the editor or a winner is being looked at.
 void Runner::ShowDisplays() {
     if (run_) run_->ShowDisplays(!FreeroamMap::opened && !drone_ && !builds_ && !watchesWinner_);
 }
@@ -168,7 +169,7 @@ void Runner::MakeHud() {
     hud_->onTruck = [this] { drone_ ? FlyDrone(false) : ChangeTruck(); };
 }
 
-// What lies behind the map while the player chooses where to start.
+// Shows the level behind the map while the player chooses where to start.
 void Runner::ShowBackdrop(bool shown) {
     if (backdrop_) Destroy(backdrop_.Get());
     backdrop_ = nullptr;
@@ -200,12 +201,12 @@ void Runner::Drive(const RunPlace::Pose& place) {
                  NetworkTruck::LocalCarController());
     run_->Begin();
     run_->Truck().placement->KeepOffPlayers();
-    UIPause::HideRestart();  // there is nothing to begin anew, nor to end but by leaving
+    UIPause::HideRestart();  // free roam can't be restarted, and only ends by leaving
     UIPause::ShowEndRun(false);
     HoldTruck();
 }
 
-// For another of the player's own trucks, which takes its place.
+// Swaps the truck for another one that the player owns.
 void Runner::ChangeTruck() {
     inMenu_ = true, HoldTruck();
     const auto take = [self = Ref(this)](const TruckAsset& truck) {
@@ -237,7 +238,8 @@ void Runner::FlyDrone(bool on) {
         Camera& own = *drone_->droneCamera->droneCam;
         drone_->GetObject().SetActive(true);
         own.SetEnabled(false);
-        drone_->droneCamera->speedScale = 0.6f;  // 4 m/s, and twice that in the end: slower, an arena takes minutes
+        // 4 m/s at first, and later twice that: any slower, it would take minutes to cross an arena
+        drone_->droneCamera->speedScale = 0.6f;
         Generator::Cameras::CreateStatic(kCamera, *this, &own.GetTransform(), 60, false);
         Generator::Cameras::EnableCamera(kCamera);
         if (MultiplayerTextChat::current)

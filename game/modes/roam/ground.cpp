@@ -15,16 +15,17 @@ using namespace engine;
 
 namespace game {
 
-// Above an arena lies its invisible ceiling, and zones of all kinds.
+// All that is solid: not an arena's invisible ceiling, nor zones of any kind.
 static Filter Solid() {
     static const uint32_t air = Layers::Mask({"Ignore Raycast", "LevelBounds", "TransparentFX", "NoClip", "Water", "UI",
                                               "TruckAction", "UI3D", "Shadow", "Arrow", "Push"});
     return {.layers = ~air};
 }
 
-// The nearest that is wanted, however much lies before it: a truck alone has more colliders than one look brings.
+// The nearest hit that is wanted. Asks again behind the last one, since a truck alone has more colliders than one query
+// returns.
 template <class F> static std::optional<Hit> FirstOnWay(Vec3 from, Vec3 way, float length, F isWanted) {
-    constexpr float kAgain = 1e-3f;  // metres: what is as far away as the last hit may not have been among them
+    constexpr float kAgain = 1e-3f;  // metres that the next query goes back, since others may be as far away as the last hit
     Hit room[12];
     for (float gone = 0; gone < length;) {
         const auto hits = Physics::RaycastAll({from + way * gone, way}, length - gone, room, Solid());
@@ -51,7 +52,7 @@ static uint32_t Walls() {
     return walls;
 }
 
-// What lies behind a barrier cannot be driven to: the last place before it, with room for a truck.
+// The last place before a barrier, with room for a truck, since trucks can't get to what lies behind it.
 static Vec3 BeforeWalls(Vec3 from, Vec3 to) {
     constexpr float kRoom = 5;
     const Vec3 way{to.x - from.x, 0, to.z - from.z};
@@ -60,7 +61,7 @@ static Vec3 BeforeWalls(Vec3 from, Vec3 to) {
     return wall && !wall->HitBody() ? from + Normalise(way) * std::max(wall->distance - kRoom, 0.f) : to;
 }
 
-// Neither in a bank nor against a wall. Banks up to 35 degrees can be driven on.
+// Whether a truck can stand there: not in a bank or against a wall. Banks of up to 35 degrees can be driven on.
 static bool TruckFits(const Ground::Spot& spot) {
     constexpr float kSteepest = 0.82f, kRoom = 2, kOver = 0.7f;
     if (spot.normal.y < kSteepest || !Ground::HasRoomAbove(spot.point)) return false;
@@ -69,7 +70,7 @@ static bool TruckFits(const Ground::Spot& spot) {
     return std::ranges::all_of(near, [](const Collider* one) { return one->AttachedBody() != nullptr; });
 }
 
-// How a start looks: with a bank at its back, a truck's camera would sit in the truck.
+// Whether a truck can start there: with a bank right behind it, its camera would sit in the truck.
 static bool HasRoomBehind(Vec3 place, Vec3 behind) {
     constexpr float kCamera = 9, kHeight = 2, kRises = 0.25f;
     const Vec3 way = Normalise(Normalise(behind) + Vec3::Up() * kRises);
@@ -117,7 +118,8 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
     return centre;
 }
 
-// Of 16 places around, how many a truck can stand on and drive to. In the middle, many events have a zone.
+// The share of 16 places around the centre on which a truck can stand, and to which it can drive. The centre itself counts
+// too, since many events have a zone there.
 static float Openness(Vec3 centre, float radius) {
     constexpr int kTurns = 8;
     constexpr float kSlope = 0.35f, kZone = 8, kBlocked = 0.3f;
@@ -133,7 +135,8 @@ static float Openness(Vec3 centre, float radius) {
 
 Vec3 Ground::EventPlace(Vec3 wanted, float radius, float reach) {
     constexpr int kTurns = 8;
-    constexpr float kStep = 15, kGood = 0.8f, kFarCosts = 0.004f;  // of the openness, a metre
+    // kFarCosts: openness that each metre away from the wanted place costs
+    constexpr float kStep = 15, kGood = 0.8f, kFarCosts = 0.004f;
     const auto here = Below(wanted, 1);
     if (!here) return wanted;
     Vec3 best = AwayFromWalls(here->point, radius);
@@ -171,10 +174,11 @@ Vec3 Ground::NearestWithRoomFor(float radius, Vec3 wanted) {
 }
 
 bool Ground::HasFreeView(Vec3 truck, Vec3 direction, float distance) {
-    constexpr float kBehind = 1, kAside = 8;  // metres; degrees, so that no corner looks into the picture
+    // metres; degrees to each side, since the corners of the picture must be free as well
+    constexpr float kBehind = 1, kAside = 8;
     const auto hides = [](const Hit& hit) {
         const Body* const body = hit.HitBody();
-        const bool isHill = hit.normal.y > 0.5f;  // over which the camera goes by itself
+        const bool isHill = hit.normal.y > 0.5f;  // the camera moves over hills by itself
         return !isHill && !(body && body->Get<TruckRoot>(Where::Above));
     };
     return std::ranges::none_of(std::array{-kAside, 0.f, kAside}, [&](float degrees) {

@@ -13,7 +13,8 @@ static bool IsFree(Vec3 place, const std::vector<Vec3>& taken) {
     return std::ranges::none_of(taken, [&](Vec3 other) { return EventModeBase::DistXZ(other, place) < kApart; });
 }
 
-// Walls and banks push the places of a ring or a row together, at worst all to one spot.
+// Finds a free place near the wanted one. Walls and banks push the places of a ring or a row together, at worst all to one
+// spot.
 static Vec3 Beside(Vec3 wanted, const std::vector<Vec3>& taken) {
     constexpr int kTurns = 12;
     constexpr float kReach = 40, kSlope = 0.4f;

@@ -8,7 +8,7 @@ namespace game {
 CameraRotate& CreateWinnerCamera(engine::Object& owner, engine::Transform& truck) {
     CameraRotate& camera = Generator::Cameras::CreateRotate(kWinnerCamera, owner, truck, false);
     camera.autoRotate = true;
-    camera.rotateXSpeed = 0.02f;  // once round in 18 seconds
+    camera.rotateXSpeed = 0.02f;  // one round in 18 seconds
     camera.distance = 11;
     camera.staysBeforeWalls = true;
     camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;

@@ -48,7 +48,8 @@ using namespace engine;
 
 namespace game {
 
-// Seconds. Changes are sent once the player pauses, but those who never do would lose minutes of work with their line.
+// Seconds. Changes are sent when the player pauses. But those who never pause would lose minutes of work if the connection
+// broke, so there is a limit.
 static constexpr double kQuiet = 2.5, kAtMost = 10, kCheckEvery = 0.5, kGhostEvery = 0.1;
 
 static BuildDirector* Director() { return BuildDirector::instance.Get(); }
@@ -103,13 +104,13 @@ void BuildSessionController::Check() {
     const std::string user = BuildRosterReporter::LocalUserId();
     const bool isBuilder = BuildRosterReporter::LocalCanWrite() || Director()->OwnsPlot(user);
     hud_->SetHaltedNotice(settled && !mayEdit && isBuilder && Director()->Orders().IsBuildHalted(user));
-    // Visitors read it for a while, since nothing else tells them why they have no button.
+    // Visitors see for a while why they have no button for building.
     constexpr double kNotice = 20;  // seconds
     const bool isVisitor = settled && !isBuilder && !locked && !BuildRosterReporter::LocalRole().empty();
     if (!isVisitor) visitorSince_ = Time::Unscaled();
     hud_->SetVisitorNotice(isVisitor && Time::Unscaled() - visitorSince_ < kNotice);
     const bool knowsWho =
-        !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();  // owners can restore it
+        !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();  // the world's owner can restore it
     if (settled && knowsWho && !std::exchange(told_, true)) TellHowItLoaded();
 }
 
@@ -147,7 +148,7 @@ void BuildSessionController::TellHowItLoaded() {
 
 // ---- Building
 
-// Once it stands still, the change itself tells where it is.
+// Shows others what is being moved. Once it stands still, the change itself tells where it is.
 void BuildSessionController::StreamGhost() {
     nextGhost_ = Time::Unscaled() + kGhostEvery;
     SceneObject* const object = Selection::FirstSelectedAncestor();
@@ -205,7 +206,7 @@ static Task<> TakeWorldPicture(std::string worldId) {
         files->onSaved.Raise();
 }
 
-// Modes and mods belong to levels. Sky and ground are the owner's.
+// Hides settings that worlds don't have: modes and mods belong to levels. Sky and ground can only be changed by the owner.
 static void HideLevelSettings(const RuntimeSceneEditor& editor) {
     const bool isOwner = Director()->IsOwner(BuildRosterReporter::LocalUserId());
     for (const Transform* part : editor.GetAll<Transform>(Where::Below, Inactive::Include)) {
@@ -218,7 +219,7 @@ static void HideLevelSettings(const RuntimeSceneEditor& editor) {
 Task<> BuildSessionController::EnterEditMode() {
     const Ref<BuildSessionController> self = this;
     editing_ = true;
-    // What the player's drive has knocked about or broken is no edit.
+    // Puts back what the player has knocked about or broken while driving, since that is no edit.
     RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
     DynamicPropResetter::HoldAll(true);
     BuildSceneScopes::TakeLocalChanges();
@@ -230,10 +231,11 @@ Task<> BuildSessionController::EnterEditMode() {
         if (editor) RuntimeSceneEditor::Close();
         co_return;
     }
-    RuntimeEditorPlayMode::ReleaseTimePauseKeepEditing();  // the others drive on
+    RuntimeEditorPlayMode::ReleaseTimePauseKeepEditing();  // time goes on, since the others are driving
     HideLevelSettings(*editor);
     SceneEditorSaveDataHelper::exitOverride = [] { instance->LeaveEditMode(true); };
-    if (BuildRosterReporter::LocalCanModerate())  // all is saved by itself, but for how the world looks in the list
+    // everything is saved by itself, except the picture of the world in the list
+    if (BuildRosterReporter::LocalCanModerate())
         SceneEditorSaveDataHelper::saveOverride = [] { TakeWorldPicture(Director()->WorldId()).Forget(); };
     PlotData::PlayerOptionsProvider = &PlayerNames;
     PlotData::ResolveUserId = &ResolvePlayerObjectId;
@@ -249,7 +251,7 @@ Task<> BuildSessionController::EnterEditMode() {
     if (!BuildRosterReporter::LocalCanWrite()) KeepToPlot(*editor);
 }
 
-// The player begins at their plot, wherever their truck is, and reads at once why nothing can stand elsewhere.
+// Moves the camera to the player's plot, wherever their truck is, and shows why nothing can be built elsewhere.
 void BuildSessionController::KeepToPlot(RuntimeSceneEditor& editor) {
     const std::string user = BuildRosterReporter::LocalUserId();
     if (const PlotArea* const plot = Director()->PlotOf(user))

@@ -15,7 +15,8 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kALine = 1, kAtOnce = 5;  // seconds that a line costs, and how many one may owe
+// a line costs so many seconds, and each player may be so many seconds in advance
+static constexpr double kALine = 1, kAtOnce = 5;
 
 // Ends before a character, not within it.
 static std::string_view Cut(std::string_view text, std::size_t most) {
@@ -50,7 +51,8 @@ void MultiplayerTextChat::Take(Sender sender, std::string text) {
     if (quiet - now > kALine * kAtOnce) return;
     quiet = std::max(quiet, now) + kALine;
     std::erase_if(text, [](unsigned char letter) { return letter < ' '; });
-    text = LocalProfanityFilter::CleanProfanities(text);  // the sender's game may have been changed
+    // checked here as well, since the sender's game may have been changed
+    text = LocalProfanityFilter::CleanProfanities(text);
     Add(NetworkEntity::DisplayNameOr(NetworkPlayer::GetPlayer(sender.player), "Player"), std::string(Cut(text, kLongest)));
 }
 

@@ -48,10 +48,10 @@ void NetworkPlayer::ResetState() {
     local = nullptr;
 }
 
-// Those without an account may call themselves whatever they like, so it shows where others have one. In each language alike: hosts
-// know players again by their names.
+// Marks players without an account, who may call themselves whatever they like. The mark is the same in all languages, since
+// hosts recognise players by their names.
 static NetText<32> NameOfGuest(const std::string& name) {
-    constexpr std::string_view kMark = "(guest) ";  // in front: a narrow list cuts the end of a long name
+    constexpr std::string_view kMark = "(guest) ";  // in front, since narrow lists cut off the end of long names
     return NetText<32>(name.empty() ? "" : std::string(kMark) + name);
 }
 
@@ -100,12 +100,12 @@ void NetworkPlayer::Introduce() {
     username = EngineID::PlayerName();
     TellAccount();
     WarnOfTwin();
-    // The catalogue's own entry: that of a networked truck ends with it.
+    // Takes the catalogue's own entry, since that of a networked truck is deleted with the truck.
     if (const auto& driven = Generator::Trucks::playerTruck; driven && driven->truckInfo)
         currentTruckAsset_ = Database::Truck(driven->truckInfo->oid);
 }
 
-// The same account on another machine. Both may play, but neither should wonder.
+// The same account may play from two machines, but the player should know.
 void NetworkPlayer::WarnOfTwin() const {
     const auto isTwin = [this](PlayerRef other) {
         return !Network()->Session().IsAbsent(other) && !Account().empty() && GetPlayer(other)->Account() == Account();

@@ -105,7 +105,7 @@ void MatchmakingCoordinator::OnSessionList(NetworkSession&, const List<SessionIn
     }
 }
 
-// The relay's word is newer than the directory's.
+// Sessions that the relay names come first: it knows them better than the directory, whose list is older.
 std::vector<SessionDirectory::Listing> MatchmakingCoordinator::Others() const {
     std::vector<Listing> all = nearby_;
     if (snapshot_)
@@ -116,7 +116,7 @@ std::vector<SessionDirectory::Listing> MatchmakingCoordinator::Others() const {
 
 // ---- Moving
 
-// Our ping to the other host stands in for theirs to us.
+// Whether the other host accepts our connection. Our ping to them is used, since it is about the same as theirs to us.
 bool MatchmakingCoordinator::CanReachUs(const Listing& other, std::string_view ownRegion) {
     const auto ping = RegionPingService::TryGetPing(other.region);
     return other.region == ownRegion || other.maxPing < 1 || (ping && *ping <= other.maxPing * ReachMargin);

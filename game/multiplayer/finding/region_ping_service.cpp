@@ -22,7 +22,7 @@ using Setting = Database::SystemPropertyEnum;
 
 constexpr std::string_view BestRegionPrefsKey = "MultiplayerBestRegion";
 constexpr double RefreshIntervalSeconds = 120;
-constexpr int DefaultMaxPingMs = 250;  // while the store is closed
+constexpr int DefaultMaxPingMs = 250;  // used while the settings can't be read
 
 constexpr std::pair<std::string_view, std::string_view> s_regionNames[] = {
     {"asia", "Asia"},      {"au", "Australia"},     {"cae", "Canada East"}, {"cn", "China"},
@@ -50,7 +50,7 @@ Task<> Measure() {
     OnPingsUpdated.Raise();
 }
 
-// What was saved may be of a relay that is named no more.
+// The stored region, if the backend still names its relay.
 std::string IfKnown(std::string key) { return !key.empty() && Regions::Find(key) ? key : ""; }
 
 }  // namespace

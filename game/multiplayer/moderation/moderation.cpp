@@ -30,7 +30,7 @@ std::string MultiplayerServerOwner::ResolveOwnerObjectId() {
     const NetworkSession* const session = FusionUtility::Runner();
     if (BuildServerSession::TryGetWorldId(session))
         return BuildDirector::instance ? BuildDirector::instance->OwnerObjectId() : "";
-    // Whoever hosts without an account has an empty one, which is no news in each frame.
+    // Empty for a host without an account. That is usual, so it isn't logged in each frame.
     const SessionProperty* const owner = FusionSessionInfo::TryGetSessionProperty(session, "OwnerObjectId", "ServerOwner");
     return owner ? owner->Text() : "";
 }
@@ -98,7 +98,7 @@ void Moderation::SendAway(PlayerRef player, const std::string& objectId, int sec
 
 // ---- Bans
 
-// The relay remembers them, too, since the next host doesn't know them.
+// Bans are told to the relay as well, since the next host doesn't know them.
 static int SecondsOf(int minutes) {
     constexpr int kForGood = 30 * 24 * 3600;  // no session lasts as long
     return minutes > 0 ? int(std::min(minutes * 60.0, double(kForGood))) : kForGood;
@@ -134,7 +134,7 @@ void Moderation::TakePardon(Sender by, std::string objectId) {
     if (IsMine() && MayModerate(by.player)) bannedUntil_.erase(objectId);
 }
 
-// Only those who may read the list know it. When that fails, what was known stays.
+// Fetches the owner's bans, which only those who may read the list can do. If that fails, the old ones stay.
 Task<> Moderation::PrewarmBans() {
     const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
     if (!IsMine() || owner.empty() || (!LocalCanBan() && !MultiplayerServerOwner::IsLocal())) co_return;
@@ -149,11 +149,12 @@ Task<> Moderation::PrewarmBans() {
         }
 }
 
-// The launcher refuses them at the door if they say who they are. An account that is only known later is met here.
+// Removes banned players. The launcher refuses them at the door if they say who they are; this meets accounts that are only
+// known later.
 void Moderation::SendAwayTheUnwelcome() {
     if (!IsMine()) return;
     const bool hasWorldsOwner = BuildDirector::instance && !BuildDirector::instance->OwnerObjectId().empty();
-    // The owner's bans count here.
+    // In a world, its owner's bans count.
     if (std::exchange(hasWorldsOwner_, hasWorldsOwner) != hasWorldsOwner) PrewarmBans().Forget();
     const List<PlayerRef> players = Network()->Session().Players();
     std::erase_if(kickVotes_, [&](const auto& vote) { return !std::ranges::count(players, vote.first); });

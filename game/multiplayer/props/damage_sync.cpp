@@ -26,9 +26,10 @@ namespace game {
 namespace {
 
 constexpr float kSamePlace = 0.03f;       // metres
-constexpr std::size_t kMostTold = 2'000;  // blows by other players that one mesh accepts
+constexpr std::size_t kMostTold = 2'000;  // blows by other players that may wait to be shown
 
-// What the host sends to a latecomer begins with this. After it come the blows of a mesh, or the shape of a thing that folds.
+// The header of the messages that the host sends to a latecomer. After it come the blows that a mesh has got, or the shape
+// of a thing that folds.
 struct Chapter {
     enum Kind : int32_t { Mesh, Folded, TheEnd };
 
@@ -37,7 +38,8 @@ struct Chapter {
     Vec3 start;
 };
 
-// Debris is nobody's: it lies elsewhere on each screen, and leaves no trace.
+// Whether another player is responsible for a blow. Debris is nobody's: it lies elsewhere on each screen, and leaves no
+// dents.
 bool IsNotOurs(const Collision& blow) {
     const Body* const own = blow.own.AttachedBody();
     PlayerRef whose = blow.otherBody ? PushedProps::MovedBy(*blow.otherBody) : PlayerRef();
@@ -48,12 +50,12 @@ bool IsNotOurs(const Collision& blow) {
 
 }  // namespace
 
-// Sits beside a thing that folds, and hears when a truck of this peer rams it.
+// Sits on a thing that folds, and notices when a truck of this peer rams it.
 class FoldWatch final : public Behaviour {
 public:
     Ref<SoftCrushBody> body;
     Vec3 start;
-    int tick = 0;  // the shape that all players have now: when it was sent, and by whom
+    int tick = 0;  // when the shape was sent that all players have now, and by whom
     PlayerRef by;
     bool isUntold = false;
     double told = 0;
@@ -61,7 +63,7 @@ public:
     void OnCollisionEnter(const Collision& contact) override { isUntold |= !IsNotOurs(contact); }
     void OnCollisionStay(const Collision& contact) override { isUntold |= !IsNotOurs(contact); }
 
-    // While it folds others see it in steps.
+    // Others see the thing fold in steps of this length.
     bool IsDue() {
         constexpr double kEvery = 0.2;  // seconds
         if (!isUntold || !body || Time::Now() - told < kEvery) return false;
@@ -114,7 +116,8 @@ void NetworkDamageSync::Restore(int tick) {
 }
 
 void NetworkDamageSync::Watch(DamageTarget& mesh) {
-    if (!IsMine() && !mesh.hits.empty()) mesh.RestoreTarget();  // the player is back, and the host knows how it is now
+    // repaired first: the player is back, and the host will send all blows
+    if (!IsMine() && !mesh.hits.empty()) mesh.RestoreTarget();
     const Vec3 start = PushedProps::StartOf(mesh.GetTransform());
     mesh.spares = &IsNotOurs;
     meshes_.push_back({&mesh, start, mesh.onHitRecorded.Add([this, start](const GameEntities::Hit& hit) {
@@ -137,7 +140,7 @@ FoldWatch* NetworkDamageSync::FoldAt(Vec3 start) const {
 
 // ---- As it happens
 
-// Some blows take 10 ms, and a stranger may tell of any number.
+// Some blows take 10 ms to show, and a changed game may report any number of them.
 void NetworkDamageSync::Dent(Sender by, Vec3 start, TruckHit hit) {
     constexpr int kMostOfPlayer = 200;
     if (std::ranges::count(told_, by.player, &Told::by) >= kMostOfPlayer) return;
@@ -145,7 +148,7 @@ void NetworkDamageSync::Dent(Sender by, Vec3 start, TruckHit hit) {
 }
 
 void NetworkDamageSync::DentNext() {
-    constexpr std::chrono::milliseconds kMostEffort{4};  // in a frame, except that the last blow may take longer
+    constexpr std::chrono::milliseconds kMostEffort{4};  // for each frame, except that the last blow may take longer
     const auto latest = std::chrono::steady_clock::now() + kMostEffort;
     while (!told_.empty() && std::chrono::steady_clock::now() < latest) {
         const Told next = told_.front();
@@ -159,7 +162,7 @@ void NetworkDamageSync::DentNext() {
 }
 
 void NetworkDamageSync::OnUpdate() {
-    constexpr double kAskAgain = 5;  // seconds: the host may just have gone
+    constexpr double kAskAgain = 5;  // seconds after which the host is asked again, since the last one may just have left
     if (!Network()) return;
     DentNext();
     const NetworkSession& session = Network()->Session();
@@ -173,7 +176,8 @@ void NetworkDamageSync::OnUpdate() {
     rpcAskForAll_();
 }
 
-// Two who ram it at the same time both say how it looks now: the later one is right for all. Each says so once in a tick.
+// When two players ram it at the same time, both send its shape, and all peers keep the later one. Each sends one at most in
+// a tick.
 void NetworkDamageSync::Fold(Sender from, Vec3 start, int tick, Bytes shape) {
     FoldWatch* const watch = FoldAt(start);
     if (!watch || std::pair(tick, from.player) <= std::pair(watch->tick, watch->by) ||
@@ -219,7 +223,7 @@ void NetworkDamageSync::Receive(const ReliableDataSet& set) {
     if (!mesh) return;
     std::vector<TruckHit> hits(std::min(content.size() / sizeof(TruckHit), MaxHits));
     std::memcpy(hits.data(), content.data(), hits.size() * sizeof(TruckHit));
-    std::erase_if(told_, [mesh](const Told& one) { return one.mesh == mesh; });  // the host knows of them, too
+    std::erase_if(told_, [mesh](const Told& one) { return one.mesh == mesh; });  // the host's list has these as well
     for (const TruckHit& hit : hits) told_.push_back({mesh, hit, {}, &hit == hits.data()});
 }
 

@@ -25,30 +25,31 @@ namespace game {
 
 static constexpr float kMoved = 0.03f, kTurned = 1;  // metres, degrees
 
-// Sits on each thing that can be pushed, as long as the level stands: who loses the line and comes back finds it moved.
+// Sits on each thing that can be pushed, as long as the level exists, so that players who lose the connection and come back
+// find it where it was.
 class LooseThing final : public Behaviour {
 public:
     static inline std::vector<Ref<LooseThing>> all;
 
     Ref<Body> body;
-    Ref<Breakable> hold;  // what keeps it in its place
+    Ref<Breakable> hold;  // what it breaks off from when it is hit
     Ref<DynamicPropResetter> resetter;
     Vec3 start;
     Quat startTurn;
-    int touched = 0;  // when a truck last did, and whose
+    int touched = 0;  // the tick at which a truck last pushed it, and that truck's player
     PlayerRef by;
-    int strayed = 0;  // the time at which a thing hit it here that stands elsewhere for the others. 0: none did
+    int strayed = 0;  // the tick at which it was hit here by something that stands elsewhere on other screens; 0: never
 
-    // Not while it is held, moves by itself, or follows somebody else's word.
+    // Whether physics moves the thing here: it isn't held, isn't moved by the game, and doesn't follow another player.
     bool IsFree() const { return body && !body->Kinematic() && !(resetter && resetter->networkControlled); }
 
-    // It was hit on this screen only: nobody has told where it went.
+    // It was moved on this screen only, and nobody has told where it really is.
     bool IsLost(const NetworkSession& session) const {
         constexpr double kPatience = 1.5;  // seconds
         return strayed && !by && session.Tick() - strayed > session.Ticks(kPatience);
     }
 
-    // What moved it before this session no longer counts. The others say where it is; if nobody does, it goes back to its
+    // Whoever moved it before this session no longer counts. The others say where it is; if nobody does, it goes back to its
     // start.
     void Forget() {
         const NetworkSession* const session = FusionUtility::Runner();
@@ -56,7 +57,7 @@ public:
         strayed = session && Distance(body->GetTransform().Position(), start) > kMoved ? session->Tick() : 0;
     }
 
-    // What stands right stays asleep.
+    // Puts the thing back to its start. One that stands there stays asleep.
     void Restore() {
         touched = strayed = 0, by = {};
         if (!IsFree()) return;
@@ -72,13 +73,13 @@ public:
     void OnCollisionEnter(const Collision& contact) override { Touch(contact); }
     void OnCollisionStay(const Collision& contact) override { Touch(contact); }
 
-    // What a moving thing hits moves for the same player.
+    // A thing that is pushed by another moving thing belongs to the same player as that one.
     void Touch(const Collision& contact) {
         const NetworkSession* const session = FusionUtility::Runner();
         if (!session || !contact.otherBody || !IsFree()) return;
         const auto* const truck = contact.otherBody->Get<NetworkTruck>(Where::Above);
         const auto* const other = contact.otherBody->Get<LooseThing>();
-        // A drum that hits another one stands still afterwards, and the other rolls on.
+        // The other thing's speed is not enough to go by: a drum that hits another one stands still afterwards.
         constexpr float kMeets = 0.3f, kPushes = 1;  // m/s
         const bool isHit = Length(contact.relativeVelocity) > kMeets || Length(contact.otherBody->Velocity()) > kPushes;
         const bool isPushed = other && other->by == session->Local() && other->touched > touched && isHit;
@@ -92,12 +93,13 @@ public:
         by = session->Local();
     }
 
-    // It stays loose meanwhile: a truck must not meet it like a wall.
+    // Moves the thing to where another player says it is. It stays loose, since a truck must not hit it like a wall.
     void Follow(Vec3 position, Quat rotation) {
         constexpr float kJump = 8, kPull = 6, kFirmness = 0.3f, kRest = 0.08f, kFurthest = 1e5f, kTornOff = 0.5f,
                         kSwung = 15;
         const float length = Dot(rotation, rotation);
-        if (!IsFree() || !(Length(position) < kFurthest) || !(length > 0.01f && length < 100)) return;  // a stranger says it
+        // the numbers may come from a changed game
+        if (!IsFree() || !(Length(position) < kFurthest) || !(length > 0.01f && length < 100)) return;
         Transform& place = body->GetTransform();
         const Vec3 way = position - place.Position();
         rotation = Normalise(rotation);
@@ -131,7 +133,8 @@ void PushedProps::Begin() {
     leaving_ = FusionLauncher::onPlayerLeftAction.Add(&PushedProps::Inherit);
 }
 
-// Who comes later hears of what leavers have pushed about from the host. All know that, since each may be the next host.
+// Things that a player has pushed pass to the host when the player leaves, so that latecomers hear of them. All peers note
+// that, since each may be the next host.
 void PushedProps::Inherit(PlayerRef left) {
     const NetworkSession* const session = FusionUtility::Runner();
     for (const auto& thing : LooseThing::all)
@@ -165,9 +168,10 @@ void PushedProps::End() {
     restored_ = 0;
 }
 
-// Where there is no place for another one, that which was touched first gives way: it has come to rest.
+// Tells the others about things that this player has pushed. If there are too many, the one that was touched first is left
+// out, since it will have come to rest.
 void PushedProps::OnTick() {
-    // One peer can also have the object of a player who has left
+    // A peer may also own the object of a player who has left, which must not be used
     if (!IsMine() || Network()->InputAuthority() != Network()->Session().Local()) return;
     for (const auto& thing : LooseThing::all) {
         if (thing && thing->IsLost(Network()->Session())) thing->Follow(thing->start, thing->startTurn);
@@ -203,7 +207,8 @@ void PushedProps::OnNetworkFrame() {
     const PlayerRef owner = Network()->InputAuthority();
     if (owner != Network()->StateAuthority()) return;  // the player has left: the host tells of it now
     const int latest =
-        Network()->Session().Tick() + Network()->Session().Ticks(1);  // later ones would hold a thing for good
+        // a later tick, which only a changed game sends, would keep others from the thing for good
+        Network()->Session().Tick() + Network()->Session().Ticks(1);
     for (int i = 0; i < kMost; i++) {
         const PushedProp told = netPushed_[i];
         if (!told.touched || told.touched <= restored_ || told.touched > latest) continue;
@@ -214,7 +219,7 @@ void PushedProps::OnNetworkFrame() {
             if (found == LooseThing::all.end()) continue;
             thing = *found;
         }
-        // Where two touched it in the same tick, all take the word of the same one.
+        // If two players touched it in the same tick, all peers follow the same one of them.
         const bool isFirstOfTwo = told.touched == thing->touched && owner < thing->by;
         if (told.touched > thing->touched || isFirstOfTwo) {
             if (std::exchange(thing->by, owner) != owner) TellPush(*Network());

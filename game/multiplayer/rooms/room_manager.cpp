@@ -51,13 +51,14 @@ void MultiplayerRoomManager::OnSpawned() {
     known_.assign(here.begin(), here.end());
     truckBuilt_ = NetworkTruck::onTruckSpawnedAction.Add([this](NetworkTruck& truck) { Announce(truck); });
     switchedOff_ = GameConfig::OnFeaturesChanged.Add([this] { LeaveIfGamemodeLocked(); });
-    Call(&MultiplayerRoomManager::LeaveIfGamemodeLocked, 0);  // the session is still bringing its objects
-    // Whoever hosts has told it already.
+    // a frame later, since the session is still creating its objects
+    Call(&MultiplayerRoomManager::LeaveIfGamemodeLocked, 0);
+    // Links the session to the testers' service; the host has done it for the others.
     KrbMultiplayer::EnsureLinked(
         {SessionText("SessionName"), IsMine(), SessionText("Region"), SessionText("JoinCode"), SessionText("GameModeKey")});
 }
 
-// The backend can switch a mode off while players wait for it.
+// Leaves if the backend has switched the mode off while players were waiting.
 void MultiplayerRoomManager::LeaveIfGamemodeLocked() {
     if (!Network() || FusionGamemodes::Get(SessionText("GameModeKey")).IsUnlocked()) return;
     DialogUtil::ShowInfoDialog(
@@ -69,7 +70,7 @@ void MultiplayerRoomManager::Say(std::string message) {
     onSystemMessage.Raise(Language::GetTranslation(LanguageKey::FromData(message)));
 }
 
-// To those who were here before the new player.
+// Tells those who were here before about the new player.
 void MultiplayerRoomManager::Announce(const NetworkTruck& truck) {
     const PlayerRef owner = truck.ownerPlayerRef;
     if (!Network() || !owner || owner == Network()->Session().Local()) return;
@@ -98,7 +99,8 @@ void MultiplayerRoomManager::SpawnRunner() {
 void MultiplayerRoomManager::OnUpdate() {
     if (!Network()) return;
     const List<PlayerRef> players = Network()->Session().Players();
-    std::erase_if(known_, [&](PlayerRef one) { return !std::ranges::count(players, one); });  // the next one has the number
+    // their numbers will be given to others
+    std::erase_if(known_, [&](PlayerRef one) { return !std::ranges::count(players, one); });
     StandOnOwnSlot();
     if (!IsMine()) return;
     AssignWaitroomSlots();
@@ -109,7 +111,8 @@ void MultiplayerRoomManager::OnUpdate() {
 
 // ---- Places
 
-// The picture is made for the first places. So when somebody leaves, the others close ranks, and newcomers stand behind them.
+// Gives each player a place. The first places are in the middle of the picture, so when somebody leaves, the others move up,
+// and new players stand behind them.
 void MultiplayerRoomManager::AssignWaitroomSlots() {
     const List<PlayerRef> players = Network()->Session().Players();
     std::array<PlayerRef, MaxWaitroomSlots> row{};
@@ -122,7 +125,7 @@ void MultiplayerRoomManager::AssignWaitroomSlots() {
         if (netSlots_[slot] != row[std::size_t(slot)]) netSlots_.Set(slot, row[std::size_t(slot)]);
 }
 
-// Each peer places its own truck, and only that.
+// Moves only this peer's truck; each peer places its own.
 void MultiplayerRoomManager::StandOnOwnSlot() {
     NetworkPlayer* const own = NetworkPlayer::local.Get();
     const Transform* const place = PlaceOf(Network()->Session().Local());
@@ -157,12 +160,12 @@ std::string MultiplayerRoomManager::SessionText(std::string_view property) {
     return found == info->properties.end() ? "" : found->second.Text();
 }
 
-// A changed game could write words there.
+// A changed game could write words there, so whoever may not chat sees only the code that they used.
 std::string MultiplayerRoomManager::JoinCode() {
     return OnlineChat::IsAllowed() ? SessionText("JoinCode") : JoinCodes::used;
 }
 
-// Nobody waits for one who has fallen silent.
+// Doesn't wait for players whose games have stopped answering.
 bool MultiplayerRoomManager::AllPlayerTrucksReady() const {
     const NetworkSession& session = Network()->Session();
     return std::ranges::all_of(session.Players(), [&](PlayerRef player) {
@@ -239,7 +242,8 @@ bool MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings)
         return false;
     }
     if (settings.gamemode != SessionText("GameModeKey") && MatchRunner::current)
-        Network()->Session().Despawn(*MatchRunner::current->Network());  // the next frame brings that of the other mode
+        // the next frame brings the runner of the other mode
+        Network()->Session().Despawn(*MatchRunner::current->Network());
     JoinCodes::used = JoinCodes::CodeIn(settings.visibility);
     Network()->Session().SetProperties({{"SessionVisibility", settings.visibility},
                                         {"JoinCode", JoinCodes::used},
@@ -252,7 +256,8 @@ bool MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings)
     return true;
 }
 
-// A game falls silent while it loads a match, and another one leads the session then. Back here, its founder hosts again.
+// While a game loads a match it doesn't answer, so another player leads the session. Back in the room, the founder becomes
+// its host again.
 void MultiplayerLobbyManager::HostUpdate() {
     NetworkSession& session = Network()->Session();
     if (MultiplayerServerOwner::IsLocal()) return;

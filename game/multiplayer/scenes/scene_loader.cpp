@@ -38,7 +38,7 @@ void CustomSceneLoader::OpenAnew(int scene) {
 void CustomSceneLoader::OnLateUpdate() {
     const FusionLauncher& launcher = *FusionUtility::instance->fusionLauncher;
     const CustomNetworkSceneManager* const list = CustomNetworkSceneManager::current.Get();
-    // While the line comes back, the arena stays as it is.
+    // While the connection is being restored, the arena stays as it is.
     if (switching_ || (!list && (launcher.IsReconnecting() || launcher.IsRunnerStartingOrRunning()))) return;
     const auto old = std::ranges::find_if(
         open_, [&](const Open& one) { return !list || !list->currentScenes.Contains(one.number) || IsLeftOver(one); });

@@ -28,7 +28,7 @@ constexpr int RejoinWindowSeconds = 120, ReconnectAttemptDelaySeconds = 2, Resum
 
 struct HumanReason {
     LanguageKey title, body;
-    bool isOrdinary = false;  // nothing is broken, so there is nothing to report
+    bool isOrdinary = false;  // an ordinary end, and no error that should be reported
 };
 
 HumanReason ShutdownReasonToHuman(EndReason reason) {
@@ -140,7 +140,7 @@ void FusionLauncher::ShutdownForModeExit() {
     SetConnectionStatus(FusionConnectionStatus::Disconnected);
 }
 
-// Before the scenes go: with a line that still lives, the room or the match would be taken from all who stay.
+// Leaves the session before the scenes are unloaded. Otherwise their networked objects would be removed for all who stay.
 void FusionLauncher::OnApplicationQuit() {
     if (!networkRunner) return;
     PutOwnThingsAway();
@@ -163,7 +163,7 @@ void FusionLauncher::OnEnded(NetworkSession& runner, EndReason reason) {
 }
 
 Task<> FusionLauncher::CompleteShutdownCallbackAsync(EndReason reason, bool backgroundInducedTimeout) {
-    co_await Frames(2, Life());  // whoever awaited the start sees "Failed" first
+    co_await Frames(2, Life());  // two frames later, since whoever awaited the start must see "Failed" first
     if (networkRunner || intentionalLeave_) co_return;
     SetConnectionStatus(FusionConnectionStatus::Disconnected);
     if (const HumanReason human = ShutdownReasonToHuman(reason); human.title.HasKey() && !backgroundInducedTimeout) {
@@ -214,7 +214,7 @@ Task<> FusionLauncher::AttemptReconnect() {
     const bool wasAlone = networkRunner && networkRunner->Players().size() == 1;
     const double rejoinDeadline = Time::Unscaled() + RejoinWindowSeconds;
     bool recovered = false;
-    co_await NextFrame(Life());  // the lost session is still ending
+    co_await NextFrame(Life());  // waits until the lost session has ended
     for (int attempt = 1; !wasAlone && isReconnecting_ && Time::Unscaled() < rejoinDeadline; attempt++) {
         Log::Info(fmt::format("[MP] Reconnect attempt {0} to {1} ({2})", attempt, reconnectSessionName_, reconnectRegion_));
         recovered = co_await EnterAnew(reconnectSessionName_, reconnectRegion_, attempt == 1);
@@ -225,7 +225,7 @@ Task<> FusionLauncher::AttemptReconnect() {
         }
         co_await RealSeconds(ReconnectAttemptDelaySeconds, Life());
     }
-    if (!isReconnecting_) co_return;  // the player has left, and may be on their way elsewhere
+    if (!isReconnecting_) co_return;  // the player has left meanwhile, and may be on their way elsewhere
     isReconnecting_ = suppressShutdownMenu_ = false;
     MultiplayerSpinner::CloseSpinner();
     Snagwire::Goal("Rejoin the multiplayer session after a connection drop", "Who loses the line gets back in by themselves",

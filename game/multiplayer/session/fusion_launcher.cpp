@@ -34,7 +34,7 @@ void FusionLauncher::OnDestroy() { ShutdownForModeExit(); }
 void FusionLauncher::SetupNetworkRunner() {
     Snagwire::MemoryMark("mp: runner setup");
     SetConnectionStatus(FusionConnectionStatus::Connecting);
-    intentionalLeave_ = false;  // it referred to the last session
+    intentionalLeave_ = false;  // the intention was about the last session
     networkRunner = &SceneObject::Create("FusionNetworkRunner", GetTransform().Parent()).Add<NetworkSession>();
     networkRunner->AddTarget(*this);
 }
@@ -107,7 +107,7 @@ void FusionLauncher::SendReliableDataSet(PlayerRef to, Span set, ReliableDataTyp
 void FusionLauncher::SendReliableDataSetToAll(Span set, ReliableDataType type) const {
     if (set.empty() || !networkRunner) return;
     for (const Bytes& block : ReliableDataBlock::Cut(networkRunner->Local(), type, set))
-        networkRunner->Send({}, block);  // the relay copies it
+        networkRunner->Send({}, block);  // the relay passes one block on to all others
 }
 
 void FusionLauncher::OnData(NetworkSession&, PlayerRef from, Span message) {

@@ -92,7 +92,8 @@ void FusionSessionInfo::SetStage(MultiplayerStage stage) {
 void FusionSessionInfo::ManageSessionStatus(std::string_view status) {
     if (!CanWriteSessionState()) return;
     NetworkSession& runner = Network()->Session();
-    // Those who have left a match keep no seat, though their objects stay until all are back in the room.
+    // Counts players, not their objects: those who have left a match keep no seat, though their objects stay until all are
+    // back in the room.
     if (status == "NONE") runner.SetOpen(std::ssize(runner.Players()) < GetSessionMaxPlayersOrDefault());
     else if (status == "OPEN" || status == "CLOSED") runner.SetOpen(status == "OPEN");
     else Log::Error("Invalid Session Status");
@@ -119,7 +120,8 @@ void FusionSessionInfo::ResetRoomState() {
     FusionUtility::instance->startGameEntityCount = 0;
 }
 
-// Also computers' trucks, which a host may have left to this player. Trucks first: they are found through their players.
+// Removes objects of players who have left, and bots that an earlier host has left to this player. Trucks go first, since
+// they are found through their players.
 void FusionSessionInfo::DespawnObjectsLeftBehind() const {
     NetworkSession* const runner = FusionUtility::Runner();
     if (!runner || !runner->IsMaster()) return;

@@ -29,7 +29,7 @@ FusionUtility& FusionUtility::Open() {
 }
 
 void FusionUtility::OnAwake() {
-    if (instance) return GetObject().SetActive(false), Destroy(&GetObject());  // before its launcher wakes
+    if (instance) return GetObject().SetActive(false), Destroy(&GetObject());  // at once, before its launcher awakes
     instance = this;
     GetObject().KeepAcrossLoads();
 }

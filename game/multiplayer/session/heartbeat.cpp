@@ -62,7 +62,8 @@ std::optional<Parse::Map> FusionSessionInfo::TryBuildHeartbeat() const {
                       {"levelId", text("LevelID")},
                       {"runMode", text("RunMode")},
                       {"joinCode", text("JoinCode")},
-                      {"machine", Sha256(AsBytes(Application::Info().deviceId))},  // by which a code is known to be ours
+                      // other machines of the same player recognise their own codes by it
+                      {"machine", Sha256(AsBytes(Application::Info().deviceId))},
                       {"maxPing", matchmaking ? RegionPingService::MaxPingMs() : 0}};
 }
 

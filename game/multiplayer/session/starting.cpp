@@ -45,7 +45,7 @@ void TakeRelaysFromBackend() {
     if (!regions.empty()) Regions::all = std::move(regions);
 }
 
-// One's own relay comes before those of the backend.
+// The player's own relay is used before those that the backend names.
 void FindRelays() {
     static Subscription listening;
     if (const char* const address = std::getenv("GRAVELMAW_RELAY"); address && *address) Regions::all = {{"relay", address}};
@@ -53,7 +53,8 @@ void FindRelays() {
 }
 const StartupHook hook{Startup::Earliest, &FindRelays};
 
-// Tells the relay who the player is, and what they may do in a world. Empty: the relay doesn't ask, or nobody is signed in.
+// Fetches a ticket that tells the relay who the player is, and what they may do in a world. Empty: the relay doesn't ask for
+// one, or nobody is signed in.
 Task<std::string> FetchTicket(std::string session) {
     if (!GameConfig::GetInt("MultiplayerTickets", 0) || !ParseAccountAPI::User()) co_return "";
     Parse::Map parameters;
@@ -69,7 +70,8 @@ SessionProperties OwnerProperties(std::string_view visibility) {
 
 SessionProperties LobbyProperties(const FusionLauncher::LobbyCreateArgs& lobby, int players) {
     const bool debug = FusionUtility::IsDebugMode();
-    const std::string name = OnlineChat::IsAllowed() ? lobby.sessionName : EngineID::PlayerName();  // strangers read it
+    // strangers can read the session's name
+    const std::string name = OnlineChat::IsAllowed() ? lobby.sessionName : EngineID::PlayerName();
     SessionProperties properties{{"SessionName", debug ? "TEST_LOBBY" : name},
                                  {"GameModeKey", lobby.gamemodeKey},
                                  {"LevelName", lobby.levelName},
@@ -156,7 +158,8 @@ Task<> FusionLauncher::CreateSession(LobbyCreateArgs lobby, bool useExactSession
     if (result ? !result->ok : cancelBeforeStart.Requested()) KrbMultiplayer::LeaveMatch();
     if (!result || !result->ok) co_return;
     const bool isNew =
-        networkRunner->IsMaster() && !FusionSessionInfo::Current();  // builders lead a visitor's world at once
+        // a builder who joins a visitor's world leads it at once, though it isn't new
+        networkRunner->IsMaster() && !FusionSessionInfo::Current();
     if (isNew && !SpawnSessionObjects()) co_return;
     CaptureReconnectTarget(lobby.regionKey);
     sessionKind = useExactSessionName ? SessionKind::Joined : SessionKind::HostedLobby;

@@ -21,7 +21,7 @@ static bool IsIn(const Transform& truck, Vec3 point, Vec3 half) {
     return std::abs(at.x) < half.x && std::abs(at.y) < half.y && std::abs(at.z) < half.z;
 }
 
-// How far the view is free from the eye: nearly to the player's truck, if the camera follows that.
+// How far the view from the camera must be free: nearly up to the player's truck if the camera follows it.
 static float FreeLength(const Camera& camera, Vec3 to) {
     constexpr float kFollows = 13, kCentre = 0.9f, kBeforeTruck = 3.5f;
     const float away = Length(to);
@@ -30,7 +30,8 @@ static float FreeLength(const Camera& camera, Vec3 to) {
 }
 
 void ClearView::Hide(Camera& camera) {
-    constexpr Vec3 kAround{2.2f, 2.4f, 3.6f}, kBody{1.4f, 1.6f, 2.6f};  // metres; the first with a little air
+    // metres: half the size of the space around a truck, and of the truck
+    constexpr Vec3 kAround{2.2f, 2.4f, 3.6f}, kBody{1.4f, 1.6f, 2.6f};
     constexpr float kStep = 0.7f;
     if (&camera != Camera::Main()) return;
     const NetworkTruck* const own = NetworkTruck::local.Get();

@@ -24,7 +24,7 @@ constexpr uint32_t kPieceMask = (1 << kPieceBits) - 1;
 constexpr std::size_t kMostWaitingFailures = 256;
 constexpr double kBetweenRepairs = 0.5;  // s
 
-// The warning lamps lie on a lower floor than sessions.
+// The warning lamps can't call into sessions themselves, so they are told here how to repair.
 const bool lampsRepair = (TruckDamageIndicator::repairForAll = []() -> std::function<void()> {
     if (!NetworkTruck::local) return {};
     return [] {
@@ -37,8 +37,8 @@ void Append(auto& ring, Net<uint32_t>& total, const auto& entry) {
     ++total;
 }
 
-// What has been overwritten meanwhile is lost. A blow takes up to some milliseconds, and a stranger may tell of a whole ring in each
-// tick, so what comes after this time waits for the next frame.
+// Repeats new entries of a ring; those that were overwritten meanwhile are lost. A blow takes up to some milliseconds, and a
+// changed game may send a whole ring in each tick, so what doesn't fit into this time waits for the next frame.
 void Consume(const auto& ring, uint32_t total, uint32_t& consumed, auto repeat) {
     constexpr std::chrono::milliseconds kMostEffort{3};
     const auto latest = std::chrono::steady_clock::now() + kMostEffort;
@@ -53,7 +53,8 @@ List<DamageTarget*> NetworkTruck::DamageTargets() const { return GetAll<DamageTa
 // ---- What it came with
 
 void NetworkTruck::SetupDamage(const TruckSpawnPayload& payload) {
-    // Its owner has the whole record, and must: they will save it again.
+    // The truck's owner takes the whole record from the database, since it will be saved again. The others have what was
+    // sent.
     auto damage = spawnTruckAsset_ ? Database::GetTruckDamage(truckOID) : std::nullopt;
     if (!damage) {
         damage.emplace();
@@ -67,7 +68,7 @@ void NetworkTruck::SetupDamage(const TruckSpawnPayload& payload) {
 
 void NetworkTruck::SaveDamage() const {
     if (!IsTruckBuilt() || Network()->InputAuthority() != LocalPlayer() || !spawnTruckAsset_ || !Database::Opened()) return;
-    // Its body is gone when it ends with its scene: an empty record would repair it.
+    // If the truck ends with its scene, its body may be gone already. Then an empty record would repair it.
     if (const auto targets = DamageTargets(); carController->truckBody && !targets.empty())
         Database::SaveTruckDamage(truckOID, DamageTarget::GetDamageInfo(truckOID, targets));
 }
@@ -86,7 +87,7 @@ void NetworkTruck::SyncDamageAuthority() {
     for (DamageTarget* target : DamageTargets()) target->suppressStructuralDamage = !IsMine();
     controller.onFailure = [self = Ref(this)](TruckFailureId id, int param) {
         if (self && self->IsMine()) self->rpcTruckFailure_(uint8_t(id), param);
-        return self && self->Network();  // elsewhere it is dropped: only the authority's count
+        return self && self->Network();  // on other peers a failure is ignored, since only the owner's count
     };
     if (!IsMine()) return;
 
@@ -180,8 +181,8 @@ void NetworkTruck::RepairAll() {
     RepairIfDue();
 }
 
-// Wheels that come off cost a moment each, and a stranger may lose and mend theirs many times in a frame. So the next repair of
-// their truck waits, and with it all that breaks afterwards.
+// Repairs the truck, but only so often: wheels that come off take some time, and a changed game could lose and repair them
+// many times in a frame. The next repair waits, and with it everything that breaks after it.
 void NetworkTruck::RepairIfDue() {
     const double now = Time::Unscaled();
     if (!repairWaits_ || (!IsMine() && now < nextRepair_)) return;
@@ -196,7 +197,8 @@ void NetworkTruck::Repair(bool failuresOnly) {
     if (failuresOnly) carController->damageController->ResetFailures();
     else DamageTarget::Repair(nullptr, DamageTargets());
     if (!IsMine()) return;
-    if (auto payload = TryGetCachedSpawnPayload(); payload && !failuresOnly) {  // or latecomers would see the old dents
+    // latecomers are sent this description, and would see the old dents
+    if (auto payload = TryGetCachedSpawnPayload(); payload && !failuresOnly) {
         payload->ForgetDamage();
         cachedSpawnPayload_ = SerializeSpawnPayload(*payload);
     }

@@ -37,7 +37,7 @@ void NetworkTruck::RefreshLocalDriverReference() {
         return fireAction_.reset();
     }
     local = this;
-    // The button itself plays it on this peer.
+    // Tells the others. On this peer, the button itself plays the action.
     if (!fireAction_) fireAction_ = InputiPhone::onFireActionEvent.Add([this](bool on) { rpcTruckAction_(on); });
 }
 
@@ -75,7 +75,7 @@ void NetworkTruck::PublishInput(const DriverInput& input) {
     clutchDisengaged = input.clutchDisengaged;
 }
 
-// The authority is a stranger too: a throttle of 20 would be obeyed.
+// The values may come from a changed game, and a throttle of 20 would have an effect, so they are limited.
 void NetworkTruck::ApplyNetworkedInputToController() {
     InputBase& input = *carController->inputController;
     input.throttle = Pedal(throttle);

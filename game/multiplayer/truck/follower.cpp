@@ -34,8 +34,8 @@ float Follower::CollisionWindowDuration(float closingSpeed, float roundTrip) {
                       m_collisionWindowMin, m_collisionWindowMax);
 }
 
-// Trucks that stay in touch would never be corrected again. So contact lengthens a window for a while only, without starting
-// it anew, and then it rests.
+// While trucks collide, their places aren't corrected. So that this ends even if they stay in touch, contact extends the
+// window only up to a limit, and the next window begins after a rest.
 void Follower::StartCollisionWindow(double now, float duration) {
     if (now >= collisionWindowEnd_ + kWindowRest) collisionWindowStart_ = now;
     collisionWindowEnd_ =

@@ -41,7 +41,7 @@ int NetworkTruck::Moves() const {
 void NetworkTruck::PublishMotion() {
     teleportTick = Moves();
     toldRespawn_ = carController->respawnTime;
-    lastSeenTeleportTick_ = teleportTick;  // or it would jump when the authority moves on
+    lastSeenTeleportTick_ = teleportTick;  // already there, so the truck must not jump when the authority has moved it
     SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
     if (!rigidBody_ || rigidBody_->Kinematic()) return;
     networkVelocity = rigidBody_->Velocity();
@@ -72,7 +72,7 @@ void NetworkTruck::FollowMotion() {
         rigidBody_->SetSpin(own.angularVelocity);
     }
     follower_.FollowPose(own, told, step);
-    root.SetPose(own.position, own.rotation);  // the axles come along, with their springs as they are
+    root.SetPose(own.position, own.rotation);  // moves the axles along, with their springs as they are
 }
 
 float NetworkTruck::RoundTrip() const {

@@ -38,7 +38,8 @@ bool NetworkTruck::IsDrivenByLocalPlayer() const {
     return driverPlayerRef.Get() == LocalPlayer() && driver && driver->IsMine();
 }
 
-// Also a bot's, and one that was left behind: neither may move the player's camera or sound like the player's own.
+// Trucks of bots and trucks that players have left behind count as others' too: they must not move the player's camera or
+// sound like the player's own.
 void NetworkTruck::UpdateRemoteProxy() {
     carController->isRemoteProxy = !(spawnTruckAsset_ && IsOwnedByLocalPlayer()) && !IsDrivenByLocalPlayer();
 }
@@ -46,14 +47,14 @@ void NetworkTruck::UpdateRemoteProxy() {
 void NetworkTruck::OnSpawned() {
     carController = Get<game::TruckRoot>();
     rigidBody_ = Get<Body>();
-    // It has no joints until it is initialised, and would fall apart.
+    // Held until it is initialised: it has no joints before that, and would fall apart.
     for (Body* body : GetAll<Body>(Where::Below)) body->SetKinematic(true);
 
     if (IsMine() && !ownerPlayerRef.Get()) ownerPlayerRef = Network()->InputAuthority();
     if (IsMine() && !driverPlayerRef.Get()) driverPlayerRef = ownerPlayerRef, driverEntityId = ownerEntityId;
     const NetworkEntity* const owner = NetworkEntity::GetEntity(ownerEntityId);
     if (!IsMine() && Network()->InputAuthority() == LocalPlayer() && owner && owner->IsMine()) Network()->RequestAuthority();
-    // A latecomer is told where it was spawned, which may be long ago.
+    // Latecomers are told where the truck was spawned, which may be long ago, so it moves to where it is now.
     if (!IsMine()) carController->MoveTo(networkPosition, Normalise(networkRotation.Get()));
     lastSeenTeleportTick_ = teleportTick;
     spawned_ = true;
@@ -64,9 +65,10 @@ void NetworkTruck::OnSpawned() {
 // Players who are placed at the same time can't know where the others will stand, and who comes back may find their place taken.
 // So for a moment after it was placed, a truck makes way for those that were there before, and for those with a lower number.
 static bool MustMakeWay(const NetworkTruck& own) {
-    constexpr double kMoment = 2;                 // seconds
-    constexpr float kNear = 10;                   // metres
-    constexpr float kStands = 0.5f, kPushed = 5;  // m/s; two new ones in the same place throw each other out
+    constexpr double kMoment = 2;  // seconds
+    constexpr float kNear = 10;    // metres
+    // m/s: slower trucks stand; two new ones in the same place push each other apart faster than that
+    constexpr float kStands = 0.5f, kPushed = 5;
     const auto isNew = [](const NetworkTruck& truck) {
         return Time::Now() - truck.carController->placement->placedAt < kMoment;
     };

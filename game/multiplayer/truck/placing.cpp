@@ -19,12 +19,12 @@ void NetworkTruck::SeedNetworkPose(Vec3 position, Quat rotation) {
     networkRotation = rotation;
 }
 
-// Numbers arrive as thousandths, so they are finite; a rotation may be of any length.
+// The numbers are sent as thousandths, so they are always finite. But a rotation may have any length.
 void NetworkTruck::MoveViaController(Vec3 position, Quat rotation, bool kinematicAfterMove, bool seatOnGround) {
     if (Network()) rpcMoveViaController_(position, rotation, kinematicAfterMove, seatOnGround);
 }
 
-// Whoever leads the session places all trucks, and all players their own. Others could only do harm.
+// Only the session's leader may place all trucks, and players their own. Others could only do harm.
 bool NetworkTruck::Obeys(Sender by) const {
     return by.player == Network()->Session().Master() || by.player == Network()->StateAuthority() ||
            by.player == ownerPlayerRef.Get() || by.player == driverPlayerRef.Get();
@@ -47,7 +47,7 @@ void NetworkTruck::PerformMoveViaController(Sender by, Vec3 position, Quat rotat
     teleportTick = int(unsigned(teleportTick.Get()) + 1);
 }
 
-// Until it is initialised it has no joints, and must be held.
+// A truck has no joints until it is initialised, so it must be held.
 void NetworkTruck::SetKinematic(bool kinematic) {
     if (rigidBody_) rigidBody_->SetKinematic(kinematic || !carController->isInit);
 }

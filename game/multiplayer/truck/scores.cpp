@@ -57,7 +57,7 @@ void NetworkTruck::RPC_RequestTruckSwitch() {
     if (!player)
         return Log::Warning(
             fmt::format("[MP][NetworkTruck][RPC_RequestTruckSwitch] Local NetworkPlayer missing for {}", LocalPlayer()));
-    SaveDamage();  // the new one is built before this one goes, and may be the same truck
+    SaveDamage();  // saved first, since the new truck is built before this one goes, and may be the same one
     player->ReplaceTruck(GetTransform().Position(), GetTransform().Rotation());
     if (Network() && player->Truck() != this) rpcRequestTruckSwitchInternal_();
 }

@@ -98,7 +98,8 @@ void BuildOrders::SetBuildHalt(Sender sender, std::string userId, int untilTick)
     HearOfHalt(sender.player, std::move(userId), untilTick).Forget();
 }
 
-// A halt that is told here counts as soon as this player leads, so only some players may tell of one.
+// A halt that is told here counts as soon as this player leads the session, so only players who may build everywhere can
+// send one.
 Task<> BuildOrders::HearOfHalt(PlayerRef from, std::string userId, int untilTick) {
     const Ref<BuildOrders> self = this;
     const bool isOwn = from == Network()->Session().Local();

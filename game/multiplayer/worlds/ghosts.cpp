@@ -18,7 +18,7 @@ namespace game {
 static constexpr double kSilence = 12;  // seconds
 static constexpr float kFarthest = 10'000, kLargest = 100;
 
-// Peers name what the others load, so it must be something that players can place.
+// Other players' games say what is loaded here, so it must be something that players can place.
 static bool IsInCatalogue(const std::string& prop) {
     static const std::set<std::string> known = [] {
         std::set<std::string> paths;
@@ -38,7 +38,7 @@ static Material& GhostMaterial() {
     return *material;
 }
 
-// Only its shape: nothing of it acts, and nothing runs into it.
+// Copies only how it looks: nothing of it acts, and nothing runs into it.
 static void CopyShape(const Transform& from, Transform& to) {
     const auto* const renderer = from.Get<MeshRenderer>();
     const auto* const filter = from.Get<MeshFilter>();

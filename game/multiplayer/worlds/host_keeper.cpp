@@ -38,7 +38,7 @@ static Task<> Release(Task<> saving, std::string worldId) {
     const KeepsProgram keeps;
     for (const double latest = Time::Unscaled() + kSavesWithin; !saving.Done() && Time::Unscaled() < latest;)
         co_await NextFrame();
-    std::move(saving).Forget();  // the request may still succeed
+    std::move(saving).Forget();  // not stopped, since the request may still succeed
     co_await BuildWorldClient::ReleaseSessionAsync(std::move(worldId));
 }
 

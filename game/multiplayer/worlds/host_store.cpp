@@ -110,10 +110,10 @@ Task<bool> BuildHostStore::Save() {
     const auto self = shared_from_this();
     while (saving_) co_await NextFrame();
     const Busy busy(saving_);
-    unsaved_ = false;  // what changes from here on is for the next save
+    unsaved_ = false;  // changes from here on are for the next save
     if (isOutdated) co_return true;
     bool saved = loaded_ || co_await Load() == Outcome::Loaded;
-    // What moves between two files is in both for a while, so a file may need a second turn.
+    // An object that moves from one file to another is in both for a while, so a file may have to be saved twice.
     for (int turn = 0; saved && turn < 4; turn++) {
         const std::set<std::string> scopes = record.Unsaved();
         if (scopes.empty()) break;
@@ -145,7 +145,7 @@ Task<bool> BuildHostStore::SaveScope(std::string scope) {
     if (scope == kFrame) {
         const auto saved = co_await BuildWorldClient::SaveStateAsync(worldId, std::move(data), revisions_[scope] + 1);
         if (!saved.Success()) {
-            loaded_ = false;  // another host may have saved in the meantime
+            loaded_ = false;  // loads again before the next save, since another host may have saved in the meantime
             co_return false;
         }
         revisions_[scope] = saved.Value();

@@ -26,7 +26,8 @@ namespace game {
 
 static constexpr std::string_view kPrefix = "world_";
 
-// "world_AbCd123_5f0c...": each time another one, since the last session may still be closing.
+// Sessions of worlds are called "world_AbCd123_5f0c...". The end is always different, since the last session may still be
+// closing.
 std::optional<std::string> BuildServerSession::WorldIdOf(std::string_view name) {
     if (!name.starts_with(kPrefix)) return {};
     const std::string_view id = name.substr(kPrefix.size(), name.find('_', kPrefix.size()) - kPrefix.size());
@@ -68,7 +69,7 @@ constexpr int kUsualWait = 1200, kLongestWait = 90'000, kHostMayReturn = 20'000;
 bool entering = false;
 std::string notEntered;  // the session that the last entry led to, until its world stands
 
-// Lives as long as the entry runs, and for the spinner's button.
+// One attempt to enter a world. It exists as long as the attempt runs, and for the spinner's button.
 struct Attempt {
     CancelSource cancel;
     bool finished = false, isHost = false;
@@ -83,7 +84,7 @@ void Cancel(const AttemptPtr& attempt) {
     if (running) attempt->cancel.Request();
     MultiplayerSpinner::CloseSpinner();
     if (Launcher().IsRunnerStartingOrRunning()) Launcher().LeaveSession();
-    // Whoever waits for this player to open the world need not wait any longer.
+    // Players who wait for this player to open the world need not wait any longer.
     if (running && attempt->isHost) BuildWorldClient::ReleaseSessionAsync(attempt->worldId).Forget();
 }
 
@@ -127,7 +128,8 @@ Task<> Host(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, s
 
 bool Stands() { return BuildDirector::instance && BuildDirector::instance->CurrentStage() > BuildDirector::Stage::Loading; }
 
-// A changed game may have opened a session that others get into, but in which no world ever appears.
+// Waits until the session's world is there, and then forgets that it wasn't entered. If a changed game has opened the
+// session, no world ever appears.
 Task<> WaitUntilItStands(std::string session) {
     while (FusionUtility::Runner() && FusionUtility::Runner()->Running()) {
         if (notEntered == session && Stands()) notEntered.clear();
@@ -136,7 +138,8 @@ Task<> WaitUntilItStands(std::string session) {
     }
 }
 
-// Builders lead a visitor's world at once. If the visitor has put nothing into it, there is nothing to lead.
+// Whether this player leads a session that a visitor has opened without putting a world into it. Builders lead such sessions
+// at once.
 Task<bool> LeadsNothing(engine::Cancel cancel) {
     constexpr double kArrivesWithin = 2.5;  // seconds; after 4 the game gives up a session without scenes
     const auto isEmpty = [] {
@@ -148,7 +151,8 @@ Task<bool> LeadsNothing(engine::Cancel cancel) {
     co_return isEmpty() && FusionUtility::Runner()->IsMaster();
 }
 
-// A visitor may have opened it on other ground. What is built there would stand wrongly in the world.
+// Whether the session has another level than the world: a visitor may have opened it there, and what is built in it would
+// stand in the wrong place.
 bool IsElsewhere(const BuildWorldJoinInfo& world) {
     const NetworkSession* const runner = FusionUtility::Runner();
     return runner && runner->Connected() &&
@@ -170,7 +174,7 @@ Task<bool> JoinRunning(AttemptPtr attempt, BuildWorldJoinInfo world, std::string
     }
     if (NetworkSession* const runner = FusionUtility::Runner(); runner && runner->Connected() && runner->IsMaster())
         runner->SetProperties(
-            // A visitor who opened the session may have allowed fewer players.
+            // The number of players is sent as well, since a visitor who opened the session may have allowed fewer.
             {{"MaxPlayers", FusionLauncher::ClampPlayerCount(world.maxPlayers)}});
     WaitUntilItStands(session).Forget();
     co_return false;
@@ -202,7 +206,7 @@ Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
                               .With(RegionPingService::Describe(region)));
             const bool failed = co_await JoinRunning(attempt, world, session, region, waited < kHostMayReturn);
             if (!failed || attempt->cancel.Token().Requested()) co_return;
-            // Its host has crashed, and the backend may not know yet.
+            // The host's game has crashed, and the backend may not know it yet.
             if (Launcher().LastJoinFailure() == EndReason::NotFound) roomGone = true;
         }
         Show(attempt, {"menu_multiplayer_freeroam_world_waiting", "Another player is opening this world..."});
@@ -236,7 +240,7 @@ Task<> Join(AttemptPtr attempt, std::string objectId, std::string password) {
     co_await Enter(attempt, world);
 }
 
-// The spinner stays until the level stands, unless the launcher had to give up.
+// Keeps the spinner until the level is there, or the launcher has given up.
 Task<> ToItsEnd(AttemptPtr attempt, Task<> entry) {
     std::exception_ptr fault;
     try {

@@ -26,21 +26,22 @@ constexpr const char* kNoTarget =
 
 using Lines = std::vector<std::string>;
 
-// One word of a step.
+// Puts a text between quotes, so that it is one word of a step.
 std::string Quoted(std::string_view text) {
     std::string word = "\"";
     for (const char c : text) {
         if (c == '"' || c == '\\') word += '\\';
-        word += c == '\n' ? ' ' : c;  // it would end the step
+        word += c == '\n' ? ' ' : c;  // a new line would end the step
     }
     return word + '"';
 }
 
-// What is acted on: a place in shares of the screen, or what search.h finds. A place wins.
+// What an action is done to: a place, as shares of the screen, or something that search.h finds. If both are given, the
+// place counts.
 struct Target {
     std::optional<Vec2> at;
     std::optional<Search> search;
-    std::string plain;  // the text of a button that no search finds: forms of testers are drawn anew in each frame
+    std::string plain;  // the text of a button that no search finds, since the testers' forms are drawn anew in each frame
 
     explicit Target(const Json::Map& body) : search(Search::Of(body)) {
         const std::string text = body.GetString("text", body.GetString("name"));
@@ -58,13 +59,13 @@ struct Target {
                 throw ArgumentError(fmt::format("normalizedPosition.{} must be between 0 and 1, got {}", axis, share));
     }
 
-    // One word of a step. A place is told in shares, so that a line that was recorded holds for any window.
+    // The target as one word of a step. A place is given in shares, so that a recorded line works in a window of any size.
     std::string Words() const {
         return at ? fmt::format("at={},{}", at->x, at->y) : Quoted(plain.empty() ? search->Words() : plain);
     }
 };
 
-// An action as its sender wrote it.
+// An action with its parameters, as its sender wrote it.
 struct Asked {
     const RemoteRequest& request;
     std::string name;
@@ -127,7 +128,7 @@ Lines HoldKeys(const Asked& asked) {
     return down;
 }
 
-// "w1" presses W and then 1. What has no key of its own is passed over.
+// "w1" presses W and then 1. Characters without a key of their own are skipped.
 Lines StrikeKeys(const Asked& asked) {
     std::string line = "keys";
     for (const char c : asked.Text("text", asked.Text("value"))) {
@@ -137,7 +138,7 @@ Lines StrikeKeys(const Asked& asked) {
     return {line};
 }
 
-// In place of what the field holds, unless "clear" is false.
+// Replaces the text in the field, unless "clear" is false.
 Lines TypeInto(const Asked& asked) {
     const std::string value = asked.Text("value");
     const bool appends = asked.name == "type" && !asked.request.Flag("clear", true);
@@ -152,13 +153,14 @@ Lines TypeInto(const Asked& asked) {
 
 // ---- Fingers and the mouse
 
-// Without a target it is done in the middle of the screen.
+// Without a target, the gesture is made in the middle of the screen.
 Lines Gesture(const std::string& step, const Asked& asked) {
     std::string line = asked.target ? step + " " + asked.Aim() : step;
     if (asked.Has("duration")) line += fmt::format(" for={}", asked.Number("duration", 0));
     if (asked.Has("distance")) line += fmt::format(" way={}", asked.Share("distance"));
     if (asked.Has("fingerSpacing")) line += fmt::format(" apart={}", asked.Share("fingerSpacing"));
-    if (asked.Has("fingerDistance")) line += fmt::format(" apart={}", asked.Share("fingerDistance") * 2);  // from the middle
+    // a step counts this from the middle, so twice as much
+    if (asked.Has("fingerDistance")) line += fmt::format(" apart={}", asked.Share("fingerDistance") * 2);
     return {line};
 }
 
@@ -172,7 +174,7 @@ Lines Swipe(const Asked& asked) {
 
 Lines Hold(const Asked& asked) { return {"point " + asked.Aim(), "hold", Wait(asked.Seconds(1)), "let go"}; }
 
-// {"text":"Levels","direction":"down","amount":0.3} rolls over it, {"delta":-120} by one notch.
+// {"text":"Levels","direction":"down","amount":0.3} scrolls there with the wheel, {"delta":-120} by one notch.
 Lines Scroll(const Asked& asked) {
     constexpr double kNotch = 120, kWhole = 500;
     const Target& target = asked.target;
@@ -237,7 +239,7 @@ Lines Explore(const Asked& asked) {
 
 // ---- Lists, sliders, choices
 
-// {"name":"levels","target":{"text":"Big Kicker"}} searches one list.
+// Searches all lists, or only one: {"name":"levels","target":{"text":"Big Kicker"}}
 Lines ScrollTo(const Asked& asked) {
     const Json item = asked.request.Member("target");
     if (!item.AsMap()) throw ArgumentError(asked.name + " requires a 'target' object");
@@ -272,7 +274,8 @@ Lines WaitFor(const Asked& asked) {
 
 Lines FastForward(const Asked& asked) {
     std::string line = fmt::format("fast forward {}", asked.Number("scale", 4));
-    if (!asked.request.Has("goal") || asked.Has("goal")) line += " " + Quoted(asked.Text("goal"));  // null: none
+    // "goal" may be null, which means that there is none
+    if (!asked.request.Has("goal") || asked.Has("goal")) line += " " + Quoted(asked.Text("goal"));
     line += fmt::format(" for={}", std::clamp(asked.Number("seconds", 120), 0.0, 600.0));
     return {asked.request.Flag("untilSceneChange", true) ? line : line + " on"};
 }
@@ -298,11 +301,11 @@ Lines GetValue(const Asked& asked) {
     return {"get value " + Quoted(asked.Text("path"))};
 }
 
-// What an action is done to.
+// What kind of target an action needs.
 struct Aim {
-    bool isNeeded = false;   // without one it is done to the whole screen
-    bool takesPlace = true;  // in place of something that is described
-    bool isAwaited = true;   // until it is on the screen; else the step looks for it
+    bool isNeeded = false;   // if false, the action may be done to the whole screen
+    bool takesPlace = true;  // whether a place on the screen will do instead of a described target
+    bool isAwaited = true;   // waits until the target is on the screen; else the step itself looks for it
 };
 constexpr Aim kNone{.isAwaited = false}, kPerhaps, kPressed{.isNeeded = true}, kField{.isNeeded = true, .takesPlace = false},
     kLookedFor{.isNeeded = true, .isAwaited = false}, kThing{.isNeeded = true, .takesPlace = false, .isAwaited = false};
@@ -392,13 +395,13 @@ Task<std::vector<std::string>> StepsOfAction(RemoteRequest request) {
     if (!aim.takesPlace) target.at.reset();
     if (aim.isNeeded && !target) throw ArgumentError(kNoTarget);
     if (name == "exists") {
-        // Asked, not demanded, unless "required" is set.
+        // A missing element is an error only with "required".
         if (!co_await Find(*target.search, request.Number("seconds", 1)) && request.Flag("required"))
             throw Error("exists: element not found — " + target.search->ToString());
         co_return Lines();
     }
     if (aim.takesPlace) target.Check();
-    const Lines lines = steps(asked);  // first, since it says what is wrong
+    const Lines lines = steps(asked);  // called before waiting for the target, since it reports mistakes in the parameters
     constexpr double kPatience = 10;
     if (aim.isAwaited && target.search && target.plain.empty() && !target.at && name != "randomclick" &&
         !co_await Find(*target.search, kPatience))

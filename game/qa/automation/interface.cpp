@@ -69,7 +69,7 @@ std::string NameOf(const ui::doc::Document& document) {
     return info ? info->name : document.GetObject().Name();
 }
 
-// Many documents stay and hide what is in them: one of the parts next to the root must be there.
+// Many documents stay open and hide only their content, so one of the parts next to the root must be visible, too.
 bool IsShown(const ui::doc::Element& element, int levels) {
     const ui::doc::ResolvedStyle& style = element.Resolved();
     constexpr float kFaint = 0.001f;
@@ -118,7 +118,7 @@ Json::List InterfaceOnScreen() {
         if (root != roots.end()) AddPanel(node, *root->second, Where::Above);
         elements.push_back(std::move(node));
     }
-    // Signs that stand in the scene as meshes are pressed like the others.
+    // Signs that stand in the scene as meshes can be pressed as well, so they are listed, too.
     for (const ui::Pressable& one : ui::FindPressables())
         if (!ui::TopmostAt(one.place).element)
             elements.push_back(Json::Map{{"name", one.name},

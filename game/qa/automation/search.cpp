@@ -40,7 +40,7 @@ std::string_view Trimmed(std::string_view text) {
     return first == text.npos ? std::string_view() : text.substr(first, last - first + 1);
 }
 
-// Both in capitals, without "|".
+// Whether a text fits a pattern without "|". Both must be in capitals.
 bool MatchesOne(std::string_view text, std::string_view pattern) {
     if (!pattern.contains('*')) return text == pattern;
     std::size_t at = 0;
@@ -55,12 +55,12 @@ bool MatchesOne(std::string_view text, std::string_view pattern) {
     return pattern.ends_with('*') || text.ends_with(part);
 }
 
-// ---- How one lies beside another
+// ---- Where one thing lies from another
 
 struct Beside {
-    bool isThere;  // on that side at all
+    bool isThere;  // whether it is on that side at all
     Vec2 own, other;
-    float shift;  // across
+    float shift;  // how far it is off to the side
 };
 
 Beside Lie(Rect a, Rect b, Side side) {
@@ -131,7 +131,7 @@ std::optional<Search> Search::Read(std::string_view words) {
         if (equals < part.size() && isKey(part.substr(0, equals)))
             values.emplace_back(part.substr(0, equals), part.substr(equals + 1));
         else if (values.empty()) return {};
-        else values.back().second += "; " + std::string(part);  // the value itself has a semicolon in it
+        else values.back().second += "; " + std::string(part);  // a part of the last value, which has a semicolon in it
         from = end + 2;
     }
     return Make([&](std::string_view key) -> std::optional<std::string> {
@@ -172,11 +172,11 @@ struct Matcher {
     struct Written {
         Sight on;
         Rect place;
-        const Sight* beside = nullptr;  // the control that it stands for
+        const Sight* beside = nullptr;  // the control that the text belongs to
     };
     struct Ready {
         const Search::Condition& condition;
-        std::vector<std::string> patterns;  // a text in all languages that the game may speak
+        std::vector<std::string> patterns;  // the text in each language in which the game may show it
         std::vector<Written> texts;         // texts beside which the element must lie
     };
 
@@ -251,7 +251,7 @@ struct Matcher {
     }
 };
 
-// The lowest first; equal ones keep their order.
+// Sorts by the key, lowest first; equal ones keep their order.
 template <class Key> std::vector<Sight> SortedBy(const Key& keyOf, const std::vector<Sight>& all) {
     std::vector<std::pair<decltype(keyOf(all[0])), std::size_t>> order;
     for (std::size_t i = 0; i < all.size(); i++) order.emplace_back(keyOf(all[i]), i);
@@ -279,7 +279,8 @@ std::string Search::Explain(double seconds) const {
         "Element not found within {:.3g}s\n\n--- DIAGNOSTIC REPORT ---\nSearch: {}\nScene: {} (frame {})\n"
         "Screen: {}x{}\n\nVisible text elements on screen:\n",
         seconds, ToString(), Scenes::Active().Name(), Time::Frame(), Screen::Width(), Screen::Height());
-    std::vector<std::tuple<float, float, std::string>> written;  // as one reads them: from above, and from the left
+    // sorted as people read: from top to bottom, and from left to right
+    std::vector<std::tuple<float, float, std::string>> written;
     for (const Sight& one : all)
         for (const std::string& said : one.Texts())
             if (const Vec2 at = one.Middle(); one.IsOnScreen())
@@ -290,7 +291,7 @@ std::string Search::Explain(double seconds) const {
     for (const auto& [down, across, line] : written) text += line;
     if (written.empty()) text += "  (none)\n";
 
-    std::vector<std::pair<int, std::string>> misses;  // how many conditions failed, and of what
+    std::vector<std::pair<int, std::string>> misses;  // how many conditions each thing failed, and what it was
     for (const Sight& one : all) {
         int matched = 0;
         std::string failed;
@@ -356,7 +357,7 @@ Task<std::optional<Sight>> Find(Search search, double seconds) {
 
 namespace {
 
-// Steps of tours wait until it is there, and until nothing lies over it.
+// Steps of tours use this to wait until the thing is there and nothing covers it.
 std::optional<Vec2> (*findByName)(std::string_view) = nullptr;
 
 std::optional<Vec2> FindDescribed(std::string_view words) {

@@ -58,7 +58,7 @@ bool HasNoText(const doc::Element& element) {
     return button && button->Get().empty();
 }
 
-// What lies on such a button is the button, for who reads it.
+// A text or picture on such a button counts as a part of it.
 bool BelongsToButton(const doc::Element& element) {
     if (dynamic_cast<const doc::Button*>(&element)) return false;
     const doc::Element* above = element.Parent();
@@ -88,7 +88,7 @@ Rect Cut(Rect a, Rect b) {
 
 Rect Between(Vec2 a, Vec2 b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)}; }
 
-enum class Cuts { Yes, No };  // whether what is scrolled away belongs to it
+enum class Cuts { Yes, No };  // whether things that are scrolled out of view count
 
 Rect PlaceOf(const doc::Element& element, Cuts cuts) {
     const doc::Panel* const panel = element.OnPanel();
@@ -107,7 +107,7 @@ Rect PlaceOf(std::span<const Vec3> points, const engine::Camera* camera) {
     std::vector<Vec3> seen;
     for (const Vec3 point : points) {
         seen.push_back(camera ? camera->ToScreen(point) : point);
-        if (camera && seen.back().z <= 0) return {};  // behind it
+        if (camera && seen.back().z <= 0) return {};  // behind the camera
     }
     const Bounds box = Bounds::Around(seen);
     return {box.Min().x, box.Min().y, 2 * box.half.x, 2 * box.half.y};
@@ -183,7 +183,8 @@ std::string Sight::Path() const {
     const auto add = [&](const std::string& name) {
         if (!name.empty()) path = "/" + name + path;
     };
-    if (element_ && element_->Name().empty()) path = "/";  // a nameless part is not what it lies in
+    // the path of a part without a name differs from that of the part around it
+    if (element_ && element_->Name().empty()) path = "/";
     for (const doc::Element* at = element_.get(); at; at = at->Parent()) add(at->Name());
     for (const Transform* at = object_ ? &object_->GetTransform() : nullptr; at; at = at->Parent())
         add(at->GetObject().Name());

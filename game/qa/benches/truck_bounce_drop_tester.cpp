@@ -166,7 +166,7 @@ void TruckBounceDropTester::MoveTruckToStart(bool freeze) {
 // ---- Runs
 
 void TruckBounceDropTester::SelectTest(int index) {
-    FinishRun("repositioned");  // under the name of the test that ran
+    FinishRun("repositioned");  // finished first, so that it is logged under the name of the test that was run
     selectedIndex_ = std::clamp(index, 0, int(Tests().size()) - 1);
     PrepareSelectedTest();
 }
@@ -204,7 +204,8 @@ void TruckBounceDropTester::OnPhysics() {
     for (WheelRunStats& stats : wheels) stats.Sample(elapsed);
     if (std::ranges::any_of(wheels, [](const WheelRunStats& stats) { return !std::isnan(stats.firstContact); })) {
         const float height = truck_->GetTransform().Position().y;
-        reboundPeakY_ = height < minChassisY_ ? height : std::max(reboundPeakY_, height);  // since the deepest dip
+        // the highest point since the deepest dip
+        reboundPeakY_ = height < minChassisY_ ? height : std::max(reboundPeakY_, height);
         minChassisY_ = std::min(minChassisY_, height);
         peakChassisUpVelocity = std::max(peakChassisUpVelocity, truck_->chassis->Velocity().y);
     }

@@ -33,7 +33,7 @@ void TyreBench::AddWire(const std::string& name, Colour colour) {
     object.Add<MeshRenderer>().SetSharedMaterial(wire.material.Get());
 }
 
-// The rim's two circles are rings like the others, before the first and behind the last.
+// The rim's two circles are drawn like the other rings, one before the first and one behind the last.
 void TyreBench::DrawWire(std::size_t wire, std::span<const Vec3> nodes, const TyreLattice::HubState& hub) {
     MeshData lines;
     const auto addRim = [&](float side) {

@@ -15,7 +15,7 @@ namespace game {
 
 static Ref<SnagwireDebugChip> chip;
 
-constexpr int kAboveDialogs = 32500;  // a player can always send visitors away
+constexpr int kAboveDialogs = 32500;  // above all dialogs, since players must always be able to send visitors away
 
 void SnagwireDebugChip::Show(std::function<void()> disconnect) {
     if (chip) return;
@@ -39,7 +39,7 @@ bool SnagwireDebugChip::WireUI(doc::Element& root) {
     const auto pill = root.Find<doc::Button>("chip");
     if (!pill) return false;
     LocalizeTree(root);
-    ui::NeverHide(*root.OnPanel());  // visitors may hide the interface, but not the way to send them away
+    ui::NeverHide(*root.OnPanel());  // visitors may hide the interface, but not this
     WireClick(pill, [this] {
         const std::function<void()> disconnect = disconnect_;
         Hide();

@@ -27,11 +27,12 @@ namespace game {
 static Ref<SnagwireDebugWidget> widget;
 
 static Task<> Send(BugReportData typed) {
-    for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // a picture of the game goes along, not of the form
+    // until the form has gone, so that the picture shows the game
+    for (int frame = 0; frame < 3; frame++) co_await NextFrame();
     Snagwire::Report(typed.title, typed.description, "bug", {}, {{"severity", typed.severity}});
 }
 
-// A run waits meanwhile, where others don't drive along. What was typed and not sent is there again the next time.
+// Pauses the run while the player writes, unless others drive along. Text that wasn't sent is there again the next time.
 static void OpenReport() {
     static BugReportData unsent;
     if (Find::First<BugReportUI>()) return;
@@ -139,7 +140,7 @@ void SnagwireDebugWidget::OpenMenu(bool open) {
     constexpr float kWide = 300, kHigh = 330, kApart = 6;
     behind_->Class("hidden", !open);
     if (!open) return;
-    ShowGoalMode();  // others turn it on and off too
+    ShowGoalMode();  // goal mode may have been switched elsewhere
     const Rect screen = Root()->World(), pill = pill_->World();
     const float below = pill.y + pill.height + kApart;
     menu_->Inline().Left(std::clamp(pill.x, 0.f, std::max(0.f, screen.width - kWide)));

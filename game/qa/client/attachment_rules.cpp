@@ -29,7 +29,7 @@ constexpr int kLeastPeriod = 5;  // seconds
 struct Rule {
     std::string id, name, type, target;
     std::set<std::string, std::less<>> schedule;
-    Task<> repeating = {};  // ends with the rule
+    Task<> repeating = {};  // stops when the rule goes
 };
 using RulePtr = std::shared_ptr<const Rule>;
 using Rules = std::vector<std::shared_ptr<Rule>>;
@@ -124,7 +124,7 @@ int PeriodOf(const Rule& rule) {
     return 0;
 }
 
-// It must not hold the rule, whose end is its own.
+// Holds the rule weakly: this task is a part of the rule, and ends with it.
 Task<> Repeat(std::weak_ptr<Rule> rule, int seconds) {
     while (true) {
         co_await GameSeconds(seconds);

@@ -31,7 +31,7 @@ namespace game {
 
 static std::unique_ptr<SnagwireClient> client;
 
-// Any thread.
+// Called on any thread.
 static void Take(SnagwireReport report) {
     if (!RoleState::IsInternal() || report.type != "bug") return SnagwireManagedReporter::Submit(std::move(report));
     Main::Post([report = std::move(report)]() mutable {
@@ -39,7 +39,7 @@ static void Take(SnagwireReport report) {
     });
 }
 
-// So that the service knows who was there, also of those who report nothing.
+// Tells the service who plays together, since most of them will never send a report.
 static Task<> TellWhoPlaysTogether(std::string id, Snagwire::Properties info) {
     constexpr double kPatience = 15;  // seconds
     Json::Map properties{{"linkedSessionId", std::move(id)}};

@@ -18,7 +18,8 @@ namespace game {
 static Task<SnagwireHttp::Result> Send(WebRequest request, std::string path, double limit) {
     const SnagwireConfig* const config = SnagwireConfig::Load();
     if (!config || !config->Works()) co_return {0, "There is no service for testers"};
-    if (!path.starts_with('/')) co_return {0, "No address of the service"};  // "@else.where" would name another host
+    // without the slash, "@else.where" would name another host
+    if (!path.starts_with('/')) co_return {0, "No address of the service"};
     request.url = config->HttpBaseUrl() + path;
     request.headers.emplace_back("X-Api-Key", config->apiKey);
     request.headers.emplace_back("X-Device-Id", SnagwireHttp::DeviceId());
@@ -64,7 +65,7 @@ void SnagwireHttp::OpenServerFile(std::string url) {
     if (!url.empty()) Open(std::move(url)).Forget();
 }
 
-// Saved files are scrambled with the machine's own id, so that one stays here.
+// Always the same id on this machine, since saved files are scrambled with it.
 const std::string& SnagwireHttp::DeviceId() {
     static const std::string id = [] {
         const AppInfo& app = Application::Info();

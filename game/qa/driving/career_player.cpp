@@ -74,7 +74,7 @@ private:
     }
 
     Random& dice_;
-    const float dreaminess_;  // how often, in a second
+    const float dreaminess_;  // how often a second the driver stops paying attention
     Ref<TruckRoot> truck_;
     Ref<RacingLine> lane_;
     std::unique_ptr<GameAIStateMachine> brain_;

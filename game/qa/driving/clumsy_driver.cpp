@@ -20,9 +20,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kForesight = 0.4f;       // seconds: the driver knows that the truck goes on turning
-constexpr float kThere = 14;             // metres
-constexpr float kStraight = 10;          // degrees that the driver doesn't steer for
+constexpr float kForesight = 0.4f;       // seconds that the driver looks ahead, since the truck goes on turning
+constexpr float kThere = 14;             // metres from a place at which the driver has reached it
+constexpr float kStraight = 10;          // degrees that the driver doesn't correct
 constexpr float kFast = 55, kSlow = 20;  // km/h ahead, and in a bend
 constexpr float kStuck = 4;              // km/h
 constexpr int kPatient = 15;             // decisions without getting anywhere before backing off

@@ -40,7 +40,7 @@ std::vector<DamageTarget*> Parts(const TruckRoot& truck) {
     return parts;
 }
 
-// view truck HEADING HEIGHT DISTANCE: from one side of it, 0 is its front, until the next `follow truck`
+// view truck HEADING HEIGHT DISTANCE: shows the truck from one side (0: from its front) until the next `follow truck`
 Task<> View(std::vector<std::string> words) {
     if (words.size() != 3) throw ArgumentError("Say degrees round the truck, metres above it, and metres away");
     for (CameraBase* camera : Find::All<CameraBase>()) camera->SetEnabled(false);
@@ -57,7 +57,7 @@ Task<> View(std::vector<std::string> words) {
     co_await NextFrame();
 }
 
-// A box to draw, with an edge of one metre and faces of their own.
+// A mesh of a box: its edges are one metre long, and each face has its own corners.
 Mesh& Block() {
     MeshData data;
     for (int face = 0; face < 6; face++) {
@@ -104,7 +104,7 @@ Task<> PlaceThing(std::vector<std::string> words) {
     co_return;
 }
 
-// place car AHEAD: one to crush, across the way. With "soft" behind that, it folds as a whole and does not dent
+// place car AHEAD: puts a car to crush across the way. With "soft" at the end, it folds as a whole instead of denting
 Task<> PlaceCar(std::vector<std::string> words) {
     if (words.empty()) throw ArgumentError("Say how far ahead");
     const std::string sedan = "Assets/Scenes/Levels/Props/car_sedan";
@@ -162,7 +162,7 @@ Task<> Follow(std::vector<std::string>) {
     co_return;
 }
 
-// expect damage 0.1 1: of the bodywork
+// expect damage 0.1 1: that the bodywork's damage lies between these
 Task<> ExpectDamage(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most");
     const float total = PlayerTruck().damageController->Total();
@@ -194,7 +194,7 @@ Task<> LoosenWheel(std::vector<std::string> words) {
     PlayerTruck().damageController->ApplyWheelLoose(Corner(words));
     co_return;
 }
-Task<> DropAxle(std::vector<std::string> words) {  // 0 front, 1 back
+Task<> DropAxle(std::vector<std::string> words) {  // 0 is the front axle, 1 the rear one
     PlayerTruck().damageController->DetachAxle(Corner(words));
     co_return;
 }

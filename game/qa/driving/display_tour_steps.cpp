@@ -52,7 +52,7 @@ void Versus() {
     hud.versus->SetVisibility(true);
 }
 
-// Too early, green, a split after two seconds, a penalty, and the finish after five.
+// Shows a start that is too early, then green, a split after two seconds, a penalty, and the finish after five.
 Task<> RunRace(UIDrag& hud) {
     UIDragSplits& clock = *hud.dragSplits;
     UIDragSplitsAI& other = *hud.dragAISplits[1];

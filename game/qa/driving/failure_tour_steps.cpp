@@ -37,7 +37,7 @@ Task<> Fail(std::vector<std::string> words) {
 
 // home truck: at rest where the run began, and always alike, so that two drives can be compared
 Task<> Home(std::vector<std::string>) {
-    constexpr int kFramesInStep = 6;  // after so many, frames and physics steps fall together again
+    constexpr int kFramesInStep = 6;  // after so many frames, frames and physics steps begin together again
     if (!Find::ByName("FreestyleStart")) throw InvalidOperation("Only arenas have a FreestyleStart to go home to");
     for (const double settle : {0.6, 0.4}) {
         while (Time::Frame() % kFramesInStep) co_await NextFrame();
@@ -46,7 +46,7 @@ Task<> Home(std::vector<std::string>) {
         const Transform& start = Find::ByName("FreestyleStart")->GetTransform();
         truck.Respawn(start.Position() + Vec3::Up(), start.Rotation(), false);
         truck.reverse = false;
-        drive.engineAngularVelo = 0;  // or it would lurch off
+        drive.engineAngularVelo = 0;  // else the truck would start with a jerk
         if (drive.gear != drive.first) drive.Shift(drive.first);
         co_await GameSeconds(settle);
     }
@@ -82,7 +82,7 @@ Task<> ExpectFailures(std::vector<std::string> words) {
     co_return;
 }
 
-// develop: from now on F5 opens the testers' panel
+// develop: from now on, F5 opens the testers' panel for damage
 Task<> Develop(std::vector<std::string>) {
     DamageDebugPanel::Ensure();
     co_return;

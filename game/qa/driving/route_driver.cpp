@@ -18,7 +18,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kForesight = 0.35f;  // seconds: the driver knows that the truck goes on turning
+constexpr float kForesight = 0.35f;  // seconds that the driver looks ahead, since the truck goes on turning
 constexpr float kBraking = 4;        // m/s²
 
 Vec2 Flat(Vec3 v) { return {v.x, v.z}; }
@@ -130,7 +130,7 @@ Task<> Drive(std::vector<std::string> words) {
     while (driver.Look() && (!isRun || IsRunning())) {
         if (Time::Now() - start > kPatience)
             throw Error(fmt::format("The driver does not get past point {}", driver.Passed()));
-        // The clock of the game stands as soon as the result is shown.
+        // Also ends with the run: the game's clock stops as soon as the result is shown.
         for (const double look = Time::Now() + RouteDriver::kLook; Time::Now() < look && (!isRun || IsRunning());)
             co_await NextFrame();
     }

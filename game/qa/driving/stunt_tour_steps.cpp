@@ -28,7 +28,7 @@ namespace {
 
 constexpr int kTries = 40;
 
-std::vector<std::string> practised;  // a program plays one tour
+std::vector<std::string> practised;  // static: a program only plays one tour
 
 // The first try is the one that is known to work. Later ones are a little faster or slower, as after a change to trucks. Tricks
 // that were landed on the way to others need none.
@@ -42,7 +42,7 @@ Task<> Land(std::vector<std::string> words) {
         if (tries == kTries) throw Error(wanted + " is not landed");
         Stunt again = stunt;
         again.speed += float(tries % 2 ? (tries + 1) / 2 : -tries / 2);
-        co_await TourStep::Find("leave seconds")->run({"90"});  // or the run ends on the way
+        co_await TourStep::Find("leave seconds")->run({"90"});  // else the run could end on the way
         const StuntOutcome outcome = co_await Perform(again);
         landed.insert(outcome.tricks.begin(), outcome.tricks.end());
         Log::Info(fmt::format("{}, try {}: {}; {}", wanted, tries + 1, fmt::join(outcome.tricks, ", "),
@@ -57,7 +57,7 @@ Task<> Watch(std::vector<std::string> words) {
     const ReplayRecording& recording = player->Recording();
     ContactSheet sheet(int(practised.size()), director->Camera()->Aspect());
     director->EnterOrbit();
-    director->Zoom(100), director->Zoom(-125);  // as near as it goes, and back to 9 m
+    director->Zoom(100), director->Zoom(-125);  // zooms in as far as it goes, and then back to 9 m
     for (const std::string& name : practised) {
         const auto scored = std::ranges::find_if(recording.events, [&](const ReplayEvent& event) {
             return event.type == ReplayEventType::Trick && event.text == ReplayRecorder::TrickId(name);

@@ -70,14 +70,14 @@ private:
     std::shared_ptr<Keyboard> keyboard_;
 };
 
-// Keeps to the line over the ramp, and to its speed.
+// Keys that keep the truck on the line to the ramp, and at the right speed.
 std::string TowardsRamp(const TruckRoot& truck, const Stunt& stunt) {
     const Vec3 at = truck.GetTransform().Position(), velocity = truck.chassis->Velocity();
     const float heading = stunt.turn * kRadians;
     const Vec2 ahead{std::sin(heading), std::cos(heading)}, right{ahead.y, -ahead.x};
     const float off = Dot(Vec2{at.x, at.z} - stunt.at, right) - stunt.aside;
     const float speed = Length(velocity), way = stunt.speed < 0 ? -1.f : 1.f;
-    const Vec3 nose = truck.GetTransform().Forward() * way;  // or tail
+    const Vec3 nose = truck.GetTransform().Forward() * way;  // or its tail, when it drives backwards
     const float heads = std::atan2(Dot(Vec2{nose.x, nose.z}, right), Dot(Vec2{nose.x, nose.z}, ahead));
     const float wrong = (std::atan2(-off, std::max(12.f, 1.2f * speed)) - heads - 0.5f * truck.chassis->Spin().y) / kRadians;
     std::string keys;
@@ -86,7 +86,8 @@ std::string TowardsRamp(const TruckRoot& truck, const Stunt& stunt) {
     return keys;
 }
 
-// As a good player feels it: not where the truck is, but where it turns to.
+// Keys that balance the truck. Like a good player, this goes by where the truck will have turned in a moment, not by where
+// it is.
 std::string Balance(const TruckRoot& truck, const Stunt& stunt) {
     constexpr float kAhead = 0.25f, kCalm = 4;  // seconds, degrees
     const Transform& at = truck.GetTransform();
@@ -110,12 +111,12 @@ Task<StuntOutcome> Perform(Stunt stunt) {
     const Vec2 ahead{std::sin(heading), std::cos(heading)}, right{ahead.y, -ahead.x};
     const Vec2 start = stunt.at - ahead * stunt.run + right * stunt.aside;
     fingers.Press("");
-    truck.damageController->failuresEnabled = false;  // there is a new truck each time
+    truck.damageController->failuresEnabled = false;  // set each time, since each stunt has a new truck
     truck.Respawn({start.x, 1, start.y}, Quat::Euler({0, stunt.turn + (stunt.speed < 0 ? 180 : 0), 0}), false);
     co_await GameSeconds(0.5);
 
     StuntOutcome outcome;
-    bool arrived = false;  // tricks are told of one by one, and what comes earlier was the stunt before
+    bool arrived = false;  // earlier tricks belong to the stunt before: they are reported one by one, some of them late
     const auto watch = tricks.onChangedPhase.Add([&](TruckRoot&, Trick& trick, TrickPhase, TrickPhase to, bool) {
         if (arrived && to == TrickPhase::Activated) outcome.tricks.insert(trick.name);
     });

@@ -74,7 +74,7 @@ Task<> Expect(std::vector<std::string> words) {
     const auto reading = std::ranges::find(kReadings, words[0], &Reading::name);
     if (reading == std::end(kReadings)) throw ArgumentError("A truck has no reading " + words[0]);
     const float least = NumberIn(words[1]), most = NumberIn(words[2]);
-    constexpr double kOpens = 120;  // seconds that an arena may take
+    constexpr double kOpens = 120;  // seconds that an arena may take to open
     for (const double latest = Time::Unscaled() + kOpens; !FindTruck(); co_await NextFrame())
         if (Time::Unscaled() > latest) throw Error("The player has no truck");
     const double latest = Time::Now() + kPatience;
@@ -86,7 +86,8 @@ Task<> Expect(std::vector<std::string> words) {
     }
 }
 
-// expect flight 2 5: waits until it flies, and rises so many metres. They must be those that its speed upwards gives.
+// expect flight 2 5: waits until the truck flies, and checks that it rises so many metres, as high as its upward speed
+// allows
 Task<> ExpectFlight(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most metres");
     constexpr float kGravity = 9.81f, kTolerance = 0.25f;

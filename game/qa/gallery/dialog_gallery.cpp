@@ -96,7 +96,7 @@ private:
         LoadingBackground::Hide();
         Say("Loaded")();
     }
-    // The hook must hold before anybody may leave.
+    // The wreck must be hooked up before anybody may leave.
     Task<> Tow() {
         const auto popup =
             CancellableDisplayPopupDialog::CreateCancellableDisplayDialog({"gallery_hook", "Hooking up the wreck ..."});

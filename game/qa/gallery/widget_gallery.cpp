@@ -26,11 +26,11 @@ namespace game {
 
 using namespace engine;
 
-// Writes what happened below the plate, for the eye and for tours.
+// Writes what happened below the plate, where people and tours can read it.
 class GalleryPage : public Behaviour {
 public:
     void Say(std::string what) const {
-        if (const Transform* answer = GetTransform().Root().Find("answer"))  // a page on its own has none
+        if (const Transform* answer = GetTransform().Root().Find("answer"))  // a page that is opened on its own has none
             answer->Get<canvas::Label>()->text = std::move(what);
     }
     void Tell(const Value& value) const { Say("Now " + value.Text()); }
@@ -145,7 +145,7 @@ private:
         stages_ = !stages_;
         grid_->RefreshVisible();
     }
-    // The dots of those that one likes are red.
+    // Marks the chosen one with a red dot, or unmarks it.
     void Mark() {
         const int at = trucks_->SelectedIndex();
         if (marked_.erase(at)) dots_->RemoveBubbleStyling(at);
@@ -273,7 +273,8 @@ public:
         on(keys.enter, [this, &field] {
             Say("Typed " + field.Text());
             field.MoveToEnd();
-            GetTransform().Root().Find("tabs/keys_tab")->Get<canvas::Selectable>()->Select();  // moves never leave the keys
+            // moves alone would never leave the keys
+            GetTransform().Root().Find("tabs/keys_tab")->Get<canvas::Selectable>()->Select();
         });
     }
 
@@ -292,7 +293,7 @@ class GalleryPieces final : public GalleryPage, public IBackButtonReceiver {
 public:
     void OnStart() override {
         clock_->Bind(DateTime::Now());
-        stage_->SetItemOffset({0, 0, -200});  // in front of its panel, whatever its depth
+        stage_->SetItemOffset({0, 0, -200});  // the item stands in front of its panel, however deep that is
         stage_->SetItemRotation(Quat::Euler({0, 150, 0}));
         ShowNext();
     }

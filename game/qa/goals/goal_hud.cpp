@@ -30,7 +30,7 @@ constexpr double kShownFor = 5;  // seconds
 
 struct {
     bool enabled = false, visible = false, celebrating = false;
-    std::vector<GoalHudItem> view = {};  // skipped ones last
+    std::vector<GoalHudItem> view = {};  // goals to work through, with skipped ones last
     std::size_t cursor = 0, speed = 0;
     std::string pinned = {}, shown = {};  // the goal that the tester moved to; what the card says
     std::set<std::string, std::less<>> skipped = {};
@@ -71,7 +71,7 @@ std::string BodyOf(const GoalHudItem& goal) {
     return goal.text + then + (goal.instructions.empty() ? "" : "\n" + goal.instructions);
 }
 
-// `news` brings the card back for some seconds; without, only what it says changes.
+// Shows the present goal. `news` brings the card back for some seconds; without it, only its text changes.
 void RenderCurrent(State state, std::string missReason, bool news) {
     if (hud.view.empty()) return Hide();
     const GoalHudItem& goal = hud.view[hud.cursor];

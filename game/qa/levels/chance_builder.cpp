@@ -132,7 +132,7 @@ Task<> BuildByChance(unsigned seed, int changes) {
     for (int i = 0; i < changes; i++) {
         maker.Change();
         co_await NextFrame();
-        if (i == changes / 2) maker.AddScript();  // some of its objects may go
+        if (i == changes / 2) maker.AddScript();  // halfway, since later changes may remove some of its objects
     }
     for (int i = 0; i < 3; i++) maker.MoveMarker();
     co_await NextFrame();

@@ -6,10 +6,10 @@
 namespace game {
 
 static constexpr int kPageWidth = 1920,
-                     kLeastWidth = 320;   // pixels: a page grows rather than let its pictures shrink further
+                     kLeastWidth = 320;   // pixels: a page gets larger rather than let its pictures shrink further
 static constexpr std::size_t kPixel = 4;  // bytes
 
-// About as many rows as columns, and none half empty if one column less avoids that.
+// About as many columns as rows. One less if that avoids a row that is half empty.
 static int Columns(int pictures) {
     const int columns = int(std::ceil(std::sqrt(float(pictures) * 0.75f)));
     return columns > 2 && pictures % columns != 0 && pictures % (columns - 1) == 0 ? columns - 1 : columns;

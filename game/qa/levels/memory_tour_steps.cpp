@@ -40,7 +40,7 @@ Task<> Mark(std::vector<std::string>) {
 Task<> Expect(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the most, and how much it may have grown");
     const int most = std::stoi(words[0]), growth = std::stoi(words[1]);
-    // On a busy machine the workers still make an arena's pictures when its run is over: what they hold isn't lost.
+    // On a busy machine, workers may still make an arena's pictures after the run. The memory that they hold isn't lost.
     for (int seconds = 0; seconds < 20 && Megabytes("VmRSS:") - marked > growth; seconds++) co_await RealSeconds(1);
     const int now = Megabytes("VmRSS:"), peak = Megabytes("VmHWM:");
     const std::string found = fmt::format("Memory: {} MB, {:+} since the mark, {} at its peak; {} of the heap are in use",
@@ -52,7 +52,8 @@ Task<> Expect(std::vector<std::string> words) {
 
 Task<> ExpectHeap(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say how much it may have grown");
-    constexpr bool kIsCounted = !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer);  // theirs isn't
+    // memory can't be counted under these sanitizers
+    constexpr bool kIsCounted = !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer);
     if (kIsCounted && markedHeap == 0)
         throw Error("Nothing was marked, or the heap has another allocator than players have");
     const int grown = HeapInUse() - markedHeap;

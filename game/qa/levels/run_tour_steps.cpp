@@ -41,7 +41,7 @@ Task<> BankPoints(std::vector<std::string> words) {
 Task<> LoseOvertime(std::vector<std::string> words) {
     const bool keeps = Number(words);
     UITimerCountDown* const clock = UITimerCountDown::Instance();
-    if (!UITrick::Instance() || !clock || clock->Stopped()) co_return;  // only watches
+    if (!UITrick::Instance() || !clock || clock->Stopped()) co_return;  // this player doesn't drive
     TrickMachine& tricks = *PlayerTruck().trickController;
     tricks.overtimeFuel = 1;
     tricks.isOvertime = true;
@@ -56,7 +56,7 @@ Task<> LoseOvertime(std::vector<std::string> words) {
 }
 
 Task<> GiveUp(std::vector<std::string>) {
-    if (!UIPause::IsPausable() || !UIPause::OffersEndRun()) co_return;  // who watches can pause, too
+    if (!UIPause::IsPausable() || !UIPause::OffersEndRun()) co_return;  // players who only watch can pause, too
     const std::pair<const char*, std::vector<std::string>> steps[] = {
         {"keys", {"Escape"}}, {"wait", {"0.5"}}, {"tap", {"END RUN"}}, {"wait", {"0.5"}}, {"tap", {"END RUN"}}};
     for (const auto& [name, arguments] : steps) co_await TourStep::Find(name)->run(arguments);

@@ -48,9 +48,9 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-constexpr float kStanding = 0.95f;  // metres from the ground to a truck's root
+constexpr float kStanding = 0.95f;  // metres from the ground to the root of a truck that stands
 
-// Fills one sheet for each view.
+// Takes pictures for sheets, one sheet for each view.
 class Photographer final : public Behaviour {
 public:
     std::string caption;
@@ -85,7 +85,8 @@ public:
         const auto below = truck.GetAll<Transform>(Where::Below, Inactive::Include);
         const Transform& eyes = **std::ranges::find(below, "CockpitPivot", &Transform::Name);
         for (Transform* child : eyes.Children())
-            if (child->Name() == "Dashboard") child->GetObject().SetActive(true);  // off without a cab: see OpenSeat
+            // switched off on trucks without a cab: see OpenSeat
+            if (child->Name() == "Dashboard") child->GetObject().SetActive(true);
         return Take("seat", eyes.Position(), eyes.PointToWorld(Vec3::Forward()), 80);
     }
 
@@ -107,7 +108,7 @@ private:
     std::map<std::string, ContactSheet> sheets_;
 };
 
-// The words after the folder are parts of names. Without any, all are meant.
+// The words after the folder are parts of the wanted names. Without any, everything is wanted.
 bool IsAskedFor(const std::string& name, const Words& words) {
     if (words.empty()) throw ArgumentError("Say a folder");
     return words.size() == 1 ||
@@ -136,8 +137,8 @@ Task<> Trucks(Words words) {
     photographer.Finish(words[0], "trucks");
 }
 
-// sheet liveries FOLDER: pictures in this folder on trucks, as its file list.txt says: body, picture and caption in each line,
-// with bars between
+// sheet liveries FOLDER: trucks with the pictures in this folder as their paint. Each line of its file list.txt has a body,
+// a picture and a caption, with bars between
 Task<> Liveries(Words words) {
     const Path folder(words.at(0));
     std::ifstream list(folder / "list.txt");
@@ -168,7 +169,7 @@ std::vector<LevelAsset> ArenasAskedFor(const Words& words) {
     return arenas;
 }
 
-// sheet arenas FOLDER NAME...: as a freestyle run finds them
+// sheet arenas FOLDER NAME...: arenas as they are when a freestyle run begins
 Task<> Arenas(Words words) {
     const std::vector<LevelAsset> arenas = ArenasAskedFor(words);
     Photographer& photographer = Photographer::Create(int(arenas.size()));
@@ -190,7 +191,7 @@ Task<> Arenas(Words words) {
     photographer.Finish(words[0], "arenas");
 }
 
-// sheet drives FOLDER NAME...: arenas as who drives there sees them, by their own hour, by day and by night
+// sheet drives FOLDER NAME...: arenas as drivers see them, at their usual hour, by day and by night
 Task<> Drives(Words words) {
     const std::vector<LevelAsset> arenas = ArenasAskedFor(words);
     Photographer& photographer = Photographer::Create(int(arenas.size()));
@@ -247,7 +248,7 @@ Task<> Podiums(Words words) {
     photographer.Finish(words[0], "podiums");
 }
 
-// sheet props FOLDER NAME...: those of the editor's catalogue, in the scene that is loaded
+// sheet props FOLDER NAME...: props of the editor's catalogue, in the scene that is loaded
 Task<> Props(Words words) {
     auto entries = Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list;
     std::erase_if(entries, [&](const auto& entry) { return !IsAskedFor(entry->asset.TemplatePath(), words); });
@@ -255,10 +256,10 @@ Task<> Props(Words words) {
     for (const auto& entry : entries) {
         SceneObject& prop = Assets::Instantiate(entry->asset.TemplatePath());
         if (const auto* pivot = prop.Get<ICustomPivot>()) prop.GetTransform().SetPosition(-pivot->GetWorldOffset());
-        co_await NextFrame();  // some make their mesh when they start
+        co_await NextFrame();  // some props make their mesh when they start
         Bounds box{{}, Vec3::One() * 0.5f};
         for (MeshRenderer* renderer : prop.GetAll<MeshRenderer>(Where::Below)) {
-            renderer->SetEnabled(true);  // as in the editor
+            renderer->SetEnabled(true);  // visible, as it is in the editor
             box.Include(renderer->WorldBounds());
         }
         if (prop.Get<ParticleSystem>(Where::Below) || entry->Category() == "lights") {
@@ -273,14 +274,14 @@ Task<> Props(Words words) {
     photographer.Finish(words[0], "props");
 }
 
-// draw best: as a graphics card would, also where there is none
+// draw best: with the settings of a machine with a graphics card, even if there is none
 Task<> DrawBest(Words) {
     Graphics::Limit(Graphics::Settings() = {.samples = 4});
     Quality::OnDetailApplied.Raise();
     co_return;
 }
 
-// draw chosen: the same, but only as well as the player has asked for
+// draw chosen: as before, but at most with the settings that the player has chosen
 Task<> DrawChosen(Words) {
     Graphics::Limit({.samples = 16, .detailBias = kInfinity});
     Quality::Apply();
@@ -313,7 +314,7 @@ Task<> PhotographFrom(Vec3 from, Vec3 at, float fieldOfView, std::string file, i
 
 namespace {
 
-// photograph truck FILE RIGHT UP AHEAD DEGREES: from there, with such a field of view
+// photograph truck FILE RIGHT UP AHEAD DEGREES: takes a picture from this place beside the truck, with this field of view
 Task<> Photograph(Words words) {
     if (words.size() != 5) throw ArgumentError("Say a file, a place beside the truck and a field of view");
     const Transform& truck = PlayerTruck().GetTransform();
@@ -322,7 +323,7 @@ Task<> Photograph(Words words) {
     co_await PhotographFrom(from, truck.Position() + Vec3::Up() * 0.5f, std::stof(words[4]), words[0]);
 }
 
-// photograph arenas FOLDER NAME...: small ones for the menus, which lie in content/UI/Arenas
+// photograph arenas FOLDER NAME...: the small pictures for the menus, which lie in content/UI/Arenas
 Task<> PhotographArenas(Words words) {
     for (const LevelAsset& arena : ArenasAskedFor(words)) {
         co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
@@ -338,7 +339,7 @@ double Milliseconds(clockid_t clock) {
     return 1e3 * double(now.tv_sec) + 1e-6 * double(now.tv_nsec);
 }
 
-// The meshes in sight that have most triangles, all of one name together.
+// Names the visible meshes that have the most triangles, counting all meshes of one name together.
 std::string Heaviest() {
     std::map<std::string, std::size_t> triangles;
     for (const MeshRenderer* renderer : Find::All<MeshRenderer>())
@@ -351,8 +352,8 @@ std::string Heaviest() {
     return text;
 }
 
-// report picture: what a frame costs that is drawn and read back. Drawn by the processor, triangles are the main thread's
-// work, pixels the others'. The median of the clock's time is least disturbed by what else the machine does.
+// report picture: measures what it costs to draw a frame and read it back. Without a graphics card, the main thread draws
+// triangles, and others the pixels. The median is used because it is least disturbed by other programs.
 Task<> ReportPicture(Words) {
     constexpr int kFrames = 30;
     const double main = Milliseconds(CLOCK_THREAD_CPUTIME_ID), all = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);

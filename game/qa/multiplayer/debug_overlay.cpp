@@ -12,7 +12,7 @@ using namespace engine;
 
 namespace game {
 
-// How the line is doing. The back-quote key shows it.
+// Shows how good the connection is. The back-quote key opens it.
 class MultiplayerDebugOverlay final : public Behaviour {
 public:
     void OnUpdate() override { visible_ ^= Input::Pressed(Key::Backquote); }

@@ -27,7 +27,7 @@ using namespace game;
 namespace game {
 namespace {
 
-constexpr float kFullest = 1000;  // a dent is compared in such parts of a whole mesh
+constexpr float kFullest = 1000;  // thousandths, in which the dents of a mesh are compared
 constexpr float kRolls = 0.5f;    // m/s
 
 // How far a thing is crushed, and where it lies.
@@ -35,11 +35,11 @@ struct Thing {
     std::string name;
     Vec3 place;
     float dents = 0;
-    bool rolls = false;  // with a truck that nobody brakes it may do so for long
+    bool rolls = false;  // still rolling, which can take long if it is pushed by a truck that nobody brakes
 };
 
-// What stood in the level at first, in the order of its file, which is the same for all. Without panes: how they burst also
-// depends on how fast the blows come.
+// Things that stood in the level at first, in the order of its file, which is the same for all players. Panes are left out,
+// since how they burst depends on the timing of the blows.
 class LevelThings {
 public:
     LevelThings() {
@@ -65,7 +65,7 @@ public:
     }
 
 private:
-    static float Folded(const Bytes& shape) {  // millimetres, on the average
+    static float Folded(const Bytes& shape) {  // by how many millimetres its points have moved on average
         float moved = 0;
         for (std::size_t i = 0; i + 1 < shape.size(); i += 2) {
             int16_t far = 0;
@@ -123,7 +123,7 @@ Task<> ExpectAlike(std::vector<std::string> words) {
     for (const double latest = Time::Now() + kPatience; Time::Now() < latest; co_await NextFrame()) {
         const std::vector<Thing> own = level->Now();
         const auto dented = std::ranges::count_if(own, [](const Thing& thing) { return thing.dents > 0; });
-        const auto& shown = Seat::Current()->Shown();  // empty for players who are still loading
+        const auto& shown = Seat::Current()->Shown();  // players who are still loading have shown nothing yet
         if (std::ranges::any_of(shown, [](const auto& one) { return !one.second.empty(); })) difference.clear();
         for (const auto& [player, others] : shown)
             if (difference.empty() && !others.empty()) difference = Difference(own, others);

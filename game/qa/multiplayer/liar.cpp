@@ -30,7 +30,7 @@ namespace {
 
 constexpr uint32_t kWorst[] = {0,          1,          2,          3,          7,          8,         255,
                                0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, 0x7F7FFFFF, 0x7FC00000, 0x42C80000};
-constexpr std::size_t kPayload = 1000;  // bytes. The relay sends those away who say more
+constexpr std::size_t kPayload = 1000;  // bytes; the relay disconnects whoever sends more
 constexpr std::array kTargets = {To::Authority, To::All, To::Others, To::One};
 
 const char* EnvironmentOr(const char* name, const char* otherwise) {
@@ -42,7 +42,7 @@ class Liar {
 public:
     std::string word;  // the only text that they write; empty: any
 
-    // To objects of the session. Who says much more is sent away by the relay.
+    // Calls functions of the session's objects. The relay disconnects players who send much more than this.
     void Lie(bool asHost, const std::string& about) {
         List<NetworkObject*> all;
         for (NetworkObject* object : Find::All<NetworkObject>())
@@ -65,7 +65,7 @@ private:
     uint32_t Word() { return Below(3) ? kWorst[Below(std::size(kWorst))] : uint32_t(random_()); }
     std::string Text() { return !word.empty() ? word : std::string(Below(9) ? Below(40) : Below(250), char(Below(256))); }
 
-    // State: counts, indexes, places, texts without an end. The liar's own game goes on with what is true.
+    // Writes state to others: counts, indexes, places, endless texts. The liar's own game keeps the true state.
     void Write(Replica& to) {
         const auto words = uint32_t(to.truth->Words().size());
         wire::Writer out;
@@ -78,7 +78,7 @@ private:
         to.peer.Say(wire::Topic::Words, out);
     }
 
-    // Of every kind, about an object that they know: what a game would send, with some bytes changed, or cut off.
+    // Sends a record of any kind about an object that the others know: a genuine one with some bytes changed, or cut off.
     void SendRecord(Replica& about) {
         const auto type = ReliableDataType(1 + Below(uint32_t(ReliableDataType::LevelDamage)));
         Bytes record;
@@ -166,12 +166,13 @@ Task<> LieInWords(std::vector<std::string> words) {
 }
 
 Task<> LieAboutHits(std::vector<std::string> words) {
-    constexpr uint32_t kReportHit = 5;  // comes after the calls that all matches have
+    constexpr uint32_t kReportHit = 5;  // the number of the call that reports a hit, after the calls that all matches have
     constexpr int kSlots = 3, kResets = 3, kEachFrame = 10;
     Replica* const match = Replica::Of(*Find::First<ScriptedMultiplayerRunner>()->Network());
     for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await NextFrame())
         for (int i = 0; i < kSlots * kResets * kEachFrame; i++) {
-            detail::Arguments hit;  // whom, by whom, how hard, and since which reset: only this player's own slot counts
+            // who was hit, by whom, how hard, and since which reset; others accept it only for this player's own slot
+            detail::Arguments hit;
             for (const int word : {i % kSlots, (i + 1) % kSlots, std::bit_cast<int>(5.f), 1 + i / kSlots % kResets})
                 detail::Argument<int>::Put(word, hit);
             match->peer.Say(wire::Topic::Call,

@@ -31,7 +31,8 @@ void RoamHands::Do(const BotPilot::Pedals& pedals, bool inEvent, float seconds) 
         if (pedals.rescue) state.buttons.push_back(Key::PadX);
         return pad_->Queue(state);
     }
-    constexpr float kTurns = 0.25f, kGoes = 0.3f;  // a key knows no less than all
+    // from here on a pedal or the steering counts as a pressed key, which knows no half
+    constexpr float kTurns = 0.25f, kGoes = 0.3f;
     List<Key> down;
     if (pedals.brake) down.push_back(Key::S);
     else if (pedals.throttle > kGoes) down.push_back(Key::W);

@@ -28,7 +28,7 @@ template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
         if (Time::Unscaled() > latest) throw Error(otherwise);
 }
 
-// As the host: ends what nobody needs to watch.
+// As the host, ends a phase early that nobody needs to watch.
 void Hurry(double seconds) {
     if (RoamEvents().PhaseSecondsRemaining() > seconds) RoamEvents().HostSetPhaseSeconds(seconds);
 }

@@ -50,7 +50,8 @@ Task<> ExpectFairStarts(std::vector<std::string>) {
         events.HostLaunchEvent(type);
         EventModeBase& mode = *events.CurrentMode();
         mode.Setup(events);
-        const std::string faults = type == FreeroamEventType::PropHunt ? "" : FaultOf(events, mode);  // high up, on a deck
+        // not checked for this event, which takes place on a deck high above the ground
+        const std::string faults = type == FreeroamEventType::PropHunt ? "" : FaultOf(events, mode);
         mode.Cleanup(events);
         if (faults.empty()) continue;
         Log::Info(fmt::format("{}:{}", FreeroamEventCatalog::MemberName(type), faults));
@@ -60,7 +61,7 @@ Task<> ExpectFairStarts(std::vector<std::string>) {
 }
 
 Task<> ExpectHeldStart(std::vector<std::string>) {
-    constexpr float kSettles = 1, kStill = 0.4f;  // seconds after it was put there; metres
+    constexpr float kSettles = 1, kStill = 0.4f;  // seconds after the truck was placed; metres that it may move from then on
     while (RoamEvents().Phase() != Phase::Countdown) co_await NextFrame();
     co_await GameSeconds(kSettles);
     const Transform& truck = NetworkTruck::local->GetTransform();

@@ -55,7 +55,7 @@ template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
 Task<> Choose(Words words) {
     if (words.size() != 2) throw ArgumentError("Say an arena of the career, and a session");
     std::string id = std::atoi(words[0].c_str()) ? "LEGACY" : words[0];
-    for (const RoamPlace& place : RoamPlace::All())  // one that the player has built is known by another id
+    for (const RoamPlace& place : RoamPlace::All())  // a level that the player has built has an id of its own
         if (place.title == words[0]) id = place.levelId;
     FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;
     if (!launcher.networkRunner) launcher.SetupNetworkRunner();
@@ -92,7 +92,7 @@ Task<> StartEvent(Words words) {
     const auto all = FreeroamEventCatalog::Implemented();
     const auto type = std::ranges::find(all, words.at(0), &FreeroamEventCatalog::MemberName);
     if (type == all.end()) throw ArgumentError("There is no event " + words[0]);
-    const auto isIdle = [] {  // nobody waits for the pause after an event
+    const auto isIdle = [] {  // ends the pause after an event, since nobody waits for it
         if (RoamEvents().Phase() == Phase::Cooldown) RoamEvents().HostSetPhaseSeconds(0);
         return RoamEvents().Phase() == Phase::Idle;
     };
@@ -102,7 +102,8 @@ Task<> StartEvent(Words words) {
     if (RoamEvents().Phase() != Phase::Announce) throw Error("Only the host can start an event");
     co_await Until([] { return RoamEvents().Phase() == Phase::Joining; });
     RoamEvents().JoinActiveEvent();
-    if (words.size() > 2 && words[2] == "now") RoamEvents().HostSetPhaseSeconds(1);  // nobody else comes
+    // "now": joining ends at once, so nobody else gets in
+    if (words.size() > 2 && words[2] == "now") RoamEvents().HostSetPhaseSeconds(1);
 }
 
 // roam join

@@ -33,7 +33,7 @@ using Words = std::vector<std::string>;
 // Events that are about what trucks do in the air. There the player's truck leaps, as over a ramp.
 struct Leap {
     FreeroamEventType type;
-    float up, ahead, turns;  // m/s; the last: backwards, in one flight
+    float up, ahead, turns;  // m/s up and ahead; backward turns in one flight
 };
 constexpr Leap kLeaps[] = {{FreeroamEventType::BestScore2Min, 12, 0, 1},    {FreeroamEventType::LongestCombo2Min, 12, 0, 1},
                            {FreeroamEventType::TrickScoreFrenzy, 12, 0, 1}, {FreeroamEventType::HotZoneTricks, 12, 0, 1},
@@ -70,7 +70,7 @@ public:
     }
 
     void Aim() const {
-        constexpr float kBeside = 12;  // so that the truck doesn't hide it
+        constexpr float kBeside = 12;  // degrees to the side, so that the truck doesn't hide what matters
         constexpr float kLevel = 17, kAround[] = {0, 25, -25, 50, -50, 80, -80, 120, -120, 180};  // degrees
         const TruckRoot* const own = NetworkTruck::LocalCarController();
         if (!own || !camera_) return;
@@ -109,7 +109,7 @@ private:
     }
 
     static Vec3 NearestPad(const FreeroamEvents& events, Vec3 from) {
-        constexpr float kLeast = 8;  // or the view would turn and turn
+        constexpr float kLeast = 8;  // metres: the view would spin if it followed pads right beside the truck
         Vec3 nearest = events.EventCenter();
         for (int i = 0; i < FreeroamEvents::kModePoints; i++)
             if (const Vec3 pad = events.GetModePoint(i);
@@ -123,7 +123,7 @@ private:
 
 // Has the player's truck leap again whenever it has rolled for a while.
 void LeapOn(double& next) {
-    constexpr double kRolls = 4;  // so that combos end
+    constexpr double kRolls = 4;  // seconds, so that combos can end
     const Leap* const leap = RoamEvents().IsActive() ? LeapOf(RoamEvents().EventType()) : nullptr;
     const TruckRoot* const own = NetworkTruck::LocalCarController();
     if (!leap || !own) return;
@@ -161,7 +161,7 @@ public:
         const double age = Time::Now() - when_;
         if (age > 0.15 && age < 0.9) sum += 4 * InView(*camera, happened_);
         const Transform& truck = own->GetTransform();
-        constexpr float kLeast = 7;  // metres from the camera: nearer, there is something behind it
+        constexpr float kLeast = 7;  // metres from the camera; a truck that is nearer has a wall behind the camera
         for (int i = 0; i < FreeroamEvents::kModePoints; i++)  // pads, letters, ramps
             if (const Vec3 point = events.GetModePoint(i); Length(point) > 0) sum += 0.4 * InView(*camera, point);
         if (events.EventType() == FreeroamEventType::BestScore2Min)  // a new call covers the judge's board for a moment
@@ -171,7 +171,7 @@ public:
                 sum += 0.5 * InView(*camera, prop->GetTransform().Position());
         constexpr int kScramble = 2;  // the stage in which its pads are lit
         if (events.EventType() == FreeroamEventType::MusicalTrucks && events.GetModeData(0) != kScramble) sum *= 0.1;
-        if (events.EventType() == FreeroamEventType::ReachAPoint) {  // on the way
+        if (events.EventType() == FreeroamEventType::ReachAPoint) {  // best on the way to the beacon, with it in view
             const float left = Distance(Beacon(events), truck.Position());
             if (left < 18 || left > 60 || InView(*camera, Beacon(events)) == 0) sum *= 0.1;
         }
@@ -187,12 +187,12 @@ public:
     }
 
 private:
-    // 1 where it is as near as the player's truck, 0 where it is not seen.
+    // 1 if the point is as near as the player's truck, less if it is farther away, and 0 if it can't be seen.
     static double InView(const Camera& camera, Vec3 point) {
         constexpr float kNear = 20;
         const Vec3 at = camera.ToView(point + Vec3::Up());
         if (at.z < 4 || at.x < 0.12f || at.x > 0.88f || at.y < 0.12f || at.y > 0.85f) return 0;
-        if ((at.x < 0.25f || at.x > 0.75f) && at.y > 0.5f) return 0;  // there are panels
+        if ((at.x < 0.25f || at.x > 0.75f) && at.y > 0.5f) return 0;  // panels of the display cover these corners
         const Vec3 eye = camera.GetTransform().Position(), way = point + Vec3::Up() - eye;
         if (!Ground::HasFreeView(point, -Normalise(way), Length(way))) return 0;
         return std::min(kNear / at.z, 1.f);
@@ -203,7 +203,7 @@ private:
         return zone ? zone->center : events.EventCenter();
     }
 
-    // Another truck stands before it.
+    // Whether another truck hides the player's.
     static bool IsHidden(const Camera& camera, Vec3 own) {
         const Vec3 at = camera.ToView(own);
         for (const int slot : RoamEvents().JoinedSlots()) {
@@ -223,7 +223,8 @@ private:
 // roam watch tag.png 20
 Task<> WatchEvent(Words words) {
     if (words.size() != 2) throw ArgumentError("Say a file and how many seconds");
-    constexpr double kLeast = 0.05, kBetter = 1.15;  // or too many pictures would be drawn for nothing
+    // seconds between pictures, and how much better one must be: otherwise too many would be drawn for nothing
+    constexpr double kLeast = 0.05, kBetter = 1.15;
     const Liveliness liveliness;
     const Cameraman cameraman;
     const Subscription leaps = Loop::Add(Turns::kPilots, [next = Time::Now()]() mutable { LeapOn(next); });

@@ -38,8 +38,8 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// Headless frames follow each other at once, but a real relay keeps the time of the wall, and so does a browser. "keep time"
-// is for tours that meet one.
+// Makes frames as long as in reality. Without a window they follow each other at once, but a real relay and a browser go by
+// the clock. "keep time" is for tours that use one.
 void KeepToTheClock() {
     using Clock = std::chrono::steady_clock;
     Loop::Add(Turns::kTours, [due = Clock::now()]() mutable {
@@ -116,7 +116,7 @@ Task<> TypeJoinCode(Words) {
 
 // ---- What others see
 
-// How far each copy of a truck is from where its owner has it in the same frame.
+// Measures how far each copy of a truck is from where its owner has it in the same frame.
 class CopyWatch {
 public:
     static inline std::vector<float> errors;  // metres, of all copies in all frames so far
@@ -140,10 +140,10 @@ public:
     }
 
 private:
-    std::map<int, Vec3> copies_;  // as they were in the frame before, by player
+    std::map<int, Vec3> copies_;  // the places of the copies in the last frame, by player
 };
 
-// compare copies: from now on
+// compare copies: begins to measure
 Task<> CompareCopies(Words) {
     CopyWatch::errors.clear();
     Loop::Add(Turns::kTours, [watch = CopyWatch()]() mutable { watch.Look(); }).Forget();

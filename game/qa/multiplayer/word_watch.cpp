@@ -15,7 +15,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-std::string found;  // where and when
+std::string found;  // where and when the word was found
 
 std::string PlaceOf(const std::string& word) {
     if (ui::IsShown(word)) return "on the screen";

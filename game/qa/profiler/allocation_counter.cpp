@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <new>
 
-// Weak: test programs that count for themselves bring their own.
+// Weak, so that test programs which count for themselves can replace them.
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
 [[gnu::weak]] void* operator new(std::size_t size) {
     game::allocationsOfThread++, game::allocatedByThread += int64_t(size);

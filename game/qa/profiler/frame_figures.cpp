@@ -16,7 +16,7 @@ FrameFigures::FrameFigures() : allocated_(allocatedByThread) {
         current_.bytes = allocatedByThread - std::exchange(allocated_, allocatedByThread);
         last_ = std::exchange(current_, {});
     }));
-    Watch(Stage::Physics, &Frame::physicsMs);  // none, one or several steps a frame
+    Watch(Stage::Physics, &Frame::physicsMs);  // may run several times in a frame, or not at all
     Watch(Stage::Update, &Frame::updateMs);
 }
 

@@ -12,7 +12,7 @@ using namespace engine;
 
 namespace game::SnagwireMemoryGovernor {
 
-static constexpr double kHold[] = {0, 90, 30};  // seconds at each level
+static constexpr double kHold[] = {0, 90, 30};  // seconds that each level lasts at least
 
 static std::atomic<int> current = 0;
 static double since = 0;
@@ -28,7 +28,7 @@ static void Apply(int level) {
 }
 
 void OnLowMemory() {
-    ParkPressureSnapshot();  // each time: memory may stay short for longer than a map is kept
+    ParkPressureSnapshot();  // each time, since memory may stay short for longer than a snapshot is kept
     if (IsCritical()) since = Time::Real();
     else Apply(2);
 }

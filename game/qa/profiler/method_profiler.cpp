@@ -36,24 +36,25 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::size_t kDeepest = 128, kMostTold = 300;
 constexpr int kEvents = 32;  // more than a behaviour has
-// A method that is called so often and costs less than a microsecond is left alone for a while, or watching costs more than it.
+// A method that is called this often and takes less than a microsecond isn't measured for a while, since measuring would
+// take longer than the method.
 constexpr int kManyCalls = 5000, kMutedWindows = 30;
 constexpr double kWorthWatching = 0.001;  // ms
 
 struct Site {
-    const TypeRecord* type;  // nullptr: a stage of the frame, or a stretch
+    const TypeRecord* type;  // nullptr for a stage of the frame, or a named stretch of code
     int event;
-    const char* stretch = nullptr;  // its name
+    const char* stretch = nullptr;  // the stretch's name, if it is one
     std::source_location place = {};
-    int64_t total = 0, self = 0, longest = 0;  // ticks of the processor
-    int64_t allocations = 0, bytes = 0;        // taken from the heap by itself
+    int64_t total = 0, self = 0, longest = 0;  // cycles of the processor
+    int64_t allocations = 0, bytes = 0;        // memory that the method took itself, without what it called
     int calls = 0, muted = 0;
-    int frame = -1, frameCalls = 0;  // the last in which it was called
+    int frame = -1, frameCalls = 0;  // the last frame in which it was called, and how often
     int64_t frameTotal = 0, frameSelf = 0, frameBytes = 0;
 };
 
 struct Call {
-    Site* site = nullptr;  // nullptr: muted
+    Site* site = nullptr;  // nullptr if the method isn't measured at the moment
     int64_t start = 0, inside = 0;
     int64_t allocated = 0, allocatedInside = 0;
     int64_t bytes = 0, bytesInside = 0;
@@ -61,16 +62,18 @@ struct Call {
 
 struct Profiler {
     std::vector<std::unique_ptr<std::array<Site, kEvents>>> classes;
-    std::vector<std::pair<const TypeRecord*, std::array<Site, kEvents>*>> table;  // by address, a power of two long
+    // a hash table by the type's address; its size is a power of two
+    std::vector<std::pair<const TypeRecord*, std::array<Site, kEvents>*>> table;
     std::array<Site, int(Stage::End) + 1> stages;
-    std::deque<Site> stretches;  // their places stay
+    std::deque<Site> stretches;  // a deque, so that their addresses stay the same
     std::array<Call, kDeepest> calls;
     std::size_t depth = 0;
     int frames = 0;
     std::vector<Site*> inFrame;              // the methods that were called in the present frame
-    int64_t frameStart = 0, frameBytes = 0;  // ticks, and what the thread had taken by then
+    int64_t frameStart = 0, frameBytes = 0;  // ticks at its start, and the memory that the thread had taken by then
     std::deque<std::string> hitches;
-    double usual = 0, nextStep = 0, nextHungry = 0;  // ms, s, s
+    // the usual frame in ms; seconds when the next slow or hungry one may be reported
+    double usual = 0, nextStep = 0, nextHungry = 0;
     Clock::time_point begun;
     int64_t begunTicks = 0;
     std::vector<Subscription> around;
@@ -78,7 +81,7 @@ struct Profiler {
 };
 Profiler profiler;
 
-// Four times as fast as asking a clock, and asked thousands of times a frame.
+// Counts the processor's cycles: four times as fast as asking a clock, and asked thousands of times a frame.
 int64_t Now() { return int64_t(__builtin_readcyclecounter()); }
 
 double MillisecondsOfWindow() { return std::chrono::duration<double, std::milli>(Clock::now() - profiler.begun).count(); }
@@ -109,7 +112,7 @@ void Begin(Site& site) {
 void End() {
     if (profiler.depth == 0 || --profiler.depth >= kDeepest) return;
     const Call& call = profiler.calls[profiler.depth];
-    if (!call.site) return;  // its time belongs to its caller
+    if (!call.site) return;  // not measured, so its time counts for its caller
     Site& site = *call.site;
     const int64_t spent = Now() - call.start, allocated = allocationsOfThread - call.allocated,
                   bytes = allocatedByThread - call.bytes;
@@ -193,7 +196,7 @@ std::string_view KindOf(const Site& site) {
     return std::ranges::count(kEachTime, site.event) ? "update" : "message";
 }
 
-// "engine::Picture::Cull", of "void engine::(anonymous namespace)::Picture::Cull()".
+// Shortens "void engine::(anonymous namespace)::Picture::Cull()" to "engine::Picture::Cull".
 std::string FunctionOf(const std::source_location& place) {
     constexpr std::string_view kHidden = "(anonymous namespace)::";
     std::string name = place.function_name();
@@ -209,7 +212,7 @@ std::string OwnerOf(const Site& site) {
 
 // ---- Where they stand in the sources
 
-// The build leaves a list beside the program. Empty: there is none.
+// Where methods stand in the sources, from a list that the build leaves beside the program. Empty if there is none.
 const std::map<std::string, std::string, std::less<>>& Places() {
     static const auto& places = *[] {
         auto* const found = new std::map<std::string, std::string, std::less<>>;
@@ -223,7 +226,7 @@ const std::map<std::string, std::string, std::less<>>& Places() {
     return places;
 }
 
-// "game/driving/vehicle/car_controller.cpp:120". A class may have the method from one of its bases.
+// Returns a place like "game/driving/vehicle/car_controller.cpp:120". The method may belong to a base of the class.
 std::string SourceOf(const Site& site) {
     if (site.stretch) {
         const std::string_view file = site.place.file_name();
@@ -250,8 +253,9 @@ void BeginFrame() {
 
 std::string InBrackets(const std::string& place) { return place.empty() ? "" : " (" + place + ")"; }
 
-// "CarController.OnUpdate 81.3 ms (game/driving/...:120), Frame.Update 0.2 of 95.1 ms, Level.OnStart 3.0 ms 2048 KB": what took
-// a millisecond itself, what took a tenth of the frame with all that it called, and who took much memory.
+// Names what made a frame slow, as "CarController.OnUpdate 81.3 ms (game/driving/...:120), Frame.Update 0.2 of 95.1 ms,
+// Level.OnStart 3.0 ms 2048 KB": all that took a millisecond itself, or a tenth of the frame with what it called, or much
+// memory.
 std::string DearestOfFrame(int64_t ticks, double millisecondsOfTick) {
     constexpr std::size_t kTold = 16, kToldMore = 4;
     constexpr int64_t kMuchMemory = 256 << 10;
@@ -279,12 +283,12 @@ std::string DearestOfFrame(int64_t ticks, double millisecondsOfTick) {
     return text;
 }
 
-// A report tells of slow ones among the last steps, unless the machine is as slow as that all the time.
+// Keeps slow frames for reports, unless the machine is always as slow as that.
 void EndFrame() {
-    constexpr double kHitch = 100, kBetweenSteps = 5, kStandsOut = 2;  // ms, s, times the usual frame
+    constexpr double kHitch = 100, kBetweenSteps = 5, kStandsOut = 2;  // ms; s; times the usual length of a frame
     constexpr int64_t kHungry = 2 << 20;                               // bytes
     constexpr double kBetweenHungry = 1;                               // s
-    constexpr double kShare = 0.05;                                    // of each frame in what is usual
+    constexpr double kShare = 0.05;                                    // how much each frame counts in the average
     constexpr std::size_t kKept = 64;
     if (profiler.frameStart == 0) return;
     const int64_t ticks = Now() - profiler.frameStart, bytes = allocatedByThread - profiler.frameBytes;

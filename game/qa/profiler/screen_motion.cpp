@@ -18,14 +18,14 @@ namespace {
 constexpr int GridH = 18, CellDelta = 12;
 constexpr double MovedFraction = 0.01, EverySec = 1;
 
-using Grid = std::vector<uint8_t>;  // how light each cell is
+using Grid = std::vector<uint8_t>;  // the brightness of each cell
 
 struct State {
     Grid before;
     double movedAt = 0;
     Task<> looking;
 };
-State& state = *new State;  // a run may still be on when the program ends
+State& state = *new State;  // never destroyed, since a task may still use it when the program ends
 
 Grid Lights(const Image& image) {
     Grid grid;

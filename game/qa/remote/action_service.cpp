@@ -25,7 +25,7 @@ Task<RemoteReply> Execute(RemoteRequest request) {
     const double begun = Time::Real();
     const Path picture = TestRunFolder() / "failed.png";
     std::error_code missing;
-    std::filesystem::remove(picture, missing);  // of an action before
+    std::filesystem::remove(picture, missing);  // left from an earlier action
     std::string failure;
     const InputVisualizer::Meanwhile shown;
     try {
@@ -36,7 +36,7 @@ Task<RemoteReply> Execute(RemoteRequest request) {
             if (!failure.empty()) {
                 TestReport::Failed(line, failure);
                 failure = line + ": " + failure + ". There is " + WhatIsThere();
-                if (lines.size() > 1) co_await TourStep::Find("hands off")->run({});  // nothing stays half done
+                if (lines.size() > 1) co_await TourStep::Find("hands off")->run({});  // so that no key stays pressed
                 break;
             }
             TestReport::Done(line);

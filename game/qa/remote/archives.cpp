@@ -27,8 +27,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view kUnfinished = ".unzip-";  // how folders begin that are being unpacked
-constexpr std::string_view kWork = "zip_job_";       // and archives that are being packed
+// How names begin: of folders into which an archive is being unpacked, and of archives that are being packed
+constexpr std::string_view kUnfinished = ".unzip-", kWork = "zip_job_";
 
 Task<RemoteReply> Zip(RemoteRequest request) {
     const auto packing = std::make_shared<Packing>(ReadablePath(request));
@@ -43,7 +43,8 @@ Task<RemoteReply> Zip(RemoteRequest request) {
 
 Task<RemoteReply> Unzip(RemoteRequest request) {
     Bytes packed = Base64Body(request);
-    if (packed.empty()) throw ArgumentError("The body holds no archive");  // it would count as one without files
+    // it would count as an archive without files, and empty the folder
+    if (packed.empty()) throw ArgumentError("The body holds no archive");
     co_await Unpack({WritablePath(request), request.Flag("clear", true), PrefixesIn(request.Text("preserveDirPrefixes"))},
                     std::move(packed));
     co_return Json(Json::Map{{"ok", true}});
@@ -51,7 +52,8 @@ Task<RemoteReply> Unzip(RemoteRequest request) {
 
 const RemoteRoute zip{"GET /files/zip", &Zip}, unzip{"POST /files/unzip", &Unzip};
 
-// As its last record says. One that was cut off between two files has none, and would pass for whole.
+// The number of files, from the archive's last record. An archive that was cut off between two files lacks that record, and
+// would otherwise pass for whole.
 int EntriesIn(Span archive) {
     static constexpr std::string_view kMark{"PK\5\6", 4};
     constexpr std::size_t kRecord = 22, kCount = 10;
@@ -70,8 +72,9 @@ void UnpackInto(const Path& fresh, Bytes archive) {
         if (!place) throw ArgumentError("Zip contains an unsafe path: " + entry->name);
         Files::Replace(*place, reader.ReadAll());
     }
-    for (const std::string& folder : reader.Folders()) {  // some programs name them, too
-        const std::optional<Path> place = Files::Inside(fresh, folder.substr(0, folder.size() - 1));  // without its slash
+    for (const std::string& folder : reader.Folders()) {  // some programs list folders, too
+        // the name without the slash at its end
+        const std::optional<Path> place = Files::Inside(fresh, folder.substr(0, folder.size() - 1));
         if (!place) throw ArgumentError("Zip contains an unsafe path: " + folder);
         fs::create_directories(*place);
         missing--;
@@ -79,7 +82,7 @@ void UnpackInto(const Path& fresh, Bytes archive) {
     if (missing) throw ArgumentError("The archive is damaged: files are missing");
 }
 
-// Folders that stay, below what the archive brought.
+// Puts folders that must stay into the new folder, below what the archive has brought.
 void Keep(const Path& folder, const Path& fresh, const std::vector<std::string>& kept) {
     if (kept.empty() || !fs::is_directory(folder)) return;
     for (const auto& entry : fs::directory_iterator(folder))
@@ -89,7 +92,8 @@ void Keep(const Path& folder, const Path& fresh, const std::vector<std::string>&
 }
 
 void Join(const Path& folder, const Path& fresh) {
-    for (const auto& entry : fs::recursive_directory_iterator(fresh)) {  // links in the folder lead nowhere either
+    // also checks that no link in the folder leads out of it
+    for (const auto& entry : fs::recursive_directory_iterator(fresh)) {
         const Path place = folder / entry.path().lexically_relative(fresh);
         if (fs::weakly_canonical(place) != place) throw ArgumentError("Access denied");
     }
@@ -97,7 +101,7 @@ void Join(const Path& folder, const Path& fresh) {
     fs::remove_all(fresh);
 }
 
-// What a database holds, beside its file. One that cannot be read is no reason to lose the archive.
+// Adds a readable copy of what a database holds. If it can't be read, the archive is made without the copy.
 void AddReadable(ZipFileWriter& archive, const Path& file, const std::string& name) {
     try {
         if (const auto text = DatabaseAsText(file))
@@ -107,7 +111,7 @@ void AddReadable(ZipFileWriter& archive, const Path& file, const std::string& na
     }
 }
 
-// Whole first, beside its place: a damaged archive or a full disk takes nothing away.
+// Unpacks everything beside the folder first, so that a damaged archive or a full disk destroys nothing.
 void PutInPlace(const Unpacking& unpacking, Bytes archive) {
     const Path fresh = unpacking.folder.parent_path() / (std::string(kUnfinished) + RandomId());
     try {
@@ -142,7 +146,7 @@ bool BeginsWithAny(const Path& folder, const std::vector<std::string>& prefixes)
     return std::ranges::any_of(prefixes, [&](const std::string& start) { return name.starts_with(InCapitals(start)); });
 }
 
-// The save store holds its files open: it would go on in those that are gone.
+// Closes the save store meanwhile if it lies there: it keeps its files open, and would go on writing into deleted ones.
 Task<> Unpack(Unpacking unpacking, Bytes archive) {
     const Path store = Database::DbPath();
     const bool reopens = Database::Opened() && (LiesIn(store, unpacking.folder) || LiesIn(unpacking.folder, store));

@@ -37,7 +37,7 @@ Json ConsoleService::GetLogs(int sinceId) const {
                         {"type", kKinds[int(line.kind)]},
                         {"message", line.message},
                         {"stacktrace", line.stack}};
-        if (line.kind != LogKind::Info)  // how the tester's table paints the row
+        if (line.kind != LogKind::Info)  // colours for the row in the testers' table
             entry.Set("w2ui", Json::Map{{"style", line.kind == LogKind::Warning ? "background-color: #ffcc00; color: #000"
                                                                                 : "background-color: #ff6666"}});
         all.push_back(std::move(entry));

@@ -23,10 +23,10 @@ using namespace engine;
 namespace game {
 namespace {
 
-// All give JSON as text, since it is exact: numbers of 64 bits are in there. Any thread.
+// The functions give JSON as text, since that keeps numbers of 64 bits exact. They run on any thread.
 struct DatabasePlugin {
     std::string_view providerId, displayName, fileName;
-    std::string (*parse)(const Path& file, const std::string& type);  // without a type: what there is
+    std::string (*parse)(const Path& file, const std::string& type);  // without a type: lists the types
     std::string (*whole)(const Path& file);
 };
 
@@ -39,7 +39,8 @@ std::string RecordText(const StoredRecord& record) {
     return detail::WriteJson(type, value.Data(), false);
 }
 
-// Only the game's own store is open, and only that one is sure to be what we wrote.
+// The game's own store is read as it is. Other files may be damaged or made up, so only what can be salvaged of them is
+// read.
 std::vector<StoredRecord> RecordsIn(const Path& file) {
     const Path own = Application::Info().persistent / "Database" / "External" / RecordStore::kFile;
     return file == own ? RecordStore::Export(file.parent_path(), "") : Salvage(file);
@@ -57,7 +58,7 @@ std::string ParseRecords(const Path& file, const std::string& wanted) {
                           : fmt::format(R"({{"ok":true,"records":[{}]}})", fmt::join(records, ","));
 }
 
-// All but dents, which say nothing to people and are many.
+// All records except dents, which are many and tell people nothing.
 std::string AllRecords(const Path& file) {
     std::map<std::string, std::vector<std::string>> all;
     for (const StoredRecord& record : RecordsIn(file))

@@ -71,7 +71,7 @@ Json::Map InfoOf(const fs::directory_entry& entry) {
 std::string MadeAt(const Path& path) {
     struct statx facts = {};
     if (statx(AT_FDCWD, path.c_str(), 0, STATX_BTIME, &facts) != 0 || !(facts.stx_mask & STATX_BTIME))
-        return Files::WrittenAt(path).Text();  // not all file systems know more
+        return Files::WrittenAt(path).Text();  // the file system doesn't know when the file was made
     return DateTime::FromUnix(double(facts.stx_btime.tv_sec) + facts.stx_btime.tv_nsec / 1e9).Text();
 }
 
@@ -91,7 +91,8 @@ Json ListDirectory(const RemoteRequest& request) {
     return all;
 }
 
-// No zero near the begin, and whole letters; the last one may be cut off.
+// Whether these are the bytes of a UTF-8 text: no zero near the beginning, and whole letters, except that the last one may
+// be cut off.
 bool IsText(std::string_view bytes) {
     constexpr std::size_t kLooked = 8192;
     if (bytes.substr(0, kLooked).contains('\0')) return false;

@@ -41,7 +41,7 @@ struct Sum {
     int64_t bytes = 0;
 };
 
-// The block of the object itself; what it points to is counted where it is an object of its own.
+// Only the memory block of the object itself. Other objects that it points to are counted on their own.
 int64_t BytesOf(Object& object) { return int64_t(malloc_usable_size(dynamic_cast<void*>(&object))); }
 
 Json::Map TakeSnapshot() {
@@ -84,7 +84,7 @@ std::vector<Path> Kept() {
     std::error_code failure;
     for (const auto& entry : fs::directory_iterator(Folder(), failure))
         if (entry.path().extension() == kEnding) all.push_back(entry.path());
-    std::ranges::sort(all, std::greater());  // names begin with their time
+    std::ranges::sort(all, std::greater());  // names begin with the time, so this puts the newest first
     return all;
 }
 
@@ -98,11 +98,11 @@ Path Named(const RemoteRequest& request) {
 Json::Map Everything() {
     Json::List objects;
     for (Object* const object : Object::All())
-        objects.push_back(
-            Json::Map{{"id", object->InstanceId()},
-                      {"class", RecordOf(*object).ShortName()},
-                      {"name", dynamic_cast<Component*>(object) ? "" : object->Name()},  // some still lack their object
-                      {"bytes", BytesOf(*object)}});
+        objects.push_back(Json::Map{{"id", object->InstanceId()},
+                                    {"class", RecordOf(*object).ShortName()},
+                                    // a component's name is that of its object, which some don't have yet
+                                    {"name", dynamic_cast<Component*>(object) ? "" : object->Name()},
+                                    {"bytes", BytesOf(*object)}});
     return TakeSnapshot()
         .Set("schemaVersion", 1)
         .Set("capturedAtUtc", DateTime::Now().Text())
@@ -114,7 +114,7 @@ Json::Map Everything() {
 }
 
 struct {
-    std::string state = "idle", name = {}, error = {};  // in_progress, done, failed
+    std::string state = "idle", name = {}, error = {};  // also: in_progress, done, failed
     double begun = 0;
 } snapshot;
 

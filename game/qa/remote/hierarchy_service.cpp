@@ -82,7 +82,8 @@ Json GetScenes(const RemoteRequest&) {
     return all;
 }
 
-// Below 0: the roots of a scene, -1 for the first. After the last one comes what is kept across loads.
+// Ids below 0 mean the roots of a scene: -1 of the first one, and so on. After the last scene come objects that are kept
+// across loads.
 List<SceneObject*> ChildrenOf(int id) {
     List<SceneObject*> children;
     if (id < 0) {
@@ -96,7 +97,7 @@ List<SceneObject*> ChildrenOf(int id) {
 
 Json GetChildren(const RemoteRequest& request) {
     Json::List all;
-    const int id = request.Has("id") ? request.Int("id", 0) : -1;  // 0: no number, so nothing has it
+    const int id = request.Has("id") ? request.Int("id", 0) : -1;  // 0 is no valid id, so it has no children
     for (const SceneObject* child : id ? ChildrenOf(id) : List<SceneObject*>())
         all.push_back(Json::Map{{"id", child->InstanceId()},
                                 {"name", child->Name()},
@@ -111,7 +112,7 @@ Json GetSceneObject(const RemoteRequest& request) {
                      {"name", object.Name()},
                      {"active", object.ActiveSelf()},
                      {"activeInHierarchy", object.ActiveInHierarchy()},
-                     {"isStatic", false},  // all can move here
+                     {"isStatic", false},  // this engine has no objects that can't move
                      {"tag", object.Tag()},
                      {"layer", object.Layer()},
                      {"layerName", Layers::Name(object.Layer())},

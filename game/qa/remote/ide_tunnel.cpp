@@ -39,12 +39,13 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kHeartbeat = 10s;
-constexpr double kPongTimeout = 35;          // seconds of silence that end a line
-constexpr int kRejections[] = {4000, 4001};  // by the service: something is missing; the key is wrong
+constexpr double kPongTimeout = 35;  // seconds without an answer after which the connection counts as lost
+// the service ends the connection with these: something is missing; the key is wrong
+constexpr int kRejections[] = {4000, 4001};
 
 double Seconds() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
-// Longer after each failure. Not all games come back in the same moment.
+// Longer after each failure, and by chance, so that not all games come back in the same moment.
 std::chrono::milliseconds PauseAfter(int failures) {
     constexpr int kLongest = 30'000;
     static thread_local Random random(int(std::random_device{}()));
@@ -52,7 +53,7 @@ std::chrono::milliseconds PauseAfter(int failures) {
     return std::chrono::milliseconds(std::max(int(float(usual) * random.Range(0.75f, 1.25f)), 1000));
 }
 
-// JSON goes as it is; pictures and archives as base64.
+// Packs a reply for the service: JSON as it is, pictures and archives as base64.
 std::string Envelope(const std::string& requestId, const RemoteReply& reply) {
     const bool isText = reply.type.starts_with("application/json") || reply.type.starts_with("text/");
     const Json body = isText ? Json(reply.body) : Json(ToBase64(AsBytes(reply.body)));
@@ -66,7 +67,7 @@ std::string Envelope(const std::string& requestId, const RemoteReply& reply) {
     return text;
 }
 
-// For a question on the player's screen.
+// Makes a text fit for a question on the player's screen.
 std::string Plain(std::string text) {
     constexpr std::size_t kLongest = 200;  // letters
     std::erase_if(text, [](char c) { return c == '<' || c == '>' || (uint8_t(c) < ' '); });
@@ -74,13 +75,13 @@ std::string Plain(std::string text) {
 }
 
 std::unique_ptr<IdeTunnel> tunnel;
-std::vector<Task<>> answers;  // to requests that aren't answered yet
+std::vector<Task<>> answers;  // replies that are still being worked on
 
 // What visitors hold, hide or change in a player's game lasts as long as their visit: until the player ends it, the line is
 // lost, or nobody has asked for anything in a while. Testers' own games stay as they were set until somebody is sent away.
 struct {
     bool goesOn = false;
-    double heard = 0;  // when somebody last asked
+    double heard = 0;  // when the visitor last asked for something
 } visit;
 
 void PutBack() {
@@ -189,7 +190,7 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
                            .Serialize());
         Log::Info("[Snagwire.IdeTunnel] Testers can look into this game from afar");
     }
-    if (type == "clockSync") {  // sent here, come there, sent there, come here
+    if (type == "clockSync") {  // times: sent here, received there, sent there, received here
         const int64_t sent = message.GetLong("t0"), came = message.GetLong("t1"), left = message.GetLong("t2"),
                       now = UnixMs();
         if (sent > 0 && came > 0 && left > 0)
@@ -201,16 +202,17 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
                 path = message.GetString("path"), body = message.GetString("body"),
                 visitor = Visitor{Plain(message.GetString("who")), Plain(message.GetString("why")),
                                   Plain(message.GetString("urgency"))}] {
-        if (!tunnel) return;  // the player has just ended it
+        if (!tunnel) return;  // the player has ended the visit meanwhile
         std::erase_if(answers, &Task<>::Done);
         answers.push_back(Answer(line, id, method, path, body, visitor));
     });
 }
 
-// Whoever sits at the game is asked first, whatever the request says. Their word holds until they end it, or the game ends.
+// The player is always asked before a visitor gets in, whatever the request says. The answer holds until the player ends the
+// visit, or the game ends.
 static struct {
     bool given = false;
-    double askAgain = 0;  // nobody is pestered who has just declined
+    double askAgain = 0;  // the earliest time to ask again, after the player has declined
     std::optional<Promise<ConfirmDialogResult>> question = {};
 } consent;
 
@@ -231,11 +233,13 @@ static Task<> AskPlayer(IdeTunnel::Visitor visitor) {
                             : "[Snagwire.IdeTunnel] Debug consent result: decline");
 }
 
-// What the visitor hears instead of an answer; nothing: the visitor may look in. While the player is making up their mind,
-// the visitor is told so at once, and asks again. Who drives is asked later: the question would take the wheel from them.
+// What the visitor is told instead of an answer; nothing if they may look in. While the player is deciding, the visitor gets
+// a reply at once, and asks again. A player who is driving is asked later, since the question would take the controls from
+// them.
 static std::optional<RemoteReply> Refusal(const IdeTunnel::Visitor& visitor) {
     if (consent.given) return {};
-    const bool inRun = UIPause::IsPausable() || UIButtonDrive::Visible();  // the latter also where others drive along
+    // the drive buttons also show where several players drive
+    const bool inRun = UIPause::IsPausable() || UIButtonDrive::Visible();
     if (inRun && !GameModeMachine::IsPaused() && !consent.question)
         return RemoteReply(Json::Map{{"ok", false}, {"error", "The player is driving, and is asked at the next pause"}},
                            202);
@@ -245,7 +249,7 @@ static std::optional<RemoteReply> Refusal(const IdeTunnel::Visitor& visitor) {
     return RemoteReply(Json::Map{{"ok", false}, {"error", "The player does not let you in"}}, 403);
 }
 
-// Also what has a line or a time of its own.
+// Also ends what has a connection or a time limit of its own.
 void IdeTunnel::Close() {
     SnagwireDebugChip::Hide();
     tunnel.reset();
@@ -255,11 +259,12 @@ void IdeTunnel::Close() {
     PutBack();
     if (std::ranges::all_of(answers, &Task<>::Done)) return;
     answers.clear();
-    TourStep::Find("hands off")->run({}).Forget();  // an action may have stopped in the middle
+    // lets go of all keys and buttons, since an action may have stopped in the middle
+    TourStep::Find("hands off")->run({}).Forget();
 }
 
-// Players who let somebody in show them the game and let them play, no more. Files and settings have to be asked for by
-// name: see data_requests.h. A path is open only if it stands here: what lies below it may change or delete things.
+// Players who let a visitor in show their game and let the visitor play, and no more. Files and settings must be asked for
+// by name: see data_requests.h. Only the paths in this list are open, since those below them may change or delete things.
 bool IdeTunnel::IsOpenToVisitors(std::string_view path) {
     constexpr std::string_view kOfPlayers[] = {
         "/scenes", "/hierarchy", "/fields", "/capture", "/device-info", "/memory/stats", "/perf", "/perf/history",

@@ -35,10 +35,11 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Seconds without a word. First keys go up, and what a page of live pictures touches: it speaks all the time. Then the devices go.
+// Seconds without a message. After the first time, keys go up, and so do fingers of a page of live pictures, which sends
+// messages all the time. After the second, the devices are removed.
 constexpr double kLetsGo = 1.5, kGone = 30;
 
-// Devices of the tester's own, from the first word to the last.
+// Input devices of the tester's own, which exist from the first message until they fall silent.
 struct Hands {
     std::shared_ptr<Touchscreen> screen = Touchscreen::Add("RemoteFinger");
     std::shared_ptr<Keyboard> keyboard = Keyboard::Add("RemoteKeyboard");
@@ -46,7 +47,7 @@ struct Hands {
     List<Key> keys = {};
     bool touches = false;
     Vec2 at = {};              // where the finger was last
-    std::string session = {};  // of the page; empty: a program
+    std::string session = {};  // the page of live pictures that holds them; empty: a program
     double silent = 0;
     InputVisualizer::Meanwhile shown = {};
 
@@ -79,7 +80,7 @@ std::unique_ptr<Hands> hands;
 Task<> watching;
 
 Task<> LetGoInSilence() {
-    constexpr double kFrame = 0.1;  // one that took longer kept the tester's words waiting, too
+    constexpr double kFrame = 0.1;  // the most that a frame counts: in a long one, the tester's words had to wait as well
     while (hands && hands->silent < kGone) {
         if (hands->silent > kLetsGo) hands->LetGo();
         hands->silent += std::min(double(Time::UnscaledDelta()), kFrame);
@@ -115,7 +116,7 @@ Task<RemoteReply> Swipe(RemoteRequest request) {
     const double seconds = std::clamp(request.Number("duration", 300), 0.0, 60'000.0) / 1000;
     Own(request).Touch(TouchPhase::Began, from);
     co_await Frames(2);
-    constexpr int kLeastSteps = 10;  // it is no jump where frames are few
+    constexpr int kLeastSteps = 10;  // even at a low frame rate the finger moves in steps
     const double begun = Time::Real();
     for (int step = 1; step <= kLeastSteps || Time::Real() - begun < seconds; step++) {
         const float passed = seconds > 0 ? float((Time::Real() - begun) / seconds) : 1;
@@ -129,7 +130,7 @@ Task<RemoteReply> Swipe(RemoteRequest request) {
     co_return Json::Map{{"ok", true}};
 }
 
-// The answer comes when the game has seen it, so that a quick click is none too quick.
+// Answers once the game has seen the event, so that even a quick click has two frames.
 Task<RemoteReply> Point(RemoteRequest request) {
     static constexpr std::pair<std::string_view, TouchPhase> kActions[] = {{"down", TouchPhase::Began},
                                                                            {"move", TouchPhase::Moved},
@@ -177,7 +178,7 @@ Task<RemoteReply> Press(RemoteRequest request) {
     co_return Json::Map{{"ok", true}, {"key", std::string(NameOf(key))}, {"action", action}};
 }
 
-// Kept from the first question on.
+// Touches are kept from the first question on.
 struct Trail {
     struct Event {
         double at;  // seconds

@@ -55,14 +55,14 @@ Json GetEnumOptions(const RemoteRequest& request) {
     return Json::Map{{"names", std::move(names)}, {"values", std::move(values)}, {"isFlags", type.IsFlags()}};
 }
 
-// Where it stands; nothing for templates and other assets.
+// The scene of an object; nothing for templates and other assets.
 std::string SceneOf(const Object& object) {
     if (const auto* const component = dynamic_cast<const Component*>(&object)) return SceneOf(component->GetObject());
     const auto* const scenes = dynamic_cast<const SceneObject*>(&object);
     return scenes ? scenes->InScene().Name() : "";
 }
 
-// What the content holds beside that, by the class that its files become. POST /assets/load gives an id.
+// Adds assets that aren't loaded, by the class that their files become. POST /assets/load gives such an asset an id.
 void AddUnloaded(const TypeRecord& type, Json::List& all) {
     std::set<std::string, std::less<>> known;
     for (const Json& each : all) known.insert(each.AsMap()->GetString("name"));
@@ -82,7 +82,7 @@ void AddUnloaded(const TypeRecord& type, Json::List& all) {
 Json GetObjectOptions(const RemoteRequest& request) {
     const TypeRecord& type = TypeNamed(request.Text("type"));
     if (!type.Is(RecordOf<Object>())) throw ArgumentError("Type '" + request.Text("type") + "' is no kind of object");
-    Json::List all, assets;  // what stands in a scene is looked for more often
+    Json::List all, assets;  // objects of scenes come first, since they are looked for more often
     for (const Object* const object : Object::All()) {
         if (!RecordOf(*object).Is(type) || object->Hidden() == HideFlags::HiddenAndNeverSaved) continue;
         const std::string scene = SceneOf(*object);
@@ -192,7 +192,7 @@ const TypeRecord* TypeOrNone(std::string_view name) {
 
 const TypeRecord* TypeAfter(const TypeRecord& type, std::string_view segment) {
     const std::string_view name = segment.substr(0, segment.find('<'));
-    if (name.size() < segment.size())  // Get<Body> gives what is asked for
+    if (name.size() < segment.size())  // Get<Body> leads to a Body
         return TypeOrNone(segment.substr(name.size() + 1, segment.find('>') - name.size() - 1));
     const TypeRecord* found = nullptr;
     EachMember(type, [&](const Member& member) {
@@ -201,7 +201,8 @@ const TypeRecord* TypeAfter(const TypeRecord& type, std::string_view segment) {
     return found;
 }
 
-// Namespaces before the first type are passed over. Nothing for what leads nowhere.
+// The type to which a chain like "DamageController.wheels" leads; nothing if it leads nowhere. Namespaces at the beginning
+// are skipped.
 const TypeRecord* ResolveChainToType(std::string_view chain) {
     const TypeRecord* type = nullptr;
     while (!chain.empty()) {

@@ -37,7 +37,7 @@ bool HoldsValue(const Member& member) {
     return (member.Kind() == MemberKind::Field || member.Kind() == MemberKind::Property) && member.Parameters().empty();
 }
 
-// What the class says of the member, for whoever edits it by hand.
+// Adds what the class says about the member, for people who edit it.
 void AddMarks(Json::Map& field, const Member& member) {
     if (const Range* const range = member.Mark<Range>()) {
         if (std::isfinite(range->least)) field.Set("rangeMin", range->least);
@@ -62,7 +62,8 @@ Json::Map Describe(const Member& member, const Value& value) {
         .Set("canWrite", member.Kind() == MemberKind::Field || member.CanWrite());
 }
 
-// What people set, and what our own classes tell. Of the engine's, the rest only follows from that.
+// Shows what is stored, public fields, and properties that can be set. Read-only ones are shown for the game's own classes
+// only: in the engine's, they just follow from the rest.
 bool ShouldShow(const Member& member) {
     if (!HoldsValue(member) || member.IsStatic()) return false;
     const TypeRecord& owner = member.Owner();
@@ -80,13 +81,13 @@ Json GetFields(const RemoteRequest& request) {
         if (all ? !HoldsValue(member) : !ShouldShow(member)) return;
         try {
             fields.push_back(Describe(member, member.Get(member.IsStatic() ? Target() : Target(object))));
-        } catch (const std::exception&) {  // a getter that cannot answer now
+        } catch (const std::exception&) {  // left out: a getter that can't answer now
         }
     });
     return fields;
 }
 
-// Only what files keep of it.
+// Returns only the members that are saved in files.
 Json GetComponentJson(const RemoteRequest& request) {
     const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
     Json::Map all;
@@ -95,7 +96,7 @@ Json GetComponentJson(const RemoteRequest& request) {
     return all;
 }
 
-// What fits is written, also when something else does not.
+// Writes all values that fit, even if others don't.
 Json ApplyComponent(const RemoteRequest& request) {
     const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
     const Json::Map wanted = Json::ParseObject(request.body);

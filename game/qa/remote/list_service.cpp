@@ -25,7 +25,7 @@ struct ListField {
     }
     const ListAccess& Access() const { return *member->Type().AsList(); }
     const TypeRecord& Element() const { return *member->Type().Element(); }
-    Json Write() {  // throws when it cannot be written
+    Json Write() {  // throws an error if the member is read-only
         member->Set(object, list);
         return Json::Map{{"ok", true}, {"length", Access().Count(list.Data())}};
     }

@@ -37,7 +37,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-using Clock = std::chrono::steady_clock;  // the viewer's time, also where the game's runs faster
+using Clock = std::chrono::steady_clock;  // runs at the viewer's pace, even if the game's time is faster
 
 constexpr int kLeastEdge = 160, kMostEdge = 720;
 
@@ -53,13 +53,13 @@ const LiveLibrary* Library() {
     return library;
 }
 
-// Closing takes a moment, so it happens elsewhere, after whatever still uses the viewer.
+// Closes the viewer when nothing uses it any more, and on a worker, since closing takes a moment.
 std::shared_ptr<LiveViewer> Keep(LiveViewer* viewer) {
     return {viewer, [](LiveViewer* gone) { Workers::Run([gone] { Library()->close(gone); }).Forget(); }};
 }
 
 struct Session {
-    int number = 0;                      // of its newest offer
+    int number = 0;                      // the number of its newest offer
     std::shared_ptr<LiveViewer> viewer;  // none while the offer is being answered
 };
 
@@ -67,7 +67,7 @@ struct {
     std::map<std::string, Session> sessions = {};
     int offers = 0;
     int edge = kMostEdge, rate = 30;
-    Json iceServers = {};  // as browsers take them
+    Json iceServers = {};  // in the form in which browsers take them
     Task<> showing = {};
 } live;
 
@@ -78,7 +78,7 @@ std::vector<std::shared_ptr<LiveViewer>> Viewers() {
     return all;
 }
 
-// Less of both while the machine is short of memory, by its level.
+// The most frames a second. Like the size, it is lower while the machine is short of memory.
 int Rate() {
     constexpr int kMost[] = {60, 24, 10};
     return std::min(live.rate, kMost[SnagwireMemoryGovernor::Level()]);
@@ -103,7 +103,7 @@ std::string AboutTheCamera() {
     const Json::Map touches = RecentTouches(kTrail);
     text += fmt::format(R"(,"touches":{},"tw":{},"th":{})", touches["events"].Serialize(), touches.GetInt("w"),
                         touches.GetInt("h"));
-    if (SceneCamera::Active()) text += R"(,"flown":1)";  // nothing to press there
+    if (SceneCamera::Active()) text += R"(,"flown":1)";  // viewers can't press anything in the scene camera's picture
     if (camera) {
         const Vec3 at = camera->GetTransform().Position(), turned = camera->GetTransform().EulerAngles();
         text += fmt::format(R"(,"px":{:.2f},"py":{:.2f},"pz":{:.2f},"rx":{:.2f},"ry":{:.2f},"rz":{:.2f})", at.x, at.y, at.z,
@@ -112,7 +112,7 @@ std::string AboutTheCamera() {
     return text + "}";
 }
 
-// One picture for all who watch. Those who have gone are given back.
+// Draws one picture for all viewers, and removes those who have gone.
 Task<> Show() {
     while (!live.sessions.empty()) {
         const auto next = Clock::now() + std::chrono::microseconds(1'000'000 / Rate());
@@ -148,7 +148,8 @@ Task<> Show() {
 
 std::string Escaped(std::string_view text) { return Web::Escape(std::string(text)); }
 
-// "turn:relay.org:3478?transport=udp" as the library takes it: "turn://name:password@relay.org:3478?transport=udp"
+// Turns "turn:relay.org:3478?transport=udp" into the form of the library:
+// "turn://name:password@relay.org:3478?transport=udp"
 std::vector<std::string> IceServers() {
     std::vector<std::string> all;
     const auto add = [&](const Json& url, const Json::Map& server) {
@@ -171,7 +172,7 @@ std::vector<std::string> IceServers() {
     return all;
 }
 
-// Their passwords may hold for hours only, so each page asks anew.
+// Asked for by each page, since the passwords may be valid for a few hours only.
 Task<> FetchIceServers() {
     constexpr double kLimit = 10;
     const SnagwireHttp::Result answer = co_await SnagwireHttp::Get("/api/devices/ice-servers", kLimit);
@@ -191,7 +192,7 @@ Task<RemoteReply> TakeOffer(RemoteRequest request) {
     if (request.Text("sdp").empty()) co_return Refuse("Empty SDP in offer", 400);
 
     const int number = ++live.offers;
-    live.sessions[id] = {number, nullptr};  // the one before is closed
+    live.sessions[id] = {number, nullptr};  // this closes an earlier viewer of the session
     struct Opened {
         LiveViewer* viewer;
         std::string why;
@@ -206,7 +207,7 @@ Task<RemoteReply> TakeOffer(RemoteRequest request) {
     });
     const std::shared_ptr<LiveViewer> viewer = opened.viewer ? Keep(opened.viewer) : nullptr;
 
-    // Meanwhile another offer may have come for the same session, or its end.
+    // The session may have ended meanwhile, or another offer may have come.
     const auto session = live.sessions.find(id);
     if (session == live.sessions.end() || session->second.number != number)
         co_return Refuse("Peer closed during negotiation", 409);
@@ -273,7 +274,7 @@ const StartupHook hook{Startup::Earliest, [] {
 
 }  // namespace
 
-// Each is told first: a film that ends without a word looks like one that stands still.
+// Tells viewers that the film ends, since it would otherwise look as if it had stopped.
 static Task<> SayGoodbye(std::vector<std::shared_ptr<LiveViewer>> viewers) {
     constexpr double kOnItsWay = 0.5;  // seconds
     for (const auto& viewer : viewers) Library()->tell(viewer.get(), R"({"ended":true})");

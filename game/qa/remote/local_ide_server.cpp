@@ -129,7 +129,7 @@ bool LocalIdeServer::Admit(std::string_view target) {
     constexpr std::string_view kPage = "/live/";
     const std::lock_guard lock(mutex_);
     if (ticket_.empty() || !target.starts_with(kPage) || !Same(target.substr(kPage.size()), ticket_)) return false;
-    ticket_.clear();  // only now: any web page can try a wrong one
+    ticket_.clear();  // only after a right ticket, since any web page can try a wrong one
     return true;
 }
 

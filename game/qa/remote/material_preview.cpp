@@ -87,7 +87,7 @@ void ApplyShape(Rig& rig, const PreviewShape& shape) {
     place.SetLocalScale(Vec3::One() * shape.scale);
 }
 
-// The level's suns don't shine here while this lives: a material looks the same everywhere.
+// Switches off the level's suns while it lives, so that a material looks the same everywhere.
 class Eclipse {
 public:
     Eclipse() {
@@ -112,7 +112,7 @@ Task<Image> MaterialPreviewRenderer::Render(Material& material, int size, std::s
         const Eclipse dark;
         rig.root->SetActive(true);
         picture = PictureOf(*rig.camera, {.width = size, .height = size, .depthBits = 24, .samples = 4});
-        rig.root->SetActive(false);  // it is drawn by now, if not yet read
+        rig.root->SetActive(false);  // the picture has been drawn, though perhaps not read yet
     }
     co_return co_await std::move(picture);
 }

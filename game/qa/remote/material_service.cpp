@@ -36,7 +36,7 @@ void PutPlace(Material& material, Property property, const RemoteRequest& reques
 Json SetProperty(const RemoteRequest& request) {
     Material& material = ObjectAs<Material>(request.Int("id"));
     const PropertyInfo& info = PropertyOf(material, request.Text("name"));
-    const std::string type = request.Text("type", KindOf(info));  // a program may say what it means to set
+    const std::string type = request.Text("type", KindOf(info));  // a program may name the type that it expects
     if (type != KindOf(info) && !(type == "Float" && KindOf(info) == "Range"))
         throw ArgumentError("unsupported type " + type + ": it is a " + std::string(KindOf(info)));
     Json value = request.Member("value");

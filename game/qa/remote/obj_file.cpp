@@ -12,7 +12,7 @@ namespace game {
 namespace {
 
 constexpr int kNone = -1;
-constexpr std::size_t kMostCorners = 2'000'000;  // a face of few letters becomes much memory
+constexpr std::size_t kMostCorners = 2'000'000;  // few letters can describe faces that need much memory
 
 template <class T> T NumberIn(std::string_view word) {
     T number{};
@@ -40,7 +40,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t kMostWords = 5;  // more are counted, but not kept
+    static constexpr std::size_t kMostWords = 5;  // words of a line that are kept; others are only counted
 
     void ReadLine(std::string_view line) {
         std::array<std::string_view, kMostWords> words;
@@ -56,14 +56,14 @@ private:
         else if (kind == "f" && (count == 4 || count == 5)) AddFace(std::span(words).subspan(1, count - 1));
     }
 
-    // Counted from 1, or back from the end of what was read so far.
+    // Indexes count from 1 or, if negative, back from the last item that was read.
     template <class T> static int IndexIn(const std::vector<T>& list, std::string_view word) {
         if (word.empty()) return kNone;
         const int64_t given = NumberIn<int>(word), index = given < 0 ? given + int64_t(list.size()) : given - 1;
         return index >= 0 && index < int64_t(list.size()) ? int(index) : kNone;
     }
 
-    // "point", "point/place", "point//normal" or "point/place/normal". One that names no point has no corner.
+    // A corner of a face: "point", "point/place", "point//normal" or "point/place/normal".
     int AddCorner(std::string_view word) {
         const std::string_view point = Take(word, "/"), place = Take(word, "/"), normal = Take(word, "/");
         if (point.empty()) throw ArgumentError("A corner lacks its point");

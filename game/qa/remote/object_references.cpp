@@ -24,9 +24,9 @@ namespace game {
 namespace {
 
 constexpr std::size_t kMostInList = 250;
-constexpr int kMostItems = 512;  // of one list
+constexpr int kMostItems = 512;  // members of one list that are searched
 
-// Three lists, none without end.
+// Searches for an object's users, and keeps them in three lists of limited length.
 class References {
 public:
     explicit References(const Object& wanted) : wanted_(wanted), texture_(dynamic_cast<const Texture*>(&wanted)) {}
@@ -87,7 +87,7 @@ private:
                 return "in Collection " + way;
         return {};
     }
-    // Only members that could: getters may do work.
+    // Reads only fields that can hold the texture, since getters may do work.
     std::string WayOf(const Member& member, const Target& of) const {
         if (member.Kind() != MemberKind::Field || !member.Parameters().empty()) return {};
         const TypeRecord& type = member.Type().AsList() ? *member.Type().Element() : member.Type();
@@ -117,7 +117,7 @@ private:
     }
 
     const Object& wanted_;
-    const Texture* texture_;  // nullptr: it is something else
+    const Texture* texture_;  // nullptr if the wanted object is no texture
     Json::List scene_, components_, statics_;
     int renderers_ = 0, graphics_ = 0, behaviours_ = 0;
     bool truncated_ = false;

@@ -36,7 +36,7 @@ Json GetCameras(const RemoteRequest&) {
 
 const RemoteRoute capture{"GET /capture", &Capture}, cameras{"GET /cameras", &GetCameras};
 
-// The texture must live until the first wait only.
+// The texture is only needed until the first wait, and may be destroyed then.
 Task<Image> Read(const Texture& texture) {
     Image image{texture.Width(), texture.Height(), Format::Colour,
                 Bytes(std::size_t(texture.Width()) * std::size_t(texture.Height()) * 4)};

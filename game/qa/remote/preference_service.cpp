@@ -18,10 +18,10 @@ namespace {
 
 const Json kOk = Json::Map{{"ok", true}};
 
-// The parents' password is nobody's business.
+// The parents' password is never shown.
 bool IsShown(const std::string& key) { return Preferences::Has(key) && key != UIOptionParental::PARENT_PASSWORD_KEY; }
 
-// One of another type reads as if there were none.
+// Values can only be read by their own type, so each type is tried.
 Json::Map Describe(const std::string& key) {
     constexpr float kNone = std::numeric_limits<float>::lowest();
     if (const int whole = Preferences::Int(key, INT_MIN); whole != INT_MIN) return {{"type", "int"}, {"value", whole}};
@@ -75,7 +75,7 @@ Json Export(const RemoteRequest& request) {
 }
 
 Json Import(const RemoteRequest& request) {
-    const Json::Map all = Json::ParseObject(request.body);  // before anything is deleted
+    const Json::Map all = Json::ParseObject(request.body);  // parsed first, so that a bad request deletes nothing
     if (request.Flag("clear")) Preferences::DeleteAll();
     int imported = 0;
     for (const auto& [key, entry] : all) {

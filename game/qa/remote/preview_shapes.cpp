@@ -34,7 +34,7 @@ MeshData Flat(Vec3 right, Vec3 up) {
     return mesh;
 }
 
-// What turns about the upright axis: circles from the top to the bottom.
+// A shape that is round about its upright axis is made of circles, from the top to the bottom.
 struct Ring {
     float radius, height;
     Vec2 normal;  // outwards, up

@@ -68,7 +68,7 @@ const StartupHook watching{Startup::AfterFirstScene, [] {
                                Lifecycle::Unloading.Add([&] { history.tick.End(), history.frames.reset(); }).Forget();
                            }};
 
-// As a tester's program draws them: what each is called, and its unit. "ct" counts.
+// The counters with their names and units, for the graphs in a tester's program. "ct" means a number of things.
 Json::List CountersNow() {
     const Counters& card = Graphics::LastFrame();
     const struct mallinfo2 heap = mallinfo2();
@@ -140,7 +140,7 @@ Json GetHistory(const RemoteRequest&) {
 Task<RemoteReply> GetMethodProfile(RemoteRequest request) {
     co_return RemoteReply("application/json", SnagwireMethodProfiler::SnapshotJson(request.Flag("reset")));
 }
-// Measuring costs time: whatever doesn't clearly ask for it ends it, also what can't be read.
+// Switches measuring on or off. Since it costs time, anything that doesn't clearly ask for it switches it off.
 Json SetMethodProfile(const RemoteRequest& request) {
     bool collects = request.Flag("enabled");
     try {

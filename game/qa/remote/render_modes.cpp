@@ -27,13 +27,14 @@ namespace game {
 namespace {
 
 constexpr Colour kDark(0.22f, 0.22f, 0.22f);
-constexpr float kReach = 150;                       // metres to the colliders that are shown
-constexpr std::string_view kOpaque = "RenderType";  // a shader with this tag stands in for bodies only, not for dust
+constexpr float kReach = 150;  // metres to the colliders that are shown
+// a shader with this tag replaces only the shaders of solid things, not of dust
+constexpr std::string_view kOpaque = "RenderType";
 constexpr int kMostColliders = 2048;
 
 struct Mode {
     std::string_view name;
-    const char* shader;  // in place of all others; nullptr: their own
+    const char* shader;  // replaces all other shaders; nullptr for none
     std::optional<Colour> background;
 };
 constexpr Mode kModes[] = {
@@ -46,7 +47,7 @@ constexpr Mode kModes[] = {
     {"overdraw", "Hidden/Snagwire/Overdraw", Colour::Black()},
 };
 
-// A camera that looks in another way, and how it was before.
+// A camera that draws in another mode, and its settings from before.
 struct Look {
     const Mode* mode = &kModes[0];
     Ref<Camera> camera = nullptr;
@@ -110,7 +111,7 @@ const Mesh& Ball() {
     return *ball;
 }
 
-// Upright, with a radius of 1. Its round ends are so far from the middle.
+// A capsule of radius 1 that stands upright. `reach` is the distance from its middle to the centres of its round ends.
 const Mesh& Capsule(float reach) {
     static std::map<int, Ref<Mesh>>& known = *new std::map<int, Ref<Mesh>>;
     Ref<Mesh>& capsule = known[int(std::lround(reach * 100))];
@@ -118,7 +119,7 @@ const Mesh& Capsule(float reach) {
     constexpr uint32_t kCorners = 24;
     std::vector<Vec3> corners;
     std::vector<uint32_t> edges;
-    const auto add = [&](uint32_t count, const auto& at) {  // a closed line
+    const auto add = [&](uint32_t count, const auto& at) {  // adds a closed line
         const uint32_t first = uint32_t(corners.size());
         for (uint32_t i = 0; i < count; i++) {
             const float angle = float(i) * 360 / kCorners * kRadians;
@@ -127,7 +128,7 @@ const Mesh& Capsule(float reach) {
         }
     };
     for (const float end : {reach, -reach}) add(kCorners, [&](uint32_t, float a, float b) { return Vec3(a, end, b); });
-    for (const bool turned : {false, true})  // over both ends, and along the sides between them
+    for (const bool turned : {false, true})  // two outlines along the capsule, across both ends
         add(kCorners + 1, [&](uint32_t i, float a, float b) {
             const float up = b + (i <= kCorners / 2 ? reach : -reach);
             return turned ? Vec3(0, up, a) : Vec3(a, up, 0);
@@ -136,7 +137,7 @@ const Mesh& Capsule(float reach) {
     return *capsule;
 }
 
-// Each edge once, however many faces share it.
+// Lines along the edges of a mesh, each drawn once however many faces share it.
 const Mesh& EdgesOf(const Mesh& mesh) {
     static std::map<int, Ref<Mesh>>& known = *new std::map<int, Ref<Mesh>>;
     Ref<Mesh>& edges = known[mesh.InstanceId()];
@@ -177,7 +178,7 @@ Wire WireOf(const Collider& collider) {
     return {Box(), Mat4::Pose(around.centre, {}, around.half * 2)};
 }
 
-// Zones are yellow, what rests is green, what is moved blue, and what moves by itself orange.
+// Zones are yellow, things at rest green, things that the game moves blue, and things that physics moves orange.
 Colour ColourOf(const Collider& collider) {
     const Body* const body = collider.AttachedBody();
     if (collider.Trigger()) return {1, 0.95f, 0.4f, 0.85f};
@@ -199,7 +200,7 @@ void DrawColliders(Camera& camera) {
 
 // ---- While cameras draw
 
-// The game changes cameras while it goes on: the mode follows.
+// The game may change to another camera, and the mode must go along.
 void BeforeCull(Camera& camera) {
     if (players.mode != &kModes[0] && &camera == Camera::Main() && players.camera.Get() != &camera) players.Apply(camera);
     if (players.Is("colliders", camera) || testers.Is("colliders", camera)) DrawColliders(camera);
@@ -212,7 +213,7 @@ void AfterDraw(Camera& camera) {
     if (IsWired(camera)) Graphics::Settings().wireframe = false;
 }
 
-// Nobody listens until a tester has asked for a mode.
+// Called only when a tester asks for a mode, so that it costs nothing otherwise.
 void ListenOnce() {
     static bool listens = false;
     if (std::exchange(listens, true)) return;

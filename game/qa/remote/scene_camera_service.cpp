@@ -34,13 +34,14 @@ namespace {
 
 using SceneCamera::Running;
 
-constexpr float kDegrees = 0.3f, kShare = 0.01f;  // of a stroke of the mouse: a turn, and a way beside what one looks at
-constexpr float kNearest = 0.1f, kUsual = 5;      // metres to what it looks at
-constexpr float kNear = 0.05f, kFar = 10'000;     // metres: it sees more than the game's own
+// for each pixel of the mouse: how far it turns, and how far it moves as a share of the distance
+constexpr float kDegrees = 0.3f, kShare = 0.01f;
+constexpr float kNearest = 0.1f, kUsual = 5;   // metres to what the camera looks at
+constexpr float kNear = 0.05f, kFar = 10'000;  // metres; the camera sees farther than the game's own
 
 struct FreeCamera {
     Ref<Camera> camera;
-    Vec3 pivot;  // what it looks at, and orbits round
+    Vec3 pivot;  // the point that the camera looks at and orbits
     float distance = kUsual;
     float yaw = 0, pitch = 0;
     float aspect = 0;  // 0: like the screen
@@ -94,13 +95,13 @@ void Turn(float yaw, float pitch) {
     free.yaw = yaw, free.pitch = std::clamp(pitch, -89.0f, 89.0f);
     Body().SetEulerAngles({free.pitch, free.yaw, 0});
 }
-void TurnBy(const RemoteRequest& request) {  // to the right, and up
+void TurnBy(const RemoteRequest& request) {  // degrees to the right and up, from the request
     Turn(Free().yaw + float(request.Number("deltaX")) * kDegrees, Free().pitch - float(request.Number("deltaY")) * kDegrees);
 }
 void LookAhead() { Free().pivot = Body().Position() + Body().Forward() * Free().distance; }
 void StandBefore() { Body().SetPosition(Free().pivot - Body().Forward() * Free().distance); }
 
-// Beside the game's own, and from where that one looks. It is disabled: it draws only when somebody asks for a picture.
+// Creates the camera, at the place of the game's own. It stays disabled, and only draws when somebody asks for a picture.
 Json Start(const RemoteRequest& request) {
     FreeCamera& free = Free();
     if (free.camera) return State().Set("ok", true).Set("message", "Scene camera already active");
@@ -147,9 +148,9 @@ Json SetUiVisible(const RemoteRequest& request) {
     return Json::Map{{"ok", true}, {"uiHidden", ui::ScreenIsHidden()}};
 }
 
-// From far away it comes at once as near as 15 metres, and so for turns.
+// Glides to its goal. From far away it first jumps to within 15 metres, and likewise for turns.
 void Glide() {
-    constexpr float kRate = 8, kFarthest = 15, kWidest = 90, kThere = 0.01f;  // a second, metres, degrees, metres
+    constexpr float kRate = 8, kFarthest = 15, kWidest = 90, kThere = 0.01f;  // share each second; metres; degrees; metres
     FreeCamera& free = Free();
     if (!free.camera || !free.goal) return free.gliding.End();
     const FreeCamera::Place goal = *free.goal;
@@ -183,7 +184,7 @@ Json Look(const RemoteRequest& request) {
     return Done();
 }
 
-// Place and view together: after a look around it need not face the point.
+// Turns place and view together, since the camera may have looked away from the point before.
 Json Orbit(const RemoteRequest& request) {
     const Vec3 pivot = Free().pivot, own = Inverse(Body().Rotation()) * (Body().Position() - pivot);
     Free().distance = Length(own);
@@ -200,7 +201,7 @@ Json Fly(const RemoteRequest& request) {
     return Done();
 }
 
-// What is seen follows the mouse.
+// Moves the camera so that the scene follows the mouse.
 Json Pan(const RemoteRequest& request) {
     const Vec3 way = (Body().Right() * float(request.Number("deltaX")) + Body().Up() * float(request.Number("deltaY"))) *
                      (-kShare * Free().distance);
@@ -209,7 +210,7 @@ Json Pan(const RemoteRequest& request) {
     return Done();
 }
 
-// From a side of what it looks at, as far away as before.
+// Looks at the same point from one of its sides, from as far away as before.
 Json SnapToAxis(const RemoteRequest& request) {
     static constexpr struct {
         std::string_view name;
@@ -232,13 +233,13 @@ Json SetDrawDistance(const RemoteRequest& request) {
 
 Json SetProjection(const RemoteRequest& request) {
     const bool flat = request.Flag("orthographic", Running().HalfHeight() == 0);
-    const double usual = Free().distance * 0.5;  // shows as much as before
+    const double usual = Free().distance * 0.5;  // half the height that was visible before
     Running().SetHalfHeight(flat ? float(std::clamp(request.Number("size", usual), 0.1, 10'000.0)) : 0);
     if (request.Has("fieldOfView")) Running().SetFieldOfView(float(std::clamp(request.Number("fieldOfView"), 1.0, 170.0)));
     return Done();
 }
 
-// What it looks at stays before it.
+// Moves forwards or back. The point that the camera looks at moves along if it would come too close.
 Json Zoom(const RemoteRequest& request) {
     const Vec3 way = Body().Forward() * float(request.Number("delta"));
     if (Dot(Free().pivot - Body().Position() - way, Body().Forward()) < kNearest) Free().pivot += way;
@@ -247,7 +248,7 @@ Json Zoom(const RemoteRequest& request) {
     return Done();
 }
 
-// So near that it fills the picture, seen from where the camera stood.
+// Moves so near that the thing fills the picture, seen from where the camera stood.
 Json FocusOn(const RemoteRequest& request) {
     Running();
     const SceneObject& object = ObjectAs<SceneObject>(request.Int("instanceId"));

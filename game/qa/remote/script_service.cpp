@@ -48,7 +48,7 @@ Task<> JoinTheRace() {
     const Ref<TruckRoot> truck = Generator::Trucks::playerTruck;
     if (Match::host || !truck) co_return;
     ModSystem::StartBuiltInMods(*truck, {mod});
-    co_await Frames(2);  // it gets to know the trucks
+    co_await Frames(2);  // time for the mod to find the trucks
 }
 
 const SnagwireTestResetAttribute reset{"Lines of script", [] {
@@ -75,7 +75,7 @@ Task<RemoteReply> Execute(RemoteRequest request) {
         if (errors.empty()) errors.push_back(Problem({}, "compilation failed"));
         co_return Refused(std::move(errors));
     }
-    ModSystem::Instance();  // it says which objects are the level's
+    ModSystem::Instance();  // asked for its effect: it tells the sandbox which objects belong to the level
     co_await JoinTheRace();
     RemoteReply reply(Json(), 500);
     const auto evaluate = [&] { reply = Evaluate(script); };

@@ -39,7 +39,8 @@ struct EngineSetting {
     void (*set)(const Json&);
 };
 
-template <class T> T Read(const Json& value) { return *ValueOf(value, RecordOf<T>()).template As<T>(); }  // also of a text
+// a text that holds the value will do as well
+template <class T> T Read(const Json& value) { return *ValueOf(value, RecordOf<T>()).template As<T>(); }
 
 double Number(const Json& value, double least, double most) {
     const double number = Read<double>(value);
@@ -230,7 +231,7 @@ constexpr EngineSetting kSettings[] = {
 
 constexpr double kAny = 1e15;
 constexpr struct IdleSetting {
-    std::string_view group, name, usual;  // as JSON
+    std::string_view group, name, usual;  // the usual value, as JSON
     double least = -kAny, most = kAny;
 } kIdle[] = {
     {"time", "maximumParticleDeltaTime", "0.03", 0.001},
@@ -304,7 +305,7 @@ void Set(std::string_view group, std::string_view name, const Json& value) {
 
 template <const char* Group> Json Get(const RemoteRequest&) { return GroupOf(Group); }
 
-// All or nothing of each: what fits is set, and the answer names the rest.
+// Sets each value that fits; the answer names the others.
 template <const char* Group> Json Set(const RemoteRequest& request) {
     const Json::Map wanted = Json::ParseObject(request.body);
     if (wanted.IsEmpty()) throw ArgumentError("The body says what to set, and to what");

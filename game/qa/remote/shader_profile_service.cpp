@@ -29,11 +29,11 @@ constexpr const char* kNone = "__null__";
 
 struct Group {
     std::string key, name;
-    std::set<int> renderers = {};         // by id
-    double averageMs = 0, slowestMs = 0;  // the slowest but for one frame in a hundred
+    std::set<int> renderers = {};         // ids of the renderers that use it
+    double averageMs = 0, slowestMs = 0;  // slowestMs: only one frame in a hundred is slower
 };
 
-// What was shown before. It comes back when this goes, however a sweep ends.
+// Remembers which renderers were shown, and shows them again when it ends, however the measurement went.
 class Shown {
 public:
     Shown() {
@@ -55,7 +55,7 @@ private:
     std::vector<Ref<Renderer>> all_;
 };
 
-// The game and its sound stand still while this lives.
+// Stops the game and its sound as long as this exists.
 class Halt {
 public:
     Halt() { Audio::SetPaused(true); }
@@ -68,12 +68,12 @@ private:
 };
 
 struct Sweep {
-    std::string state = "none", by;  // profiling, done, cancelled
+    std::string state = "none", by;  // also: profiling, done, cancelled
     std::vector<Group> groups;
     Group baseline{"__baseline__", "Baseline (everything visible)"};
     std::size_t current = 0;
-    int shown = 0;                             // renderers, before
-    double begun = Time::Real(), seconds = 0;  // that the measurement took
+    int shown = 0;                             // how many renderers were shown before
+    double begun = Time::Real(), seconds = 0;  // how long the measurement took
     Task<> work;
 };
 Sweep& Current() {
@@ -82,7 +82,7 @@ Sweep& Current() {
 }
 std::unique_ptr<Shown> spotlight;
 
-// The largest first.
+// Groups the renderers by what they use. The largest group comes first.
 std::vector<Group> GroupsBy(const std::string& by) {
     std::vector<Group> groups;
     const auto add = [&](const Renderer& renderer, std::string key, std::string name) {
@@ -106,7 +106,7 @@ std::vector<Group> GroupsBy(const std::string& by) {
 }
 
 Task<> Measure(std::shared_ptr<std::pair<double, double>> result, int warmUp, double seconds) {
-    using Clock = std::chrono::steady_clock;  // that of the program can be stepped
+    using Clock = std::chrono::steady_clock;  // the game's own clock can be stepped
     std::vector<double> frames;
     co_await Frames(warmUp);
     for (double left = seconds; left > 0; left -= frames.back()) {
@@ -197,7 +197,7 @@ Json GetResult(const RemoteRequest&) {
 
 Json Cancel(const RemoteRequest&) {
     if (Current().state != "profiling") return Json::Map{{"ok", true}, {"alreadyStopped", true}};
-    Current().work.Stop();  // what it changed comes back with it
+    Current().work.Stop();  // stopping it also restores what it had hidden
     Current().state = "cancelled";
     return Json::Map{{"ok", true}};
 }

@@ -27,8 +27,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr std::size_t kMostCorners = 2000;  // of a mesh that is sent whole
-constexpr float kSky = 10'000;              // metres: what is larger is no thing of the level
+constexpr std::size_t kMostCorners = 2000;  // corners of a mesh; those with more are sent as their box
+constexpr float kSky = 10'000;              // metres: the sky and other things as large as that are left out
 
 Camera* Watching() { return SceneCamera::Active() ? SceneCamera::Active() : Camera::Main(); }
 Vec3 Here() { return Watching() ? Watching()->GetTransform().Position() : Vec3(); }
@@ -64,26 +64,26 @@ Json GetSceneBounds(const RemoteRequest& request) {
 
 struct Sent {
     Ref<Collider> collider;
-    int id;  // of its object
+    int id;  // the object's id, not the collider's
     Vec3 position;
     Quat rotation;
 };
 struct Search {
     std::vector<Sent> sent;
     std::set<int> known;
-    float radius = 0;  // of the last look around. The next one reaches farther
+    float radius = 0;  // how far the last look reached; the next one reaches farther
 };
 Search& Now() {
     static Search& search = *new Search;
     return search;
 }
 
-// Three numbers by names like px, py and pz.
+// Writes a vector as three numbers with names like px, py and pz.
 void Put(Json::Map& all, const std::string& names, Vec3 value) {
     all.Set(names + "x", value.x).Set(names + "y", value.y).Set(names + "z", value.z);
 }
 
-using Shape = std::pair<const char*, Json::Map>;  // in the space of its object
+using Shape = std::pair<const char*, Json::Map>;  // its type, and its size in the space of its object
 
 Shape BoxAround(Vec3 centre, Vec3 half) {
     Json::Map box;
@@ -117,7 +117,7 @@ Shape ShapeOf(const Collider& collider) {
     return mesh && mesh->SharedMesh() ? ShapeOf(*mesh->SharedMesh(), mesh->Convex()) : BoxAround({}, Vec3::One() / 2);
 }
 
-int TierOf(const Collider& collider) {  // it rests, is moved, or moves by itself
+int TierOf(const Collider& collider) {  // 0: at rest; 1: moved by the game; 2: moved by physics
     const Body* const body = collider.AttachedBody();
     return !body ? 0 : body->Kinematic() ? 1 : 2;
 }
@@ -135,7 +135,7 @@ Json DescribeCollider(const Collider& collider) {
     return all;
 }
 
-// In rings, so that a large arena comes in pieces: whoever wants all asks until it is done.
+// Each call looks farther than the last, so that a large arena comes in pieces. Whoever wants all asks until "done".
 Json GetColliders(const RemoteRequest& request) {
     constexpr float kFirst = 50;  // metres
     constexpr std::size_t kMost = 20'000;
@@ -173,7 +173,7 @@ Json GetColliderTransforms(const RemoteRequest&) {
     return Json::Map{{"t", std::move(moved)}, {"r", std::move(removed)}};
 }
 
-// The place counts in shares of the picture, from its upper left.
+// Tells what lies under a point of the picture, which is given in shares of it, from the upper left.
 Json Raycast(const RemoteRequest& request) {
     Json::List hits;
     const Camera* const camera = Watching();

@@ -21,10 +21,10 @@ constexpr int64_t kLargest = int64_t(512) << 20;
 
 struct UnzipJob {
     Unpacking unpacking;
-    int64_t expected = 0;  // 0: not announced
+    int64_t expected = 0;  // 0 if its size was not announced
     double begun = 0;
     Bytes archive = {};
-    std::string over = {};  // why it takes nothing more: what went wrong, or that it is done
+    std::string over = {};  // why it takes no more pieces: an error, or that it is done
 };
 std::map<std::string, std::shared_ptr<UnzipJob>> jobs;
 
@@ -47,7 +47,7 @@ std::shared_ptr<UnzipJob> JobOf(const RemoteRequest& request) {
     return job->second;
 }
 
-// One that does not fit changes nothing: the right one may follow.
+// A piece that doesn't fit changes nothing, since the right one may follow.
 Json AppendUnzipChunk(const RemoteRequest& request) {
     UnzipJob& job = *JobOf(request);
     const Bytes chunk = Base64Body(request);

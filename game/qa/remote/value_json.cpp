@@ -40,7 +40,8 @@ float NumberIn(const Json::Map& map, const char* name, float otherwise = 0) {
     return given.IsNull() ? otherwise : *ValueOf(given, RecordOf<float>()).As<float>();
 }
 
-// Four numbers are a turn as it is polled. Else people think of degrees: about z, then x, then y.
+// Four numbers with a length of 1 are a quaternion, as polling gives it. All others are degrees about the axes: z first,
+// then x, then y.
 Quat TurnFrom(const Json::Map& map) {
     const Quat turn{NumberIn(map, "x"), NumberIn(map, "y"), NumberIn(map, "z"), NumberIn(map, "w")};
     return map.Has("w") && std::abs(Dot(turn, turn) - 1) < 0.01f ? turn : Quat::Euler({turn.x, turn.y, turn.z});
@@ -55,7 +56,7 @@ Json OfCurve(const Curve& curve) {
     return Json::Map{{"keys", std::move(keys)}};
 }
 
-// Calls with each item of a list. An item that is no object counts as an empty one.
+// Calls the function with each item of a list. An item that is no object counts as an empty one.
 template <class F> void EachIn(const Json::Map& map, const char* list, const F& call) {
     if (const Json::List* const items = map[list].AsList())
         for (const Json& item : *items) call(item.AsMap() ? *item.AsMap() : Json::Map());
@@ -93,7 +94,7 @@ Gradient GradientFrom(const Json::Map& map) {
     return gradient;
 }
 
-// "(1.000, 0.500, 2.000)"; nothing for what is no vector, colour or turn.
+// Writes a vector as "(1.000, 0.500, 2.000)". Nothing if the value is no vector, colour or rotation.
 std::optional<std::string> VectorText(const Value& value) {
     const auto text = [](std::initializer_list<float> numbers) { return fmt::format("({:.3f})", fmt::join(numbers, ", ")); };
     if (const Vec2* const at = value.As<Vec2>()) return text({at->x, at->y});

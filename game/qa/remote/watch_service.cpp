@@ -37,9 +37,9 @@ constexpr std::size_t kMostSamples = 5000;
 struct Watch {
     std::string id, field;
     Ref<Component> component;
-    std::string object, componentName, path;  // as they were called
+    std::string object, componentName, path;  // their names when the watch began
     MemberPath way;
-    const engine::Watch* declared = nullptr;  // by the class itself, see marks.h
+    const engine::Watch* declared = nullptr;  // asked for by the class itself, see marks.h
 };
 
 struct Sample {
@@ -53,7 +53,7 @@ struct Registry {
     std::vector<Watch> watches;
     std::vector<Sample> samples;
     int nextId = 0;
-    bool declaredAreOld = true;  // other scenes are open since they were looked for
+    bool declaredAreOld = true;  // scenes were opened or closed since they were looked for
     Subscription sampling, loaded, unloaded;
 };
 Registry& All() {
@@ -72,7 +72,7 @@ Json Read(const Watch& watch) {
 
 void TakeSamples() {
     for (const Watch& watch : All().watches) {
-        if (All().samples.size() >= kMostSamples) return;  // the oldest stay, until somebody fetches them
+        if (All().samples.size() >= kMostSamples) return;  // full: the oldest samples are kept until somebody fetches them
         All().samples.push_back({watch.id, Time::Now(), Time::Frame(), Read(watch)});
     }
 }
@@ -124,7 +124,7 @@ Json ClearAll(const RemoteRequest&) {
     return Json::Map{{"ok", true}};
 }
 
-// Those that classes ask for by a mark on their members.
+// Finds the members that are marked for watching by their classes.
 int FindDeclared() {
     Registry& all = All();
     const auto growOld = [](Scene) { All().declaredAreOld = true; };
@@ -192,7 +192,7 @@ struct Match {
     const Member* member;
 };
 
-// By the member's own name, by the class, or by the object that it belongs to. 0 fits best.
+// How well a member fits the search, by its own name, its class, or its object. 0 is best.
 std::optional<int> RankOf(const Member& member, const Component& component, const std::string& head, bool alsoOwner) {
     if (ContainsText(member.Name(), head)) return member.Name().size() == head.size() ? 0 : 1;
     if (!alsoOwner) return {};
@@ -200,8 +200,8 @@ std::optional<int> RankOf(const Member& member, const Component& component, cons
     return ContainsText(component.Name(), head) ? std::optional(3) : std::nullopt;
 }
 
-// The best come first: whoever asks for "mass" does not mean all that an object named CentreOfMass has. Of equal ones those
-// of the player's truck do.
+// The best matches come first: "mass" doesn't mean everything on an object named CentreOfMass. Of equal ones, those of the
+// player's truck come first.
 std::vector<Match> MatchesOf(const std::string& head, bool alsoOwner) {
     std::array<std::vector<Match>, 8> ranks;
     const SceneObject* const truck = Trucks::Player();

@@ -125,7 +125,7 @@ Json Cancel(const RemoteRequest& request) {
 }
 
 Json Finish(const RemoteRequest& request) {
-    Cancel(request);  // nobody could ask for it any more
+    Cancel(request);  // stops the job, since nobody could ask for it any more
     jobs.erase(request.Text("jobId"));
     return Json::Map{{"ok", true}};
 }

@@ -140,7 +140,7 @@ void SnagwireAutoTags::NoteKeys() {
 void SnagwireAutoTags::Note(const ui::Pressable& pressed) {
     nextPress_ = Time::Unscaled() + kBetweenPresses;
     const std::string panel = PanelAt(pressed.place);
-    if (panel.starts_with("Snagwire_")) return;  // who reports a bug has pressed something else before
+    if (panel.starts_with("Snagwire_")) return;  // a press on the report's own form would replace the one that matters
     Snagwire::SetTag("qz.lastUi", pressed.name);
     Snagwire::SetTag("qz.lastButton", pressed.name);
     const std::string canvas = pressed.path.substr(1, pressed.path.find('/', 1) - 1);

@@ -33,7 +33,7 @@ namespace game {
 namespace {
 
 constexpr const char *kStack = "stack.txt", *kLog = "log.txt", *kNotes = "notes.json", *kKeptNotes = "last_notes.json";
-// What lies there while a game runs, and where a crash moves it.
+// Files of the running game, and the names that they get after a crash.
 constexpr std::pair<const char*, const char*> kMoved[] = {{kNotes, kKeptNotes},
                                                           {"scenes.json", "last_scenes.json"},
                                                           {"picture.raw", "last_picture.raw"},
@@ -44,11 +44,11 @@ constexpr const char* kFilm = "last_film.mp4";
 constexpr double kBetweenNotes = 1;  // seconds
 constexpr int kSignals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 
-// All that a handler of signals uses lies ready: it may neither allocate nor lock.
+// All that the signal handler uses. It is prepared, since a handler may neither allocate nor lock.
 struct {
     char stack[PATH_MAX], log[PATH_MAX], keptLog[PATH_MAX];
     char moved[std::size(kMoved)][2][PATH_MAX];
-    char reason[512];  // of an exception that nobody caught
+    char reason[512];  // why the game ended, if nobody caught an exception
     char build[64];
     alignas(16) char ownStack[64 << 10];
 } ready;
@@ -76,7 +76,7 @@ void OnSignal(int signal) {
             else backtrace_symbols_fd(&call, 1, file);
         close(file);
     }
-    rename(ready.log, ready.keptLog);  // the next start begins new ones
+    rename(ready.log, ready.keptLog);  // the next start writes a new log
     for (const auto& [from, to] : ready.moved) rename(from, to);
     std::signal(signal, SIG_DFL);
     raise(signal);
@@ -92,9 +92,9 @@ void OnTerminate() {
     std::abort();
 }
 
-[[maybe_unused]] void Catch() {  // not under sanitizers, which tell of crashes themselves
+[[maybe_unused]] void Catch() {  // not used under sanitizers, which report crashes themselves
     void* warm[1];
-    backtrace(warm, 1);  // loads what it needs, which a handler must not
+    backtrace(warm, 1);  // loads what backtrace needs: a handler must not do that
     Symbols::OffsetOf(nullptr);
     const stack_t own{.ss_sp = ready.ownStack, .ss_flags = 0, .ss_size = sizeof ready.ownStack};
     sigaltstack(&own, nullptr);
@@ -115,11 +115,11 @@ struct Crash {
     SnagwireReport report{"crash", "", ""};
     Json::Map notes;
     std::vector<ManagedPendingFile> files;
-    Bytes picture;  // a JPEG
-    Path film;      // empty: there is none
+    Bytes picture;  // a JPEG of the last moments
+    Path film;      // empty if there is no film
 };
 
-// It comes with much: without it, the report still goes.
+// Its notes and pictures are much already: without the film, the report still goes.
 Path FilmIn(const Path& folder) {
     try {
         if (MovieRing::WriteLeft(folder / kKeptFilm, folder / kFilm)) return folder / kFilm;
@@ -157,7 +157,7 @@ std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAtta
     return crash;
 }
 
-// A tester can say what they were doing, or that it isn't worth a report. The crash stays on disk until they have answered.
+// Asks the tester what they were doing, or whether the crash is worth a report. It stays on disk until they have answered.
 Task<std::optional<Crash>> AskAbout(Crash crash) {
     SceneObject& host = SceneObject::Create("Snagwire_CrashReport");
     host.KeepAcrossLoads();
@@ -181,7 +181,8 @@ Task<std::optional<Crash>> AskAbout(Crash crash) {
 
 // The crash of the last run, if there was one.
 Task<> SendLast(Path folder) {
-    constexpr double kPatience = 10;  // the game says when it opens its store which files belong to a report
+    // seconds; the rules that say which files belong to a report are only known when the game opens its store
+    constexpr double kPatience = 10;
     co_await AnyOf(Until([] { return !SnagwireRuntime::AttachmentRules().empty(); }), RealSeconds(kPatience));
     std::optional<Crash> crash =
         co_await Workers::Run([folder, rules = SnagwireRuntime::AttachmentRules()] { return ReadLast(folder, rules); });
@@ -193,13 +194,14 @@ Task<> SendLast(Path folder) {
     };
     if (RoleState::IsInternal()) crash = co_await AskAbout(*std::move(crash));
     if (!crash) co_return forget();
-    // The game may end before the service has answered: the next start must not tell of it again.
+    // Forgets the crash as soon as it is sent: the game may end before the service has answered, and must not tell of it
+    // again.
     co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files), {},
                                            forget);
     forget();  // also when the disk is full
 }
 
-// Once a scene has begun, and again when what it loads by and by is there.
+// Notes what is in the scenes shortly after one has begun, and again when all of it has been loaded.
 Task<> KeepScenes(Path file) {
     for (const double pause : {0.5, 15.0}) {
         co_await RealSeconds(pause);
@@ -222,10 +224,10 @@ SnagwireCrashFile::SnagwireCrashFile() : folder_(Folder()) {
     for (std::size_t i = 0; i < std::size(kMoved); i++) {
         Copy(ready.moved[i][0], folder_ / kMoved[i].first);
         Copy(ready.moved[i][1], folder_ / kMoved[i].second);
-        std::filesystem::remove(folder_ / kMoved[i].first, failure);  // of a run that ended well
+        std::filesystem::remove(folder_ / kMoved[i].first, failure);  // left from a run that ended well
     }
     std::strncpy(ready.build, Symbols::Build().c_str(), sizeof ready.build - 1);
-#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // they want to see signals first
+#if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // sanitizers must be the first to see signals
     Catch();
 #endif
     sendingLast_ = SendLast(folder_);
@@ -243,13 +245,14 @@ void SnagwireCrashFile::Tick() {
     if (Time::Real() < next_ || told_ == SnagwireRuntime::NotesVersion()) return;
     next_ = Time::Real() + kBetweenNotes;
     told_ = SnagwireRuntime::NotesVersion();
-    Version::Application();  // the notes name it, and only this thread may read it from the content
+    // asked for now: the notes contain the version, and only this thread may read it from the content
+    Version::Application();
     Workers::Run([file = folder_ / kNotes] {
         Files::Replace(file, AsBytes(Json(SnagwireRuntime::Notes()).Serialize()));
     }).Forget();
 }
 
-// "(+0x2375)" becomes "game::Run::Begin()". In a later build another function lies there.
+// Turns "(+0x2375)" into "game::Run::Begin()". That only works in the same build, since functions move.
 std::string ReadableStack(std::string_view lines, bool sameProgram) {
     std::string text;
     while (!lines.empty()) {

@@ -22,22 +22,22 @@ constexpr int kLongSide = 540;   // pixels
 constexpr double kEvery = 0.25;  // seconds
 constexpr uint32_t kComplete = 0x50494321;
 
-// Two places in turn: while one is written, the other is whole.
+// Two places that are written in turn: while one is being written, the other is whole.
 struct Kept {
     struct Place {
-        std::atomic<uint32_t> state;  // kComplete once all of it is there
-        uint32_t number;              // the higher one is newer
+        std::atomic<uint32_t> state;  // kComplete when the picture is whole
+        uint32_t number;              // the place with the higher number is newer
         int32_t width, height;
         std::byte pixels[std::size_t(kLongSide) * kLongSide * 4];
     };
     Place places[2];
 };
 
-// Memory that is the file's; nullptr: the disk is full.
+// Memory that is stored in the file by itself; nullptr if the disk is full.
 std::shared_ptr<Kept> Map(const Path& path) {
     const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (file < 0) return nullptr;
-    // Reserved now: a page without room on the disk would end the game.
+    // Space is reserved now: if the disk were full later, writing to this memory would end the game.
     void* const memory = posix_fallocate(file, 0, sizeof(Kept)) == 0
                              ? mmap(nullptr, sizeof(Kept), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0)
                              : MAP_FAILED;
@@ -63,7 +63,7 @@ Task<> Look(std::shared_ptr<Kept> kept) {
             const Image image = co_await Graphics::Capture(std::max(height * std::min(kLongSide, longer) / longer, 2));
             Kept::Place& place = kept->places[number % 2];
             if (!image.bytes.empty() && image.bytes.size() <= sizeof place.pixels) Write(place, image, number++);
-        } catch (const Error&) {  // the size has just changed
+        } catch (const Error&) {  // the window's size has just changed, so there is no picture this time
         }
     }
 }
@@ -72,7 +72,7 @@ Task<> Look(std::shared_ptr<Kept> kept) {
 
 SnagwireCrashRetain::SnagwireCrashRetain(Path file) {
     std::error_code failure;
-    std::filesystem::remove(file, failure);  // of a run that ended well
+    std::filesystem::remove(file, failure);  // left from a run that ended well
     if (auto kept = Map(file)) looking_ = Look(std::move(kept));
 }
 

@@ -16,7 +16,7 @@ namespace game {
 namespace {
 
 DataUsage last;
-double measuredAt = -1;  // when the last one began
+double measuredAt = -1;  // when the last measurement began
 bool isBusy = false;
 
 int64_t BytesOf(const std::filesystem::directory_entry& entry) {
@@ -31,7 +31,7 @@ bool IsOfTesters(const std::string& name) {
     return strncasecmp(name.c_str(), "snagwire", 8) == 0 || strncasecmp(name.c_str(), "qz_", 3) == 0;
 }
 
-// A file may go meanwhile: then its folder counts by what was seen before.
+// Files may be deleted while this runs. Then their folder counts with what was seen before.
 DataUsage Measure(const Path& data, const Path& cache) {
     int64_t all = 0, testers = 0;
     std::string unreadable;

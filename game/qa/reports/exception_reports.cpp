@@ -13,7 +13,7 @@ namespace {
 constexpr std::size_t kLongestTitle = 1000, kLongestReason = 500, kMostDeferred = 64;
 constexpr int kLevels = 5;  // of failures inside each other
 
-double Now() { return DateTime::Now().UnixSeconds(); }  // Time::Real belongs to the main thread
+double Now() { return DateTime::Now().UnixSeconds(); }  // not Time::Real, which only the main thread may read
 
 void AddData(Json::Map& all, const std::string& prefix, Error& error) {
     for (const auto& [key, value] : error.Data()) all.Set(prefix + ".data." + key, value);
@@ -67,7 +67,7 @@ void SnagwireCrashHandler::OnLogMessage(const LogEntry& entry) {
             return;
         }
     }
-    report.about = entry.about;  // reports are sent later, when the state has changed
+    report.about = entry.about;  // kept now, since reports are sent later, when the state has changed
     SnagwireRuntime::ReportBug(std::move(report));
 }
 

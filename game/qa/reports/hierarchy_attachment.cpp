@@ -25,7 +25,7 @@ struct Depth {
 };
 constexpr Depth kFull{20'000, 1 << 30, HierarchyAttachment::kAllLevels, true}, kLean{1500, 32, 6, false};
 
-// From the world to the picture, row after row.
+// The matrix from the world to the picture, row by row.
 std::string MatrixOf(const Camera& camera) {
     const Mat4 matrix = camera.Projection() * camera.View();
     std::string text;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::size_t kMostReports = 50, kLongestLine = 500;
 
-// A line without one of these is none of them. Small letters.
+// Only lines with one of these words are looked at more closely. All in small letters.
 constexpr std::string_view kSigns[] = {"shader",         "gpu",           "vulkan",          "opengl",   "gl_", "vk_",
                                        "command buffer", "out of memory", "allocate memory", "bad_alloc"};
 
@@ -27,7 +27,7 @@ struct Pattern {
         : kind(kind), text(text, std::regex::icase | std::regex::optimize), reportType(reportType) {}
 };
 
-// The first that fits decides.
+// The kinds of failures. The first pattern that fits a line decides.
 const std::vector<Pattern>& Patterns() {
     static const std::vector<Pattern>& all = *new std::vector<Pattern>{
         {"unsupported", R"(\bShader\s+Unsupported\b)"},
@@ -86,7 +86,7 @@ void SnagwireLogWatch::OnLog(const LogEntry& entry) {
         if (seen_.size() >= kMostReports || !seen_.insert(shader + "|" + pattern->kind).second) return;
     }
     SnagwireReport report{pattern->reportType, line, line};
-    if (report.type == "exception") {  // of memory
+    if (report.type == "exception") {  // a failure to get memory
         report.extra = {{"oomClass", pattern->kind}, {"subtype", "oom_engine"}, {"oomEngine", true}};
         if (const Json::Map map = GetParkedPressureSnapshot(); !map.IsEmpty()) report.extra.Set("qz.memMap", map);
     } else {

@@ -27,7 +27,7 @@ namespace {
 
 using Files = std::vector<ManagedPendingFile>;
 
-// ---- Evidence. What is `asked` for goes only if the service wants it
+// ---- Evidence. Files with `asked` are sent only if the service wants them
 
 Task<ManagedPendingFile> TakeScreenshot(bool asked) {
     constexpr int kQuality = 75;
@@ -39,7 +39,7 @@ Task<ManagedPendingFile> TakeScreenshot(bool asked) {
     co_return file;
 }
 
-// With an error it is only offered: most need none, and it is large.
+// The film is sent with bug reports. With errors it is only offered, since it is large and most errors don't need it.
 Task<ManagedPendingFile> TakeFilm(bool asked) {
     ManagedPendingFile file{"video", "video.mp4", "video/mp4", asked ? "video" : ""};
     if (SnagwireVideoRing::Meta().IsEmpty()) co_return file;
@@ -58,7 +58,7 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own, Re
     if (about) all.files.push_back(ObjectEvidence::Describe(*about));
     if (const bool isError = IsErrorType(type); isError || GoesAtOnce(type)) {
         all.files.push_back(HierarchyAttachment::Capture(isError));
-        all.files.push_back(co_await TakeScreenshot(isError));  // before the picture is another one
+        all.files.push_back(co_await TakeScreenshot(isError));  // first, before the screen changes
         all.files.push_back(co_await TakeFilm(isError));
         if (about && RoleState::IsTester() && !SnagwireMemoryGovernor::IsElevated())
             std::ranges::move(ObjectEvidence::Photograph(*about), std::back_inserter(all.files));
@@ -75,7 +75,7 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own, Re
     all.statuses = std::move(staged.statuses);
     std::erase_if(all.files, [](const ManagedPendingFile& file) { return file.bytes.empty() && !file.make; });
 
-    // Of two parts with one name the service would keep one.
+    // Gives each file a field name of its own, since the service would keep only one of two with the same name.
     std::set<std::string> fields;
     for (ManagedPendingFile& file : all.files) {
         const std::string name = file.field;
@@ -88,7 +88,7 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own, Re
 
 Task<> SendNow(SnagwireReport report) {
     if (report.type.empty()) report.type = "bug";
-    Json::Map notes = SnagwireRuntime::Notes();  // as things stood when it happened
+    Json::Map notes = SnagwireRuntime::Notes();  // taken now, to show things as they were when it happened
     if (!report.extra.Has("qz.memMap")) report.extra.Set("qz.memMap", GetMemoryMap());
     if (report.about)
         for (const auto& [tag, value] : ObjectEvidence::Tags(*report.about)) report.extra.Set(tag, value);
@@ -96,7 +96,7 @@ Task<> SendNow(SnagwireReport report) {
     try {
         evidence = co_await Collect(report.type, std::move(report.attachments), report.about);
     } catch (const std::exception& failure) {
-        evidence.statuses.push_back({"evidence", failure.what()});  // the report matters more
+        evidence.statuses.push_back({"evidence", failure.what()});  // the report is sent even without its evidence
     }
     co_await SnagwireManagedReporter::Send(std::move(report), std::move(notes), std::move(evidence.files),
                                            std::move(evidence.statuses));

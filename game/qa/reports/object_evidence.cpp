@@ -47,7 +47,7 @@ void AddFields(Json::Map& description, const Object& object, const std::string& 
             const Json value = JsonOf(member.Get(Target(&object)), Vectors::AsTexts);
             fields.Set(prefix + std::string(member.Name()),
                        FirstLetters(value.AsText() ? *value.AsText() : value.Serialize(), kLongest));
-        } catch (const std::exception&) {  // it is broken, after all
+        } catch (const std::exception&) {  // the object is damaged, so some values may be unreadable
         }
     });
     description.Set("fields", std::move(fields));

@@ -22,7 +22,7 @@ constexpr std::pair<std::string_view, const char*> kMimes[] = {
     {".zip", "application/zip"},   {".gz", "application/gzip"},
 };
 
-// A look at its beginning tells: what shrinks by less than 15 % goes as it is.
+// Packs a piece of the beginning as a test. A file that shrinks by less than 15 % is sent as it is.
 bool IsWorthPacking(Span bytes, std::string_view fileName) {
     constexpr std::size_t kSmallest = 4096, kProbe = 65'536;
     constexpr double kWorth = 0.85;

@@ -28,12 +28,12 @@ std::string Mb(int64_t bytes) { return fmt::format("{:.1f} MB", double(bytes) / 
 
 struct Found {
     Path path;
-    std::string name;  // below the folder that was searched
+    std::string name;  // path below the folder that was searched
     int64_t size;
     fs::file_time_type written;
 };
 
-// Links are not followed, and a folder that cannot be read is passed over.
+// Finds files. Links are not followed, and folders that can't be read are skipped.
 void Walk(const Path& folder, std::string_view pattern, const std::string& below, int depth, std::vector<Found>& found) {
     std::error_code failure;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder, failure)) {
@@ -47,7 +47,7 @@ void Walk(const Path& folder, std::string_view pattern, const std::string& below
     }
 }
 
-// Nothing: it can't be read. The report goes without it.
+// Nothing if the file can't be read: then the report goes without it.
 std::optional<Bytes> ReadOrSkip(const Path& file) {
     try {
         return Files::Read(file);
@@ -233,7 +233,7 @@ bool MatchesGlob(std::string_view pattern, std::string_view path) {
 
 std::string PartName(std::string_view wanted, std::string_view path) {
     constexpr std::size_t kLongest = 28;
-    // The service gives these a meaning of their own.
+    // The service uses these names for other things.
     static const std::set<std::string, std::less<>> kReserved = {"metadata",
                                                                  "screenshot",
                                                                  "contextScreenshot",
@@ -258,7 +258,7 @@ std::string PartName(std::string_view wanted, std::string_view path) {
     for (char& c : name)
         if (!std::isalnum(uint8_t(c))) c = '_';
     name.resize(std::min(name.size(), kLongest));
-    // "log_2" would be the third file called "log".
+    // The service would take "log_2" for the third file called "log".
     const std::size_t word = name.find_last_not_of("0123456789");
     if (word != name.npos && word + 1 < name.size() && name[word] == '_') name.erase(word, 1);
     if (name.find_first_not_of('_') == name.npos) name = "attachment";

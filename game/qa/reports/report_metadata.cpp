@@ -26,7 +26,7 @@ namespace {
 
 constexpr std::size_t kLongestTitle = 80;
 
-// Nothing comes of empty texts and objects.
+// Leaves out empty texts and objects.
 void Put(Json::Map& metadata, const char* key, Json value) {
     const std::string* const text = value.AsText();
     const Json::Map* const map = value.AsMap();
@@ -80,7 +80,7 @@ Json::Map AppBlock(const Json::Map& notes) {
     return block;
 }
 
-// So that support can address players by name.
+// Who sends the report, so that support can address them by name.
 Json::Map ReporterBlock(const Json::Map& notes) {
     const Json::List* const accounts = notes["accounts"].AsList();
     const Json::Map* const first = accounts && !accounts->empty() ? accounts->front().AsMap() : nullptr;

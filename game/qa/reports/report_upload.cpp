@@ -16,7 +16,7 @@ namespace game {
 namespace {
 
 constexpr double kIngestLimit = 30, kEnrichLimit = 60;  // seconds
-constexpr double kSlowest = 150'000;                    // bytes a second: films get more time on a slow line
+constexpr double kSlowest = 150'000;                    // bytes a second: large reports get more time on a slow connection
 constexpr std::size_t kToldOfAnswer = 300;
 
 using Names = std::set<std::string>;
@@ -50,10 +50,10 @@ IngestReply Read(std::string_view body) {
 
 struct Parcel {
     Form form;
-    std::size_t bytes = 0;  // of its files
+    std::size_t bytes = 0;  // the size of all its files
 };
 
-// With files that belong to one of these kinds of evidence; "" stands for those that go in any case.
+// Packs a report with the files that belong to one of these kinds of evidence. "" stands for files that are always sent.
 Task<Parcel> Pack(std::string metadata, ReportFiles files, Names evidence, bool withFilm = true) {
     return Workers::Run([=] {
         Parcel parcel;
@@ -71,7 +71,7 @@ Task<SnagwireHttp::Result> Send(std::string path, Parcel parcel, double limit) {
     return SnagwireHttp::Post(std::move(path), parcel.form, limit + double(parcel.bytes) / kSlowest);
 }
 
-// A film that the service has no room for must not keep the report from it.
+// If the service has no room for a film, the report is sent without it.
 Task<SnagwireHttp::Result> Ingest(std::string metadata, ReportFiles files) {
     constexpr const char* kPath = "/api/issues/ingest";
     constexpr int kTooLarge = 413, kFull = 507;
@@ -81,7 +81,7 @@ Task<SnagwireHttp::Result> Ingest(std::string metadata, ReportFiles files) {
     co_return reply;
 }
 
-// What was asked for, with what is made only now.
+// The files that the service asked for. Some are made only now.
 Task<ReportFiles> Complete(ReportFiles files, Names asked) {
     auto complete = std::make_shared<std::vector<ManagedPendingFile>>();
     for (const ManagedPendingFile& file : *files) {

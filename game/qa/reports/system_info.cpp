@@ -53,7 +53,8 @@ Json::Map CaptureSystemInfo() {
     Json::Map all{{"deviceName", machine.name},
                   {"deviceModel", machine.model},
                   {"deviceType", machine.kind},
-                  {"deviceUniqueIdentifier", "N/A"},  // whoever has it can read the player's talks
+                  // left out: whoever has this id can read the player's talks with support
+                  {"deviceUniqueIdentifier", "N/A"},
                   {"operatingSystem", machine.system},
                   {"operatingSystemFamily", machine.systemFamily},
                   {"processorType", machine.processor},

@@ -20,15 +20,16 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A report is ID.upload.json, and its files are ID_0.bin and so on. Without the former, the latter are leftovers.
+// A report is a file ID.upload.json, and its files are ID_0.bin and so on. Files without the first one are leftovers.
 constexpr const char *kManifest = ".upload.json", *kData = ".bin";
-constexpr const char* kTyped = "typed-";  // before the ID, when a person wrote it: errors in swarms don't push it out
+// comes before the ID of reports that people wrote, so that masses of errors don't push them out
+constexpr const char* kTyped = "typed-";
 constexpr std::size_t kMost = 50;
 constexpr int kTries = 10;
 constexpr double kOldest = 48 * 3600, kFirstPass = 10, kBetween = 60;  // seconds
 
-std::set<Path> onTheirWay;  // of the main thread: the queue leaves these alone
-std::mutex writing;         // a report whose files are there, but not yet its manifest
+std::set<Path> onTheirWay;  // files that the main thread is sending, which the queue leaves alone
+std::mutex writing;         // held while a report's files are written, but not yet its manifest
 
 struct Waiting {
     Path manifest;
@@ -163,7 +164,7 @@ Task<> SnagwireManagedUploadQueue::Run() {
             if (onTheirWay.contains(manifest)) continue;
             try {
                 co_await TryAgain(manifest);
-            } catch (const std::exception& failure) {  // the others still go
+            } catch (const std::exception& failure) {  // one failed report must not stop the others
                 Warn(failure);
             }
         }
@@ -177,7 +178,7 @@ Task<> SnagwireManagedUploadQueue::Send(std::string metadata, ReportFiles files,
         waiting = co_await Enqueue(metadata, files);
         onTheirWay.insert(*waiting);
         if (kept) kept();
-    } catch (const std::exception& failure) {  // the disk is full, but the service may be there
+    } catch (const std::exception& failure) {  // the disk is full, but the service may still take the report
         Warn(failure);
     }
     const UploadEnd end = co_await UploadReport(metadata, files);
@@ -200,11 +201,11 @@ Task<Path> SnagwireManagedUploadQueue::Enqueue(std::string metadata, ReportFiles
         Waiting report{QueueDir() / (id + kManifest), metadata, {}};
         report.since = DateTime::Now().UnixSeconds();
         for (const ManagedPendingFile& file : *files) {
-            if (file.make) continue;  // such a file shows the present moment, so it makes no sense later
+            if (file.make) continue;  // not kept, since it shows the moment of the report, and would be pointless later
             Files::Replace(QueueDir() / (id + "_" + std::to_string(report.files.size()) + kData), file.bytes);
             report.files.push_back({file.field, file.filename, file.contentType, file.evidence});
         }
-        Write(report);  // last: from now on it counts
+        Write(report);  // written last, since a report counts as soon as it has a manifest
         return report.manifest;
     });
 }

@@ -29,29 +29,30 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kShare = 0.03;     // of what frames take
-constexpr std::size_t kAtOnce = 5;  // pictures that need not wait for that: a short film is better than none
-constexpr Size kLargest{1280, 720}, kLargestOfSoftware{640, 360};  // where the processor draws, large pictures would be few
+constexpr double kShare = 0.03;     // the film may cost this share of the time that frames take
+constexpr std::size_t kAtOnce = 5;  // pictures that are taken whatever they cost: a short film is better than none
+// large pictures would be few where the processor draws them
+constexpr Size kLargest{1280, 720}, kLargestOfSoftware{640, 360};
 constexpr int kSoundBitRate = 96'000;
 
 void Warn(const std::string& text) { Log::Warning("[Snagwire.SnagwireVideoRing] " + text); }
 
 Size ScreenSize() { return {Graphics::Picture().Width(), Graphics::Picture().Height()}; }
 
-// The card packs four bytes of the film into a pixel.
+// The size of the film. It fits the packing, in which a pixel holds four bytes.
 Size FilmSize(Size screen) {
     const Size most = Graphics::Facts().software ? kLargestOfSoftware : kLargest;
     const double scale = std::min({1.0, double(most.width) / screen.width, double(most.height) / screen.height});
     return {std::max(int(screen.width * scale) / 4 * 4, 16), std::max(int(screen.height * scale) / 2 * 2, 16)};
 }
 
-// For the largest size. A quarter of it takes half as many.
+// `largest` is for the largest size. A quarter of the pixels takes half as many bits.
 int BitRate(Size size, int largest) {
     return int(largest * std::sqrt(double(size.width) * size.height / (kLargest.width * kLargest.height)));
 }
 
-// What frames take, in seconds that go on. With a card it is the main thread's time: others have processors to spare. Where
-// processors draw, whatever any thread does is missing elsewhere.
+// The time against which the film's cost is measured, in seconds. With a graphics card, only the main thread counts, since
+// other processors are idle. Without one, the work of any thread slows frames down.
 double Taken() {
     if (!Graphics::Facts().software) return Time::Real();
     timespec all{};
@@ -59,8 +60,9 @@ double Taken() {
     return double(all.tv_sec) + double(all.tv_nsec) * 1e-9;
 }
 
-// A film of one size. The card turns each picture into what the encoder wants. It is asked for it a frame later: a driver that
-// draws in software would keep the game waiting until all of this frame is drawn. After some more frames it is there.
+// Makes a film of one size. The graphics card turns each picture into the encoder's format, and is asked for it a frame
+// later: otherwise a driver without a card would stop the game until this frame is drawn. The result arrives after some more
+// frames.
 class Film {
 public:
     Film(Size screen, const SnagwireVideoRing::Settings& settings, const Path& file)
@@ -84,12 +86,12 @@ public:
     }
     Film(const Film&) = delete;
     ~Film() {
-        for (; asked_ > 0; asked_--) Oldest().read.Wait(), first_++;  // it writes into their memory
+        for (; asked_ > 0; asked_--) Oldest().read.Wait(), first_++;  // the card still writes into their memory
         Destroy(target_.Get());
         Destroy(material_.Get());
     }
 
-    // At the end of each frame.
+    // Called at the end of each frame.
     void Step() {
         const double now = Time::Real(), taken = Taken();
         if (SnagwireVideoRing::Pause::count == 0) clock_ += now - before_;
@@ -100,13 +102,14 @@ public:
             SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && (taken >= paid_ || first_ + asked_ < kAtOnce);
         if (isDue && asked_ < shots_.size() && !ring->IsBusy() && !Unwatched::HasSkipped()) Draw();
         if (first_ > 0)
-            paid_ = std::max(paid_, taken) + (Time::Real() - now + Packed()) / kShare;  // the first builds the shader
+            // the first picture is free, since it also builds the shader
+            paid_ = std::max(paid_, taken) + (Time::Real() - now + Packed()) / kShare;
     }
 
     const Size screen, size;
     const int seconds;
     const std::shared_ptr<MovieRing> ring;
-    bool failed = false;  // the ring says why
+    bool failed = false;  // the ring has logged the reason
 
 private:
     struct Shot {
@@ -118,7 +121,7 @@ private:
     Shot& Oldest() { return shots_[first_ % shots_.size()]; }
 
     void Draw() {
-        constexpr int kFours = 1;  // of the shader's passes
+        constexpr int kFours = 1;  // the shader's pass that packs four bytes into a pixel
         Graphics::Copy(Graphics::Picture(), target_.Get(), material_.Get(), kFours);
         shots_[(first_ + asked_) % shots_.size()].seen = clock_;
         drawn_ = true;
@@ -138,8 +141,8 @@ private:
         first_++, asked_--;
     }
 
-    // For packing since the last time, where that costs frames anything. The threads of the driver take twice as long to turn
-    // pictures into what is packed.
+    // What packing has cost since the last call, where that slows frames down. Times three: the driver's threads take twice
+    // as long to prepare the pictures.
     double Packed() {
         if (!Graphics::Facts().software) return 0;
         const double all = ring->Spent();
@@ -150,11 +153,11 @@ private:
     const Ref<RenderTexture> target_;
     const Ref<Material> material_;
     std::array<Shot, 2> shots_;
-    std::size_t first_ = 0, asked_ = 0;  // on their way
-    bool drawn_ = false;                 // one that wasn't asked for yet
-    double clock_ = 0, due_ = 0;         // seconds of the film
-    double before_ = Time::Real();       // real ones
-    double paid_ = 0, packed_ = 0;       // until `paid_`, by Taken(), other frames make up for what was spent
+    std::size_t first_ = 0, asked_ = 0;  // pictures that the card is still working on
+    bool drawn_ = false;                 // a picture is drawn, but not asked for yet
+    double clock_ = 0, due_ = 0;         // seconds of the film: now, and when the next picture is due
+    double before_ = Time::Real();       // the real time of the last step
+    double paid_ = 0, packed_ = 0;  // no picture is due until Taken() reaches `paid_`, so that the film keeps to its share
 };
 
 std::unique_ptr<Film> film;
@@ -198,7 +201,7 @@ Task<> SnagwireVideoRing::Run(Path file) {
         ~Ends() {
             End();
             std::error_code ignored;
-            std::filesystem::remove(file, ignored);  // only a crash leaves it
+            std::filesystem::remove(file, ignored);  // the file is only needed after a crash
         }
     } ends{file};
     const SnagwireConfig& config = *SnagwireConfig::Load();
@@ -224,7 +227,7 @@ Json::Map SnagwireVideoRing::Meta() {
     return {{"durationMs", film->seconds * 1000},
             {"width", film->size.width},
             {"height", film->size.height},
-            {"source", "windows_player_ring"}};  // the service's word for the game's own ring, on any system
+            {"source", "windows_player_ring"}};  // the service knows the game's own film by this name, on any system
 }
 
 Task<Bytes> SnagwireVideoRing::Dump() {

@@ -10,13 +10,13 @@ using namespace engine;
 
 namespace game {
 
-// Seconds of the run; 0 without one.
+// Seconds since the run began; 0 without a run.
 static double Now() {
     const std::shared_ptr<TestRun> run = TestRun::Active();
     return run ? run->Elapsed() : 0;
 }
 
-// What is written into a field that shows dots stays out of the log.
+// Text for a field that shows dots is kept out of the log.
 static std::string_view Shown(std::string_view line) {
     return line.starts_with("type ") && ui::IsPasswordWritten() ? "type ***" : line;
 }

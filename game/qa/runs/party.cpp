@@ -42,7 +42,7 @@ std::optional<Json::Map> Party::Status() const {
 std::string Party::Filled(std::string line) const {
     for (const auto& [key, value] : received_) {
         const std::string place = "${" + key + "}";
-        std::string word;  // it stands in quotes there
+        std::string word;  // the value stands between quotes in the line
         for (const char c : value) {
             if (c == '"' || c == '\\') word += '\\';
             word += c == '\n' ? ' ' : c;

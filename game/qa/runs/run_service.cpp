@@ -39,13 +39,13 @@ Json Refused(const char* code, const std::string& message) {
 }
 Json NotFound(const RemoteRequest& request) { return Refused("not_found", "No test run " + request.Text("id")); }
 
-// Longer ones are times over all the same; see TestRun::Settings.
+// The run's time limit, which doesn't include the time that it waits for answers.
 double SecondsOf(const RemoteRequest& request) {
     const double seconds = request.Number("timeout");
     return seconds > 0 ? seconds : 600;
 }
 
-// Those that can be found without playing it.
+// Mistakes in a tour that can be found without playing it.
 Json::List MistakesIn(const std::string& tour) {
     Json::List all;
     std::istringstream lines(tour);
@@ -129,7 +129,8 @@ Task<RemoteReply> Resolve(RemoteRequest request) {
     if (request.body.find_first_not_of(" \t\r\n") != std::string::npos) snippet = co_await PlaySnippet(request.body);
     run->Resolve(directive->second, line);
     if (directive->second == TestRun::Directive::Abort)
-        while (run->State() == "running") co_await NextFrame();  // or whoever starts another right away finds it busy
+        // waits for the end, or whoever starts another run at once would find this one still busy
+        while (run->State() == "running") co_await NextFrame();
     Json::Map status = run->Status();
     if (!snippet.IsNull()) status.Set("snippet", snippet);
     co_return status;
@@ -155,7 +156,7 @@ Task<> Snapshot(std::vector<std::string> words) {
     if (!words.empty() && (std::from_chars(most.data(), most.data() + most.size(), levels).ec != std::errc() || levels < 0))
         throw ArgumentError("Say how many levels below the roots, or nothing for all");
     const std::string name = fmt::format("snapshot_{:03}", ++number);
-    co_await NextFrame();  // what was done before is seen then
+    co_await NextFrame();  // so that the effects of the last step are seen
     const Bytes scenes = HierarchyAttachment::Capture(true, levels).bytes;
     co_await Workers::Run([scenes, file = TestRunFolder() / (name + ".json")] { Files::Replace(file, scenes); });
     const std::string failure = co_await PlayStep("picture " + name + ".jpg", TestRunFolder());

@@ -36,7 +36,7 @@ Json::Map UiNow() {
     return now.Set("selectables", std::move(all)).Set("inputs", std::move(inputs));
 }
 
-// How a line would name them.
+// How a line of a tour could name the controls that can be seen.
 Json::List Locators() {
     constexpr std::size_t kMost = 12, kMostWords = 5;
     Json::List all;

@@ -28,12 +28,12 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kLongestQuestion = 30 * 60;  // seconds until somebody must have said how it goes on
+constexpr double kLongestQuestion = 30 * 60;  // seconds in which somebody must say how the run goes on
 constexpr std::size_t kLongestLog = 4 << 20, kMostFinished = 8, kMostRecorded = 200;
 
 std::shared_ptr<TestRun> active;
 std::vector<std::shared_ptr<TestRun>> finished;  // the oldest first
-std::vector<std::string> recorded;               // while no run was stuck
+std::vector<std::string> recorded;               // what was done while no run was stuck, as lines of a tour
 
 std::string NewId() {
     static int count = 0;
@@ -42,7 +42,7 @@ std::string NewId() {
 
 void Say(const std::string& text) { Log::Info("[Snagwire.ScriptTestRun] " + text); }
 
-// On a worker, since a scene's text is long.
+// Runs on a worker, since a scene's text is long.
 Task<> Save(Path file, Bytes bytes) {
     try {
         co_await Workers::Run([file, bytes = std::move(bytes)] { Files::Replace(file, bytes); });
@@ -164,7 +164,7 @@ Task<> TestRun::PlayLines() {
     End("passed");
 }
 
-// Goes on to the next line, unless it shall be tried again.
+// Plays a line, again and again if the tester wants to retry it.
 Task<> TestRun::PlayLine(std::string text) {
     played_.push_back({line_, text, Time::Real() - begun_});
     actions_++;
@@ -193,7 +193,7 @@ Task<> TestRun::PlayLine(std::string text) {
     next_++;
 }
 
-// What helps to understand a failure, as things are now.
+// Adds what helps to understand a failure: what is there at the moment.
 void TestRun::Explain(Played& line) {
     line.failure += ". There is " + WhatIsThere();
     line.hierarchy = fmt::format("{:03}.json", played_.size());
@@ -204,13 +204,13 @@ void TestRun::Explain(Played& line) {
                              DescribeInterface());
 }
 
-// Gives its name; empty: there is none.
+// Returns the name of the picture; empty if there is none.
 Task<std::string> TestRun::TakePicture(std::string name) {
     const std::string failure = co_await PlayStep("picture " + name, TestRunFolder());
     co_return failure.empty() ? name : "";
 }
 
-// Also ends a line that never does.
+// Ends the run when its time is up, even if a line never ends.
 Task<> TestRun::Watch() {
     constexpr double kStep = 0.25;
     while (left_ > 0) {
@@ -246,7 +246,8 @@ void TestRun::End(std::string state, std::string error) {
     CloseStep(state_);
     for (Goal& goal : goals_)
         if (goal.status == "pending") goal.status = "missed";
-    TourStep::Find("hands off")->run({}).Forget();  // whoever plays next begins with nothing pressed
+    // lets go of everything, so that whoever plays next begins with nothing pressed
+    TourStep::Find("hands off")->run({}).Forget();
     listening_ = {}, reaching_ = {};
     shown_.reset();
     SnagwireScreenMotion::End();
@@ -309,7 +310,7 @@ Task<bool> TestRun::Park(std::string kind, std::string target, std::string reaso
     directive_.reset();
     state_ = "stuck";
     Say(fmt::format("run {} parked ({}) at step \"{}\": {}", id_, kind, step, target));
-    KeepRecords();  // perhaps nobody answers
+    KeepRecords();  // saved now, since perhaps nobody answers
     for (const double latest = Time::Real() + kLongestQuestion; !directive_ && Time::Real() < latest;) co_await NextFrame();
     stuck_.reset();
     state_ = "running";
@@ -326,7 +327,7 @@ void TestRun::Resolve(Directive directive, int line) {
         else pausesNext_ = true;
     }
     directive_ = directive;
-    stuck_.reset();  // whoever asks now hears that it goes on
+    stuck_.reset();  // whoever asks for the state now hears that the run goes on
     state_ = "running";
 }
 

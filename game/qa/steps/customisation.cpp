@@ -24,7 +24,7 @@ TruckReward& PartNamed(const Words& words) {
     throw ArgumentError("The truck has no " + words[0]);
 }
 
-// Gives what the field held before, as a text, if that was something else.
+// Writes a value into a field. If that changes it, returns the former value as a text.
 std::optional<std::string> Write(TruckReward& part, const std::string& field, const std::string& text) {
     const Member* const member = RecordOf(part).Find(field);
     if (!member || !member->Place(part)) throw ArgumentError("There is no " + field);

@@ -29,7 +29,8 @@ std::vector<RuntimeEntityBase*> Named(const std::string& name) {
     return entities;
 }
 
-// What an editor does may take some frames, and more on a busy machine. `trouble` says what is not yet as it shall be.
+// Waits for the result of an action, which may take some frames, and more on a busy machine. `trouble` says what is still
+// wrong.
 Task<> Expect(std::function<std::string()> trouble) {
     constexpr double kLimit = 60;  // seconds
     std::string found;

@@ -30,15 +30,15 @@ namespace {
 // How long each mark stays, in seconds.
 constexpr double kTap = 0.3, kTrail = 0.4, kScroll = 0.3, kCursor = 1.5, kGesture = 0.5, kKey = 0.8, kText = 1;
 constexpr std::size_t kTrailPoints = 40;
-constexpr double kHeldFrom = 0.3;  // a key that is down for longer is being held
+constexpr double kHeldFrom = 0.3;  // seconds after which a pressed key is shown as held
 
-// Sizes on a screen of 540 pixels: pictures of tests are often looked at small.
+// Sizes on a screen of 540 pixels, since pictures of tests are often looked at in small.
 constexpr float kTapRadius = 18, kCursorSize = 32;
 
 constexpr Colour kTapColour(0.3f, 0.85f, 1, 0.6f), kTrailColour(1, 1, 1, 0.5f), kGestureColour(1, 0.6f, 0.2f, 0.7f),
     kKeyColour(1, 1, 0.4f), kInk(0.05f, 0.05f, 0.1f);
 
-// A text that is set once for as long as it says the same.
+// A text that is only laid out again when it changes.
 struct Label {
     std::string text;
     std::optional<ui::TextBlock> block = {};
@@ -66,7 +66,7 @@ struct Label {
 struct Mark {
     Vec2 at;
     double since;
-    int count = 1;  // of taps; of a scroll: 1 up, -1 down
+    int count = 1;  // number of taps; for a scroll: 1 is up, -1 down
 };
 struct HeldKey {
     Key key;
@@ -83,7 +83,7 @@ struct Typed {
 struct Cursor {
     Vec2 at;
     bool isMouse = true, pressed = false;
-    double fades = 0;  // since when; 0: it is in use
+    double fades = 0;  // when it began to fade; 0: it is in use
 };
 struct Gesture {
     std::array<Vec2, 2> began, now;
@@ -100,7 +100,7 @@ struct Gesture {
     }
 };
 
-// 1 at first, 0 after so many seconds.
+// Falls from 1 to 0 in so many seconds.
 float Left(double since, double lasts) { return std::clamp(float(1 - (Time::Real() - since) / lasts), 0.f, 1.f); }
 
 Colour Faded(Colour colour, float by) {
@@ -116,7 +116,7 @@ public:
     ui::Place Where() const override { return {.plane = ui::Place::Screen, .layer = 1 << 20}; }
     void Hits(Vec2, std::vector<ui::PointerHit>&) override {}
     void Draw(ui::Batch&) override;
-    void Look();  // in each frame: pictures may be painted seldom, and taps are short
+    void Look();  // called in each frame, since pictures may be painted seldom, and taps are short
 
 private:
     void LookAtFingers();
@@ -133,7 +133,8 @@ private:
     std::deque<Mark> taps_, trail_, scrolls_;
     std::deque<HeldKey> keys_;
     std::deque<Typed> texts_;
-    bool wasSecret_ = false;  // the last frame's keys; the one that leaves the field still belongs to it
+    // whether the last frame's keys went into a password field; the key that leaves the field still belongs to it
+    bool wasSecret_ = false;
     std::optional<Cursor> cursor_;
     std::optional<Gesture> gesture_;
 };
@@ -241,7 +242,7 @@ void Line(ui::Painter& painter, Vec2 from, Vec2 to, float width, Colour colour) 
     painter.Stroke();
 }
 
-// Thin and faint at its old end.
+// The trail is thin and faint at its old end.
 void Overlay::DrawTrail(ui::Painter& painter, float scale) const {
     for (std::size_t i = 0; i + 1 < trail_.size(); i++) {
         const float newer = float(i + 1) / float(trail_.size());
@@ -250,7 +251,7 @@ void Overlay::DrawTrail(ui::Painter& painter, float scale) const {
     }
 }
 
-// A ring for each tap of a double or triple one.
+// A double or triple tap has a ring for each tap.
 void Overlay::DrawTaps(ui::Painter& painter, float scale) const {
     for (const Mark& tap : taps_) {
         const float left = Left(tap.since, kTap), radius = Lerp(kTapRadius, 6.f, left) * scale;
@@ -328,7 +329,7 @@ void Overlay::Draw(ui::Batch& batch) {
 
 std::unique_ptr<Overlay> overlay;
 Task<> looking;
-bool isAsked = false;  // also when nobody holds it any more
+bool isAsked = false;  // switched on for good, and not only while somebody holds it
 int holders = 0;
 
 Task<> KeepLooking() {

@@ -30,11 +30,11 @@ namespace {
 
 using namespace engine;
 
-// What the game has shown since its start.
+// What the game has shown since its start, and in which words.
 struct Heard {
     std::map<std::string, std::set<std::string>, std::less<>> shown;  // by the English text
     std::map<std::string, std::string, std::less<>> untranslated;     // English texts by their keys
-    std::set<std::string, std::less<>> keys;                          // shown in place of a text
+    std::set<std::string, std::less<>> keys;                          // keys that were shown for want of a text
     std::set<std::string> latin;                                      // on the screen, while the game spoke Arabic
 } heard;
 
@@ -69,10 +69,10 @@ void Listen(const Language::Lookup& lookup) {
     auto& shown = heard.shown[lookup.english];
     shown.insert(lookup.shown);
     if (HasRightToLeft(lookup.shown))
-        shown.insert(Reversed(lookup.shown));  // labels on canvases, which write from the right
+        shown.insert(Reversed(lookup.shown));  // labels on canvases hold such texts in reverse order
 }
 
-// Not only "A", "LB" or "HP".
+// Whether there is a word of three letters or more, and not only "A", "LB" or "HP".
 bool HasWords(std::string_view text) {
     int letters = 0;
     bool inTag = false;

@@ -29,7 +29,7 @@ namespace canvas = ui::canvas;
 
 using Words = std::vector<std::string>;
 
-// Also what is scrolled away.
+// Also finds things that are scrolled out of view.
 std::vector<Sight> FindAll(const std::string& word) {
     std::optional<Search> search = Search::Read(word);
     const bool isPlain = !search;
@@ -42,7 +42,7 @@ std::vector<Sight> FindAll(const std::string& word) {
     return search->FindAll();
 }
 
-// What the description fits, or what lies in that.
+// The element that fits the description, or a part of it, if that is of this kind.
 template <class T> std::shared_ptr<T> ElementIn(const std::vector<Sight>& all) {
     for (const Sight& one : all)
         if (doc::Element* const element = one.Element())
@@ -58,7 +58,7 @@ template <class T> T* PartIn(const std::vector<Sight>& all) {
 
 // ---- Lists
 
-// In this list, or in any.
+// Scrolls to the item, in this list or in any.
 bool Reveal(const std::string& item, const doc::ScrollView* only = nullptr) {
     for (const Sight& one : FindAll(item)) {
         doc::Element* const element = one.Element();
@@ -70,7 +70,7 @@ bool Reveal(const std::string& item, const doc::ScrollView* only = nullptr) {
     return false;
 }
 
-// From its top to its end. What is not there leaves the list where it was.
+// Scrolls through the whole list, from its top to its end. If the item isn't found, the list goes back to where it was.
 Task<bool> SearchIn(doc::Ptr<doc::ScrollView> view, std::string item) {
     if (Reveal(item, view.get())) co_return true;
     const Vec2 before = view->Offset();
@@ -141,7 +141,8 @@ float ShareOf(const std::string& word) {
     return share;
 }
 
-// The handle stays within its track, so it moves by less than that.
+// The pixel for a share of the slider's range. The handle stays within the track, so it moves by less than the track's
+// length.
 Vec2 PixelOn(const doc::Ptr<doc::Element>& slider, bool isVertical, float share) {
     const doc::Ptr<doc::Element> track = slider->Find("", "ui-slider__track"),
                                  handle = slider->Find("", "ui-slider__handle");
@@ -174,7 +175,7 @@ Task<> PointerAt(const char* step, Vec2 at) {
     return TourStep::Find(step)->run({fmt::format("{:.2f}", at.x), fmt::format("{:.2f}", at.y)});
 }
 
-// The slider itself turns the press into its value.
+// Slides as players do, by a press or a drag; the slider itself turns that into its value.
 Task<> Slide(Words words) {
     const bool isDrag = words.size() == 3 && words[2].starts_with("from=");
     if (words.size() != 2 && !isDrag) throw ArgumentError("Say the slider, and where to: from 0 to 1");
@@ -218,7 +219,7 @@ std::optional<Choice> FindChoice(const std::string& name, const std::string& opt
 
 Task<> Tap(const Sight& one) { return PointerAt("tap", one.Middle()); }
 
-// The same text may stand elsewhere, and on the closed dropdown: what is meant was not there before.
+// The same text may also stand elsewhere, and on the closed dropdown. So the option is the one that appears when it opens.
 Task<> Pick(Words words) {
     if (words.size() != 2) throw ArgumentError("Say the dropdown, and what to choose there: a text, or #2 for the third");
     std::optional<Choice> choice;
@@ -227,7 +228,7 @@ Task<> Pick(Words words) {
         if (Time::Real() > latest)
             throw Error(fmt::format("Dropdown or option '{}' not found within {}s", words[1], kPatience));
     std::optional<Search> item = Search::Read("text=" + choice->text);
-    item->includeOffScreen = true;  // a long list scrolls
+    item->includeOffScreen = true;  // the option may be out of view, since a long list scrolls
     const std::vector<Sight> before = item->FindAll();
     co_await Tap(choice->dropdown);
     constexpr double kOpening = 2;

@@ -110,7 +110,7 @@ Task<> Own(Words words) {
     Database::SaveProfile();
 }
 
-// The level editor asks about unsaved changes while it opens, once for each draft. Unanswered, it would never open.
+// Declines to restore unsaved levels. The editor asks about each of them while it opens, and would wait for ever.
 Task<> TurnDownDrafts() {
     for (;; co_await RealSeconds(0.5))
         if (ui::IsShown("Recover Unsaved Changes")) co_await TourStep::Find("click")->run({"deny"});
@@ -122,13 +122,13 @@ Task<> EnterMode(Words words) {
     const Task<> answers = TurnDownDrafts();  // until the mode is entered
     co_await Started();
     co_await GameModeMachine::Instance()->ChangeModeAsync(entrance->make(words.size() > 1 ? std::stoi(words[1]) : 1));
-    for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // the loading screen keeps the keys for a moment
+    for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // the loading screen keeps the keys for a few frames
 }
 
 Task<> ExpectCash(Words words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most");
     co_await Started();
-    constexpr double kPatience = 10;  // seconds: a server may have to say first what was won
+    constexpr double kPatience = 10;  // seconds, since a server may have to say first what was won
     const int least = std::stoi(words[0]), most = std::stoi(words[1]);
     const auto cash = [] { return Database::profile->cash(); };
     for (const double latest = Time::Real() + kPatience; cash() < least || cash() > most; co_await NextFrame())

@@ -30,14 +30,14 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// How to put back what was done to an object, the newest last.
+// How to undo what was done to an object. The newest comes last.
 struct Undo {
     Ref<SceneObject> object;
     std::function<void()> putBack;
 };
 std::vector<Undo> done;
 
-void Restore(const SceneObject* object) {  // nullptr: all
+void Restore(const SceneObject* object) {  // nullptr: restores all objects
     std::vector<Undo> left;
     while (!done.empty()) {
         const Undo last = std::move(done.back());
@@ -50,7 +50,7 @@ void Restore(const SceneObject* object) {  // nullptr: all
 const SnagwireTestResetAttribute reset{"Tricks with objects", [] { Restore(nullptr); }};
 const StartupHook ending{Startup::Earliest, [] { Lifecycle::Unloading.Add([] { done.clear(); }).Forget(); }};
 
-// Each gives what the log says of it.
+// What is done to objects. Each function returns what the log shall say of it.
 std::string SetActive(SceneObject& object, bool on) {
     done.push_back({&object, [object = &object, was = object.ActiveSelf()] { object->SetActive(was); }});
     object.SetActive(on);
@@ -100,7 +100,8 @@ constexpr struct {
                {"unclip", "NoClip", &Unclip},
                {"clip", "Clip", &Clip}};
 
-// By its name or path, or as search.h describes it. It may be out of sight, and also inactive for who switches it on.
+// Finds an object by its name or path, or as search.h describes it. It may be out of sight, and also inactive if it is to be
+// switched on.
 Task<SceneObject*> FindObject(std::string name, bool isInactive) {
     std::optional<Search> search = Search::Read(name);
     if (!search) {

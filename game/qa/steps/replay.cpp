@@ -32,7 +32,7 @@ namespace {
 
 constexpr float kLeastSeen = 0.9f;
 
-// Nothing: this shot is not about a truck.
+// Nothing if this shot is not about a truck.
 std::optional<bool> SeesItsTruck(const ReplayPlayer& player, const ReplayCamera& director) {
     const ReplayCameraRegion* shot = player.Edit().CameraRegionAt(player.CurrentTime());
     if (!shot || !directing::JudgedOnFraming(shot->shot)) return {};
@@ -76,7 +76,7 @@ std::string Run(std::vector<std::string> command) {
     return result->output;
 }
 
-// How much each picture of a sheet differs from the next, and how bright the darkest is. Both from 0 to 255.
+// How much each picture of a sheet differs from the next, and how bright the darkest one is, both from 0 to 255.
 struct Seen {
     double change = 0, darkest = 255;
 };
@@ -102,7 +102,7 @@ Seen LookAt(const Image& sheet, int columns, int rows) {
     return seen;
 }
 
-// What the player's album holds last: a sound film of full size, in which something is to be seen and heard.
+// Checks the newest film in the player's album: full size, with sound, and with something to see and hear.
 void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
     Path film;
     for (const auto& entry : std::filesystem::directory_iterator(album))
@@ -162,7 +162,7 @@ Task<> PlugInCamera(std::vector<std::string> words) {
 Task<> PickSong(std::vector<std::string> words) {
     const Path path = Application::Info().cache / "My song.wav";
     auto song = SoundWriter::Create(path, SoundFormat::Wav, 44'100, 2);
-    std::vector<float> beat(44'100);  // half a second
+    std::vector<float> beat(44'100);  // beats of half a second
     for (std::size_t i = 0; i < beat.size(); i++)
         beat[i] = 0.8f * std::exp(-float(i) / 6000) * std::sin(float(i / 2) * 0.012f);
     for (int i = 0; i < 2 * std::stoi(words.at(0)); i++) std::ignore = song->Write(beat);

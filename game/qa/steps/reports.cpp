@@ -103,7 +103,7 @@ void CheckForSecrets(const std::string& name, Span content) {
         if (AsText(content).contains(secret)) throw Error(name + " holds a secret");
 }
 
-// What is in an archive, with its name before it.
+// The texts of all files in an archive, each after its name.
 Bytes Unpacked(const Path& file) {
     const Bytes bytes = Files::Read(file).value_or(Bytes());
     if (file.extension() != ".zip") return bytes;
@@ -145,13 +145,14 @@ Task<> ExpectReport(Words words) {
         CheckForSecrets(entry.path().filename().string(), Files::Read(entry.path()).value_or(Bytes()));
 }
 
-// As the maker does it, with the maker's own command.
+// Answers a player as the game's maker does, with the same command.
 Task<> MakerAnswers(Words words) {
     const char* const reports = std::getenv("GRAVELMAW_QA_REPORTS");
     if (!reports || words.size() < 2) throw ArgumentError("Say the kind of the talk, and what he answers");
     const Path folder = Path(reports).parent_path();
     std::string id;
-    for (const double latest = Time::Real() + 60; id.empty(); co_await NextFrame()) {  // a report is written before its talk
+    // waits, since a report is written before its talk
+    for (const double latest = Time::Real() + 60; id.empty(); co_await NextFrame()) {
         for (const auto& entry : std::filesystem::directory_iterator(folder / "talks"))
             if (entry.path().filename().string().starts_with(words[0])) id = entry.path().stem();
         if (Time::Real() > latest) throw Error("There is no such talk");
@@ -163,7 +164,8 @@ Task<> MakerAnswers(Words words) {
 }
 
 Task<> ExpectLine(Words) {
-    using Clock = std::chrono::steady_clock;  // the line's thread keeps it, which a tour's frames outrun
+    // real time, since the connection has a thread of its own, and a tour's frames may be fast
+    using Clock = std::chrono::steady_clock;
     for (const auto latest = Clock::now() + std::chrono::seconds(60); !IdeTunnel::IsConnected(); co_await NextFrame())
         if (Clock::now() > latest) throw Error("There is no line to the service");
 }
@@ -175,7 +177,7 @@ Task<> AskFromAfar(Words words) {
     if (!reports || words.size() != 1) throw ArgumentError("Say the path that is asked for");
     const std::vector<std::string> call{"server/qa/ask", Path(reports).parent_path(), SnagwireHttp::DeviceId(), words[0]};
     question.emplace();
-    // Not one of the workers, for whom frames wait: the answer may need a player, and so frames.
+    // Uses a thread of its own: frames wait for workers, and the answer may need a player, and so frames.
     std::thread([call, answer = *question] {
         const auto done = RunProgram(call);
         answer.TrySet(done && !done->exitCode ? done->output : "Nobody answered");

@@ -97,7 +97,7 @@ Task<> PlayIn(LevelPtr level, std::string mode) {
     const auto step = [](const char* name, std::vector<std::string> words) { return TourStep::Find(name)->run(words); };
     for (const double from = Time::Now(); !Runner() || Runner()->CurrentPhase() != Run::Phase::Running;) {
         if (Time::Now() - from > kLimit) throw Error(mode + " doesn't begin");
-        co_await step("tap", {"600", "400"});  // no look round
+        co_await step("tap", {"600", "400"});  // skips the look around the level
         co_await step("wait", {"1"});
     }
     const Vec3 start = PlayerTruck().GetTransform().Position();
@@ -107,7 +107,7 @@ Task<> PlayIn(LevelPtr level, std::string mode) {
         gone = std::max(gone, Distance(PlayerTruck().GetTransform().Position(), start));
     co_await step("picture", {mode.substr(0, mode.find(':')) + ".png"});
     co_await step("release", {"throttle"});
-    if (gone < kLeast) {  // a wall that somebody built there
+    if (gone < kLeast) {  // stuck at a wall that somebody built there: tries to reverse
         co_await step("press", {"DownArrow"});
         for (const double from = Time::Now(); Time::Now() - from < kDrive; co_await NextFrame())
             gone = std::max(gone, Distance(PlayerTruck().GetTransform().Position(), start));
@@ -122,7 +122,7 @@ Task<> PlayIn(LevelPtr level, std::string mode) {
     co_await step("picture", {mode.substr(0, mode.find(':')) + "_over.png"});
     if (!Runner()) co_return;  // free roam has no result
     if (!ReplaySession::LastRecording()) throw Error(mode + " leaves no recording");
-    if (mode == "DRAGRACE") co_return;  // its bracket comes first
+    if (mode == "DRAGRACE") co_return;  // a drag race shows its bracket first
     co_await step("click", {"watch-btn"});
     co_await step("click", {"prompt-blank-btn"});
     co_await step("wait", {"2"});

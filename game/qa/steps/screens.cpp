@@ -39,12 +39,12 @@ bool Has(const Buttons& all, const std::string& name) {
     return std::ranges::find(all, name, &ui::Pressable::name) != all.end();
 }
 
-// Names in other letters leave nothing but their number.
+// The file's name. Of names in other scripts, only the number is left.
 std::string FileFor(int number, const std::string& name) {
     std::string file = std::to_string(number) + "_";
     for (const unsigned char c : name.substr(0, 30))
         if (c < 128) file += std::isalnum(c) || c == '-' ? char(c) : '_';
-    return file + ".jpg";  // written in a quarter of the time
+    return file + ".jpg";  // JPEG takes a quarter of the time that PNG does
 }
 
 void LogCutTexts(std::set<std::string>& known) {
@@ -52,7 +52,7 @@ void LogCutTexts(std::set<std::string>& known) {
         if (known.insert(text).second) Log::Info("[screen] no room for: " + text);
 }
 
-// Leaves what a button has opened, until the screen is there again. Nothing: this button alone is gone.
+// Goes back from what a button has opened, until its screen is there again. Nothing if only this button has gone.
 Task<std::optional<ui::Pressable>> ComeBack(std::string name, Buttons begin) {
     for (int tries = 0; tries < 8; tries++) {
         const Buttons now = ui::FindPressables();
@@ -91,7 +91,7 @@ Task<> PressEach(Words words) {
     co_await ComeBack(begin[0].name, begin);
 }
 
-// By its own name, that of the field it writes in, or a text on it.
+// Whether the element has this name, is a field of this name, or has this text on it.
 bool IsCalled(const doc::Ptr<doc::Element>& element, const std::string& name) {
     const doc::Element* const field = element->Parent();
     if (element->Name() == name || (field && field->Name() == name)) return true;
@@ -114,19 +114,20 @@ doc::Element* Focused() {
     return found;
 }
 
-// What leads from one button to the next, and presses it.
+// How a device moves the focus, and presses a button.
 struct Device {
     std::string_view name;
     const char* step;
-    std::array<const char*, 4> ways;  // down, right, up, left
-    const char *press, *next;         // next: nullptr if it has none
+    std::array<const char*, 4> ways;  // the keys for down, right, up and left
+    const char *press, *next;         // `next` is the key for the next control; nullptr if it has none
 };
 constexpr Device kDevices[] = {
     {"pad", "pad", {"PadDown", "PadRight", "PadUp", "PadLeft"}, "PadA", nullptr},
     {"keys", "keys", {"DownArrow", "RightArrow", "UpArrow", "LeftArrow"}, "Return", "Tab"},
 };
 
-// Towards it; the oftener a way was tried from a place, the less it counts. Where arrows move a caret, Tab leads on.
+// Steps towards the button. The more often a way was tried from the same place, the less it counts. Where arrows move a
+// caret, Tab leads on.
 Task<> ReachWith(const Device* device, std::string name) {
     constexpr Vec2 kTowards[] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}};
     constexpr int kMostSteps = 100, kTriedCounts = 200;  // panel units

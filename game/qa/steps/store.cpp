@@ -32,7 +32,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Something else may have opened in front of it.
+// The open question, even if something else has opened in front of it.
 PopupDialog* Question() {
     for (PopupDialog* popup : Find::All<PopupDialog>())
         if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find("confirm")) return popup;
@@ -59,7 +59,7 @@ Task<> ComeBack(std::vector<std::string> words) {
     else std::move(coming).Forget();
 }
 
-// As the operator of the backend.
+// Calls the backend as its operator, who may change everything.
 Task<Parse::Map> Operate(std::string method, std::string path, Parse::Map data) {
     const char* const masterKey = std::getenv("GRAVELMAW_BACKEND_MASTER_KEY");
     if (!masterKey || !ParseAccountAPI::User()) throw Error("Join a backend of the tour first");
@@ -95,7 +95,8 @@ Task<> SeedLeague(std::vector<std::string> words) {
     std::vector<Parse::Data> ids;
     for (const Parse::Data& level : levels["results"].List()) {
         const auto record = level.As<Parse::Record>();
-        const bool isHidden = (record ? (*record)["IsHidden"] : level["IsHidden"]).Bool();  // the backend's own courses
+        // the backend's own courses are hidden
+        const bool isHidden = (record ? (*record)["IsHidden"] : level["IsHidden"]).Bool();
         if (!isHidden) ids.emplace_back(IdOf(level));
     }
     const auto logo =
@@ -110,7 +111,7 @@ Task<> SeedLeague(std::vector<std::string> words) {
         .Throw();
 }
 
-// In the events of the newest league.
+// Makes runs with these scores for the first events of the newest league.
 Task<std::vector<LevelGroupLeaderboards::Run>> Runs(std::vector<std::string> scores) {
     const Parse::Map leagues = co_await Operate("GET", "classes/LevelGroup?order=-createdAt", {});
     const std::string id = leagues["results"].List().at(0)["objectId"].Text();
@@ -144,12 +145,12 @@ Task<> SeedUnsent(std::vector<std::string> words) {
     if (words.size() > 1) co_await LevelGroupLeaderboards::SubmitLevelGroupRun(runs.at(0));
 }
 
-// This machine asks for podiums once a day.
+// Moves all dates of leagues back, and this machine's own: it asks for podiums once a day.
 Task<> PassDays(std::vector<std::string> words) {
     const double passed = 24 * 3600'000 * std::stod(words.at(0));  // ms
     const auto moveBack = [&](Parse::Map record, std::initializer_list<const char*> times) {
         for (const char* time : times)
-            if (record[time].Number() > 0) record.Set(time, record[time].Number() - passed);  // 0: always
+            if (record[time].Number() > 0) record.Set(time, record[time].Number() - passed);  // 0 means "always", and stays
         return record;
     };
     for (const std::string kind : {"LevelGroup", "LevelGroupLeaderboards", "LevelGroupProgress", "LevelGroupPost"}) {

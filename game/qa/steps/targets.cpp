@@ -52,7 +52,7 @@ struct Sought {
     }
 };
 
-// What goes may come back at once, as when one screen follows another: half a second must pass.
+// Something that goes may come back at once, as when one screen follows another, so it must be away for half a second.
 Task<> Expect(std::vector<std::string> words, bool isThere) {
     const Sought sought(words);
     const double steady = isThere ? 0 : 0.5, latest = Time::Real() + sought.seconds + steady;

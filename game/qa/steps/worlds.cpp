@@ -42,7 +42,7 @@ BuildDirector& Director() {
 
 // ---- Building
 
-constexpr std::string_view kMark = "built ";  // begins the names of what is made here
+constexpr std::string_view kMark = "built ";  // the beginning of the names of all objects that this makes
 
 bool IsMarked(std::string_view name) { return name.starts_with(kMark); }
 
@@ -50,7 +50,7 @@ class RandomBuilder {
 public:
     RandomBuilder() : player_(FusionUtility::Runner()->Local().number), random_(unsigned(player_)) {}
 
-    Ref<SceneObject> Change() {  // what has been placed, which is an undo step from the next frame on
+    Ref<SceneObject> Change() {  // returns the new object, whose placing is an undo step from the next frame on
         const auto tops = Tops();
         const unsigned what = random_() % 16;
         if (tops.size() < 8 || what < 7) return &Place();
@@ -101,7 +101,7 @@ private:
 
 Task<> BuildAtRandom(Words words) {
     constexpr int kBurst = 50;
-    constexpr double kPause = 2.7;  // then what was changed goes out
+    constexpr double kPause = 2.7;  // seconds, after which the changes are sent
     static std::optional<RandomBuilder> builder;
     if (!builder) builder.emplace();
     const int changes = std::stoi(words.at(0));
@@ -116,7 +116,8 @@ Task<> BuildAtRandom(Words words) {
 
 // ---- What is stored
 
-using Standing = std::multiset<std::pair<std::string, std::string>>;  // name, and in which group or where
+// names of objects, and the group or the place in which each stands
+using Standing = std::multiset<std::pair<std::string, std::string>>;
 
 std::string At(Vec3 position) {
     const auto round = [](float metres) { return RoundToInt(metres * 10) / 10.f + 0.f; };
@@ -188,9 +189,9 @@ Task<> SpoilWorld(Words) {
         .Throw();
 }
 
-// As a visitor's changed game would who leads the session.
+// Does what a changed game could do if its player, a visitor, led the session.
 Task<> LieAboutWorld(Words words) {
-    constexpr int kTold = 1;  // BuildDirector's word from the leader to all
+    constexpr int kTold = 1;  // the kind of message with which BuildDirector's host tells all others of changes
     const auto store = std::make_shared<BuildHostStore>(Director().WorldId());
     if (co_await store->Load() != BuildHostStore::Outcome::Loaded) throw Error("The world can't be read");
     WorldTrees gone;

@@ -14,7 +14,7 @@ using namespace engine;
 
 namespace game {
 
-// What the maker says about a bug, or else what kind of thing that is.
+// Shows what the maker says about a bug, or else its category.
 static void ShowStatus(doc::Label& label, const std::string& status, const std::string& category) {
     label.SetClasses("status is-" + category);
     label.Set(Said(!status.empty()                                     ? status
@@ -43,7 +43,7 @@ SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::strin
         })
         .Forget();
     body.Find<doc::Button>("bug-new")->clicked.Add([this] { Write(); }).Forget();
-    ShowElement(body, "no-bugs", false);  // nobody knows yet
+    ShowElement(body, "no-bugs", false);  // hidden until the list has been loaded
     ShowPage("bug-list");
 }
 
@@ -111,7 +111,7 @@ void SupportBugsTab::ShowBug(const std::string& id, const std::string& title) {
     const auto bug = std::ranges::find(bugs_, id, [](const Json::Map& each) { return each.GetString("issueId"); });
     if (bug != bugs_.end()) bug->Set("unread", false);
     if (bug != bugs_.end() && bug->GetString("issueType") != "bug_report") {
-        // Somebody else's, which the team has linked to this player. What was said there is private.
+        // A report by somebody else, which the team has linked to this player. The talk about it is private.
         SnagwireHttp::Get("/api/v1/issues/issue/" + Web::Escape(id)).Forget();
         ShowList();
         return ShowPage("bug-list");
@@ -125,12 +125,13 @@ void SupportBugsTab::ShowBug(const std::string& id, const std::string& title) {
     ShowReport();
 }
 
-// What the player reported, beside the talk about it.
+// Shows what the player has reported, beside the talk about it.
 void SupportBugsTab::ShowReport() {
     shown_ = talk_->version;
     const auto about = body_->Find<doc::ScrollView>("bug-report");
     const std::vector<doc::Ptr<doc::Element>> before(about->Children().begin(),
-                                                     about->Children().end());  // for their pictures
+                                                     // keeps their pictures loaded until the new ones use them
+                                                     about->Children().end());
     about->Clear();
     ShowElement(*body_, "bug-status", talk_->issue.has_value());
     if (!talk_->issue) return;

@@ -21,9 +21,9 @@ namespace {
 constexpr const char *kDismissed = "snagwire.chat.bannerDismissedAt", *kActivity = "snagwire.chat.activityLastSeenMs";
 constexpr double kFirst = 10, kLimit = 10;  // seconds
 
-// Times are texts whose order is that of time.
+// Dates are texts that sort by time.
 struct State {
-    std::string shownAt, dismissedAt;  // the newest unread message then
+    std::string shownAt, dismissedAt;  // the newest unread message at that time
     int shownCount = 0;
     int64_t lastSeenMs = 0, activityMs = -1;
 };
@@ -70,7 +70,8 @@ void Show(const News& news, bool isAll) {
 }
 
 Task<> Tick() {
-    const bool isAll = state.lastSeenMs < 1 || !state.shownAt.empty();  // a banner counts the whole talk
+    // asks for the whole talk, since a banner counts all unread messages
+    const bool isAll = state.lastSeenMs < 1 || !state.shownAt.empty();
     const std::string since = isAll ? "" : "?since=" + std::to_string(state.lastSeenMs);
     const SnagwireHttp::Result answer = co_await SnagwireHttp::Get("/api/v1/chat/thread" + since, kLimit);
     if (answer.code == 404) state.shownAt.clear();

@@ -37,7 +37,7 @@ void SupportChatTab::Refresh() {
     if (asking_.Done()) asking_ = ShowHours(body_);
 }
 
-// The newest word is the team's.
+// Whether the last message is from the team, and not answered yet.
 bool SupportChatTab::HasNews() const {
     const auto last = std::ranges::find_if_not(talk_->said.rbegin(), talk_->said.rend(), &SupportTalk::Said::isNotice);
     return last != talk_->said.rend() && !last->mine && last->answer.empty();
@@ -58,7 +58,7 @@ void SupportChatTab::ShowBugs() {
     std::vector<Json::Map> news = bugs_->News();
     news.resize(std::min(news.size(), kMostBugs));
     const std::string state = Json(Json::List(news.begin(), news.end())).Serialize();
-    if (std::exchange(shownBugs_, state) == state) return;  // or a card would lose the focus
+    if (std::exchange(shownBugs_, state) == state) return;  // unchanged cards stay, since a new one would lose the focus
     const auto cards = body_->Find("chat-bugs");
     cards->Clear();
     for (const Json::Map& bug : news) {

@@ -26,7 +26,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr int64_t MaxChatFileUploadBytes = 25 << 20;
-constexpr int64_t kMostPacked = 512 << 20;  // of a folder, before it is packed: archives grow in memory
+constexpr int64_t kMostPacked = 512 << 20;  // bytes of a folder before it is packed, since the archive is made in memory
 constexpr std::size_t kPreview = 8 << 10, kInsteadOfUpload = 64 << 10;
 constexpr double kUploadLimit = 60, kResultLimit = 15;  // seconds
 
@@ -40,7 +40,7 @@ std::string GuessMimeForFile(const Path& path) {
     return known == std::end(kKnown) ? "application/octet-stream" : known->second;
 }
 
-// Gives its name there; empty: it did not arrive.
+// Returns the name that the file has there; empty if it did not arrive.
 Task<std::string> UploadChatFile(Bytes bytes, std::string name, std::string mime) {
     const Form form = co_await Workers::Run([=] {
         Form made;
@@ -69,7 +69,7 @@ struct Packed {
     int files = 0, skipped = 0;
 };
 
-// Links are left out: they may lead anywhere.
+// Links are left out, since they may lead anywhere.
 template <class F> void EachFile(const Path& folder, const F& call) {
     std::error_code failure;
     fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, failure);
@@ -78,7 +78,7 @@ template <class F> void EachFile(const Path& folder, const F& call) {
             call(entry->path(), int64_t(entry->file_size(failure)));
 }
 
-// For workers.
+// Runs on a worker.
 Packed Pack(const Path& folder) {
     Packed packed;
     ZipWriter zip;
@@ -148,7 +148,7 @@ AskedFiles LookAtFiles(const std::string& path) {
         const Path asked = ResolveSandboxPath(path);
         if (fs::is_regular_file(asked)) return {1, int64_t(fs::file_size(asked))};
         EachFile(asked, [&](const Path&, int64_t bytes) { all.count++, all.bytes += bytes; });
-    } catch (const std::exception&) {  // none of it would be sent
+    } catch (const std::exception&) {  // can't be read, so nothing would be sent
     }
     return all;
 }
@@ -162,7 +162,7 @@ Task<DataOutcome> FulfillFileRequest(std::string path) {
     }
 }
 
-// In the sandbox of players' scripts: it has no files, and no line out.
+// Runs lines in the sandbox for players' scripts, which have neither files nor a connection.
 static Task<DataOutcome> RunScript(std::string lines) {
     const RemoteReply reply = co_await RemoteRoute::Ask(RemoteRequest("POST", "/run", std::move(lines)));
     const Json::Map answer = Json::ParseObject(reply.body);

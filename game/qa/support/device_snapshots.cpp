@@ -34,7 +34,7 @@ struct Root {
     std::string_view name;
     Path folder;
 };
-std::array<Root, 3> Roots() {  // beside the program may lie anything
+std::array<Root, 3> Roots() {  // not the program's folder, since anything may lie beside it
     const AppInfo& app = Application::Info();
     return {{{"persistentDataPath", app.persistent},
              {"temporaryCachePath", app.cache},
@@ -65,7 +65,7 @@ void ListFiles(const SnagwireAttachmentRule& rule, Json::List& files) {
     if (failure) Log::Warning("[Snagwire.SnagwireClient] chat files enumerate failed: " + failure.message());
 }
 
-// Under their own type: a number is no text here.
+// A stored value with its own type, since reading a number as a text gives nothing.
 Json Preference(const std::string& key) {
     if (!Preferences::Has(key) || key == UIOptionParental::PARENT_PASSWORD_KEY) return {};
     if (const std::string text = Preferences::Text(key); !text.empty()) return text;

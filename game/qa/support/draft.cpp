@@ -49,7 +49,7 @@ static Task<> SaveSoon() {
 SupportDraft::SupportDraft(std::string_view key) : key_("support_draft " + std::string(key)) {
     const Json::Map kept = Json::ParseObject(Preferences::Text(key_, "{}"));
     now_.text = kept.GetString("text");
-    if (const Json::List* const urls = kept["pictures"].AsList())  // as games kept them before there were films
+    if (const Json::List* const urls = kept["pictures"].AsList())  // the form that older games kept, which had no films
         for (const Json& url : *urls)
             if (const std::string* text = url.AsText()) now_.pictures.push_back({*text});
     std::ranges::move(SupportMedia::ReadAll(kept["media"]), std::back_inserter(now_.pictures));

@@ -31,7 +31,7 @@ Task<> OfferEmail() {
         if (const std::string_view text = Trim(address); !text.empty()) Preferences::Set(kSupportEmail, text);
         Preferences::Save();
     });
-    builder.WithDialogCloseCallback([closed] { closed.TrySet(); });  // also when it went with the scene
+    builder.WithDialogCloseCallback([closed] { closed.TrySet(); });  // also if the dialog went with its scene
     if (builder.Build()) co_await closed;
 }
 

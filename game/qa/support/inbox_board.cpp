@@ -57,7 +57,7 @@ bool SnagwireInboxBoard::WireUI(doc::Element& root) {
 
 void SnagwireInboxBoard::OnUnwire() {
     tabs_ = {};
-    Preferences::Save();  // what is not sent yet
+    Preferences::Save();  // stores drafts that were not sent
     UXMLDialog::OnUnwire();
 }
 

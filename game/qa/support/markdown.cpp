@@ -21,7 +21,7 @@ std::string_view WithoutIndent(std::string_view line) {
     return line;
 }
 
-// What follows "- " or "12. ". Empty when the line is no such item.
+// An item of a list: what follows "- " or "12. ". Empty if the line is none.
 struct Item {
     bool numbered;
     std::string_view text;
@@ -45,7 +45,7 @@ bool IsWebAddress(std::string_view address) {
     return begins("https://") || begins("http://");
 }
 
-// What stands between signs that begin at `at`, and where it goes on after them.
+// Text between two equal marks, the first of which is at `at`, and where the text after them begins.
 struct Span {
     std::string_view text;
     std::size_t next;
@@ -112,7 +112,7 @@ std::vector<SnagwireMarkdownRenderer::Block> SnagwireMarkdownRenderer::Blocks(st
         if (const std::string_view text = Trim(paragraph); !text.empty()) add(text, "", false);
         paragraph.clear();
     };
-    std::optional<Item> before;  // the last line, when that was an item
+    std::optional<Item> before;  // the item of the last line, if that was one
     int count = 0;
     while (!source.empty()) {
         const std::size_t end = std::min(source.find('\n'), source.size());

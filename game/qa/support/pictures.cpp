@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    static Task<> Load(Picture*, std::string url);  // ends with it
+    static Task<> Load(Picture*, std::string url);  // stops when the picture goes
 
     Ref<Texture> texture_;
     double next_ = 0;
@@ -98,7 +98,7 @@ bool IsInView(const doc::Element& element) {
 
 void ShowSupportPicture(doc::Image& image, const std::string& url) {
     const auto picture = At(url);
-    image.data = picture;  // for as long as the element is there
+    image.data = picture;  // keeps the picture as long as the element exists
     const auto show = [at = &image, own = picture.get()] {
         if (own->Get()) at->Set(doc::Picture(own->Get()));
         return bool(own->Get());

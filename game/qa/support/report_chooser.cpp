@@ -24,7 +24,7 @@ std::string TextOf(const SnagwireReport& report) {
     return isWhole ? report.description : std::string(Trim(report.title + "\n" + report.description));
 }
 
-// The picture that goes with it is taken when these screens are gone.
+// Waits until these screens are gone, since a picture of the game goes with the report.
 Task<> SubmitSoon(SnagwireReport report) {
     for (int frame = 0; frame < 3; frame++) co_await NextFrame();
     SnagwireManagedReporter::Submit(std::move(report));
@@ -85,7 +85,7 @@ void SnagwireReportChooser::OnFileNew() {
     SubmitSoon(std::move(report)).Forget();
 }
 
-// Left without a choice: nothing is sent, and what the player wrote waits where bugs are reported.
+// Closed without a choice: nothing is sent, and the text is kept for the next bug report.
 void SnagwireReportChooser::OnUnwire() {
     for (const Ref<Texture>& thumb : thumbs_) Destroy(thumb.Get());
     thumbs_.clear();

@@ -123,7 +123,7 @@ void CrashReportUI::OnGui() {
     const gui::Look heading = Letters(18, FontStyle::Bold, {1, 0.3f, 0.3f});
     gui::Label(Said("Crash Report"), {.look = &heading});
     gui::Space(4);
-    constexpr int kRoomForAll = 560;  // pixels: in a lower window the buttons go first
+    constexpr int kRoomForAll = 560;  // pixels: in a lower window, details are left out so that the buttons fit
     if (Screen::Height() >= kRoomForAll) ShowWhatIsKnown();
     gui::Space(8);
     gui::Label(Said("Title:"));

@@ -92,7 +92,7 @@ Task<> SupportTalk::Read() {
     if (place_.about == About::Bug) {
         const auto last = std::ranges::find_if(said.rbegin(), said.rend(), &Said::byTeam);
         if (last != said.rend()) last->isNew = true;
-    } else if (!isFirst) {  // the service takes them as read by now, but the player is still looking at them
+    } else if (!isFirst) {  // the service counts them as read now, but they are still new to the player
         for (const Said& old : before)
             if (const auto now = std::ranges::find(said, old.id, &Said::id); old.isNew && now != said.end())
                 now->isNew = true;
@@ -128,7 +128,7 @@ void SupportTalk::Answer(Said question, bool yes) {
 }
 
 Task<> SupportTalk::WriteAnswer(Said question, bool yes) {
-    version++;  // its buttons go
+    version++;  // so that the view is built anew, without the question's buttons
     if (yes && !question.wants.empty()) {
         failed = !co_await FulfillRequest({question.id, question.wants, question.text});
     } else {

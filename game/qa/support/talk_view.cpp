@@ -45,7 +45,7 @@ struct Words {
     const char *nothing, *reply, *send;
 };
 
-// By what the talk is about
+// Texts for each kind of talk
 constexpr Words kWords[] = {{"Say hi — the dev team will reply here.", "Type a message…", "Send"},
                             {"No updates yet — the team will reply here.", "Reply to the team…", "Send"},
                             {"No comments yet. Be the first to reply.", "Reply to this thread…", "Post"}};
@@ -84,14 +84,14 @@ SupportTalkView::SupportTalkView(doc::Element& place) {
     send_->clicked.Add([this] { SendReply(); }).Forget();
 }
 
-// The next line can follow at once, also after a press of the button.
+// Sends the reply. The field keeps the focus, so that the next line can be written at once.
 void SupportTalkView::SendReply() {
     if (!talk_) return;
     talk_->Send();
     reply_->Focus();
 }
 
-// What was written elsewhere, or comes back unsent, may have several lines.
+// Shows the draft, which may have several lines if it was written elsewhere or could not be sent.
 void SupportTalkView::ShowDraft() {
     const std::string& text = talk_->draft->Text();
     reply_->edit.multiline = talk_->Subject() != SupportTalk::About::Bug || text.contains('\n');
@@ -136,14 +136,15 @@ void SupportTalkView::Update() {
     if (std::exchange(shown_, talk_->version) != talk_->version) AddBubbles();
 }
 
-// Whoever reads further up is left there when the others write.
+// Adds new messages. Scrolls to the end only if the player was there already.
 void SupportTalkView::AddBubbles() {
     constexpr float kNearEnd = 24;
     const bool isOwn = !talk_->said.empty() && talk_->said.back().mine && talk_->said.size() != shownCount_;
     const bool follows = shownCount_ == 0 || isOwn || list_->Down().High() - list_->Offset().y <= kNearEnd;
     shownCount_ = talk_->said.size();
     const std::vector<doc::Ptr<doc::Element>> before(list_->Children().begin(),
-                                                     list_->Children().end());  // for their pictures
+                                                     // keeps their pictures loaded until the new bubbles use them
+                                                     list_->Children().end());
     list_->Clear();
     empty_->Class("hidden", !talk_->said.empty() || !talk_->version);
     std::optional<DateTime> last;
@@ -163,7 +164,7 @@ void SupportTalkView::AddBubbles() {
     list_->After(0, [list = list_.get(), to] { list->ScrollTo(to); });
 }
 
-// Tells the time where nobody had spoken for a while, in a chat. Comments have it beside each name.
+// In a chat, tells the time where nobody had written for a while. Comments show their time beside each name.
 void SupportTalkView::AddPause(std::optional<DateTime> last, std::optional<DateTime> next) {
     constexpr double kShort = 5 * 60;
     if (!next || (last && next->SecondsSince(*last) <= kShort)) return;
@@ -193,11 +194,12 @@ void SupportTalkView::AddText(doc::Element& bubble, const SupportTalk::Said& eac
         return SnagwireMarkdownRenderer::RenderTo(bubble, each.text);
     if (!each.deleted && each.text.empty()) return;
     const auto text = bubble.AddNew<doc::Label>(each.deleted ? Said("[deleted]") : each.text);
-    text->SetMarkup(false);  // people write what they like
+    text->SetMarkup(false);  // players and supporters may write anything
     text->Class("words"), text->Class("muted", each.deleted || each.isNotice);
 }
 
-// In our own words, so that nobody is talked into something else. What exactly would leave this machine stands below.
+// Asks in the game's own words, so that nobody can talk the player into something else. What exactly would leave this
+// machine stands below.
 void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& request) {
     const char* const question =
         request.wants == "file" ? "The team asks for this file or folder of your game. Do you want to send it?"
@@ -214,7 +216,8 @@ void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& 
     what->Class("words"), what->Class("accent");
     if (request.wants != "file" || !request.answer.empty()) return;
     const auto [count, bytes] = LookAtFiles(request.text);
-    const double megabytes = std::ceil(double(bytes) / (1 << 20) * 10) / 10;  // a small file is not nothing
+    // rounded up, so that a small file isn't shown as 0
+    const double megabytes = std::ceil(double(bytes) / (1 << 20) * 10) / 10;
     const LanguageKey size("Files: {0}, together {1} MB", "Files: {0}, together {1} MB");
     const auto much =
         bubble.AddNew<doc::Label>(Language::GetTranslation(size.With(count, fmt::format("{:.1f}", megabytes))));
@@ -222,7 +225,7 @@ void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& 
 }
 
 void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {
-    const bool isSolved = question.wants.empty();  // that is the question
+    const bool isSolved = question.wants.empty();  // asks whether the problem is solved
     if (!question.answer.empty()) {
         const bool yes = question.answer == "approved";
         const char* const outcome = isSolved ? yes ? "You confirmed it's solved." : "Reopened — we'll keep looking."

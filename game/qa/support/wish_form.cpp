@@ -21,7 +21,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kSimilar = 0.85;                    // of 1, where the player is asked
+constexpr double kSimilar = 0.85;  // the player is asked if another wish is at least so similar (1: the same)
 constexpr std::size_t kTitle = 180, kExcerpt = 240;  // letters
 
 // The first line is the title. One that is too long for that stands whole in the description.
@@ -51,7 +51,7 @@ SupportWishForm::SupportWishForm(doc::Element& body, Host host)
     press("similar-post", [this] { sending_ = Post(true, host_.hold()); });
     press("similar-vote", [this] {
         if (!similar_.voted) host_.vote(similar_.id);
-        else host_.showPage("wish-list");  // a second vote would take back the first
+        else host_.showPage("wish-list");  // the player has voted already, and another vote would take that back
     });
 }
 

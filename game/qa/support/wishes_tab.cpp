@@ -26,7 +26,7 @@ namespace {
 
 constexpr int kPageSize = 25;
 constexpr std::size_t kPreview = 160;   // letters
-constexpr float kNearEnd = 40;          // of the list, where more is loaded
+constexpr float kNearEnd = 40;          // more is loaded when so little of the list is left below
 constexpr double kNextPageAfter = 0.1;  // seconds
 
 struct Page {
@@ -34,7 +34,7 @@ struct Page {
     bool hasMore = false;
 };
 
-// Throws for what cannot be read.
+// Throws an error if the answer can't be read.
 Page ReadPage(std::string_view body) {
     const Json answer = Json::Parse(body);
     const Json::Map* const map = answer.AsMap();
@@ -108,7 +108,7 @@ Task<> SupportWishesTab::Load(int page) {
     const auto result =
         co_await SnagwireHttp::Get(fmt::format("/api/feedback?sort=votes&page={}&pageSize={}", page, kPageSize));
     const auto fail = [this](const std::string& trouble) {
-        nextPage_ = kInfinity;  // the player may try again
+        nextPage_ = kInfinity;  // no further page by itself, but the player may try again
         if (wishes_.empty()) WriteText(*body_, "no-wishes", trouble);
         else Say(trouble);
     };
@@ -124,7 +124,7 @@ Task<> SupportWishesTab::Load(int page) {
     }
     if (page_ == "wish-list") Say("");
     if (page == 1) wishes_.clear();
-    for (SupportWish& wish : loaded.wishes)  // votes meanwhile may have moved one to this page
+    for (SupportWish& wish : loaded.wishes)  // votes may have moved a wish from an earlier page to this one
         if (std::ranges::count(wishes_, wish.id, &SupportWish::id) == 0) wishes_.push_back(std::move(wish));
     pages_ = page;
     hasMore_ = loaded.hasMore;
@@ -135,7 +135,7 @@ void SupportWishesTab::LookForNews() {
     if (lookingForNews_.Done()) lookingForNews_ = LoadOwn();
 }
 
-// The player's own may be on any page of the list.
+// Loaded separately, since the player's wishes may be on any page of the list.
 Task<> SupportWishesTab::LoadOwn() {
     const auto result = co_await SnagwireHttp::Get("/api/feedback?mine=1&sort=new&pageSize=50");
     if (!result.ok) co_return;
@@ -151,7 +151,8 @@ void SupportWishesTab::Update() {
     form_->Update();
     if (page_ == "wish-page") {
         talk_.Update();
-        if (shown_.news && comments_->fresh) {  // not before: the service says which are new
+        // only after loading them, since the service then says which comments are new
+        if (shown_.news && comments_->fresh) {
             shown_.news = false;
             SnagwireHttp::PostJson("/api/v1/feedback/" + Web::Escape(shown_.id) + "/read", "{}").Forget();
         }
@@ -185,7 +186,8 @@ void SupportWishesTab::ShowList() {
     const auto list = body_->Find<doc::ScrollView>("wishes");
     const Vec2 place = list->Offset();
     const std::vector<doc::Ptr<doc::Element>> before(list->Children().begin(),
-                                                     list->Children().end());  // for their pictures
+                                                     // keeps their pictures loaded until the new rows use them
+                                                     list->Children().end());
     list->Clear();
     for (const SupportWish& wish : wishes_)
         if (IsShown(wish)) AddRow(*list, wish);

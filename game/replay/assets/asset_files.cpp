@@ -23,7 +23,7 @@ namespace {
 constexpr uintmax_t kBudget = 50 << 20;
 constexpr double kSeconds = 30;
 
-// The file that was just fetched stays, however large it is.
+// Deletes the oldest files until the rest fits. The file that was just fetched stays, however large it is.
 void Trim(const Path& fresh) {
     struct Kept {
         std::filesystem::file_time_type used;
@@ -45,7 +45,7 @@ void Trim(const Path& fresh) {
     }
 }
 
-// Another address is another file, also under the same name.
+// The address is a part of the file's name, so another address means another file.
 Path PlaceOf(const std::string& name, std::string_view url) {
     const std::string_view path = url.substr(0, url.find_first_of("?#"));
     const std::string ending = Path(path.substr(path.rfind('/') + 1)).extension();
@@ -54,7 +54,8 @@ Path PlaceOf(const std::string& name, std::string_view url) {
 
 std::string KeptName(std::string_view media) { return std::string(media) + ".kept"; }
 
-// As another name of the cached file, or as a copy on another disk. A full disk costs the copy, not the film.
+// Keeps a cached file under another name, or as a copy on another disk. If the disk is full, the film is made without the
+// copy.
 void Keep(const Path& file, const Path& kept) try {
     std::error_code failure;
     if (std::filesystem::equivalent(file, kept, failure)) return;
@@ -91,7 +92,7 @@ File CachedFile(std::string name, std::string url, Cancel end) {
 }
 
 std::optional<Path> KeptFile(std::string_view media) {
-    const std::string name = KeptName(media);  // an edit may be a stranger's
+    const std::string name = KeptName(media);  // an edit may come from a stranger
     if (!Files::IsPlainName(name)) return {};
     const Path path = ImportedMedia::MediaFolder() / name;
     std::error_code ignored;

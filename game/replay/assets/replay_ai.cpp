@@ -31,7 +31,7 @@ constexpr int kLooks = 10, kInProgress = 504, kRefused = 422;
 const char* TargetKey(Kind kind) { return kind == Kind::Sticker ? "replay_sticker" : "replay_sfx"; }
 std::string UserId() { return ReplayLibrary::CanShare() ? Ownership::Player() : ""; }
 
-// The server holds each call until the thing is made, or the time is up.
+// Waits until the thing has been made. The server answers each call only then, or when its time is up.
 Task<Response<>> WaitFor(std::string url, Cancel end) {
     const double until = Time::Real() + kPatience;
     for (int silent = 0; Time::Real() < until;) {
@@ -47,7 +47,7 @@ Task<Response<>> WaitFor(std::string url, Cancel end) {
     co_return Error("Generation took too long.");
 }
 
-// A fresh one may not be listed yet.
+// Asks several times, since a new one may not be listed yet.
 Task<Response<Parse::Map>> ResolveUrl(std::string id, int looks, Cancel end) {
     for (int look = 0; look < looks; look++) {
         if (look > 0 && co_await Quiet(RealSeconds(kNextLook, end))) co_return Cancelled();
@@ -59,7 +59,7 @@ Task<Response<Parse::Map>> ResolveUrl(std::string id, int looks, Cancel end) {
     co_return Error("No replay AI asset " + id);
 }
 
-// What was made once never changes, so nobody asks for it again.
+// The file is fetched once, since what was made never changes.
 AssetFiles::File FileFor(std::string media, Cancel end) {
     if (const auto kept = AssetFiles::KeptFile(media)) co_return *kept;
     const std::string id = media.substr(kPrefix.size());

@@ -17,7 +17,7 @@ namespace game::ReplayAssets {
 namespace {
 
 constexpr std::string_view kPrefix = "asset:";
-constexpr const char* kLastAnswer = "ReplayAssets";  // among the values that outlive the program
+constexpr const char* kLastAnswer = "ReplayAssets";  // the key under which the last answer is stored
 
 std::optional<std::vector<Asset>> assets;
 std::vector<Asset> former;  // while the server hasn't answered: what it told last, perhaps on another day
@@ -114,7 +114,7 @@ Task<Response<>> Catalog() {
     const bool isFirst = !loading;
     if (isFirst) loading.emplace();
     const Promise<Response<>> asked = *loading;
-    if (isFirst) Fetch().Forget();  // which may end at once
+    if (isFirst) Fetch().Forget();  // may finish at once, so the promise was copied first
     co_return co_await asked;
 }
 

@@ -14,7 +14,7 @@ void MakeEdit(FilmSet& set, ReplayEdit& edit, float start, float end) {
                               .end = end,
                               .song = songs[ReplayLevelManifest::Hash(id) % songs.size()].address,
                               .automatic = true});
-    set.lens.aspect = RatioOf(edit.aspect);  // whatever window it is directed in
+    set.lens.aspect = RatioOf(edit.aspect);  // the shape of the edit, not of the window in which it is directed
     VoiceMemory voices;
     voices.recent = ReplayCommentary::RecentVoices(id);
     Direct(set, voices, edit, start, end);

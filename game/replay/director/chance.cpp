@@ -22,7 +22,7 @@ int32_t StableHash(std::string_view text) {
 
 float Hash(float x) {
     const float scattered = std::sin(x * 12.9898f + 78.233f) * 43758.5453f;
-    return std::min(scattered - std::floor(scattered), 0.99999994f);  // just below 0 it would round up to 1
+    return std::min(scattered - std::floor(scattered), 0.99999994f);  // a number just below 0 would round up to 1
 }
 
 float Shake(float x, float seed) {

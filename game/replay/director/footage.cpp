@@ -9,7 +9,8 @@ namespace {
 
 constexpr float kLookHeight = 1.2f;
 constexpr float kVelocityWindow = 0.1f;
-constexpr float kUprightThreshold = 0.2f;  // of the height of its up axis; below, the nose says nothing of the way
+// the least upward part of the truck's up axis; if it is lower, the nose doesn't show where the truck is going
+constexpr float kUprightThreshold = 0.2f;
 constexpr float kTravelWeight = 0.05f;
 
 }  // namespace

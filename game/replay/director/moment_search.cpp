@@ -45,7 +45,7 @@ float PitchOf(Quat turn) {
 
 constexpr float kTrickJumpSlack = 0.75f, kTrickMerge = 1.5f, kTrickScore = 15;
 
-// How much a name tells of what happened.
+// How much the name of a trick tells.
 int TrickRank(std::string_view trick) {
     if (trick.empty()) return -1;
     if (trick == "air" || trick == "big_air" || trick == "drift" || trick == "destruction") return 0;
@@ -87,7 +87,7 @@ void TakeHighlights(const ReplayMeta& meta, Moments& moments) {
 constexpr float kMinHitPower = 0.7f, kFullImpactScore = 20;
 constexpr float kCollisionDistance = 6, kCollisionBonus = 1.5f, kHitMerge = 1.5f;
 
-// The place of a hit is kept in the space of its mesh, which by now stands elsewhere.
+// Where a mesh was hit. The place was recorded relative to the mesh, which is somewhere else by now.
 std::optional<Vec3> HitPoint(const Footage& footage, const ReplayDamageRef& damaged, Vec3 onMesh, float t) {
     if (!damaged.live) return {};
     const Vec3 now = damaged.live->MeshTransform().PointToWorld(onMesh);
@@ -128,7 +128,7 @@ void FindHits(const Footage& footage, Moments& moments) {
         if (!point) continue;
         const int near = NearestTruck(footage, *point, t, damaged.truck, kCollisionDistance);
         if (damaged.truck >= 0) AddHit(moments, damaged.truck, near, t, event.hit.power);
-        else if (near >= 0) AddHit(moments, near, -1, t, event.hit.power);  // it ran over something
+        else if (near >= 0) AddHit(moments, near, -1, t, event.hit.power);  // a truck that ran over something
     }
 }
 
@@ -139,7 +139,7 @@ constexpr float kMovingSpeed = 5, kBattleDistance = 8, kBattleMin = 1.5f, kBattl
 constexpr float kNearMissDistance = 5, kNearMissSpeed = 8, kNearMissScore = 14;
 constexpr float kOvertakeScore = 22, kOvertakeDebounce = 3;
 
-// Follows a pair through time. The truck that the show is about comes first.
+// Follows two trucks through the recording. The truck that the show is about comes first.
 class PairWatch {
 public:
     PairWatch(const Footage& footage, Moments& moments, int a, int b) : footage_(footage), moments_(moments), a_(a), b_(b) {}

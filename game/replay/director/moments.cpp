@@ -13,7 +13,7 @@ constexpr float kClimaxShortlist = 0.7f, kClimaxMusicBias = 0.5f;
 
 struct Window {
     float lead, hold;
-    bool lasts;  // the hold begins after its duration
+    bool lasts;  // the moment has a duration, and the hold begins after that
 };
 
 constexpr Window WindowOf(MomentKind kind) {

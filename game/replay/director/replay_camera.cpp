@@ -128,7 +128,7 @@ View ReplayCamera::ShootPosed() {
     return free_;
 }
 
-// During a transition the shot before it runs on, with a camera operator of its own.
+// During a transition the outgoing shot goes on, filmed by a camera operator of its own.
 void ReplayCamera::ShootOutgoing(float t, View view) {
     const ReplayEdit& edit = player_->Edit();
     float progress = 0;

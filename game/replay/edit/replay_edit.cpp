@@ -100,7 +100,8 @@ const ReplayTransition* ReplayEdit::TransitionAt(float time, float& progress) co
     progress = 0;
     if (replaying) return nullptr;
     for (const ReplayTransition& transition : transitions) {
-        const bool isTrimmed = transition.time < trimStart;  // with the picture that it leads away from
+        // before the film's start, as is the picture from which it leads away
+        const bool isTrimmed = transition.time < trimStart;
         if (transition.type == ReplayTransitionType::Cut || transition.time > time || isTrimmed) continue;
         const float elapsed = PlaybackTime(transition.time, time);
         if (elapsed >= transition.duration) continue;

@@ -8,7 +8,7 @@
 
 namespace game {
 
-static constexpr float kLongest = 3600;  // seconds. How long it truly is stands further on in the file
+static constexpr float kLongest = 3600;  // seconds; the true length comes later in the file
 static constexpr std::size_t kMostHighlights = 1000, kMostStandings = 200;
 
 ReplayMeta ReadMeta(std::string_view json) {

@@ -13,13 +13,13 @@ namespace game {
 namespace {
 
 constexpr float kSlowest = 0.01f, kFastest = 100, kLongestFade = 30, kLoudest = 4, kFarthest = 1e5f;
-// In each frame, whatever shows or sounds is asked for its time, and that goes through all speeds.
+// Each frame asks all items for their time, and each of those questions goes through all speeds.
 constexpr std::size_t kMostItems = 1000;  // items of one kind; a directed show has some hundreds in all
 constexpr std::size_t kMostSpeeds = 200;
-constexpr std::size_t kMostSongs = 64;             // each is fitted to its place, which takes 5 ms
-constexpr std::size_t kMostRepeats = 50;           // each divides all graphics, and their captions
+constexpr std::size_t kMostSongs = 64;             // each is cut to fit its place, which takes 5 ms
+constexpr std::size_t kMostRepeats = 50;           // graphics and captions are split around each of them
 constexpr std::size_t kMostOverlayText = 100'000;  // bytes of all overlays
-constexpr std::size_t kMostPictures = 50;          // up to 8 MB each: they are all there from the start
+constexpr std::size_t kMostPictures = 50;          // up to 8 MB each, all loaded from the start
 constexpr int kMostInsets = 8;                     // insets at a time. Each draws the whole scene once more
 
 void Bound(float& value, float low, float high) { value = std::isfinite(value) ? std::clamp(value, low, high) : low; }
@@ -36,7 +36,7 @@ template <class E> void Know(E& value, E last) {
     if (int(value) < 0 || int(value) > int(last)) value = E{};
 }
 
-// Whatever times and kinds an item has.
+// Brings the times and values of any kind of item into bounds.
 template <class Item> void Tame(Item& item, float duration) {
     if constexpr (requires { item.start; }) Bound(item.start, 0, duration), Bound(item.end, item.start, duration);
     if constexpr (requires { item.time; }) Bound(item.time, 0, duration);

@@ -24,7 +24,7 @@ void CutIn(const TypeRecord& type, void* value) {
 void CutText(std::string& text) {
     if (text.size() <= kLongest) return;
     std::size_t end = kLongest;
-    while (end > 0 && (uint8_t(text[end]) & 0xC0) == 0x80) end--;  // between two letters, not inside one
+    while (end > 0 && (uint8_t(text[end]) & 0xC0) == 0x80) end--;  // cuts between two letters, not inside one
     text.resize(end);
 }
 

@@ -17,7 +17,8 @@ using Effect = ReplayEffectType;
 
 constexpr ReplayTransition kTeaserHandOff{.type = ReplayTransitionType::Flash, .duration = 0.5f};
 
-// A stinger hides a plain cut in its middle. The chevrons are the overlay layer's.
+// Whether the transition covers a plain cut with a moving shape. The chevrons are drawn by the overlay layer, all others by
+// a shader.
 bool IsStinger(const ReplayTransition& transition) { return transition.type >= ReplayTransitionType::StingerSwoosh; }
 bool ShaderStinger(const ReplayTransition& transition) {
     return IsStinger(transition) && transition.type < ReplayTransitionType::StingerChevrons;

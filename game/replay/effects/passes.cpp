@@ -39,7 +39,7 @@ void SetTexture(Material& material, Property property, const Texture* texture) {
     material.Set(property, texture ? texture : &Texture::Black());
 }
 
-// Gives the pass that draws it.
+// Prepares the transition, and returns the number of the shader's pass that draws it.
 int SetProgress(Material& material, const ReplayTransition& transition, float progress) {
     static const Property kProgress{"_Progress"}, kCentre{"_Centre"}, kReverse{"_Reverse"}, kDuration{"_Duration"};
     material.Set(kProgress, progress), material.Set(kDuration, transition.duration);
@@ -56,7 +56,8 @@ ReplayPasses::ReplayPasses()
       post_(CreateMaterial("Shaders/Replay/ReplayPost")),
       lens_(CreateMaterial("Shaders/Replay/ReplayLens")) {
     SetTexture(*transition_, Property("_PlateTex"), Assets::Load<Texture>("UI/ReplayStingerPlate"));
-    if (Graphics::Facts().software) return;  // it compiles far longer, and so only what is seen
+    // without a graphics card shaders take much longer to compile, so only those that are seen are
+    if (Graphics::Facts().software) return;
     post_->GetShader()->Warm({"FINISH"});
     post_->GetShader()->Warm({"EFFECTS", "FINISH"});
 }

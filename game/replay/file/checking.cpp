@@ -44,7 +44,8 @@ void CheckEvent(const ReplayEvent& event, const ReplayRecording& recording) {
 
 }  // namespace
 
-// What came before a keyframe need not be repeated, if that is of the same thing: a truck with all its meshes, or one of the level.
+// Limits the work of a seek: it repeats all damage since the last keyframe of the same truck, or of the same thing in the
+// level.
 void CheckCost(const ReplayRecording& recording) {
     using enum ReplayEventType;
     std::vector<std::size_t> sinceKeyframe(recording.trucks.size() + recording.damageRefs.size());

@@ -1,4 +1,4 @@
-// Numbers are taken as they come; checking.cpp looks at the whole afterwards.
+// Reads numbers as they are; checking.cpp checks the whole afterwards.
 #include <algorithm>
 #include <map>
 
@@ -14,13 +14,13 @@ namespace {
 
 using Format = ReplayRecording;
 
-constexpr Budget kStates{500'000, "states"};  // of keyframes: 130 bytes for an empty one
+constexpr Budget kStates{500'000, "states"};  // states of keyframes; an empty one takes 130 bytes of memory
 
 auto Unscaled(float scale) {
     return [scale](int value) { return float(value) / scale; };
 }
 
-// An empty record is a few bytes in the file, and some hundred in memory.
+// Checks the count first: an empty record takes a few bytes in the file, but hundreds in memory.
 template <class T> std::vector<T>& Resized(std::vector<T>& list, Reader& in, const Budget& most) {
     const std::size_t count = in.Count();
     most.Check(count);
@@ -28,7 +28,7 @@ template <class T> std::vector<T>& Resized(std::vector<T>& list, Reader& in, con
     return list;
 }
 
-// What viewers read.
+// A text that viewers will read.
 std::string Words(Reader& in) {
     std::string text = in.Text();
     CutText(text);
@@ -118,7 +118,7 @@ void ReadTrack(Reader& in, int version, ReplayTrack& track) {
     ReadTrackSamples(in, track);
 }
 
-// The states that keyframes have.
+// Reads the states of keyframes.
 class Layers {
 public:
     Layers(Reader& in, int version) : areListed_(version >= Format::LayersVersion) {
@@ -136,7 +136,7 @@ public:
             keyframe.meshState = At(in.Zig()), keyframe.scrape = At(in.Zig());
             return;
         }
-        // Older files have each state whole.
+        // Files store changes against the last state; those of old versions have each state whole.
         auto& [meshState, scrape] = latest_[keyframe.refs.empty() ? -1 : keyframe.refs[0]];
         if (const auto state = InflateMeshState(in.Blob().value_or(Bytes()))) {
             room_ -= std::min(room_, state->size());
@@ -154,8 +154,9 @@ private:
 
     bool areListed_;
     std::vector<StateLayer::Shared> all_;
-    std::map<int, std::pair<StateLayer::Shared, StateLayer::Shared>> latest_;  // by the first mesh in a keyframe
-    std::size_t room_ = 512 << 20;                                             // for all that is unpacked
+    // the last state by the first mesh of the keyframe
+    std::map<int, std::pair<StateLayer::Shared, StateLayer::Shared>> latest_;
+    std::size_t room_ = 512 << 20;  // bytes that all states together may have when they are unpacked
 };
 
 std::shared_ptr<ReplayKeyframe> ReadKeyframe(Reader& in, Layers& layers) {

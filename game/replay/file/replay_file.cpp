@@ -48,15 +48,15 @@ Shared ReadSingle(Span file, std::size_t& room) {
     return recording;
 }
 
-// What the rounds will be together, before they are laid end to end: each truck then has samples from its first round to its last,
-// and each round begins with a repair of all that was dented before, so short files can stand for gigabytes.
+// What the rounds will take together, checked before they are joined. Each truck then has samples from its first round to
+// its last, and each round begins with a repair of all that was dented before, so short files could grow to gigabytes.
 class ShowCost {
 public:
     void Add(const ReplayRecording& round) {
         Budgets::kTicks.Check(ticks_ += round.tickTimes.size());
         Budgets::kEvents.Check(events_ += dented_ + round.events.size());
         dented_ += round.damageRefs.size();
-        std::set<Truck> here;  // a truck that is listed twice in a round counts as two
+        std::set<Truck> here;  // the trucks of this round; one that is listed twice counts as two
         for (const ReplayTruck& truck : round.trucks) {
             const Truck key = truck.isPlayer
                                   ? Truck{true, "", "", ""}

@@ -79,7 +79,8 @@ void WriteTrack(Writer& out, const ReplayTrack& track) {
     for (const std::vector<int>& values : others) out.Predicted(values);
 }
 
-// Each layer after the one below it. Those of keyframes that were trimmed away are still needed.
+// Numbers layers so that each comes after the one below it. That includes layers of keyframes that were trimmed away, since
+// others build on them.
 class Layers {
 public:
     void Add(const StateLayer* layer) {

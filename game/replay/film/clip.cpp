@@ -13,7 +13,7 @@ ReplayEdit ClipOf(const ReplayRecording& recording) {
     const auto lasts = [&](float from, float to) { return edit.SpeedTime(from, to) + edit.RepeatTime(from, to, true); };
     if (lasts(first, last) <= kClipSeconds) return edit;
 
-    // From a time on, or back from the end: as far as it fills the clip.
+    // As far as the clip reaches: forwards from a time on, or back from the end.
     const auto fill = [&](float from, float towards) {
         if (lasts(std::min(from, towards), std::max(from, towards)) <= kClipSeconds) return towards;
         float near = from, far = towards;
@@ -23,12 +23,13 @@ ReplayEdit ClipOf(const ReplayRecording& recording) {
         }
         return near;
     };
-    // An instant replay that does not fit any more leaves a clip short: then another start may show as much, and more of it.
+    // If an instant replay no longer fits, the clip is a little short. Then another start may show the same moments, and for
+    // longer.
     const float latest = fill(last, first);
     std::vector<float> starts{latest};
     for (const ReplayHighlight& moment : recording.meta.highlights)
         starts.push_back(std::clamp(moment.time - kRunUp, first, latest));
-    std::pair<float, float> most{-1, 0};  // what is seen, and for how long
+    std::pair<float, float> most{-1, 0};  // the best start so far: how much it shows, and for how long
     for (const float from : starts) {
         const float to = fill(from, last);
         float seen = 0;

@@ -45,8 +45,8 @@ ReplayMp4Encoder::Settings VideoSettings(Path path, const RenderTexture& target,
             .audioBitrate = ExportAudioBitrate};
 }
 
-// The camera draws into the film's picture while this lives. Then everything is as it was; after a whole film the replay
-// stays at its end.
+// Lets the camera draw into the film's picture as long as this exists. Afterwards everything is as it was, but after a whole
+// film the replay stays at its end.
 class Shoot {
 public:
     Shoot(ReplayPlayer& player, ReplayCamera& director, RenderTexture& target, std::function<void()> restoreEdit)
@@ -86,7 +86,7 @@ private:
     const bool playing_, cameraOn_;
 };
 
-// Every frame lasts as long as one of the film, however long it takes to draw.
+// Makes each frame of the game as long as a frame of the film, however long it takes to draw.
 struct CaptureRate {
     CaptureRate() { Time::SetCaptureRate(ExportFps); }
     CaptureRate(const CaptureRate&) = delete;
@@ -127,7 +127,7 @@ Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, Fr
     player.Edit() = std::move(edit);
     player.SetTime(player.StartTime());
     player.playing = false;
-    // Sounds and graphics of this edit are asked for late in the frame, and game time stands still a frame later.
+    // Sounds and graphics of this edit are only asked for late in the frame, and game time stops a frame after that.
     for (int frames = 0; frames < 3 || !IsReady(*shoot); frames++) {
         co_await NextFrame();
         if (!goesOn()) co_return stopped;
@@ -140,7 +140,8 @@ Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, Fr
     Audio::Capture sound(ExportFps);
     std::vector<float> samples(std::size_t(sound.Frames() * Audio::kChannels));
     FadeOut fade;
-    for (int frames = 0; frames < 3 && Time::Delta() == 0; frames++) co_await NextFrame();  // game time has to get going
+    // game time starts again a little later
+    for (int frames = 0; frames < 3 && Time::Delta() == 0; frames++) co_await NextFrame();
     for (;;) {
         co_await At(Stage::End);
         if (!goesOn()) co_return stopped;
@@ -169,7 +170,7 @@ Task<Response<>> WriteStemAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, P
     co_return whole ? Response<>::Successful() : Response<>(Error(whole.error()));
 }
 
-// With the texts that go beside the film.
+// Prepares a folder for the film's layers, with the texts that go beside them.
 Response<> PrepareLayers(const ReplayPlayer& player, const Path& folder) try {
     const bool guest = !ReplayLibrary::Contains(player.Recording().meta.id);
     const std::string captions = CaptionsSrt(player.Edit(), player.StartTime(), player.EndTime(),
@@ -198,7 +199,7 @@ Task<Response<>> FilmAsync(std::shared_ptr<Shoot> shoot, RenderTexture& target, 
         ReplayMp4Encoder::Begin(VideoSettings(layered ? path / LayerVideoFile : path, target, Audio::kChannels));
     if (!film.Success()) co_return film;
 
-    // Graphics are in the picture, unless they get a film of their own.
+    // Graphics are drawn into the picture, unless they get a film of their own.
     ReplayMp4Encoder::Made overlay;
     OwnedTexture blank("ReplayExportBlank");
     if (layered && (layers.overlays || layers.captions)) {

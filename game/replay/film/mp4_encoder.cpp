@@ -60,7 +60,7 @@ ReplayMp4Encoder::ReplayMp4Encoder(const Settings& settings)
 ReplayMp4Encoder::~ReplayMp4Encoder() { ReleaseGpu(); }
 
 void ReplayMp4Encoder::ReleaseGpu() {
-    for (PendingFrame& frame : pending_) frame.request.Wait();  // it writes into the slots
+    for (PendingFrame& frame : pending_) frame.request.Wait();  // the card still writes into the slots
     pending_.clear();
     Destroy(target_.Get());
     Destroy(material_.Get());

@@ -23,7 +23,7 @@ struct Cue {
     std::string text;
 };
 
-// An empty line would end the caption.
+// Without empty lines, since one would end the caption.
 std::string Lines(std::string_view text) {
     std::string lines;
     while (!text.empty()) {
@@ -35,7 +35,7 @@ std::string Lines(std::string_view text) {
     return lines;
 }
 
-// Empty: it shows no text.
+// The text that the overlay shows; empty if it shows none.
 std::string TextOf(const ReplayEdit& edit, const ReplayOverlay& overlay) {
     if (overlay.templateName == overlays::CommentaryTemplate)
         return edit.exporting.captions && edit.commentaryOn ? overlay.text : "";
@@ -59,7 +59,7 @@ std::string CaptionsSrt(const ReplayEdit& edit, float start, float end, const Te
             cues.push_back({at, at + edit.SpeedTime(from, to), text});
             continue;
         }
-        // It is away while an instant replay is shown.
+        // The caption is split around instant replays, which hide it.
         for (float a = from; a < to;) {
             const float b = edit.MomentSpan(from, to, a).to;
             cues.push_back({before + edit.PlaybackTime(start, a) + edit.RepeatTime(a, a, true),
@@ -85,7 +85,7 @@ std::string Chapters(const ReplayPlayer& player) {
     const float from = player.StartTime(), before = TeaserSpan(player.Edit().teaser);
     std::string lines;
     for (std::size_t i = 0; rounds.size() > 1 && i < rounds.size() && rounds[i].offset < player.EndTime(); i++) {
-        if (i + 1 < rounds.size() && from >= rounds[i + 1].offset) continue;  // it ended before the film begins
+        if (i + 1 < rounds.size() && from >= rounds[i + 1].offset) continue;  // its round ends before the film begins
         const float at = lines.empty() ? 0 : before + player.Edit().PlaybackTime(from, rounds[i].offset);
         const int whole = int(std::nearbyint(at));
         lines += fmt::format("{}:{:02} {}\r\n", whole / 60, whole % 60,

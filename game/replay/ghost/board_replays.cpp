@@ -12,7 +12,7 @@ using namespace engine;
 
 namespace game::Rivals {
 
-// Nobody asked a parent whether they may go out.
+// Removes what the player has written, unless online chat is allowed: no parent was asked whether others may read it.
 static Bytes WithoutWords(Bytes file) {
     if (OnlineChat::IsAllowed()) return file;
     const auto copy = ReplayRecording::FromBytes(file);
@@ -29,7 +29,8 @@ static Bytes WithoutWords(Bytes file) {
 Task<> SendReplay(ReplayRecording::Shared recording, Course course, int score, std::vector<std::string> boards) {
     if (boards.empty() || !recording || recording->meta.publishedLevelId != course.level || !ReplaySession::Enabled())
         co_return;
-    if (recording == ReplaySession::LastRecording()) co_await ReplayCommentary::LoadVoices();  // the director casts them
+    // the director chooses its speakers from them
+    if (recording == ReplaySession::LastRecording()) co_await ReplayCommentary::LoadVoices();
     co_await Until([] { return !ReplaySession::IsWatching(); });
     const auto file = co_await ReplayLibrary::UploadFile(WithoutWords(ReplaySession::DirectedBytes(*recording)), ".krbr",
                                                          "application/octet-stream");

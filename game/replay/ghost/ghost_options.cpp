@@ -35,7 +35,7 @@ Task<> GhostModeOptions::FindRival(std::string level, std::string mode) {
 
 void GhostModeOptions::Render(bool available, std::string rival) {
     this->available = available, this->rival = std::move(rival);
-    SetEnabled(false), SetEnabled(true);  // for new rows
+    SetEnabled(false), SetEnabled(true);  // rebuilds the rows
     if (onRendered) onRendered();
 }
 

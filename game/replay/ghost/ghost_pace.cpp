@@ -8,7 +8,7 @@ namespace game {
 
 GhostPace::GhostPace(ReplayRecording::Shared recording, int truck, RacingLine* drag)
     : recording_(std::move(recording)), truck_(truck) {
-    constexpr float kLongestRace = 1000;  // seconds: the file is a stranger's
+    constexpr float kLongestRace = 1000;  // seconds; the file comes from another player, and may hold any number
     const int root = recording_->trucks[truck].rootTrack;
     if (!drag || root < 0) return;
     const float duration = std::min(recording_->Duration(), kLongestRace);
@@ -44,7 +44,7 @@ float GhostPace::ReachTime(float fraction) const {
 
 float GhostPace::DragKey(float elapsed, float fraction, bool finished) const {
     if (elapsed <= 0 || (!finished && fraction <= 0)) return -kInfinity;
-    // Without a rival to go by, a truck is taken to gain speed evenly.
+    // If no rival's pace is known, the truck is assumed to gain speed evenly.
     const float share = finished ? 1 : Finish() > 0 ? ReachTime(fraction) / Finish() : std::sqrt(fraction);
     return share > 0 ? -elapsed / share * 1000 : -kInfinity;
 }

@@ -16,9 +16,10 @@ public:
     GhostPace() = default;                                            // the pace without a rival
     GhostPace(ReplayRecording::Shared, int truck, RacingLine* drag);  // the line may be null
 
-    std::optional<float> ScoreShare(float time) const;  // of the rival's final score. None: there is none
-    float Finish() const { return ReachTime(1); }       // when the rival reached the end of the line; 0: unknown
-    float ReachTime(float fraction) const;              // when the rival reached this share of the line
+    // share of the rival's final score at this time; nothing if it has none
+    std::optional<float> ScoreShare(float time) const;
+    float Finish() const { return ReachTime(1); }  // when the rival reached the end of the line; 0: unknown
+    float ReachTime(float fraction) const;         // when the rival reached this share of the line
 
     // The time that a race will take, as a key of the ladder: negative milliseconds.
     float DragKey(float elapsed, float fraction, bool finished) const;

@@ -37,7 +37,7 @@ void GhostScoreboard::ShowRival(const Rivals::Ladder& ladder, int index, bool be
         const std::string value = player.score ? FormatNumber(score, "N0") : TimeHelperS::MSSmm(score / 1000.f);
         Write("ghost-name", Language::GetTranslation(row.With(ladder->NameAt(index), value)));
     }
-    root_.Class("player-leads", below);  // the rows change places
+    root_.Class("player-leads", below);  // the row of whoever leads is on top
 }
 
 }  // namespace game

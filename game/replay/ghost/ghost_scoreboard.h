@@ -10,7 +10,7 @@ namespace game {
 // Two rows: where the player would stand on a level's ladder, and the rival they are chasing or have just passed.
 class GhostScoreboard {
 public:
-    static constexpr double PassedHold = 1.5;  // seconds for which one who is passed stays
+    static constexpr double PassedHold = 1.5;  // seconds for which a rival who was just passed stays on the board
 
     struct Standing {
         float key;                 // of the ladder: the projected score, or negative milliseconds

@@ -142,7 +142,7 @@ float ReplayGhost::Elapsed() const {
     return std::isnan(seconds) ? 0 : seconds;
 }
 
-// In a drag race the truck takes as long as the rival who is shown.
+// In a drag race, the ghost's run is stretched so that it takes as long as the run of the rival who is shown.
 float ReplayGhost::GhostTimeScale() const {
     if (!board_ || !scoreboard_ || scoreboard_->ShownRival() < 0 || pace_.Finish() <= 0) return 1;
     const float seconds = board_->ScoreAt(scoreboard_->ShownRival()) / 1000.f;
@@ -176,7 +176,7 @@ GhostScoreboard::Standing ReplayGhost::PlayerStanding(float elapsed, float ghost
 }
 
 void ReplayGhost::UpdateScoreboard(bool visible, float elapsed, float ghostTime) {
-    constexpr float kLightsStay = 0.6f;  // seconds after they have turned green. In freestyle they have its place
+    constexpr float kLightsStay = 0.6f;  // seconds that the green lights stay on; in freestyle, the board has the same place
     const bool isFree = start_ && (course_.mode == DragMode || elapsed > kLightsStay);
     if (!visible || !board_ || TakenScreen::byPhoto || !isFree) return scoreboard_->Hide();
     const std::string passed = scoreboard_->Show(board_, PlayerStanding(elapsed, ghostTime));
@@ -200,7 +200,7 @@ void ReplayGhost::ConfigureDocument(doc::Document& document) {
 bool ReplayGhost::WireUI(doc::Element& root) {
     if (!(status_ = root.Find<doc::Label>("status"))) return false;
     LocalizeTree(root);
-    for (const auto& label : root.FindAll<doc::Label>()) label->SetMarkup(false);  // they show the names of strangers
+    for (const auto& label : root.FindAll<doc::Label>()) label->SetMarkup(false);  // the labels show names of other players
     scoreboard_.emplace(*root.Find("scoreboard"));
     root.Class("below-lights", course_.mode == DragMode);
     return true;

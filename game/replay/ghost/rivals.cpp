@@ -20,7 +20,7 @@ template <class T> Task<> Keep(Task<Response<T>> work, Promise<Response<T>> prom
     Response<T> answer = Response<T>::Failure();
     try {
         answer = co_await std::move(work);
-    } catch (const std::exception&) {  // else all who wait would wait for ever
+    } catch (const std::exception&) {  // else all who wait for it would wait for ever
         answer = std::current_exception();
     }
     if (failed && !answer.Success()) failed();
@@ -82,7 +82,8 @@ Task<> PrefetchReplay(Course course) {
 }  // namespace
 
 Promise<Response<ReplayRecording::Shared>> Rival::Download() {
-    if (!download_ || std::exchange(*failed_, false))  // a failure is not kept: the line may be back
+    // after a failure it is loaded again, since the connection may be back
+    if (!download_ || std::exchange(*failed_, false))
         Keep<ReplayRecording::Shared>(ReplayLibrary::DownloadAsync(replayUrl, name), download_.emplace(),
                                       [failed = failed_] { *failed = true; })
             .Forget();

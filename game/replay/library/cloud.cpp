@@ -59,7 +59,7 @@ CloudResult ShareParameters(const ReplayRecording& recording, const CloudFiles& 
         highlights.emplace_back(Parse::Map{{"type", one.type}, {"t", one.time}, {"score", one.score}});
     for (const ReplayTruck& truck : recording.trucks) truckNames.emplace_back(truck.name);
 
-    Parse::Map parameters{{"ownId", meta.id},  // the server knows it by that though its answer was lost
+    Parse::Map parameters{{"ownId", meta.id},  // so the server recognises a replay that it has, even if its answer was lost
                           {"public", isPublic},
                           {"replayFile", files.replay},
                           {"thumbnail", files.thumbnail},

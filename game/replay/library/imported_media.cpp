@@ -19,13 +19,13 @@ using namespace engine;
 namespace game::ImportedMedia {
 namespace {
 
-std::map<std::string, std::optional<MediaInfo>, std::less<>> known;  // nullopt: there is no such item
+std::map<std::string, std::optional<MediaInfo>, std::less<>> known;  // nullopt: looked for, but there is no such item
 
 std::optional<MediaInfo> ReadInfo(std::string_view id) try {
     const std::optional<Bytes> file = Files::Read(MediaFolder() / (std::string(id) + ".json"));
     if (!file) return {};
     MediaInfo info = FromJson<MediaInfo>(AsText(*file));
-    // It must not lead elsewhere, nor to the file of another.
+    // The file must not lie elsewhere, nor belong to another item.
     if (!Files::IsPlainName(info.file) || Path(info.file).stem() != id) return {};
     return info;
 } catch (const std::exception&) {
@@ -102,7 +102,8 @@ Response<> CollectMedia() try {
         for (const auto& entry : std::filesystem::directory_iterator(ReplayLibrary::Folder())) {
             if (entry.path().extension() != ".krbr") continue;
             const auto meta = ReplayRecording::MetaFromBytes(Files::Read(entry.path()).value_or(Bytes()));
-            if (!meta.Success()) return Response<>::Successful();  // it might use any
+            // unreadable, so it might use any of them: nothing is deleted
+            if (!meta.Success()) return Response<>::Successful();
             AddMedia(used, meta.Value().edit);
         }
     std::vector<Path> unused;

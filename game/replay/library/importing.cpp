@@ -50,7 +50,7 @@ MediaInfo StorePicture(const Path& source, const Bytes& file, const std::string&
     }
 }
 
-// One channel at the rate that the analyser wants: each sample is the mean of what falls into it.
+// Turns sound into one channel at the rate that the analyser needs. Each sample is the average of those that fall into it.
 class AnalysisSignal {
 public:
     AnalysisSignal(int rate, int channels) : ratio_(double(rate) / kAnalysisRate), channels_(channels) {}
@@ -77,7 +77,7 @@ private:
     int count_ = 0;
 };
 
-// Plays the same at another rate: between two samples lies a straight line.
+// Converts sound to another rate. Between two samples, it goes along a straight line.
 class Resampler {
 public:
     Resampler(int from, int to, int channels) : step_(double(from) / to), last_(std::size_t(channels)) {}
@@ -100,7 +100,7 @@ public:
 
 private:
     const double step_;
-    std::vector<float> last_;  // frame of the block before
+    std::vector<float> last_;  // the last frame of the block before
     int64_t done_ = 0, made_ = 0;
 };
 
@@ -153,7 +153,7 @@ MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& i
     return StoreFrom(Got(FilmSound::Open(source)), source, id, progress, end);
 }
 
-// The one that is here already is known before anything is decoded.
+// Whether the file was imported before is known before anything is decoded.
 Task<Response<std::string>> ImportAsync(Path source, std::function<MediaInfo(const Bytes&, const std::string& id)> store) {
     const Import underWay;
     try {

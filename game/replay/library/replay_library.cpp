@@ -49,7 +49,8 @@ static std::vector<StoredReplay> InSight() {
     return rows;
 }
 
-// The newest first. Those from the future come last: the clock has been set back since, and what is driven now would stand below.
+// The newest first. Replays with a date in the future come last: the clock has been set back since, and new replays would
+// otherwise be listed below them.
 static std::vector<StoredReplay> Sorted(std::vector<StoredReplay> rows) {
     const DateTime now = DateTime::Now();
     std::ranges::sort(rows, std::greater(), [now](const StoredReplay& row) {
@@ -107,7 +108,7 @@ std::string ModeLabel(std::string_view gameMode) {
     return std::string(gameMode);
 }
 
-// Of a row or a recording's head
+// Works for a row of the library as well as for a recording's head
 static std::string DefaultName(const auto& replay, bool multiplayer) {
     const std::string& levelName = replay.levelName;
     std::string label = replay.modeName.empty() ? ModeLabel(replay.gameMode) : replay.modeName;
@@ -150,7 +151,7 @@ std::string PlayerOf(const StoredReplay& row) {
 
 // ---- Keeping
 
-// What was being written when the game was killed.
+// Deletes files that were being written when the game was killed.
 static const StartupHook removeLeftovers{Startup::AfterFirstScene, [] {
                                              std::error_code error;
                                              std::vector<Path> leftovers;
@@ -165,14 +166,15 @@ bool IsSafeId(std::string_view id) {
     });
 }
 
-// All players of the machine keep theirs in one folder, and two may have copies of the same one.
+// The name of a new file. All players of the machine keep their replays in one folder, and two may have copies of the same
+// one.
 static std::string FreeFile(const std::string& id, const std::string& owner) {
     if (!IsSafeId(id)) throw ArgumentError("The replay's id is no name for a file.");
     const std::string plain = id + ".krbr";
     return std::filesystem::exists(Folder() / plain) ? id + "-" + owner + ".krbr" : plain;
 }
 
-// The file is shared until one of the two is written anew, which puts another one in its place.
+// Both names share one file until one copy is changed, since that writes a new file.
 static void Link(const Path& from, const Path& to) {
     if (!std::filesystem::exists(from)) return;
     std::filesystem::remove(to);
@@ -202,7 +204,7 @@ Response<StoredReplay> MakeOwn(StoredReplay row) try {
     return std::current_exception();
 }
 
-// With the career, an account takes over the replays that were in sight.
+// When an account takes over the career, it also gets the replays that could be seen with it.
 static void CopyReplaysOf(const std::string& owner) {
     const std::string player = Ownership::Player();
     for (const std::string& from : {owner, std::string(Ownership::kMachine)})
@@ -220,7 +222,7 @@ static void CopyReplaysOf(const std::string& owner) {
 static Subscription copied;
 static const StartupHook followCareers{Startup::AfterFirstScene, [] { copied = Careers::copied.Add(&CopyReplaysOf); }};
 
-// The player's row of it, which may be new.
+// The player's row for this recording, which may be new.
 static StoredReplay RowFor(const ReplayRecording& recording) {
     if (const auto known = Find(recording.meta.id)) {
         const auto own = MakeOwn(*known);
@@ -266,7 +268,7 @@ void ListStrays() {
         row.userId = Ownership::Player();
         row.replayId = recording.Value()->meta.id;
         row.file = file;
-        row.saved = true;  // or it might have to make room at once
+        row.saved = true;  // else it might be deleted at once to make room
         Fill(row, *recording.Value());
         Database::StoreStoredReplay(row);
     }
@@ -280,7 +282,7 @@ static StoredReplay Write(StoredReplay row, const ReplayRecording& recording, st
     Fill(row, recording);
     if (recording.liveLevel && recording.meta.levelKind == "community") ReplaySurroundings::KeepLevel(row);
     ReplaySurroundings::KeepPaint(recording, row);
-    Database::StoreStoredReplay(row);  // last, so that a replay that is listed is complete
+    Database::StoreStoredReplay(row);  // the row is stored last, so that every replay in the list is complete
     return row;
 }
 
@@ -362,7 +364,7 @@ void MarkExported(std::string_view replayId) {
     if (!row->cloudId.empty()) MarkCloudExported(row->cloudId);
 }
 
-// The row last: if the game ends between the two, it says that the replay is gone, and can be deleted again.
+// Deletes the row last: if the game ends in between, the list still has the replay, and it can be deleted again.
 Response<> Delete(const StoredReplay& row) try {
     std::filesystem::remove(PathOf(row));
     std::filesystem::remove(ThumbnailOf(row));
@@ -375,7 +377,8 @@ Response<> Delete(const StoredReplay& row) try {
 
 std::vector<StoredReplay> RolledOff(std::vector<StoredReplay> rows) {
     std::erase_if(rows, [](const StoredReplay& row) { return row.saved || row.cloudPinned; });
-    std::ranges::sort(rows, std::greater(), &StoredReplay::oid);  // not by the clock, which may have been set back
+    // sorted by id and not by date, since the clock may have been set back
+    std::ranges::sort(rows, std::greater(), &StoredReplay::oid);
     rows.erase(rows.begin(), rows.begin() + std::min(rows.size(), RecentLimit));
     return rows;
 }

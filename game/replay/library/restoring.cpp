@@ -18,7 +18,7 @@ constexpr int kMostListed = 50;
 
 using Shared = ReplayRecording::Shared;
 
-// What this machine lacks of a replay that the server lists.
+// Files of a replay that the server lists and this machine lacks.
 struct Fetched {
     std::optional<Bytes> replay, thumbnail, level;
 };
@@ -43,12 +43,12 @@ void TakeLevel(StoredReplay& row, const std::optional<Bytes>& level) {
     row.cloudLevel = row.keptLevel;
 }
 
-// Brings a replay that was never here, or whose file is gone.
+// Stores a replay that was never here, or whose file has been deleted.
 Response<> Restore(const CloudResult& listed, const Fetched& files) try {
     const auto recording = ReplayRecording::FromBytes(*files.replay);
     if (!recording.Success()) return recording;
     const std::string& id = recording.Value()->meta.id;
-    // The replay here may be newer. Then its row only notes the server's copy again.
+    // If the replay here is newer, only its row notes the server's copy again.
     const auto known = MakeOwn(Find(id).value_or(StoredReplay()));
     if (!known.Success()) return known;
     StoredReplay row = known.Value();
@@ -71,7 +71,7 @@ Response<> Restore(const CloudResult& listed, const Fetched& files) try {
     return std::current_exception();
 }
 
-// Brings up to date a replay that hasn't changed here since it was sent or fetched.
+// Takes over what the server has newer of a replay that hasn't changed here since it was sent or fetched.
 Response<> Follow(StoredReplay row, const CloudResult& listed, const Fetched& files) try {
     if (files.replay) {
         const auto recording = ReplayRecording::FromBytes(*files.replay);
@@ -84,7 +84,7 @@ Response<> Follow(StoredReplay row, const CloudResult& listed, const Fetched& fi
     return std::current_exception();
 }
 
-// Without its star, it or another one would have to make room at once.
+// Whether some replay would have to make room at once if this one lost its star.
 bool StarKeepsFilm(const StoredReplay& row) {
     std::vector<StoredReplay> rows = Database::LoadStoredReplays(row.userId);
     const std::size_t before = RolledOff(rows).size();
@@ -117,10 +117,10 @@ Task<Response<Fetched>> FetchMissing(std::optional<StoredReplay> row, CloudResul
     co_return files;
 }
 
-// The server was put back to an older state, which lacks this player's latest favourites. They are sent anew. Those that were deleted
-// on another machine aren't.
+// Sends the player's latest favourites again if the server has lost them, because it was put back to an older state. Those
+// that were deleted on another machine are not sent.
 void SendLostOnesAnew(const std::string& user, const CloudResult& mine) {
-    if (!mine["deleted"]) return;  // an older server doesn't tell these apart
+    if (!mine["deleted"]) return;  // an older server doesn't say which were deleted
     std::set<std::string> known;
     for (const Parse::Data& listed : mine["replays"].List()) known.insert(listed["objectId"].Text());
     for (const Parse::Data& id : mine["deleted"].List()) known.insert(id.Text());
@@ -169,7 +169,8 @@ Task<Response<>> KeepBothCuts(StoredReplay row, CloudResult theirs) {
     if (!file.Success()) co_return file.Typeless();
     const Response<Shared> recording = ReplayRecording::FromBytes(file.Value());
     if (!recording.Success()) co_return recording.Typeless();
-    // Equal hashes mean that the server's cut is ours, and only its answer was lost.
+    // Equal hashes: the server has this very cut, and only its answer was lost. Otherwise the player's cut is kept as a
+    // copy.
     if (EditHash(*recording.Value()) != row.editHash)
         if (const auto copy = Duplicate(row); !copy.Success()) co_return copy.Typeless();
     const Response<> taken = TakeCut(row, *recording.Value(), theirs["file"].Text());

@@ -17,7 +17,7 @@ namespace game::ReplayLibrary {
 
 using Shared = ReplayRecording::Shared;
 
-// Nobody else has a level that was never published.
+// Such a replay can't be shared, since nobody else has a level that was never published.
 static bool IsOnLevelOfThisMachine(const StoredReplay& row) {
     const auto meta = ReplayRecording::MetaFromBytes(Files::Read(PathOf(row)).value_or(Bytes()));
     if (!meta.Success() || meta.Value().levelKind != "community" || !meta.Value().revisionId.empty()) return false;
@@ -45,7 +45,8 @@ Task<Response<ShareResult>> ShareAsync(StoredReplay row) {
     if (!pushed.Success()) co_return pushed;
     row = Reload(row).value_or(row);
 
-    // The server may have it: then its code may still be good, or it is made public, again after a month.
+    // The server may still have the replay. Then its code may be valid, or the replay is made public again, as it must be
+    // after a month.
     if (!row.code.empty()) {
         const auto found = co_await CallAsync("GetReplayByCode_v1", {{"code", row.code}});
         if (found.Success()) co_return ShareResult::Shared;
@@ -70,7 +71,7 @@ Task<Response<>> AcceptTermsAsync() { return ToResponse(CallAsync("RecordTosAcce
 
 // ---- Those of others
 
-// All that a player can have typed. What is decent keeps its lines.
+// Cleans a text that a player may have typed. A decent text keeps its line breaks.
 static void Clean(std::string& text) {
     std::string words;
     for (const char c : text)
@@ -94,8 +95,8 @@ static void CleanTexts(ReplayRecording& recording) {
     for (const ReplayRound& round : recording.rounds) Clean(round.source->meta.roundName);
 }
 
-// It may be another copy of a replay that lies here, which must stay as it is whatever becomes of this one. All players of
-// the machine keep theirs in one folder.
+// Gives the replay a new id if it is another copy of one that is here already, which must not change with it. All players of
+// the machine keep their replays in one folder.
 static void KeepApart(ReplayMeta& meta) {
     const auto isTaken = [](const std::string& id) {
         std::error_code ignored;

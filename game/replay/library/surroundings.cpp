@@ -21,7 +21,7 @@ constexpr int kForever = 0;
 constexpr int kPatience = 60;  // seconds, for pictures that are still on their way
 constexpr std::size_t kMostPictures = 100;
 
-std::shared_ptr<const Bytes> placed;  // the players' level that was built last
+std::shared_ptr<const Bytes> placed;  // the players' level that was loaded last
 
 CacheEntry KeptLevel(std::string_view digest) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::ReplayLevel(digest), kForever);
@@ -34,7 +34,7 @@ CacheEntry KeptPicture(std::string_view key) {
 }
 CacheEntry SkinOf(std::string_view id) { return FileCache::Get(ZOZizizaClient::TierFor(id), CacheKeys::LiverySkinKtx2(id)); }
 
-// A full disk costs the copy, not the replay.
+// If the disk is full, the replay is kept without this copy.
 Task<> Copy(CacheEntry from, CacheEntry to) {
     try {
         if (to.Exists()) co_return;
@@ -49,7 +49,7 @@ Task<> CopyOnceThere(CacheEntry from, CacheEntry to) {
     co_await Copy(std::move(from), std::move(to));
 }
 
-// Empty also for a truck that can't be built again.
+// The truck's paint. Empty if it has none, or if the truck can't be built again.
 std::string PaintOf(const ReplayTruck& truck) try {
     return truck.payload ? DeserializeSpawnPayload(*truck.payload).liveryEventObjectId : "";
 } catch (const FormatError&) {
@@ -78,9 +78,9 @@ void TakeLevel(StoredReplay& row, Span bytes) {
 void KeepLevel(StoredReplay& row) {
     if (!placed || !row.keptPictures.empty()) return;
     if (row.keptLevel.empty()) TakeLevel(row, *placed);
-    // The replay came from another machine, and another level is built here.
+    // The level that is loaded isn't that of the replay, which came from another machine.
     else if (row.keptLevel != Sha256(*placed)) return;
-    for (const std::string& key : ScenePictures::keys)  // a stranger wrote them
+    for (const std::string& key : ScenePictures::keys)  // these names come from other players
         if (row.keptPictures.size() < kMostPictures && Files::IsPlainName(key)) row.keptPictures.push_back(key);
     for (const std::string& key : row.keptPictures)
         CopyOnceThere(FileCache::Get(CacheTier::Temporary, key), KeptPicture(key)).Forget();

@@ -25,10 +25,11 @@ constexpr int kMinutesAfterFailure = 60;
 
 struct State {
     Gate gate{1};
-    double backupsFrom = 0;                                             // of real time: they rest after a failure
-    std::string restoredUser;                                           // whose favourites are all here
-    std::string fullUser;                                               // the player who has no room left on the server
-    std::map<std::string, std::pair<CloudFiles, std::string>> uploads;  // sent, but not saved yet; with the edit's hash
+    double backupsFrom = 0;    // in real time: after a failure, backups pause until then
+    std::string restoredUser;  // the player whose favourites have all been fetched
+    std::string fullUser;      // the player who has no room left on the server
+    // files that the server has, though the row is not saved yet; with the edit's hash
+    std::map<std::string, std::pair<CloudFiles, std::string>> uploads;
     Subscription login;
 };
 std::optional<State> state;
@@ -45,7 +46,7 @@ void NoteRoom(const std::string& user, bool isFull) {
     const std::string full = isFull ? user : "";
     if (std::exchange(state->fullUser, full) != full) Changed.Raise();
 }
-// Whether the replay makes room on the server by losing its star. Then another one is sent at once, and not after the pause.
+// Whether the replay has lost its star to make room on the server. Then another one can be sent at once, without the pause.
 bool MakesRoom(const StoredReplay& row) {
     const bool makesRoom = row.cloudPinned && state->fullUser == row.userId;
     if (makesRoom) state->backupsFrom = 0;
@@ -75,7 +76,7 @@ Task<Response<std::optional<Parse::File>>> SendLevel(StoredReplay row) {
     co_return file.Cast([](const Parse::File& sent) { return std::optional(sent); });
 }
 
-// What has changed here since the server got its copy.
+// What has changed here since the server got its copy of the replay.
 Task<Response<Parse::Map>> ChangesOf(StoredReplay row) {
     Parse::Map changes;
     if (row.saved != row.cloudPinned) changes.Set("pinned", row.saved);
@@ -99,7 +100,7 @@ Task<Response<Parse::Map>> ChangesOf(StoredReplay row) {
 Task<Response<>> PushAsync(StoredReplay row) {
     auto changes = co_await ChangesOf(row);
     if (!changes.Success()) co_return changes;
-    bool isFull = false;  // then it stays one that is not pinned, and the next sync asks again
+    bool isFull = false;  // the server has no room to pin it: it stays unpinned, and the next sync asks again
     const auto file = changes.Value()["replayFile"].To<Parse::File>();
     if (changes.Value().size() > 0) {
         Parse::Map parameters = std::move(changes).Value();
@@ -206,7 +207,7 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
         saved.cloudName = NameOf(sent), saved.cloudLevel = sent.keptLevel, saved.cloudFile = files.replay.name;
         if (isPublic) SetShareCode(saved, answer.Value());
     });
-    if (!stored) {  // it was deleted meanwhile
+    if (!stored) {  // the replay was deleted meanwhile
         const auto deleted = co_await CallForAsync(row.userId, "DeleteReplay_v1", {{"replayId", cloudId}});
         if (!deleted.Success()) co_return deleted;
     }

@@ -27,7 +27,7 @@ double Autocorrelation(Curve x, int lag) {
     return sum / std::max(int(x.size()) - lag, 1);
 }
 
-// From 70 to 180 beats a minute; of tempos that fit alike, the one nearest 120.
+// Finds the tempo, from 70 to 180 beats a minute. Of several that fit equally well, it takes the one nearest to 120.
 double Tempo(Curve onset) {
     const int low = int(kFrameRate * 60 / 180), high = int(std::ceil(kFrameRate * 60 / 70));
     std::vector<double> scores;
@@ -63,7 +63,7 @@ int LastBeat(std::span<const double> total) {
     return peaks.empty() ? 0 : peaks.back();
 }
 
-// The chain of onsets that is strongest, and keeps closest to the period.
+// Finds the chain of beats that has the strongest onsets, and keeps most closely to the period.
 std::vector<int> TrackBeats(Curve local, double period) {
     const int near = RoundToInt(period / 2), far = RoundToInt(2 * period);
     std::vector<double> penalty(far + 1), total(local.size());
@@ -93,7 +93,7 @@ double Sample(Curve values, double x) {
     return std::lerp(double(values[int(whole)]), double(values[int(whole) + 1]), x - whole);
 }
 
-// Evenly spaced beats in place of the tracked ones. It also makes the period more exact.
+// Replaces the beats by evenly spaced ones, which also makes the period more exact.
 std::vector<double> FitGrid(Curve local, std::span<const int> tracked, double& period) {
     if (tracked.size() < 2) return {tracked.begin(), tracked.end()};
     const double first = tracked.front(), last = tracked.back(), rough = period;
@@ -113,7 +113,7 @@ std::vector<double> FitGrid(Curve local, std::span<const int> tracked, double& p
     return grid;
 }
 
-// A moment after it has sunk to 50 dB below its loudest.
+// A quarter of a second after the music has sunk to 50 dB below its loudest.
 float EndTime(Curve rms, float duration) {
     float peak = 1e-9f;
     for (const float level : rms) peak = std::max(peak, level);
@@ -165,7 +165,7 @@ std::vector<double> Standardised(std::vector<double> values) {
     return values;
 }
 
-// Bars begin where the bass drum kicks and the harmony changes.
+// Which beat of four begins a bar: the one on which the bass drum is strongest and the harmony changes.
 int DownbeatPhase(const BeatSounds& beats) {
     std::vector<double> change(beats.kick.size());
     for (std::size_t i = 1; i < change.size(); i++) change[i] = 1 - Cosine(beats.chroma[i - 1], beats.chroma[i]);
@@ -200,7 +200,8 @@ double MeanDb(Curve rms, int from, int to) {
     return 10 * std::log10(squares / std::max(to - from, 1) + 1e-12);
 }
 
-// The intro ends with the phrase in which the band has come in. The outro is the last two loud bars, and what follows.
+// The intro ends with the phrase in which the band starts to play. The outro is the last two loud bars, and all that
+// follows.
 void FindIntroAndOutro(Song& song, Curve rms, std::span<const double> grid) {
     const int bars = song.Bars();
     if (bars < 1) return;

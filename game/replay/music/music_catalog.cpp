@@ -11,7 +11,7 @@ using namespace engine;
 namespace game::ReplayMusicCatalog {
 namespace {
 
-// At which time of the recording so many seconds of the clip have been played; not before `low`.
+// The time of the recording at which so many seconds of the clip have been played; never before `low`.
 float RecordingTime(const ReplayEdit& edit, const ReplayAudio& clip, float low, float playback) {
     float high = clip.end;
     for (int step = 0; step < 32 && high - low > 1e-4f; step++) {

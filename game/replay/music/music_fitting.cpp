@@ -1,4 +1,4 @@
-// Makes a song shorter or longer where nobody hears it: the cheapest way through its bars.
+// Makes a song shorter or longer by jumps that are hard to hear: it looks for the cheapest way through the song's bars.
 #include <algorithm>
 #include <cmath>
 
@@ -10,7 +10,7 @@ namespace game::ReplayMusicCatalog {
 namespace {
 
 constexpr float kAnyJump = 0.15f, kBrokenPhrase = 0.1f;
-constexpr float kMostBars = 4096;  // an edit may be a stranger's
+constexpr float kMostBars = 4096;  // an edit may come from a stranger
 
 // The first bar that begins at this time or later. If there is none, the number of bars.
 int BarAt(const Song& song, float time) {
@@ -27,15 +27,17 @@ float Distance(const Song& song, int a, int b) {
     return std::sqrt(float(squares) / Song::kFeatures) / 100;
 }
 
-// Cheap where the new bar is like the one that is expected, and follows one like that which was heard.
+// The cost of a jump. It is low if the new bar is like the one that was expected, and comes after one like that which was
+// just heard.
 float JumpCost(const Song& song, int from, int to) {
     if (to == from + 1) return 0;
     return Distance(song, from + 1, to) + Distance(song, from, to - 1) + kAnyJump +
            ((to - from - 1) % 4 ? kBrokenPhrase : 0);
 }
 
-// `count` bars, from `first` to one that leads into the outro; none: there is no such way. It never jumps within or into the
-// intro, nor twice in a row. A state is twice the bar, and one more if the bar before led into it by itself.
+// Finds `count` bars that begin with `first` and end where the outro can follow; empty if there is no such way. It never
+// jumps within or into the intro, nor twice in a row. A state is twice the number of the bar, plus one if the bar before led
+// into it without a jump.
 std::vector<int> FindPath(const Song& song, int first, int intro, int outro, int count) {
     const int states = 2 * outro;
     const auto canJump = [&](int state) { return state % 2 && state / 2 + 1 >= intro; };

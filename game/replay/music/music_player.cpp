@@ -21,7 +21,8 @@ constexpr float kCommentatorDuckDb = 8, kCrowdDuckDb = 6, kGameDuckDb = 8;
 float Dipped(float decibels) { return std::pow(10.f, -decibels / 20); }
 float DuckEnvelope(float since, float hold) { return directing::Swell(since, 0.05f, hold, 0.45f); }
 
-// Items that were only moved or changed keep their voice and play on. True: the list has changed.
+// Gives new items the voices of old ones, so that those which were only moved or changed play on. True: the list has
+// changed.
 template <class Lane, class Item> bool Match(Lane& lane, const std::vector<Item>& items, auto sameSound, auto makeVoice) {
     if (lane.items == items) return false;
     Lane now{items, decltype(Lane::voices)(items.size())};
@@ -103,7 +104,8 @@ void ReplayMusicPlayer::Sync() {
     for (const ReplaySound& sound : edit.sounds) isSpoken_.push_back(IsVoiceSound(sound.sound));
 }
 
-// Effects belong to their moment, and sound again when it is repeated. Voices and the crowd go on through an instant replay.
+// Plays sound effects. They belong to a moment, and sound again when it is repeated. Voices and the crowd go on through an
+// instant replay.
 void ReplayMusicPlayer::PlaySfx(float crowdGain) {
     const auto play = [&](std::optional<SfxVoice>& voice, const ReplaySound& sound, float since, float gain) {
         const float own = std::clamp(sound.pitch, 0.5f, 2.f);
@@ -156,7 +158,7 @@ float ReplayMusicPlayer::VoiceEnvelope() const {
     return envelope;
 }
 
-// Decibels by which the music makes room for a crash.
+// By how many decibels the music gets quieter during a crash.
 float ReplayMusicPlayer::HitDuck() const {
     constexpr float kMinPower = 0.7f, kMaxPower = 3, kMinDb = 3, kMaxDb = 6, kHold = 0.1f, kLookBack = 2, kLookAhead = 0.25f;
     const ReplayRecording& recording = player_->Recording();

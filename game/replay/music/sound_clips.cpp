@@ -33,7 +33,7 @@ const SoundSource* SourceFor(std::string_view id) {
 
 Loading LoadAddressableClip(std::string address) { co_return co_await Assets::LoadLater<AudioClip>(std::move(address)); }
 
-// Whatever goes wrong, the clip settles: somebody may be waiting for that.
+// Settles the clip even after an error, since somebody may be waiting for it.
 Task<> Fill(SoundClips::Clip clip, std::function<Loading()> load) {
     try {
         clip->audio = (co_await load()).Value();

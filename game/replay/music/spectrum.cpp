@@ -9,13 +9,13 @@ namespace {
 
 constexpr int kBins = kFrameSize / 2 + 1, kBands = 40;
 constexpr double kLevelBandEdges[] = {20, 150, 600, 2500, 11025};
-constexpr float kFloorBelowPeak = 80;  // decibels; changes below it are noise
+constexpr float kFloorBelowPeak = 80;  // decibels below the loudest sound; anything quieter is ignored as noise
 constexpr int kTrendFrames = 86;
 
 using Frame = std::array<double, kFrameSize>;
 using Bands = std::array<float, kBands>;
 
-// Where each bin of the spectrum counts; -1: nowhere.
+// To which band, pitch and level each bin of the spectrum belongs; -1: to none.
 struct Tables {
     Frame window, cosine, sine;
     std::array<int, kBins> band, pitch, level;
@@ -93,7 +93,7 @@ void FindOnsets(Analysis& analysis, std::span<const Bands> frames, int kickBands
         }
 }
 
-// What stands out from the last half second, scaled to a mean square of 1.
+// Keeps only what stands out from the last half second, and scales it to a mean square of 1.
 void Detrend(std::vector<float>& onset) {
     const std::vector<float> raw = onset;
     double recent = 0, squares = 0;

@@ -10,11 +10,11 @@ namespace game {
 namespace {
 
 constexpr double kStartLead = 0.1, kScheduleAhead = 0.5;
-constexpr float kPreRoll = 0.02f, kPostRoll = 0.01f;  // by so much two pieces of a song overlap
+constexpr float kPreRoll = 0.02f, kPostRoll = 0.01f;  // seconds by which two pieces of a song overlap
 constexpr float kDriftLimit = 0.05f, kSeekLimit = 0.2f;
 constexpr int kDriftFrames = 3;
 
-// The mixer works ahead of the clock, unless a film is being made.
+// Seconds that the mixer works ahead of the clock, which it doesn't while a film is being made.
 float Lead() { return Time::CaptureRate() ? 0 : float(kStartLead); }
 
 float Wrapped(float seconds, float length) { return seconds - length * std::floor(seconds / length); }
@@ -106,7 +106,8 @@ void MusicVoice::Advance() {
     if (next && Audio::Clock() >= join) run = {run.segment + 1, join, next->sourceStart, run.pitch, 1 - run.active};
 }
 
-// A small drift must last: one slow frame is no reason for a jump that can be heard.
+// Whether the music is out of time. A small drift must last for some frames, since a single slow frame is no reason for a
+// jump that can be heard.
 bool MusicVoice::Drifted(float seconds) {
     const Speaker& speaker = speakers_[run_->active];
     if (Audio::Clock() <= run_->clock + kStartLead) return false;

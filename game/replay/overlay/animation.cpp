@@ -19,7 +19,7 @@ constexpr float kMaxStagger = 0.045f, kMaxLetterSpread = 1;
 
 float LetterTime(Anim anim) { return anim == Anim::Typewriter ? 0.07f : 0.3f; }
 
-// -0.5 to 0.5, anew so many times a second.
+// Jumps to another value between -0.5 and 0.5, `rate` times a second.
 float Jolt(int seed, float t, float rate) { return Hash(seed, TruncateToInt(std::floor(rate * t))) - 0.5f; }
 
 float OutBounce(float t) {
@@ -30,7 +30,7 @@ float OutBounce(float t) {
                               : arc(2.625f, 0.984375f);
 }
 
-// Slams down from so many times its size.
+// Comes down like a stamp, from so many times its size.
 void Stamp(float p, Pose& pose, float from) {
     const float falling = p / 0.55f;
     pose.scale *= falling < 1 ? Lerp(from, 0.9f, falling * falling) : Lerp(0.9f, 1, OutBack((p - 0.55f) / 0.45f));
@@ -148,7 +148,7 @@ Pose WholePose(const ReplayOverlay& o, const Phases& now, float frameWidth, int 
     return pose;
 }
 
-// The last to come is the first to go.
+// The letter that comes in last goes out first.
 Pose LetterPose(const ReplayOverlay& o, const Phases& now, int letter, int letters, int seed) {
     Pose pose;
     Letter(o.in, Clamp01((now.age - now.stagger * letter) / LetterTime(o.in)), pose, letter, seed);

@@ -40,7 +40,7 @@ bool Show(Element& element, bool shown) {
     return shown;
 }
 
-// The clip moves one way and the card in it the other: so the card stands still, and nothing is laid out anew.
+// Uncovers a card. The clip moves one way and the card in it the other, so the card stands still and needs no new layout.
 bool Wipe(Element& host, Element& clip, Element& card, Element* shard, const WipeState& wipe) {
     static const doc::Word kWiping = "is-wiping", kSharding = "is-sharding";
     const bool sharding = shard && wipe.shardFrom < wipe.shardTo;

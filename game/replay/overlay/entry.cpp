@@ -13,14 +13,15 @@ using namespace engine;
 namespace game::overlays {
 namespace {
 
-constexpr float kTitleSafe = 0.05f;  // of the picture, at each edge
+constexpr float kTitleSafe = 0.05f;  // share of the picture that is kept free at each edge
 constexpr std::string_view kKindClasses[] = {"text", "image", "stat", "logo", "live", "board", "camera"};
 
 struct Life {
     float age, left;
 };
 
-// An instant replay interrupts all graphics: they leave before it, and come again after it. Only the commentary talks on.
+// When a graphic shows. An instant replay interrupts all of them: they leave before it, and return after it. Only the
+// commentary goes on.
 std::optional<Life> Showing(const ReplayPlayer& player, const ReplayOverlay& o) {
     const ReplayEdit& edit = player.Edit();
     const float time = player.Timeline();
@@ -35,7 +36,7 @@ std::optional<Life> Showing(const ReplayPlayer& player, const ReplayOverlay& o) 
     return life.left > 0 ? std::optional(life) : std::nullopt;
 }
 
-// Accents, joiners, skin tones and the like, which belong to the letter before them.
+// Whether the character belongs to the letter before it, like accents, joiners and skin tones.
 bool Clings(char32_t code) {
     return (code >= 0x300 && code <= 0x36F) || code == 0x200D || (code >= 0xFE00 && code <= 0xFE0F) ||
            (code >= 0x1F3FB && code <= 0x1F3FF);
@@ -62,7 +63,7 @@ void TintPersonaChip(Element& root, Colour colour) {
 
 Colour Rainbow(float hue, float saturation) { return Colour::FromHsv(hue - std::floor(hue), saturation, 1); }
 
-// Unset: that of the sheet.
+// Colours that the player hasn't set are those of the style sheet.
 doc::Given<Colour> OwnColour(const ReplayOverlay& o, float hue, float saturation) {
     if (o.loop == ReplayOverlayLoop::Rainbow) return Rainbow(hue, saturation);
     if (Near(o.color, Colour::White()) || o.templateName == CommentaryTemplate) return doc::Unset;
@@ -116,7 +117,7 @@ void Entry::Split(std::string_view text) {
     }
 }
 
-// As large as what is seen: so are the frame around it and what a press finds.
+// The element is exactly as large as the picture, since the frame and presses go by its size.
 void Entry::ShowImage(Vec2 size) {
     constexpr float kLongerSide = 400;
     const Vec2 fitted = size * (kLongerSide / std::max({size.x, size.y, 1.f}));
@@ -139,7 +140,7 @@ void Entry::ShowLogo() { image_ = &Part(root, {}, "ov-logo__image"); }
 
 Element& Entry::CloneWidget(std::string_view document) {
     root.Class("is-widget");
-    card_.Clear();  // its parts have names that widgets use too
+    card_.Clear();  // parts of the card have the same names as parts of widgets
     return CloneInto(card_, document);
 }
 
@@ -165,7 +166,7 @@ bool Entry::Evaluate(const ReplayPlayer& player, float frameWidth) {
     return true;
 }
 
-// From the middle of the picture, and clear of its edges.
+// The graphic's place, counted from the middle of the picture, and so that it isn't cut off at the edges.
 Vec2 Entry::Place(const ReplayOverlay& o, float scale, float frameWidth) const {
     const Vec2 frame{frameWidth, ReferenceHeight}, size{body_.Layout().width, body_.Layout().height};
     const Vec2 room = frame * (0.5f - kTitleSafe) - size * (scale / 2);

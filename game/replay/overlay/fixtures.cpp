@@ -10,7 +10,8 @@ using namespace engine;
 namespace game::overlays {
 namespace {
 
-constexpr float kReplayBugCue = 0.85f, kReplayBugOut = 0.3f;  // shares of the transitions into and out of the instant replay
+// when the replay sign comes and goes, as shares of the transitions around the instant replay
+constexpr float kReplayBugCue = 0.85f, kReplayBugOut = 0.3f;
 constexpr float kReplayBugWipe = 0.4f;
 constexpr float kBandWidth = 4400;
 

@@ -11,7 +11,7 @@ namespace game::overlays {
 namespace {
 
 constexpr float kSqrt3 = std::numbers::sqrt3_v<float>;
-constexpr float kHexagonSquareHalf = 0.634f;  // of the largest square in a hexagon of radius 1
+constexpr float kHexagonSquareHalf = 0.634f;  // half the side of the largest square in a hexagon of radius 1
 
 void SetChoice(Element& element, const std::string& prefix, Words choices, std::string_view own,
                std::string_view inherited) {
@@ -19,7 +19,8 @@ void SetChoice(Element& element, const std::string& prefix, Words choices, std::
         element.Class(prefix + std::string(choice), choice == Resolve(own, inherited, choices));
 }
 
-// No sheet can cut a hexagon. It stands on a corner, and keeps its size while the picture in it is scaled.
+// Style sheets can't cut out a hexagon, so it is painted. It stands on a corner, and keeps its size while the picture in it
+// is scaled.
 void PaintHexagonLogo(ui::Painter& painter, const Element& image) {
     const Texture* logo = std::any_cast<Ref<Texture>>(image.data).Get();
     const Rect room = image.ContentRect();

@@ -25,9 +25,9 @@ namespace {
 using namespace overlays;
 using Kind = ReplayOverlayKind;
 
-constexpr std::size_t kMostMovingLetters = 2000;  // 5 us each in a frame
+constexpr std::size_t kMostMovingLetters = 2000;  // each of them takes 5 us in a frame
 
-// Whether an entry that was built for one serves the other.
+// Whether an entry that was built for one of them can show the other.
 bool BuiltAlike(const ReplayOverlay& a, const ReplayOverlay& b) {
     const auto built = [](const ReplayOverlay& o) {
         return std::tie(o.kind, o.templateName, o.text, o.subtext, o.media, o.stat, o.logo, o.theme, o.style, o.logoShape,
@@ -54,7 +54,7 @@ public:
         Destroy(settings_.Get());
     }
 
-    // While a window is being dragged to another size, it waits for a size that holds.
+    // While the window is being resized, the texture keeps its size until the window has the same one for two frames.
     RenderTexture& Fit(const Camera& camera) {
         const Size size{std::max(camera.PixelPart().width, 1), std::max(camera.PixelPart().height, 1)};
         if (std::exchange(lastSize_, size).value_or(size) == size || camera.Target())
@@ -71,7 +71,7 @@ private:
     doc::Ptr<Element> holder_ = std::make_shared<Element>();
 
 public:
-    Element& tree = *holder_;  // can be filled before the document stands
+    Element& tree = *holder_;  // can be filled before the document has its root
 };
 
 }  // namespace
@@ -91,7 +91,7 @@ public:
     int MissingStickers() const { return pictures_.MissingStickers(); }
     bool IsReady(const ReplayEdit& edit) const { return !pictures_.Loading() && IsBuiltFor(edit) && root_.OnPanel(); }
 
-    // nullptr: nothing can be seen.
+    // nullptr if nothing can be seen.
     Texture* Draw(const ReplayPlayer& player, const Camera& camera) {
         static const doc::Word kPortrait = "is-portrait";
         RenderTexture& target = surface_.Fit(camera);
@@ -147,7 +147,7 @@ private:
         pictures_.KeepOnly(used);
     }
 
-    // False: there is nothing to show.
+    // False if there is nothing to show.
     bool Fill(Entry& entry, const ReplayOverlay& overlay, const ReplayEdit& edit) {
         const auto brand = [&] {
             Texture* own = pictures_.LogoFor(overlay.logo.empty() ? edit.branding.logo : overlay.logo);
@@ -165,7 +165,7 @@ private:
         }
     }
 
-    // The director's own captions are for subtitles.
+    // False if no text is shown. The director's captions, for instance, only go into the subtitles.
     static bool FillText(Entry& entry, const ReplayOverlay& overlay, bool commentaryOn) {
         const bool spoken = overlay.templateName == CommentaryTemplate;
         if (overlay.text.empty() || (spoken && (overlay.automatic || !commentaryOn))) return false;
@@ -196,7 +196,7 @@ private:
     Fixtures fixtures_;
     float frameWidth_ = ReferenceHeight;
     std::optional<Built> built_;
-    std::vector<std::unique_ptr<Entry>> entries_;  // in the order of drawing
+    std::vector<std::unique_ptr<Entry>> entries_;  // in the order in which they are drawn
 };
 
 ReplayOverlayLayer::ReplayOverlayLayer() = default;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr double kLogoTimeout = 15;
 constexpr int kMostFrames = 30, kLargestFrame = 256;
-const std::string kLeagueLogo = "league";  // no media has this id
+const std::string kLeagueLogo = "league";  // an id that no other picture can have
 
 std::map<std::string, StickerResolver>& StickerSources() {
     static std::map<std::string, StickerResolver> sources;
@@ -31,7 +31,7 @@ const StickerResolver* SourceFor(std::string_view media) {
     return nullptr;
 }
 
-// The cache goes by the name, so each address has its own.
+// The cache finds files by their names, so each address gets a name of its own.
 Task<Response<StickerFrames>> LoadLogoAsync(std::string url, Cancel end) {
     const CancelSource limit({end}, kLogoTimeout);
     const auto read = co_await ParseUtil::ReadTexture2D(Parse::File("league_logo_" + Sha256(AsBytes(url)), url),
@@ -66,7 +66,8 @@ Texture* BuiltInLogo(std::string_view id) {
     return Assets::Load<Texture>(id == BuiltInLogos[0] ? "UI/ReplayOverlayLogo" : "UI/ReplayLogos/" + std::string(id));
 }
 
-// The address may be a stranger's: it must not name a file of this machine. Where on the web it may lead is checked below.
+// The address may come from a stranger, and must not name a file of this machine. Where on the web it may lead is checked
+// below.
 Pictures::Pictures(bool guest, const std::string& leagueLogoUrl) : guest_(guest) {
     if (leagueLogoUrl.starts_with("http"))
         Request(kLeagueLogo, [leagueLogoUrl, end = end_.Token()] { return LoadLogoAsync(leagueLogoUrl, end); });

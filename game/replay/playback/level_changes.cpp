@@ -28,7 +28,7 @@ LevelChanges::LevelChanges(const ReplayRecording& recording) {
     ShowAdded(false);
 }
 
-// Old files say nothing of their level: all that could have been hit is suspect.
+// Old recordings say nothing about their level, so everything that could have been hit may be different.
 void LevelChanges::FindUnrecordedLevelObjects() {
     const auto add = [this](SceneObject& object) {
         if (!object.Get<TruckRoot>(Where::Above) && !std::ranges::count(levelAdded_, Ref(&object)))
@@ -47,12 +47,12 @@ void LevelChanges::KeepWhatIsDriven(const ReplayRecording& recording) {
     const auto mark = [&](const Transform* place) {
         while (place && driven.insert(&place->GetObject()).second) place = place->Parent();
     };
-    // What was switched off during the run has tracks too, in which it never moves.
+    // Things that were switched off during the run have tracks as well, in which they never move, so those don't count.
     for (const ReplayTrack& track : recording.tracks)
         if (track.truck < 0 && (!recording.level || track.ticks.size() > 1)) mark(track.live.Get());
     for (const ReplayProp& prop : recording.props) mark(prop.live.Get());
 
-    // A mesh that was switched off during the run has a reference, too. Only the events tell which ones were.
+    // Meshes that were switched off during the run are listed as well. Only the events tell which ones were hit.
     std::vector<bool> touched(recording.damageRefs.size(), !recording.level);
     for (const ReplayEvent& event : recording.events)
         if (IsDamageEvent(event.type)) touched[event.target] = true;

@@ -122,7 +122,7 @@ void ReplayPlayer::Step(float to) {
         return BeginRepeat(due, std::clamp(repeat.from, 0.f, duration));
     }
     if (to >= EndTime()) to = EndTime(), playing = false;
-    to < time_ ? Seek(to) : Advance(to);  // the end may have been trimmed meanwhile
+    to < time_ ? Seek(to) : Advance(to);  // the time may lie after the end, if that was trimmed meanwhile
     if (passed_ && time_ > passed_->at) passed_.reset();
 }
 

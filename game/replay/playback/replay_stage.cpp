@@ -33,7 +33,7 @@ ReplayStage::ReplayStage(ReplayRecording& recording, const RootSet& rootsAtStart
         collider->SetEnabled(false);
         disabledTriggers_.push_back(collider);
     }
-    // First the repair: it takes back what failures have strewn about, and that must not be hidden.
+    // Repaired first: that removes the parts that failures have strewn about, which must not be hidden instead.
     for (const Group& group : groups_)
         if (group.truck >= 0) Straighten(group);
     ResetMachinery();
@@ -66,7 +66,7 @@ void ReplayStage::TakeTruck(int index) {
 
 void ReplayStage::TakeTrack(ReplayTrack& track) {
     if (track.pieceRef >= 0) {
-        track.live = nullptr;  // until playback tears it off again
+        track.live = nullptr;  // not there until playback tears the piece off again
         pieceTracks_[{track.pieceRef, track.pieceSeq}] = &track;
     }
     if (!track.live) return;
@@ -126,7 +126,8 @@ void ReplayStage::HideDebris(const RootSet& rootsAtStart) {
     }
 }
 
-// Torn pieces that no track moves; with allKinds also what failures have left, which only a repaired truck can spare.
+// Removes torn pieces that no track moves. With allKinds, also parts that fell off through failures: only a truck that was
+// just repaired can do without them.
 void ReplayStage::DestroyPlaybackDebris(bool allKinds) const {
     for (SceneObject* root : LoadedRoots()) {
         if (rootsAtBegin_.contains(root) || !IsDebrisRoot(*root) || !(allKinds || root->Get<DamagePiece>())) continue;
@@ -138,7 +139,8 @@ void ReplayStage::DestroyPlaybackDebris(bool allKinds) const {
 // ---- The end
 
 void ReplayStage::Release() {
-    for (Group& group : groups_) group.stale |= group.truck >= 0;  // exactly as the last keyframe has them
+    // all trucks are built anew, so that they end exactly as in the last keyframe
+    for (Group& group : groups_) group.stale |= group.truck >= 0;
     machineryStale_ = true;
     Seek(recording_.Duration());
     pieceHandlers_.clear();
@@ -157,7 +159,7 @@ void ReplayStage::Release() {
         if (!target) continue;
         target->suppressStructuralDamage = before.suppressed;
         target->replayClock = -1;
-        target->hits = std::move(before.hits);  // keyframes hold none, and the save store wants them
+        target->hits = std::move(before.hits);  // the save store needs the hits, and keyframes have none
     }
     for (const Ref<Behaviour>& behaviour : disabledBehaviours_)
         if (behaviour) behaviour->SetEnabled(true);

@@ -20,7 +20,7 @@ namespace game {
 
 using enum ReplayEventType;
 
-static constexpr float kInTheAir = 1;  // seconds in which what broke off is still seen to fly
+static constexpr float kInTheAir = 1;  // seconds for which broken-off parts are still shown flying
 
 int ReplayStage::LastEventAt(float time) const { return recording_.FirstEventAtOrAfter(recording_.TickAt(time) + 1) - 1; }
 
@@ -32,9 +32,9 @@ ReplayStage::Group* ReplayStage::GroupOf(const ReplayEvent& event) {
 
 // ---- Seeking
 
-// Scrubbing seeks in every frame, so only that is built anew to which something happened between here and there. What fails
-// on a truck takes longest, and can be added to: only on the way back it is taken off, and then from all trucks together, for
-// nobody can tell whose the parts are that lie about.
+// Decides what a seek must build anew: only things to which something happened between the two times, since scrubbing seeks
+// in every frame. Failures of trucks take longest. Going forwards they are added; going back, all trucks are repaired
+// together, since nobody can tell whose the lost parts are.
 void ReplayStage::MarkStale(int lastEvent) {
     const auto [from, to] = std::minmax(lastEvent, appliedEvent_);
     for (int i = from + 1; i <= to; i++) {
@@ -44,8 +44,8 @@ void ReplayStage::MarkStale(int lastEvent) {
     }
 }
 
-// What must be done to the trucks for all that failed between two events. Nothing from before a repair, and of a failure that
-// grew only its worst: a tyre that is off need not go flat first.
+// Failures between two events that must be applied to the trucks: none from before a repair, and only the worst stage of
+// each. A tyre that is off need not go flat first.
 std::vector<int> ReplayStage::MachineryEvents(int after, int last) {
     struct Due {
         std::map<std::pair<int, int>, std::vector<int>> failures;  // by kind and point; the worst first
@@ -88,7 +88,7 @@ void ReplayStage::Seek(float time) {
         if (group.stale) Straighten(group);
     if (machineryStale_) ResetMachinery();
     DestroyPlaybackDebris(std::exchange(machineryStale_, false));
-    ApplyPoses(time);  // what breaks off now does so where it belongs
+    ApplyPoses(time);  // first the poses, so that parts break off in the right place
     props_.Seek(events);
     for (const Group& group : groups_)
         if (group.stale && group.keyframe >= 0) ApplyKeyframe(*events[group.keyframe].keyframe);
@@ -105,7 +105,7 @@ void ReplayStage::Seek(float time) {
 }
 
 void ReplayStage::ShowInMotion(float time) {
-    constexpr float kBefore = 0.1f;  // seconds: how fast things move
+    constexpr float kBefore = 0.1f;  // seconds over which the speed of things is measured
     const float before = std::max(time - kBefore, 0.f);
     if (recording_.RoundAt(before) == recording_.RoundAt(time)) ApplyPoses(before);
     JumpParticles(kBefore, [&] { ApplyPoses(time); });
@@ -169,7 +169,7 @@ void ReplayStage::ApplyDamage(const ReplayEvent& event, bool seeking) const {
         case PieceBreak: target->BreakPieceRemote(event.a); break;
         case Scrape: target->LoadScrapeSaveData(event.blob); break;
         case Restore: target->RestoreTarget(); break;
-        default: break;  // keyframes are for seeking
+        default: break;  // keyframes are only used for seeking
     }
 }
 

@@ -19,7 +19,7 @@ TakenProps::TakenProps(const ReplayRecording& recording) {
         if (prop.flipper) prop.flipperRan |= prop.flipper->Enabled();
         if (prop.glass) prop.glass->OnRestore();
     }
-    // Only now: one object may be two props.
+    // After all of them were read, since one object may be two props.
     for (const Prop& prop : props_)
         if (prop.flipper) prop.flipper->SetEnabled(false);
 }
@@ -29,7 +29,8 @@ void TakenProps::Release() {
         if (prop.flipper && prop.flipperRan) prop.flipper->SetEnabled(true);
 }
 
-// A pane that is broken here and there stays so, or scrubbing would make it burst in every frame.
+// Only panes that are whole at the new time are repaired. If those that stay broken were repaired first, they would burst in
+// every frame while scrubbing.
 void TakenProps::Seek(std::span<const ReplayEvent> soFar) {
     std::vector<bool> broken(props_.size());
     for (Prop& prop : props_) prop.clockOffset.reset();

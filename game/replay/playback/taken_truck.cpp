@@ -57,7 +57,7 @@ void TakenTruck::Release() {
     if (DamageController* damage = car.damageController.Get()) {
         damage->SetEnabled(damageEnabled_);
         damage->suppressFailureHud = false;
-        damage->wheelDamage = wheelDamage_;  // watching is no repair
+        damage->wheelDamage = wheelDamage_;  // watching a replay must not repair the truck
     }
     if (tricksEnabled_ && car.trickController) car.trickController->Enable();
     for (const Ref<Wheel>& wheel : enabledWheels_)
@@ -69,7 +69,7 @@ void TakenTruck::Apply(const ReplayEvent& event) const {
     if (event.type == ReplayEventType::TarpDrop)
         if (auto* tarp = car_->Get<Tarp>(Where::Below, Inactive::Include)) tarp->ForceDrop();
     DamageController* const damage = car_->damageController.Get();
-    if (!damage || !car_->isInit) return;  // one that is only looked at has no machinery to fail
+    if (!damage || !car_->isInit) return;  // a truck that is only shown has no machinery that could fail
     if (event.type == ReplayEventType::Failure) damage->ApplyFailure(TruckFailureId(uint8_t(event.a)), event.b);
     if (event.type == ReplayEventType::WheelRemoved) damage->RemoveWheel(event.a, false);
     if (event.type == ReplayEventType::FailuresReset) damage->ResetFailures();

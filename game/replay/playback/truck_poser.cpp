@@ -26,7 +26,7 @@ void PoseTrack(const ReplayRecording& recording, const ReplayTrack& track, float
         position = frame->Position() + frame->Rotation() * position;
         rotation = frame->Rotation() * rotation;
     }
-    // Most of a level never moves, and a move costs physics and rendering some work.
+    // Only if it has moved, since each move costs physics and rendering some work, and most of a level never moves.
     if (position != place->Position() || rotation != place->Rotation()) place->SetPose(position, rotation);
 }
 

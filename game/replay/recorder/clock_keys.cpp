@@ -13,7 +13,7 @@ void ClockKeys::Record(ReplayRecording& recording, float reading) {
     int rate = ReplayRecording::ClockRate(recording.clockModes.back());
     if (const int whole = engine::RoundToInt(measured);
         whole != rate && whole >= -1 && whole <= 1 && std::abs(measured - whole) < 0.5f)
-        recording.AddClockKey(tick - 1, before, rate = whole, countdown);  // where the change began
+        recording.AddClockKey(tick - 1, before, rate = whole, countdown);  // the clock changed its rate one tick ago
 
     const float predicted =
         recording.clockMillis.back() / 1000.f + (now - recording.tickTimes[recording.clockTicks.back()]) * rate;

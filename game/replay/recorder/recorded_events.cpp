@@ -135,7 +135,7 @@ void ReplayRecorder::MarkDamaged(int ref) {
     if (const int truck = recording->damageRefs[ref].truck; truck >= 0) trucks_[truck].damageDirty = true;
 }
 
-// Playback begins with a repair. What was broken before the start must be broken again after that.
+// Playback begins with a repair, so damage from before the start is recorded as a keyframe.
 void ReplayRecorder::RecordEarlierDamage() {
     for (Group& group : groups_) {
         const bool needed = std::ranges::any_of(group.members, [&](int ref) {
@@ -173,7 +173,7 @@ bool ReplayRecorder::GroupSettled(const Group& group) const {
 }
 
 void ReplayRecorder::CaptureKeyframe(Group& group) {
-    SampleScrapes();  // or stamps that the keyframe holds would come once more after it
+    SampleScrapes();  // else stamps that the keyframe already holds would be played once more
     group.dirty = false;
     group.hits = 0;
     group.lastKeyframe = Elapsed();

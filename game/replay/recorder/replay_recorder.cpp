@@ -23,9 +23,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr std::size_t kRoomTicks = 4096, kRoomEvents = 2048;  // nearly three minutes
+static constexpr std::size_t kRoomTicks = 4096, kRoomEvents = 2048;  // room for nearly three minutes
 
-// That of the last physics step, wherever in the frame one asks.
+// The time of the last physics step, wherever in the frame this is called.
 static double StepTime() {
     return Time::InPhysicsStep() ? Time::Now() : Time::Now() - Time::StepFraction() * Time::FixedStep();
 }
@@ -43,7 +43,8 @@ ReplayRecorder::ReplayRecorder(std::span<TruckRoot* const> cars, const TruckRoot
         truckRoots.insert(&car->GetTransform().Root().GetObject());
         AddTruck(*car, car == player);
     }
-    for (const Ref<Transform>& part : sampled_) truckRoots.insert(&part->Root().GetObject());  // wheels that are off
+    // wheels that have come off are roots of their own
+    for (const Ref<Transform>& part : sampled_) truckRoots.insert(&part->Root().GetObject());
     racers_.reserve(trucks_.size());
     AddLevel(truckRoots);
     recording->level = ReplayLevelManifest::Capture();
@@ -86,7 +87,8 @@ void ReplayRecorder::AddTruck(TruckRoot& car, bool isPlayer) {
 }
 
 void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
-    // Trucks that are parked in an arena are others in each run, and never move. Only one on a maker's stand may be pushed off.
+    // Trucks that are parked in an arena are chosen anew for each run, and never move, so they aren't recorded. Only trucks
+    // on a stand in a player's level may be pushed off it.
     const auto isLevel = [](const Component& part) {
         const auto* const truck = part.Get<TruckRoot>(Where::Above, Inactive::Include);
         return !truck || (truck->isUIPreview && truck->isInit);
@@ -102,7 +104,7 @@ void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
         };
         track(root->GetAll<Body>(Where::Below, Inactive::Include));
         track(root->GetAll<RotateObject>(Where::Below, Inactive::Include));
-        if (IsLevelScene(root->InScene())) {  // menus are animated too
+        if (IsLevelScene(root->InScene())) {  // only in the level, since menus are animated, too
             track(root->GetAll<Animator>(Where::Below, Inactive::Include));
             track(root->GetAll<Animation>(Where::Below, Inactive::Include));
         }
@@ -121,7 +123,7 @@ int ReplayRecorder::AddTrack(Transform& thing, std::string path, int truck, int 
     track.truck = truck;
     track.reference = reference;
     track.live = &thing;
-    const std::size_t room = truck >= 0 ? kRoomTicks : 64;  // most of a level stays where it is
+    const std::size_t room = truck >= 0 ? kRoomTicks : 64;  // most parts of a level never move, so they need little room
     track.ticks.reserve(room), track.positions.reserve(room), track.rotations.reserve(room);
     sampled_.push_back(&thing);
     return int(sampled_.size()) - 1;
@@ -165,7 +167,7 @@ void ReplayRecorder::Sample() {
     if (clock_) clockKeys_.Record(*recording, clock_());
     for (FlipperSource& flipper : flippers_) SampleClock(flipper, now);
     if (now - lastScrapeSample_ >= ScrapeInterval) lastScrapeSample_ = now, SampleScrapes();
-    // One a tick at most: a row of cars that was crushed together would stall a frame.
+    // Takes one keyframe in each tick at most. Otherwise a row of crushed cars would stall the frame.
     const auto due = std::ranges::find_if(
         groups_, [&](const Group& group) { return group.dirty && KeyframeDue(group, now) && GroupSettled(group); });
     if (due != groups_.end()) CaptureKeyframe(*due);
@@ -173,7 +175,7 @@ void ReplayRecorder::Sample() {
 }
 
 bool ReplayRecorder::KeyframeDue(const Group& group, float now) const {
-    constexpr int kBusy = 16;  // hits: they take a seek as long as a keyframe does
+    constexpr int kBusy = 16;  // so many hits take a seek as long as a keyframe does
     return now - group.lastKeyframe >= (group.hits < kBusy ? KeyframeInterval : BusyKeyframeInterval);
 }
 
@@ -236,7 +238,7 @@ void ReplayRecorder::ReplacePlayersTruck(TruckRoot& fresh) {
     recording->trucks[truck].live = &fresh;
     TruckSource& source = trucks_[truck];
     source.car = &fresh, source.wheels = CornerWheels(fresh);
-    source.tricks = nullptr;  // the new one may lie where the old one did
+    source.tricks = nullptr;  // a new one may have the old one's address, and would seem to be the same
     source.damageDirty = true;
     ListenToTruck(truck);
     for (std::size_t i = 0; i < sampled_.size(); i++)
@@ -259,7 +261,7 @@ ReplayRecording::Shared ReplayRecorder::Finish() {
     if (finished_) return recording;
     for (int truck = 0; truck < int(trucks_.size()); truck++) {
         if (!trucks_[truck].car) continue;
-        SampleScore(truck);  // often the last points end the run
+        SampleScore(truck);  // the last points are often those that end the run
         if (trucks_[truck].damageDirty) SampleDamage(truck, Elapsed());
     }
     SampleScrapes();

@@ -27,7 +27,7 @@ void CutTruck(ReplayTruck& truck, int cut) {
     truck.firstTick = std::max(0, truck.firstTick + dropped - cut);
 }
 
-// A shorter replay still has to begin in the right state. So of the events before the cut, it keeps the last ones that set it.
+// A shorter replay must still begin in the right state. So it keeps the last of the earlier events that set that state.
 void TrimEvents(ReplayRecording& recording, int cut) {
     using enum ReplayEventType;
     std::vector<ReplayEvent>& events = recording.events;

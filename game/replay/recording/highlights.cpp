@@ -11,7 +11,7 @@ namespace game::ReplayHighlights {
 namespace {
 
 constexpr float kLeastAirTime = 0.9f, kLeastTopSpeed = 25, kLeastPower = 0.7f, kMergeGap = 1.5f;
-constexpr float kFlipAllowance = 30;  // degrees that a turn may lack
+constexpr float kFlipAllowance = 30;  // degrees that may be missing from a full turn
 constexpr uint8_t kAnyWheel = 0xF;
 
 struct Flight {
@@ -59,7 +59,7 @@ void FindTopSpeed(const ReplayRecording& recording, int truck, std::vector<Repla
 
 void FindEvents(const ReplayRecording& recording, std::vector<ReplayHighlight>& found) {
     for (const ReplayEvent& event : recording.events) {
-        if (event.tick == 0) continue;  // how things were before
+        if (event.tick == 0) continue;  // these describe the damage from before the start
         const float time = recording.tickTimes[std::min(event.tick, int(recording.tickTimes.size()) - 1)];
         if (event.type == ReplayEventType::Failure) found.push_back({"wreck", time, 1.5f, 15, event.target});
         if (event.type == ReplayEventType::WheelRemoved) found.push_back({"wreck", time, 1.5f, 35, event.target});

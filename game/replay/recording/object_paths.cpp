@@ -25,7 +25,7 @@ std::optional<Segment> ParseSegment(std::string_view text) {
     return error == std::errc() && stop == end ? std::optional(segment) : std::nullopt;
 }
 
-// Takes the first segment off the path, and gives the one of the candidates that it names.
+// Takes the first part off the path, and returns the candidate that it names.
 template <class Candidates> auto* Pick(std::string_view& path, const Candidates& candidates) {
     const std::size_t slash = path.find('/');
     const auto segment = ParseSegment(path.substr(0, slash));

@@ -25,7 +25,7 @@ void ReplayTrack::Record(int tick, Vec3 position, Quat rotation) {
         const Vec3 moved = position - positions.back();
         if (Dot(moved, moved) < PositionEpsilon * PositionEpsilon && Angle(rotation, rotations.back()) < AngleEpsilon)
             return;
-        // Or playback would let it creep all through the time it stood still.
+        // A key at the end of the standstill, or playback would let the thing creep through all of it.
         if (ticks.back() < tick - 1) Append(tick - 1, positions.back(), rotations.back());
     }
     Append(tick, position, rotation);

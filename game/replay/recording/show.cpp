@@ -1,4 +1,4 @@
-// Lays the rounds of an event end to end. What occurs in several of them is one record of the show.
+// Joins the recordings of an event's rounds to one show. Trucks and things that occur in several rounds are listed once.
 #include <algorithm>
 #include <map>
 #include <set>
@@ -13,7 +13,7 @@ namespace {
 
 using enum ReplayEventType;
 
-// The place of the item with that key, which is added if there is none.
+// The index of the item with this key, which is added if there is none.
 template <class Key, class T> int Index(std::map<Key, int>& known, Key key, std::vector<T>& list, T item) {
     const auto [found, isNew] = known.try_emplace(std::move(key), int(list.size()));
     if (isNew) list.push_back(std::move(item));
@@ -29,7 +29,7 @@ void AppendTrack(ReplayTrack& to, const ReplayTrack& from, int tickBase) {
         to.Append(from.ticks[i] + tickBase, from.positions[i], from.rotations[i]);
 }
 
-// Between its rounds a truck stands on its wheels, as it was left.
+// Between its rounds the truck stands where it was, on its wheels and with its engine idle.
 void AppendSamples(ReplayTruck& to, const ReplayTruck& from, int tickBase) {
     const int start = tickBase + from.firstTick;
     if (to.rpm.empty()) to.firstTick = start;
@@ -134,7 +134,8 @@ private:
             if (track.pieceRef >= 0) show_.tracks.push_back(fresh);
             else number = Index(knownTracks_, {fresh.truck, fresh.path}, show_.tracks, fresh);
             ReplayTrack& to = show_.tracks[number];
-            // Two of one round may share a path; their samples must not run backwards.
+            // Two tracks of one round may have the same path, but samples must not run backwards. Then only the first is
+            // kept.
             if (to.ticks.empty() || to.ticks.back() < round_.firstTick) AppendTrack(to, track, round_.firstTick);
             tracks_.push_back(number);
         }
@@ -181,7 +182,7 @@ private:
     std::map<std::pair<int, std::string>, int> knownTracks_;
     std::set<int> damaged_;
 
-    // The round that is being added, and the show's numbers for its records.
+    // The round that is being added, and for each of its records the number in the show.
     ReplayRound round_;
     std::vector<int> refs_, props_, tracks_;
 };

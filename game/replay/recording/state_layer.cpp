@@ -12,8 +12,8 @@ namespace game {
 StateLayer::StateLayer(Shared below, std::size_t size, Bytes difference)
     : below_(std::move(below)), depth_(below_ ? below_->depth_ + 1 : 0), size_(size), difference_(std::move(difference)) {}
 
-// The fourth one after another lies on the first of them, the sixteenth on the first of all, and after 64 a row begins anew. So
-// each has 9 below it at most, and few are whole.
+// Layers build on earlier ones in steps of 1, 4 and 16, and after 64 a new row begins. So each has at most 9 below it, and
+// only few are stored whole.
 static int StepBack(int number) { return number % 4 ? 1 : number % 16 ? 4 : 16; }
 
 StateLayer::Shared StateLayer::Of(Span state, const Shared& before) {
@@ -34,7 +34,7 @@ StateLayer::Shared StateLayer::From(Shared below, std::size_t size, Bytes differ
     return Shared(new StateLayer(std::move(below), size, std::move(difference)));
 }
 
-// Keeps its memory: with fresh pages for each layer, a seek through wrecks takes an eighth longer.
+// The buffers keep their memory: with fresh pages for each layer, a seek through wrecks takes an eighth longer.
 std::optional<Bytes> StateLayer::State() const {
     thread_local Bytes state, below;
     std::array<const StateLayer*, kMostBelow + 1> layers;

@@ -19,7 +19,7 @@ namespace game {
 
 static constexpr const char* LegacyInputLock = "replay";
 
-// The game may stand paused below the replay, whose motors are to be heard all the same.
+// Lets engines be heard although the game is paused below the replay.
 static void TellMotors(void (Pausable::*what)()) {
     if (!GameModeMachine::IsPaused()) return;
     for (Pausable* motor : Find::All<TruckEngine>()) (motor->*what)();

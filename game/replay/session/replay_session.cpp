@@ -103,7 +103,7 @@ Bytes CaptureThumbnail(Camera* camera) {
     if (!camera) return {};
     const Temporary target({.width = ThumbnailWidth, .height = ThumbnailHeight, .depthBits = 24});
     RenderTexture* const before = camera->Target();
-    const Rect part = camera->Part();  // of the screen
+    const Rect part = camera->Part();  // the part of the screen that it fills
     camera->SetTarget(&*target), camera->SetPart({0, 0, 1, 1});
     camera->Draw();
     camera->SetTarget(before), camera->SetPart(part);
@@ -119,7 +119,7 @@ bool HasThumbnail(const std::string& replayId) {
 
 }  // namespace
 
-// ---- Its life
+// ---- Creation, and each frame
 
 ReplaySession::ReplaySession() = default;
 ReplaySession::~ReplaySession() = default;
@@ -135,7 +135,7 @@ void ReplaySession::OnAwake() { GameModeMachine::onLoading.Add(this, &ReplaySess
 
 void ReplaySession::OnPhysics() {
     if (!player_) recorder_.reset();
-    // A new truck finds its parts' places only with its first step.
+    // Records from the second step on, since a new truck finds the places of its parts only in its first one.
     if (recorder_ && recorder_->PlayersTruck() != player_) recorder_->ReplacePlayersTruck(*player_);
     const ProfilerScope scope("Recording a replay");
     if (recorder_) recorder_->Sample();
@@ -146,7 +146,7 @@ void ReplaySession::OnDestroy() {
     hiddenUi_.reset();
 }
 
-// On, unless the backend says no: the game must be whole without one.
+// On unless the backend says no, since replays must also work without a backend.
 bool ReplaySession::Enabled() { return GameConfig::IsFeatureEnabled(FeatureKey, true); }
 
 void ReplaySession::Discard() {
@@ -281,7 +281,7 @@ std::string ReplaySession::RoundName(int round) {
     return round == 3 ? Language::GetTranslation({"FINAL", "FINAL"}) : "";
 }
 
-// ---- Results, which may come late
+// ---- Results, which may come after the recording has ended
 
 ReplaySession::Shared ReplaySession::Changeable() { return Recorder() ? Recorder()->recording : LastRecording(); }
 
@@ -345,12 +345,12 @@ void ReplaySession::EndRun() {
 
 ReplaySession::Shared ReplaySession::LastRecording() { return instance_ ? instance_->last_ : nullptr; }
 
-// That of a player's own run was taken at its end. One that came from elsewhere has none until it is wanted.
+// The thumbnail of a player's own run was taken at its end. A replay from elsewhere gets one when it is first asked for.
 Span ReplaySession::LastThumbnail() {
     if (!instance_) return {};
     Bytes& thumbnail = instance_->lastThumbnail_;
     if (!thumbnail.empty() || !Camera() || HasThumbnail(StoredId(*instance_->last_))) return thumbnail;
-    ReplayCompositor& broadcast = *Camera()->Compositor();  // its opening would cover everything
+    ReplayCompositor& broadcast = *Camera()->Compositor();  // the broadcast's opening would cover the whole picture
     const bool wasOn = broadcast.Enabled();
     broadcast.SetEnabled(false);
     thumbnail = CaptureThumbnail(Camera()->Camera());

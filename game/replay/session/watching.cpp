@@ -26,7 +26,7 @@ static bool CannotLoad(const std::exception_ptr& why, const std::string& where) 
     return false;
 }
 
-// Binds wheels that have come off, which their paths no longer find. The round's own tracks know them.
+// Wheels that have come off can't be found by their paths any more, so they are taken from the round's own tracks.
 static void BindLikeRound(ReplayRecording& show, const ReplayRound& round) {
     for (ReplayTrack& lost : show.tracks) {
         if (lost.truck < 0) continue;
@@ -45,7 +45,7 @@ bool ReplaySession::CanWatch() {
            std::ranges::any_of(last->trucks, [](const ReplayTruck& truck) { return truck.isPlayer && truck.live; });
 }
 
-// The player's own edit stays in the recording.
+// The recording with the director's edit. The player's own edit stays in `recording`.
 Bytes ReplaySession::DirectedBytes(ReplayRecording& recording) {
     if (&recording != LastRecording().get() || !CanWatch()) return recording.ToBytes();
     ReplayEdit& edit = recording.meta.edit;
@@ -90,7 +90,7 @@ bool ReplaySession::Watch(SceneObject& keptUi) {
     }
 }
 
-// The trucks of the last round are there. Those of the others are built for as long as it plays.
+// Trucks of the last round are still there. Those of other rounds are built for the time of the show.
 void ReplaySession::WatchShow(const Shared& show, SceneObject& keptUi) {
     const auto round = std::ranges::find(show->rounds, last_, &ReplayRound::source);
     if (round == show->rounds.end()) throw InvalidOperation("The round is not in its show.");

@@ -41,7 +41,7 @@ bool Desk::LeaveTeaser() {
 }
 
 Range Desk::PlaceAtPlayhead(float length) {
-    const Range film = Playback();  // behind its end, nobody would see the item
+    const Range film = Playback();  // an item behind the film's end would never be seen
     const float start = std::max(film.start, std::min(Playhead(), film.end - length));
     return {start, std::min(start + length, film.end)};
 }

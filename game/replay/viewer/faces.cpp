@@ -25,7 +25,7 @@ Faces::Faces(Desk& desk)
     desk.OnClick("zoom-exit-btn", [this] { SetZoomed(false); });
     desk.OnClick("hide-btn", [this] { chrome_.Class(kHidden); });
 
-    // What has faded does not act: the first press only brings it back.
+    // Faded controls don't react: the first press only brings them back.
     const auto onIdleDown = [this](doc::ElementEvent& event) {
         if (desk_.root.Has(kIdle)) event.Stop();
         Wake();

@@ -86,7 +86,7 @@ void FilmPanel::Leave() {
     CloseExport();
 }
 
-// Keys would still reach the buttons that it covers.
+// Buttons that the panel covers are switched off, since keys would still reach them.
 void FilmPanel::ShowPanel(bool shown) {
     panel_.Class("hidden", !shown);
     desk_.Get("chrome").Enable(!shown);
@@ -112,7 +112,7 @@ void FilmPanel::PostVideo(std::function<void()> closed) {
     ExportAsync().Forget();
 }
 
-// While it is filmed, a replay has the edit of its clip.
+// Gives a replay the edit of its clip while that is filmed.
 class PlayedEdit {
 public:
     PlayedEdit(ReplayRecording::Shared recording, ReplayEdit edit)
@@ -212,11 +212,11 @@ Task<> FilmPanel::ShareVideoAsync() {
 
 Task<> FilmPanel::SaveVideoToGallery() {
     if (!shown_ || gallery_.Has("is-saved")) co_return;
-    gallery_.Class("is-saved"), panel_.Class("is-saved");  // at once, or a second click saves it twice
+    gallery_.Class("is-saved"), panel_.Class("is-saved");  // marked at once, or a second click would save the film twice
     const Film film = *film_;
     std::vector<Path> files{film.video};
     if (!film.layers.empty())
-        for (const Path& file : FilesIn(film.layers))  // sounds and texts too: the cache is emptied soon
+        for (const Path& file : FilesIn(film.layers))  // sounds and texts too, since the cache is emptied soon
             if (file != film.video) files.push_back(file);
     Path first;
     for (const Path& file : files) {
@@ -234,13 +234,14 @@ Task<> FilmPanel::SaveVideoToGallery() {
     Desktop::OpenFile(first);
 }
 
-// Films lie in the cache only until the next one. What a crash has left goes with them.
+// Deletes old films, which stay in the cache only until the next one is made, and what a crash has left.
 void FilmPanel::DeleteStaleVideos() {
     std::error_code error;
     std::vector<Path> stale;
     for (const auto& entry : std::filesystem::directory_iterator(Application::Info().cache, error)) {
         const std::string name = entry.path().filename();
-        const bool isFilm = name.contains(".mp4") || name.contains(LayersSuffix);  // whole, or still being written or packed
+        // a finished film, or one that was still being written or packed
+        const bool isFilm = name.contains(".mp4") || name.contains(LayersSuffix);
         if (name.starts_with("replay_") && isFilm) stale.push_back(entry.path());
     }
     for (const Path& path : stale)

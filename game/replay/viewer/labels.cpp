@@ -33,7 +33,7 @@ std::string Snake(std::string_view name) {
 }
 
 std::string MemberName(const TypeRecord& enumeration, int value) {
-    const auto members = enumeration.Members();  // those of an edit are numbered without gaps
+    const auto members = enumeration.Members();  // an edit's numbers have no gaps, so they are indexes
     return std::size_t(value) < members.size() ? std::string(members[value].Name()) : "";
 }
 

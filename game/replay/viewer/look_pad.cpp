@@ -36,7 +36,7 @@ void LookPad::OnPadMove(const doc::PointerMove& move) {
     Vec2* const known = pointers_.Find(move.pointer);
     if (!known) return;
     tapMoved_ |= Distance(move.at, tapStart_) > TapSlop;
-    if (faces_.Zoomed() || !tapMoved_) return;  // a tap that trembles must not take the camera from the director
+    if (faces_.Zoomed() || !tapMoved_) return;  // the camera belongs to the director until the finger has clearly moved
 
     const Vec2 centre = pointers_.Centroid();
     const float spread = Length(pointers_.Across()) / 2;

@@ -18,14 +18,14 @@ constexpr float GizmoRadius = 140, OverlayReferenceHeight = 1080, HandleGrab = 4
 constexpr float SnapDistance = 0.015f, RotationSnap = 4, MinOverlayScale = 0.2f, MaxOverlayScale = 4;
 constexpr std::pair<float, const char*> SnapLines[] = {{0.5f, "centre"}, {1 / 3.f, "third1"}, {2 / 3.f, "third2"}};
 
-// With y down, positive degrees turn clockwise.
+// Since y goes down here, positive angles turn clockwise.
 Vec2 RotateBy(Vec2 v, float degrees) {
     const float cos = std::cos(degrees * kRadians), sin = std::sin(degrees * kRadians);
     return {v.x * cos - v.y * sin, v.x * sin + v.y * cos};
 }
 float Heading(Vec2 v) { return std::atan2(v.y, v.x) / kRadians; }
 
-// Sizes and turns it as one arrow has become another.
+// Changes size and turn as much as the arrow `to` differs from the arrow `from`.
 void Stretch(ReplayOverlay& overlay, float scale, float rotation, Vec2 from, Vec2 to) {
     if (Length(from) > 1) overlay.scale = std::clamp(scale * Length(to) / Length(from), MinOverlayScale, MaxOverlayScale);
     const float turned = DeltaAngle(0, rotation + Heading(to) - Heading(from));
@@ -114,7 +114,7 @@ bool OverlayGizmo::SelectOverlayAt(Vec2 point) {
 bool OverlayGizmo::BeginOverlayDrag(const doc::PointerDown& press) {
     const auto* const overlay = desk_.Selected<ReplayOverlay>();
     if (!overlay) return false;
-    // On a small picture the handle's reach would cover all of it.
+    // The handle can be grabbed from afar, but on a small graphic only from half as far, or it would cover all of it.
     const Vec2 handle = OverlayCentre(*overlay) + RotateBy(GizmoHalf(*overlay), overlay->rotation);
     const bool onHandle = Distance(press.at, handle) <= std::min(HandleGrab, Length(GizmoHalf(*overlay)) / 2);
     if (!onHandle && !OverlayContains(*overlay, press.at, OverlayGrab)) return false;
@@ -159,7 +159,7 @@ float OverlayGizmo::SnapAxis(float value, const char* axis) const {
 void OverlayGizmo::EndOverlayPointer(int pointer) {
     if (!pointers_.Remove(pointer)) return;
     if (Dragging()) return GrabOverlay(OverlayDrag::Move);
-    for (const char* axis : {"x", "y"}) SnapAxis(0, axis);  // no line is shown any more
+    for (const char* axis : {"x", "y"}) SnapAxis(0, axis);  // hides the lines to which it snapped
     desk_.CommitUndo(overlayBefore_);
 }
 

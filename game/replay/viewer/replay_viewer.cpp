@@ -36,7 +36,7 @@ using namespace game::ReplayEditing;
 
 namespace game {
 
-// While the pointer is on the offer, the screen below must not take its tap for "go on".
+// While the pointer is on the offer, this lock keeps the screen below from taking a tap as "go on".
 static constexpr const char* OfferInputLock = "replay_offer";
 
 struct ReplayViewer::Parts {
@@ -53,7 +53,7 @@ struct ReplayViewer::Parts {
         LearnOwnSounds();
     }
 
-    // Names and lengths of those that the player has had made on another machine.
+    // Fetches names and lengths of sounds that the player had made on another machine.
     void LearnOwnSounds() {
         const auto isUnknown = [](const ReplaySound& each) {
             const auto made = ReplayAI::Find(each.sound);
@@ -63,7 +63,7 @@ struct ReplayViewer::Parts {
             sheet.Await<void>(ReplayAI::SyncHistory(desk.life), [this](const Response<>&) { desk.lanesDirty = true; });
     }
 
-    // Whatever is half done ends.
+    // Ends gestures and edits that are half done.
     void Settle() {
         gestures.ResetTimelineInput();
         lookPad.Reset();
@@ -71,14 +71,14 @@ struct ReplayViewer::Parts {
         if (!desk.Editing()) desk.CancelMarks(), desk.Select({});
     }
 
-    // A replay of the server that was watched for a while.
+    // Counts a view of a shared replay that was watched for some seconds.
     void CountView() {
         const std::string& id = Desk::Player().Recording().cloudId;
         if (id.empty() || !Desk::Player().playing || desk.Scrubbing() || watched >= ViewThreshold) return;
         if ((watched += Time::UnscaledDelta()) >= ViewThreshold) ReplayLibrary::LogView(id);
     }
 
-    // Whose stickers and sounds the edit uses. The server tells that a little later.
+    // Names the makers of the stickers and sounds in the edit, which the server tells a little later.
     void ShowCredits() {
         creditsKnown = ReplayAssets::IsLoaded();
         const std::string credits = CreditsOf(Desk::Edit());
@@ -86,7 +86,7 @@ struct ReplayViewer::Parts {
         desk.root.Class("has-credits", !credits.empty());
     }
 
-    // Of the server's stickers and sounds, which may only turn out after a while.
+    // Says how many of the server's stickers and sounds can't be loaded, once that is known.
     void TellWhatIsMissing() {
         if (toldWhatIsMissing) return;
         const ReplayCompositor* const compositor = Desk::Camera().Compositor();
@@ -195,7 +195,8 @@ void ReplayViewer::RefreshOffer() const { FindElement("watch-btn")->Class("hidde
 
 void ReplayViewer::BeginWatching() {
     if (!ReplaySession::Watch(GetObject())) return autoWatch_ ? Close() : void();
-    if (!parts_) parts_ = std::make_unique<Parts>(*DialogRoot(), Life());  // not before: most offers are not taken
+    // made only now: most offers to watch are not taken
+    if (!parts_) parts_ = std::make_unique<Parts>(*DialogRoot(), Life());
     ui::sprite::Kit::Unlock(OfferInputLock);
     RefreshOffer();
     parts_->BeginWatching();
@@ -204,7 +205,8 @@ void ReplayViewer::BeginWatching() {
     FindElement("play-btn")->Focus();
     if (std::exchange(autoExport_, false)) return parts_->film->PostVideo([this] { StopWatching(); });
     const bool guest = DialogRoot()->Has("is-guest");
-    if (guest && ReplayCommentary::Muted()) Desk::Edit().commentaryOn = false;  // whatever its author likes
+    // the player's setting counts, and not that of the film's author
+    if (guest && ReplayCommentary::Muted()) Desk::Edit().commentaryOn = false;
     if (Desk::Edit().IsBlank())
         parts_->toolbar.OfferAutoEdit((guest && !DialogRoot()->Has("is-admin")) ||
                                       Desk::Player().Recording().rounds.size() > 1);
@@ -225,10 +227,10 @@ void ReplayViewer::ToggleSaved() const {
         return ReplayLibrary::RemoveStar(Desk::Player().Recording().meta.id, [button] { button->Class("is-saved", false); });
     if (!ReplaySession::SetSaved(Desk::Player().SharedRecording(), true)) return;
     button->Class("is-saved");
-    parts_->desk.root.Class("is-guest", false);  // the library has it, and keeps changes
+    parts_->desk.root.Class("is-guest", false);  // it is the player's own now: the library has it, and keeps changes
 }
 
-// For players who only watch, the film fills the screen.
+// Players who only watch see no hints, since the film fills the screen.
 std::span<const PadHint> ReplayViewer::PadHints() const {
     static constexpr PadHint kButtons[] = {kPadNavigates, kPadSelects, {"Y", "Aim at the film"}, kPadGoesBack},
                              kAims[] = {{"STICK", "Aim"}, {"A", "Take or drag"}, {"Y", "To the buttons"}, kPadGoesBack};
@@ -236,7 +238,7 @@ std::span<const PadHint> ReplayViewer::PadHints() const {
     return pointer_ ? std::span<const PadHint>(kAims) : kButtons;
 }
 
-// The timeline and what lies on the picture listen to pointers only.
+// Controllers get a cross-hair for editing, since the timeline and things on the picture only react to pointers.
 void ReplayViewer::AimOrNot() {
     const bool edits = parts_ && parts_->desk.Editing() && !parts_->film->Filming();
     if (!edits) pointer_.reset();
@@ -246,8 +248,8 @@ void ReplayViewer::AimOrNot() {
     }
 }
 
-// Taking something with the cross-hair has cost the buttons their focus. Without a focus, the next step would mark the way
-// out.
+// Using the cross-hair has taken the focus from the buttons. Without one, the next step of the controller would go to the
+// way out.
 void ReplayViewer::StopAiming() {
     pointer_.reset();
     FindElement("play-btn")->Focus();
@@ -259,8 +261,8 @@ void ReplayViewer::OnUpdate() {
         Input::Consume(Key::Space);
         parts_->transport.TogglePlay();
     }
-    if (hasKeys) AimOrNot(), KeysOnTop::Share();        // cameras are flown by keys
-    if (IsWired() && State() == VisualState::Hidden) {  // only its offer lies over the results
+    if (hasKeys) AimOrNot(), KeysOnTop::Share();        // the keys that fly cameras go on working
+    if (IsWired() && State() == VisualState::Hidden) {  // the viewer itself is hidden: only its offer lies over the results
         static constexpr ButtonKey kKeys[] = {{"watch-btn", Key::V, Key::PadY}};
         ShowKeyHints(*Root());
         PressByKeys(*Root(), kKeys);
@@ -268,7 +270,7 @@ void ReplayViewer::OnUpdate() {
     UXMLDialog::OnUpdate();
 }
 
-// After all updates, and before the camera and the graphics, or a scrub would show a frame late.
+// Runs after all updates, but before the camera and the graphics: otherwise scrubbing would show each picture a frame late.
 void ReplayViewer::OnLateUpdate() {
     if (!IsWired() || IsClosing()) return;
     if (parts_ && Desk::Watching()) return parts_->Update();
@@ -286,7 +288,7 @@ bool ReplayViewer::OnBackRequested() {
     else if (parts_->sheet.IsOpen()) parts_->sheet.CloseSheet();
     else if (pointer_) StopAiming();
     else if (parts_->desk.Editing()) parts_->faces.ToggleEditing();
-    else if (!parts_->faces.ShowControls()) StopWatching();  // a controller has no other way to them
+    else if (!parts_->faces.ShowControls()) StopWatching();  // a controller can't show them otherwise
     return true;
 }
 

@@ -87,7 +87,7 @@ void Toolbar::Trim(float ReplayEdit::* end, float left) {
     if (left >= MinTrim) desk_.Change([&](ReplayEdit& edit) { edit.*end = Desk::Playhead(); });
 }
 
-// The first press sets the mark, the second gives the stretch.
+// The first press sets the mark, the second returns the stretch from there.
 std::optional<Range> Toolbar::Mark(std::optional<float>& mark) {
     desk_.lanesDirty = true;
     if (const auto from = std::exchange(mark, {})) return Range::Between(*from, Desk::Playhead());
@@ -187,7 +187,7 @@ void Toolbar::StepHistory(bool (EditHistory::*step)(ReplayEdit&)) {
     desk_.Select({});
     desk_.scrubTarget = playhead;
     desk_.SaveEdits();
-    // A path whose last key is taken back shows nothing; the edit has its shots again
+    // Without its last key, a path would show nothing, so the edit's shots are back
     if (Desk::Camera().mode == ReplayCameraMode::Keyframed && Desk::Edit().cameraKeys.empty())
         Desk::Camera().mode = ReplayCameraMode::Cinematic;
 }
@@ -218,7 +218,7 @@ void Toolbar::AutoEdit() {
     Replace([](ReplayEdit&) { Direct(); });
     Desk::Camera().mode = Cinematic;
     desk_.scrubTarget = Desk::Playback().start;
-    Desk::Player().playing = true;  // films begin black
+    Desk::Player().playing = true;  // films begin in black, so a few moments must be played first
 }
 
 void Toolbar::OfferAutoEdit(bool guest) {

@@ -63,7 +63,7 @@ void Transport::TogglePlay() const {
     ReplayPlayer& player = Desk::Player();
     if (!player.playing && !player.InTeaser() && !player.Repeat() && player.CurrentTime() >= player.EndTime() - 0.01f)
         player.SetTime(player.StartTime());
-    desk_.MeanToPlay(!desk_.MeansToPlay());  // the timeline may still roll on after a drag
+    desk_.MeanToPlay(!desk_.MeansToPlay());  // not whether it plays now: after a drag, the timeline may still be rolling
 }
 
 void Transport::SetSpeed(int index) {

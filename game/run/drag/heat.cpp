@@ -49,7 +49,7 @@ static void SetSplitSign(Vec3 gate, bool passed) {
     if (nearest) passed ? nearest->Passed() : nearest->NotYetPassed();
 }
 
-// On a body of a truck: tells of the loose props that it meets.
+// Sits on a body of a truck, and reports loose props that it hits.
 class PropHitReporter final : public Behaviour {
 public:
     std::function<void(const Body&)> report;
@@ -68,7 +68,7 @@ static RunPlace PlaceOf(const Heat::Setting& setting, const TruckAsset& competit
     return place;
 }
 
-// Who has crossed the line in the last seconds still waits for the opponent, so the heat watches the time itself.
+// The heat watches the time itself, since a driver who has just crossed the line at the end still waits for the opponent.
 static RunRules WithoutLimit(RunRules rules) {
     rules.seconds = 0;
     return rules;
@@ -85,7 +85,7 @@ Heat::Heat(Setting given, Fixture::Pair pair)
       competitorReaction_(Random::Shared().Range(0.05f, 0.25f)) {}
 
 Heat::~Heat() {
-    for (const auto& reporter : reporters_)  // the truck stays for the next race
+    for (const auto& reporter : reporters_)  // removed, since the truck stays for the next race
         if (reporter) reporter->report = nullptr, Destroy(reporter.Get());
     CheckpointBehaviour::DestroyAll();
     for (const auto& truck : run_.Opponents())
@@ -111,7 +111,7 @@ void Heat::OnReady(Run& run) {
     display_->versus->SetVisibility(bool(setting_.place.flight));
     display_->versus->SetNames(competitorOne.displayName, competitorTwo.displayName);
     if (setting_.penalty > 0) WatchForProps();
-    run.Truck().damageController->RemoveDamage(50);  // no wheel comes off for what an earlier race did to it
+    run.Truck().damageController->RemoveDamage(50);  // else a wheel could come off because of an earlier race
 }
 
 void Heat::WatchForProps() {
@@ -194,14 +194,14 @@ void Heat::OnRun(Run& run) {
     run.Truck().ManualSlowUpdate();
     UIDragSplits& panel = *display_->dragSplits;
     const float own = run.Driver()->trackPercentage, other = run.Opponents()[0]->inputController->trackPercentage;
-    // A player who finishes second does not take the lead by driving on beyond the line.
+    // A player who finishes second must not take the lead by driving on beyond the line.
     RacingLine& line = *setting_.competitor.line;
     panel.Positions(line.finished ? std::min(own, std::nextafter(other, 0.f)) : own, other, line.Path().Length());
     panel.UpdateLead();
     TellMissedGate(run.Truck());
 }
 
-// At once, and again under the finish: there a player would think that the race is over.
+// Told at once, and again behind the finish, where players would think that the race is over.
 void Heat::TellMissedGate(const TruckRoot& truck) {
     RacingLine& line = *setting_.player.line;
     const int next = line.currentCheckpoint;
@@ -230,7 +230,7 @@ void Heat::OnRespawned(Run& run) {
 }
 
 void Heat::OnMenu(Run&, PauseMenuAction action) {
-    const auto tell = setting_.onMenu;  // a copy: it may end this heat
+    const auto tell = setting_.onMenu;  // a copy, since the call may end this heat
     tell(action);
 }
 
@@ -257,8 +257,8 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
 }
 
-// Players no longer see their truck, and would drive it into the other. The replay and the ghost's board still ask its driver
-// how far it has come.
+// Stops the truck by itself, since players no longer see it, and could drive it into the other one. The replay and the
+// ghost's board still ask its driver how far it has come.
 void Heat::PullUp() {
     const auto driver = std::make_shared<InputPullUp>();
     driver->dragRacingLine = setting_.player.line;
@@ -301,8 +301,9 @@ void Heat::OnOver(Run& run, End how) {
 
     const bool timed = result_->player.outcome == HeatResult::Outcome::Timed;
     ReplaySession::SetResult(result_->Won() ? 1 : 2, 2, timed ? result_->player.total : 0, !timed);
-    if (forfeit_) ReplaySession::FinishRun();  // it is a race of the event like any other
-    UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });  // while the results are shown, too
+    if (forfeit_) ReplaySession::FinishRun();  // a race that was given up counts as a race of the event, too
+    // works while the results are shown, too
+    UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
     UIPause::ShowEndRun(false);
     setting_.onOver();
 }

@@ -12,9 +12,9 @@ namespace game {
 using enum HeatResult::Outcome;
 
 // Seconds.
-static constexpr float kMargin = 5;        // that the player has waited for an opponent who did not come
-static constexpr float kLeast = 0.001f;    // what screens can show
-static constexpr float kDeadHeat = 5e-4f;  // less looks the same there
+static constexpr float kMargin = 5;        // the least that a missing opponent is behind the player
+static constexpr float kLeast = 0.001f;    // the smallest difference that screens can show
+static constexpr float kDeadHeat = 5e-4f;  // smaller differences look like none on the screen, so they count as none
 
 static HeatResult::Side NotFinished(const HeatFacts::Lane& lane, const LevelAsset& level) {
     return {DNF, lane.splits, float(level.allowedTime), lane.reactionTime};
@@ -26,8 +26,8 @@ static HeatResult::Side JudgePlayer(const HeatFacts& facts, const LevelAsset& le
     return {Timed, facts.player.splits, Total(facts.player.splits), facts.player.reactionTime};
 }
 
-// An opponent who is still racing: splits that look like the arena's least give way to ones near the player's, and the
-// opponent is behind by at least the time they were waited for.
+// Makes up the times of an opponent who is still racing. Splits that equal the arena's best are replaced by some near the
+// player's, and the opponent finishes behind by at least the time that the player has waited.
 static Splits FallBehind(Splits splits, const HeatFacts& facts, const LevelAsset& level) {
     for (std::size_t i = 0; i < splits.size(); i++)
         if (fmt::to_string(splits[i]).contains(fmt::to_string(level.minSplit[i])))
@@ -38,7 +38,7 @@ static Splits FallBehind(Splits splits, const HeatFacts& facts, const LevelAsset
 
 static HeatResult::Side JudgeCompetitor(const HeatFacts& facts, const LevelAsset& level) {
     const bool stillDriving = !facts.competitor.finished && !facts.forfeit;
-    if (stillDriving && !facts.player.finished) return NotFinished(facts.competitor, level);  // the time is up for both
+    if (stillDriving && !facts.player.finished) return NotFinished(facts.competitor, level);  // the time was up for both
 
     Splits splits = facts.competitor.splits;
     for (std::size_t i = 0; i < splits.size(); i++)
@@ -51,11 +51,11 @@ static HeatResult::Side JudgeCompetitor(const HeatFacts& facts, const LevelAsset
 HeatResult::HeatResult(const HeatFacts& facts, const LevelAsset& level)
     : player(JudgePlayer(facts, level)), competitor(JudgeCompetitor(facts, level)), allowedTime_(level.allowedTime) {
     if (player.outcome != Timed || competitor.outcome != Timed) {
-        const bool nobodyFinished = player.outcome == DNF && competitor.outcome == DNF;  // then who came farther
+        const bool nobodyFinished = player.outcome == DNF && competitor.outcome == DNF;  // then whoever came farther wins
         won_ = player.outcome == Timed || (nobodyFinished && facts.player.progress > facts.competitor.progress);
         return;
     }
-    won_ = player.total < competitor.total + kDeadHeat;  // in a knockout somebody has to win
+    won_ = player.total < competitor.total + kDeadHeat;  // on equal times the player wins, since a knockout needs a winner
     if (!won_ || competitor.total >= player.total + kDeadHeat) return;
     competitor.splits = Behind(competitor.splits, player.splits);
     competitor.total = Total(competitor.splits);

@@ -43,7 +43,7 @@ std::optional<Fixture::Pair> InventHeats(Fixture& fixture, const LevelAsset& lev
 
 void AutomaticFinishQualifiers(Fixture& fixture, const LevelAsset& level) {
     while (const auto pair = fixture.GetPair()) {
-        const Splits splits{pair->one.humanControlled ? 61.f : 62.f, 0, 0};  // beyond the time of any race
+        const Splits splits{pair->one.humanControlled ? 61.f : 62.f, 0, 0};  // longer than any race can take
         Fixture::Run one = RunOf(level, pair->one, splits), two = RunOf(level, pair->two, splits);
         one.finished = two.finished = false;
         if (fixture.SetPair(one, two) != Fixture::FixtureEvent::NextPair) break;

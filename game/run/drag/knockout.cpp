@@ -13,7 +13,7 @@ using namespace engine;
 
 namespace game {
 
-// By the round that is to be raced.
+// Texts by the round that comes next.
 static constexpr const char* kNext[] = {"", "QUARTER FINAL", "SEMI FINAL", "FINAL"};
 static constexpr const char* kAgainSideBySide[] = {"", "RESTARTING QUARTER FINALS...", "RESTARTING SEMI FINALS...",
                                                    "RESTARTING FINALS..."};
@@ -41,7 +41,7 @@ Task<> Knockout::Play(bool look) {
     }
 }
 
-// With it go its cameras. Until the next race has its own, a still one shows what was seen last.
+// Also removes the race's cameras. Until the next race has its own, a still camera shows what was seen last.
 void Knockout::ClearHeat() {
     using Generator::Cameras;
     const Camera* const last = heat ? Cameras::CurrentRenderCamera() : nullptr;
@@ -58,12 +58,12 @@ void Knockout::ClearHeat() {
     Cameras::EnableCamera(kName);
 }
 
-// Until the player is content with it. Gives the fixture after each round that is over with it.
+// Repeats a race until the player accepts the result. Returns the fixture as it is after each round that ends with it.
 Task<std::vector<Fixture>> Knockout::Race(Fixture::Pair pair, bool look) {
     for (;; look = false) {
         co_await host_.ResetLevel();
         ClearHeat();
-        co_await NextFrame();  // the old trucks and displays last until the frame ends
+        co_await NextFrame();  // the old trucks and displays exist until the frame ends
         const Promise<> over;
         Heat::Setting setting = host_.NextHeat(pair, look);
         setting.onOver = [over] { over.TrySet(); };
@@ -82,7 +82,7 @@ Task<std::vector<Fixture>> Knockout::Race(Fixture::Pair pair, bool look) {
     }
 }
 
-// With the player's race the others of its round are decided, too, and all rounds that go on without them.
+// The player's race also decides the others of its round, and if the player is out, all rounds after that.
 std::vector<Fixture> Knockout::CloseRounds() {
     const FixtureRoundType round = fixture.Round();
     const auto [player, opponent] = heat->Runs();

@@ -10,7 +10,7 @@
 namespace game {
 
 static constexpr int kQualifiers = 8;
-static constexpr float kNoTime = 60;  // seconds: what a run gets that was not finished
+static constexpr float kNoTime = 60;  // seconds that count for a run which was not finished
 
 static std::string Translated(std::string_view text) { return Language::GetTranslation({text, text}); }
 

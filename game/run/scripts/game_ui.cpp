@@ -31,7 +31,7 @@ using Wishes = std::map<Part, Wish>;
 
 struct Named {
     Literal name;
-    const char* element;  // in the drive HUD by its name, in that of scripts by its class
+    const char* element;  // the element's name in the drive HUD, or its class in the HUD of scripts
 };
 constexpr std::array<Named, 20> kParts{{
     {"SteerPad", "button-steering"},
@@ -61,7 +61,7 @@ constexpr std::string_view kStartLights[] = {"UILightSimple"};
 constexpr float kRoomAroundPause = 12, kSmallest = 0.25f, kLargest = 4;  // panel units; scales
 constexpr int kLongestLabel = 40;
 
-// What this screen shows of a part now.
+// How this screen shows a part at the moment.
 struct Look {
     Wish wish;
     doc::Ptr<doc::Element> element;
@@ -100,7 +100,7 @@ template <class T> doc::Given<T> If(const std::optional<T>& value) {
     return doc::Unset;
 }
 
-// In place of what the control shows.
+// Puts the icon in place of what the control shows.
 void ShowIcon(doc::Element& control, const Wish& wish) {
     auto icon = control.Find<Icon>();
     control.Class("script-control-icon-host", !wish.icon.empty());
@@ -125,7 +125,7 @@ void ShowLabel(doc::Element& control, const Wish& wish) {
     label->Set(wish.label);
 }
 
-// False: it has no place yet.
+// False: the control has no place yet.
 bool Place(Part part, Look& look) {
     doc::Element& control = *look.element;
     Wish& wish = look.wish;
@@ -210,12 +210,12 @@ void SetWish(Part part, const Wish& wish) {
     if (!wish.hidden) ShowMenus(look);
 }
 
-// Between two letters.
+// Cuts between two letters, never inside one.
 std::string Cut(std::string_view label) { return std::string(label.substr(0, ui::ByteAt(label, kLongestLabel))); }
 
 // ---- What scripts call
 
-// Nothing else may be a key: a script could fill the memory with them.
+// Only known parts and trucks may be keys, or a script could fill the memory with others.
 Wish* WishOf(Part part, Truck truck) {
     if (std::size_t(part) >= kParts.size()) throw ArgumentError("There is no such part.", "part");
     version++;
@@ -287,7 +287,7 @@ void GameUI::Tick() {
             continue;
         }
         if (!look.isDirty && look.element && look.element->OnPanel()) continue;
-        look.element = ElementOf(part);  // the HUD builds some anew
+        look.element = ElementOf(part);  // the HUD makes some of its elements anew
         if (look.element && look.element->OnPanel()) Apply(part, look);
     }
 }

@@ -17,7 +17,8 @@ using namespace engine;
 
 namespace game {
 
-// Entities that nobody sees in the editor hold the level's settings and its runners: a script could switch its own off.
+// Entities that are hidden in the editor hold the level's settings and its runners. Scripts must not reach them, or one
+// could switch off its own runner.
 static bool IsOpenToScripts(const RuntimeEditableEntity* entity) { return entity && entity->CanBeShownInHierarchy(); }
 
 static std::string Translated(const ModProblem& problem) {
@@ -69,7 +70,7 @@ void HostServices::ShowProblem(const ModProblem& problem) {
     if (problem.kind.empty() && (text.contains("Null reference") || text.ends_with(" on null")))
         text = Language::Joined(
             {text, ". ", Language::GetTranslation({"script_null_advice", "Nothing is there yet: set it first."})});
-    // Seconds, for a script that was only too slow for a moment: a busy machine can cause that.
+    // Seconds that the note stays if a script was only too slow for a moment, as on a busy machine. Others stay.
     constexpr double kNoteStays = 6;
     const double seconds = problem.kind == "frame-budget" ? kNoteStays : HUGE_VAL;
     if (Match::host) Match::host->HudHere().ShowError(text, seconds);

@@ -30,7 +30,7 @@ std::string WithNames(const IScriptParticipants& match, HudPhrase phrase, const 
 }
 
 std::vector<ScriptHudSources::Standing> Standings(const IScriptParticipants& match) {
-    std::multimap<int, Truck, std::greater<>> byPoints;  // equals keep their order
+    std::multimap<int, Truck, std::greater<>> byPoints;  // a multimap keeps the order of equal points
     for (const Truck truck : match.All()) byPoints.emplace(match.Points(truck), truck);
     std::vector<ScriptHudSources::Standing> rows;
     for (const auto& [points, truck] : byPoints)

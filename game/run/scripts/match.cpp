@@ -42,7 +42,8 @@ void ScriptMatch::LoopGo() {
     if (IsLooping() && host.TimeLeft() <= 0) host.StartTimer(host.RoundTime());
 }
 
-// The host stops the match for it. The timer runs through the countdown, so that the round goes on with what was left.
+// Puts all trucks back. The host stops the match for that, but its timer goes on during the countdown, so that the round
+// continues with the time that was left.
 void ScriptMatch::ResetTrucks() {
     const bool goesOn = IsLooping() && host.Running();
     const float left = host.TimeLeft();
@@ -146,7 +147,8 @@ void Banner(Text text, float seconds, Truck target) {
     const auto session = ModSession::Active();
     if (!Match::host || !session) return;
     const TruckList all = Match::host->All();
-    const int screen = int(std::ranges::find(all, target) - all.begin());  // that of everybody is the last
+    // its number on the list; the screen of everybody comes after the last
+    const int screen = int(std::ranges::find(all, target) - all.begin());
     if (session->AllowBanner(screen)) Match::host->Hud().Banner(text, seconds, target);
 }
 

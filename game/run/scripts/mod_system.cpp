@@ -21,7 +21,7 @@ namespace game {
 
 static constexpr int UiSortingOrder = 145;  // above their HUD, below the drive controls
 
-// One with other parameters would never be called, and its author would not learn why.
+// Tells authors of event functions with the wrong number of parameters, which would never be called.
 static void TellOfUnheardEvents(ModRuntime& mods) {
     constexpr std::size_t kMostParameters = 5;
     for (const ModScriptPtr& script : mods.Session()->Scripts()) {
@@ -34,7 +34,8 @@ static void TellOfUnheardEvents(ModRuntime& mods) {
                                     script->path, touch));
         for (const ScriptEvent& event : ScriptEvents()) {
             const std::size_t count = event.ParameterCount();
-            if (event.name == std::string_view("Update")) continue;  // it may take the length of the frame
+            // may also take the length of the frame, so both forms are right
+            if (event.name == std::string_view("Update")) continue;
             for (std::size_t given = 0; given <= kMostParameters && !script->behaviour.Has(event.name, count); given++)
                 if (script->behaviour.Has(event.name, given))
                     mods.ReportError(fmt::format("{}: {} is never called: it takes {} parameter(s), not {}", script->path,
@@ -157,7 +158,7 @@ void ModSystem::Broadcast(const std::string& eventName, const ScriptArguments& a
     instance_->mods->Broadcast(eventName, arguments);
 }
 
-// Not in the namespace that is open to scripts.
+// No namespace in its name, so that scripts can't use it.
 void ModSystem::Describe(Type<ModSystem>& t) { t.Name("ModSystem").Base<Behaviour>(); }
 
 }  // namespace game

@@ -43,13 +43,13 @@ float Health(Truck truck) { return Match::host ? Match::host->Health(truck) : Tr
 bool IsWrecked(Truck truck) { return Match::host ? Match::host->IsWrecked(truck) : Trucks::LocalIsWrecked(truck); }
 bool Exists(Truck truck) { return truck && !truck->IsDestroyed(); }
 
-// It costs a millisecond or more, whether there is damage or not.
+// Each call costs a millisecond or more, whether there is damage or not.
 void Repair(Truck truck) {
     if (const auto session = ModSession::Active(); Trucks::Car(truck) && session && session->AllowRepair())
         OnHost<&HostApi::Repair, Truck>(truck);
 }
 
-// Of equals, the first.
+// The first of several that are equally good.
 Truck Best(const TruckList& trucks, Truck excluded, auto rate) {
     Truck best = nullptr;
     for (const Truck truck : trucks)
@@ -168,7 +168,7 @@ template <auto method> void Do(Truck truck) {
 }
 
 void Award(Truck truck, int points) {
-    constexpr int64_t kMost = 10'000'000;  // so that a combo times its multiplier still fits
+    constexpr int64_t kMost = 10'000'000;  // a limit, so that a combo times its multiplier fits into the number
     TrickMachine* const machine = TricksOf(truck);
     if (!machine) return;
     machine->score = int(std::clamp(int64_t(machine->score) + points, -kMost, kMost));

@@ -32,7 +32,8 @@ SceneObject* FindOne(Text name) {
     return nullptr;
 }
 
-// The sandbox lets any object through to these types, trucks too.
+// Whether the object belongs to the level, and so is open to scripts. The sandbox alone would let any object through here,
+// even trucks.
 bool IsTheirs(const SceneObject* object) {
     return object && !object->IsDestroyed() && EngineScripting::Sandbox().OwnerOf(object->GetTransform()).root;
 }

@@ -73,7 +73,7 @@ Task<LiveryBrowser::Rows> LiveryBrowser::Fetch(std::string searchText) {
 }
 
 Task<> LiveryBrowser::RefreshRows() {
-    co_await RealSeconds(0.4);  // until the player has typed the word
+    co_await RealSeconds(0.4);  // until the player has stopped typing
     const Rows rows = co_await Fetch(searchText_);
     const auto list = Root()->Find<doc::ScrollView>("trucks");
     list->Clear();

@@ -10,7 +10,7 @@ namespace doc = ui::doc;
 namespace game {
 
 float RewardProgression::CalculateSliderValue(float progress, float most) const {
-    Vec2 from, to{most, 1};  // progress, and place
+    Vec2 from, to{most, 1};  // from one reward to the next: points, and place on the bar
     for (const RewardPreview& reward : rewards) {
         const Vec2 point{float(reward.threshold), reward.glowThreshold};
         if (point.x > progress) {

@@ -32,7 +32,7 @@ namespace game {
 static constexpr const char *kSortPreference = "TruckCollectionSort", *kSubArea = "truck_collection";
 static constexpr std::string_view kSortNames[] = {"Name", "Newest", "Cost", "Owned", "Liveries"};  // by TruckSort
 
-// The thresholds are those of the parts in ui/customisation.
+// The numbers must be the same as for these parts in screens/customisation.
 static constexpr RewardPreview kRewards[] = {
     {15, "Flags", "flag", 0.1f},          {35, "Neon Lights", "neon", 0.29f}, {55, "Chassis Colors", "chassis", 0.48f},
     {75, "Custom Tyres", "tyres", 0.67f}, {100, "Tarps", "tarp", 0.86f},
@@ -112,7 +112,7 @@ void TruckCollection::OnUnwire() {
     shown_.clear();
     items_.clear();
     UXMLDialog::OnUnwire();
-    if (IsClosing() && options_.onClose) options_.onClose();  // not when it ends with the program
+    if (IsClosing() && options_.onClose) options_.onClose();  // not if the dialog only goes because the program ends
 }
 
 // ---- The grid
@@ -139,7 +139,8 @@ TruckCollection::Item TruckCollection::BindItem(const TruckAsset& truck, bool ow
     item->onTruckFavorite = [this, &marked = *item] {
         SortTruckPreviewList();
         marked.Focus();
-        marked.After(30, [this, &marked] { truckPreviewScroll_->Reveal(marked); });  // once it has its new place
+        // when the list has put it into its new place
+        marked.After(30, [this, &marked] { truckPreviewScroll_->Reveal(marked); });
     };
     return item;
 }

@@ -33,7 +33,7 @@ std::string KeyPrefix(const TruckAsset& truck) { return fmt::format("truck_icon_
 
 constexpr double kPaintWait = 15;  // real seconds: generated paint may have to be fetched
 
-// Another one whenever the truck may look different.
+// Anything that may change the truck's looks is a part of the key.
 std::string KeyOf(const TruckAsset& truck) {
     std::string looks = Version::Application().Full() + truck.body;
     looks += Database::GetLiveryEventObjectId(truck.oid);
@@ -87,8 +87,9 @@ Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cance
     if (!picture) {
         co_await TruckStudio::Prepare(truck);
         co_await NextFrame(cancel);
-        if (auto icon = InMemory(key)) co_return icon;                // somebody else was faster
-        const TruckAsset* const listed = Database::Truck(truck.oid);  // trucks keep a pointer to their entry
+        if (auto icon = InMemory(key)) co_return icon;  // somebody else has asked for the same one, and has it already
+        // taken from the list, since trucks keep a pointer to their entry
+        const TruckAsset* const listed = Database::Truck(truck.oid);
         if (!listed) co_return nullptr;
         const TruckStudio studio(*listed);
         const CancelSource limit({cancel}, kPaintWait);
@@ -96,7 +97,7 @@ Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cance
         if (cancel.Requested() || !Database::Truck(truck.oid)) co_return nullptr;
         picture = Photograph(studio);
         Generator::Trucks::ReleaseUnusedTruckAssets();
-        if (isWhole) KeepOnDisk(truck, entry, *picture);  // else the next one may show more of it
+        if (isWhole) KeepOnDisk(truck, entry, *picture);  // an incomplete picture isn't kept: the next try may show more
     }
     const auto icon = std::make_shared<TruckIcon>(Texture::Create(key, std::span(&*picture, 1)));
     icon->texture->SetWrapping(Wrap::Clamp);

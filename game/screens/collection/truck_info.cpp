@@ -122,7 +122,7 @@ void UITruckInfo::SetTruckStats() {
     const TruckAsset& truck = *truckInfo_;
     const bool unlocked = !truck.isTemplate && Database::IsTruckUnlocked(truck.oid);
     const int power = Database::FindTruckHorsePower(truck), most = Database::FindTruckMaxHorsePower(&truck);
-    const int parts = int(Database::Upgrades().size());  // the garage fits any of them on a truck that the player owns
+    const int parts = int(Database::Upgrades().size());  // a truck that the player owns can have any of them
 
     WriteText(root, "truckName", Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName));
     ShowElement(root, "newLogo", truck.IsNew(Version(Database::profile->latestTruckSeenVersion)));
@@ -145,8 +145,8 @@ void UITruckInfo::ShowPreviewStats() {
     for (const char* name :
          {"newLogo", "fullPowerText", "priceLabel", "cashInventory", "buyTruckButton", "selectTruckButton"})
         ShowElement(root, name, false);
-    for (const char* name : {"horsepowerText", "horsepowerTrack"})  // who only has its paint doesn't know its power
-        ShowElement(root, name, preview_->maxHorsepower > 0);
+    // whoever has only the truck's paint doesn't know its power
+    for (const char* name : {"horsepowerText", "horsepowerTrack"}) ShowElement(root, name, preview_->maxHorsepower > 0);
     FindElement("closeButton")->Focus();
 }
 
@@ -186,7 +186,7 @@ void UITruckInfo::HandOver(const Handler& handler) {
 // ---- The truck
 
 Task<> UITruckInfo::RenderTruckTexture() {
-    if (truckInfo_->chassis.empty()) {  // nobody here can build it, but its owner may have sent a picture
+    if (truckInfo_->chassis.empty()) {  // this game can't build the truck, but its owner may have sent a picture
         Ref<Texture> picture = co_await ZOZizizaClient::LoadHdIcon(preview_->liveryId);
         if (!picture) picture = co_await ZOZizizaClient::LoadIcon(preview_->liveryId);
         if (picture) {
@@ -234,7 +234,7 @@ void UITruckInfo::WireTurning(const doc::Ptr<doc::Element>& stage) {
     WireCallback<doc::PointerUp>(stage, [&held = *stage](doc::PointerUp& lift) { held.Release(lift.pointer); });
 }
 
-// As many pixels as it has on the screen, up to a limit.
+// Draws the truck with as many pixels as its picture has on the screen, up to a limit.
 void UITruckInfo::SizeRenderToSlot() {
     constexpr float kMostPixels = 1280, kLeastPixels = 64;
     const Rect slot = truckRawImage_->World(), screen = DialogRoot()->World();

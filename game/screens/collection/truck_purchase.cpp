@@ -25,7 +25,7 @@ void CreatePrompt(const TruckAsset& truck, std::function<void()> OnPurchaseSucce
 
 bool PurchaseCashTruck(const TruckAsset& truck) {
     if (Database::IsTruckUnlocked(truck.oid) || !CanPay(truck)) return false;
-    Database::SetUnlockedTruck(truck.oid);  // first: spending saves, and must not be saved alone
+    Database::SetUnlockedTruck(truck.oid);  // unlocked first: spending saves the game, and both must be saved together
     Database::SpendCash(truck.cost, std::to_string(truck.oid), "truck", truck.displayName);
     return true;
 }

@@ -60,7 +60,7 @@ TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
     light_->SetEnabled(false);
     light_->kind = LightKind::Sun;
     light_->tint = {1, 0.96f, 0.88f};
-    light_->intensity = 1.7f;  // more than the sun of any menu: the strongest one counts
+    light_->intensity = 1.7f;  // stronger than the sun of any menu, since only the strongest one shines
     light_->GetTransform().SetLocalEulerAngles({38, 30, 0});
 }
 

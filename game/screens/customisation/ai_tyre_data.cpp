@@ -29,7 +29,7 @@ Vec2 AITyreData::PlaceOnPicture(Vec3 point, float radius) {
     return {0.5f + 0.25f * side - side * way.y * far * 0.25f, 0.5f + way.x * far * 0.5f};
 }
 
-// So that one can paint on them. Trucks with equal tyres share the mesh.
+// Gives the tyre's mesh texture coordinates, so that it can be painted. Trucks with equal tyres share the mesh.
 static void LayOut(const MeshRenderer& tyre) {
     Mesh* const mesh = tyre.Get<MeshFilter>() ? tyre.Get<MeshFilter>()->SharedMesh() : nullptr;
     if (!mesh || !mesh->Data().uv.empty()) return;

@@ -14,7 +14,7 @@ namespace game {
 
 using namespace InspectorControlFactory;
 
-static constexpr float kYaw = 30, kPitch = 10;  // across what the pipes blow out
+static constexpr float kYaw = 30, kPitch = 10;  // degrees from which the exhaust is seen from the side
 static constexpr float kClose = 3.8f, kWhole = 5.1f;
 
 static LanguageKey PreviewLabel() { return {"preview_label", "PREVIEW"}; }
@@ -35,7 +35,8 @@ void Reward_ExhaustFlames::ApplyPropertyChanges() {
 }
 
 void Reward_ExhaustFlames::TriggerFlamesParticles() {
-    if (Time::Reached(nextLook_)) {  // engines rev several times a second, and a truck has hundreds of objects
+    // looked for once a second: engines rev more often than that, and a truck has hundreds of objects
+    if (Time::Reached(nextLook_)) {
         nextLook_ = Time::Now() + 1;
         flames_.clear();
         for (ExhaustFlame* flame : GetAll<ExhaustFlame>(Where::Below)) flames_.push_back(flame);
@@ -117,7 +118,8 @@ void Reward_ExhaustSmoke::FocusCameraExhaust(bool close) {
 
 void Reward_ExhaustSmoke::CreateRows(RowParent rows) {
     ColorProperty(*this, "Smoke Color", "m_smokeColor", rows,
-                  {.onValueChange = [this] { ApplyPropertyChanges(), TriggerSmokeParticles(); },  // in the new colour
+                  // shows a puff in the new colour
+                  {.onValueChange = [this] { ApplyPropertyChanges(), TriggerSmokeParticles(); },
                    .onShowHidePopup = [this](bool shown) { FocusCameraExhaust(shown); }});
     Button(*this, "PreviewSmoke", PreviewLabel(), rows);
 }

@@ -33,7 +33,7 @@ void FlagPole::OnAwake() {
 
 void FlagPole::OnUpdate() {
     Blow();
-    if (joint_ && !truckBody_) Reset();  // the truck has stopped being one that drives
+    if (joint_ && !truckBody_) Reset();  // the truck is no longer driven, but only shown
 }
 
 // ---- The cloth
@@ -45,7 +45,7 @@ void FlagPole::PinCloth() const {
     for (std::size_t i = 0; i < reach.size(); i++)
         if (std::abs(points[i].z) < 0.01f) reach[i] = 0;
     sheet.settings = {.gravity = 5, .damping = 0.3f, .bend = 0.1f, .carried = 0.75f};
-    sheet.plane = &GetTransform();  // it lies on the metal that the pole stands on, not in it
+    sheet.plane = &GetTransform();  // the cloth lies on the metal around the pole, and not in it
 }
 
 // A breeze from ahead, or a truck that stands would show nothing of its flags. The faster it goes, the wilder they beat.
@@ -65,7 +65,7 @@ void FlagPole::Reset() {
     ReleaseFlagAnchor();
     GetTransform().SetLocalPose(restLocalPos_, restLocalRot_);
     CancelCalls();
-    Call(&FlagPole::Fix, 1);  // by then a new truck has its bodies, and stands where it shall
+    Call(&FlagPole::Fix, 1);  // a little later, when a new truck has its bodies and stands in its place
 }
 
 void FlagPole::Fix() {
@@ -94,7 +94,7 @@ void FlagPole::ConfigureFlagJoint() {
 
     joint_ = &GetObject().Add<HingeJoint>();
     joint_->SetAbout(Joint::X, {.drive = {200, 5}});
-    joint_->SetConnectedMassScale(0);  // it never pulls at the truck
+    joint_->SetConnectedMassScale(0);  // the flag must never pull at the truck
     joint_->SetBreakForce(kBreakForce);
     joint_->SetConnected(truckBody_.Get());
     joint_->SetAutoAnchor(false);
@@ -124,7 +124,7 @@ void FlagPole::OnBodyDeformed() {
     else GetTransform().SetLocalPosition(restLocalPos_ + restParent_->DirectionToLocal(drift));
 }
 
-// One that cannot fall vanishes.
+// Tears off the flag. On a truck that isn't driven it can't fall, so it vanishes.
 void FlagPole::TearOffFlag() {
     torn_ = true;
     ReleaseFlagAnchor();

@@ -21,7 +21,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kTryAgainAfter = 15;  // seconds, for a picture that didn't come
+static constexpr double kTryAgainAfter = 15;  // seconds after which a missing picture is asked for again
 static constexpr FlagPosition kPositions[] = {FlagPosition::Center, FlagPosition::Right, FlagPosition::Left};
 
 Reward_Flag::GeneratedNames Reward_Flag::Generated(FlagPosition position) {
@@ -46,7 +46,7 @@ void Reward_Flag::ApplyAIFlag(FlagPosition position, std::string eventId, std::s
 }
 void Reward_Flag::ClearAIFlag(FlagPosition position) { RestoreSlotSnapshot(position, {}); }
 
-// For a built-in picture in its place.
+// Removes the generated picture, since a built-in one takes its place.
 void Reward_Flag::ClearAIOverride(FlagPosition position) {
     RestoreSlotSnapshot(position, {{}, {}, this->*Generated(position).enabled});
 }
@@ -78,7 +78,7 @@ static Task<Ref<Sprite>> LoadAIThumbnail(std::shared_ptr<AIGenericEvent> event, 
     co_return &Sprite::Create(texture, {0, 0, float(texture.Width()), float(texture.Height())});
 }
 
-// What others who play on this machine had made can be worn, too.
+// Flags that other players of this machine had made can be chosen, too.
 static std::vector<Parse::Data> FlagsOfOthers() {
     std::vector<Parse::Data> ids;
     for (const std::string& maker : PicturesHere::Makers("flag"))
@@ -104,7 +104,7 @@ PresetPropertyOptions& Reward_Flag::GetOrCreateAIOptions(FlagPosition position) 
         .NameField("userPrompt")
         .Filter([](Parse::Query& query) {
             if (const auto user = ParseAccountAPI::User()) query.Equal("user", user);
-            else query.In("objectId", {});  // none, not everybody's
+            else query.In("objectId", {});  // finds none, instead of everybody's
             query.Equal("targetKey", "flag").Equal("status", "complete").Exists("resultImageKtx2").Newest("createdAt");
         })
         .Filter([](Parse::Query& query) {
@@ -134,7 +134,7 @@ void Reward_Flag::LoadGenerated(FlagPosition position) {
     picture = {};
 }
 
-// Another flag may be chosen meanwhile: then that one is fetched next, and this picture is not shown.
+// Fetches a flag's picture. If another flag is chosen meanwhile, that one is fetched next, and this one isn't shown.
 Task<> Reward_Flag::Fetch(Ref<Reward_Flag> self, FlagPosition position) {
     GeneratedPicture* const picture = &self->generated_[std::size_t(position)];
     const std::string wanted = self->GetAIFlagEventId(position), url = self.Get()->*Generated(position).url;
@@ -206,7 +206,7 @@ void Reward_Flag::OnDestroy() {
     CollectionTruckReward::OnDestroy();
 }
 
-// ---- What the backend tells of a picture: by its sizes, of which the largest counts
+// ---- Where the two sides of a flag lie in its picture, as the backend says for each size: the largest counts
 
 static bool ReadUvRect(const Parse::Data& panel, Vec4& rect) {
     const Parse::Data& uv = panel["uvRect"];

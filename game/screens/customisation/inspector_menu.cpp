@@ -56,7 +56,7 @@ void Self::InitializeRewardMenu() {
     for (Transform* row : content->GetTransform().Children()) Destroy(&row->GetObject());
     activeRewardMenus_.clear();
     header->GetObject().SetActive(false);
-    building_ = BuildSections();  // in place of one that still waits
+    building_ = BuildSections();  // this stops an earlier one that still waits
 }
 
 void Self::AddHeader(std::string_view title, canvas::Toggle& toggle) {
@@ -106,7 +106,7 @@ Task<> Self::BuildSections() {
 bool Self::IsDragged() const { return scrollRectDragState->isDragging || scrollBarDragState->isDragging; }
 
 float Self::ScrollFocusPosition(const canvas::RectTransform& header) const {
-    constexpr float kViewHeight = 1020;  // as in the template
+    constexpr float kViewHeight = 1020;  // the height of the view in the template
     const float limit = std::max(content->Local().height - kViewHeight, 0.f);
     return std::min(limit, std::abs(header.GetTransform().LocalPosition().y + header.Local().height / 2));
 }
@@ -120,7 +120,7 @@ Task<> Self::ScrollSnapTo(Ref<canvas::RectTransform> header) {
     scrollRect->StopMoving();
 }
 
-// The group of the toggles switches the former one off.
+// Opens the section that is in view; its toggle switches the former one off.
 void Self::AutoRewardToggle() {
     if (!IsDragged()) return;
     const float y = content->Anchored().y;

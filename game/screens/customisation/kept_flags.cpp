@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kVersion = 1;
 
-// As it lies on players' disks.
+// Stored on players' disks in this form, so it must not change.
 struct AIFlagCacheMeta {
     int version = 0;
     bool hasRects = false;

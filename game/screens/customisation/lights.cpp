@@ -48,7 +48,7 @@ void Reward_NeonLights::ApplyPropertyChanges() {
     neonLights_->intensity = std::min(strength, 10.f);
     if (auto* glow = neonLights_->Get<Underglow>()) glow->strength = 0.18f * std::sqrt(strength);
 
-    const Colour& hue = neonlightsColor;  // the tubes themselves are as bright as they get
+    const Colour& hue = neonlightsColor;  // the glow has the strength; the tubes themselves are always as bright as they get
     StyleAllBelow(&neonLights_->GetTransform(), {{"_TintColor", hue * (1 / std::max({hue.r, hue.g, hue.b, 0.2f}))}});
 }
 

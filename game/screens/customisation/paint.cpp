@@ -39,7 +39,8 @@ void Reward_Chassis::PlaceBody() {
     const TruckAsset& stock = *truck->truckInfo;
     Transform& body = truck->truckBody->GetTransform();
     if (!bodyBaseScale_) bodyBaseScale_ = body.LocalScale();
-    if (auto* flags = body.Get<Reward_Flag>(Where::Below)) flags->Reset();  // their joints would hold them where they were
+    // else their joints would hold them in the old place
+    if (auto* flags = body.Get<Reward_Flag>(Where::Below)) flags->Reset();
     body.SetLocalPose(
         {stock.bodyPositionX, stock.bodyPositionY + bodyOffsetY, stock.bodyPositionZ + bodyOffsetZ},
         Quat::Euler({stock.bodyRotationX + bodyPitch, stock.bodyRotationY + (bodyFlipped ? 180 : 0), stock.bodyRotationZ}));
@@ -82,7 +83,8 @@ void Reward_BodyPaint::ApplyPropertyChanges() {
     if (!truck || !truck->truckBody) return;
     for (const DamageTarget* target : truck->truckBody->GetAll<DamageTarget>(Where::Below, Inactive::Include)) {
         MeshRenderer* const panel = target->Get<MeshRenderer>();
-        const Material* const authored = panel && !target->brittle ? panel->SharedMaterial() : nullptr;  // not glass or trim
+        // only paint, and not glass or trim
+        const Material* const authored = panel && !target->brittle ? panel->SharedMaterial() : nullptr;
         if (!authored || !authored->Has(_Smoothness)) continue;
         Style(panel, {{"_Smoothness", gloss * authored->Get(_Smoothness, 1.f)},
                       {"_Specular", shine * authored->Get(_Specular, 1.f)}});

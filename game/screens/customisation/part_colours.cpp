@@ -47,7 +47,8 @@ constexpr Slot kSlots[] = {
     {Exhaust, "Exhaust Color 2", "exhaustColor2", "_Color4", &Part::exhaustColors2},
 };
 
-// What a slot's colour is described as: "m_engineColor3_2" for the second tier. Without "m_" that is its save key.
+// The name of a slot's colour in files: "m_engineColor3_2" for the second tier. Without "m_", it is the key under which it
+// is saved.
 constexpr std::array<char, 32> MemberName(const Slot& slot, int level) {
     std::array<char, 32> name{'m', '_'};
     char* const end = std::ranges::copy(slot.stem, name.data() + 2).out;
@@ -100,7 +101,7 @@ void Part::ApplyPropertyChanges() {
     }
 }
 
-// The four move as one, and turn around their common middle.
+// The parts of the engine move as one, and turn around their common middle.
 void Part::ApplyEnginePlacement() const {
     Vec3 pivot;
     for (const Mount& mount : engineMounts_) pivot += mount.position / float(engineMounts_.size());
@@ -113,7 +114,7 @@ void Part::ApplyEnginePlacement() const {
 // ---- In the garage
 
 void Part::OnChangeCameraType(UpgradeType type, bool close) {
-    // By type. Engines sit in the middle of our trucks, behind the front wheels: they are seen from above.
+    // Views for each type. Engines are seen from above, since they sit in the middle of the truck, behind the front wheels.
     static constexpr View kViews[] = {
         {-25, 15, 2.75f, 0.1f}, {-25, 13, 2.5f, 0.1f}, {-25, 13, 2, 0.1f}, {-35, 13, 2, 0.1f}, {22, 20, 3, 0.1f}};
     View view = kViews[int(type)];
@@ -173,7 +174,7 @@ void Reward_PartUpgradeColors::Describe(Type<Reward_PartUpgradeColors>& t) {
     t.Field("m_exhaustColors1", &T::exhaustColors1);
     t.Field("m_exhaustColors2", &T::exhaustColors2);
     t.Field("m_engineOffsetZ", &T::engineOffsetZ)
-        .With(Saveable{"engineOffsetZ"}, SliderRange{-2, 1.2f});  // within the frame
+        .With(Saveable{"engineOffsetZ"}, SliderRange{-2, 1.2f});  // keeps the engine within the truck's frame
     t.Field("m_engineOffsetY", &T::engineOffsetY).With(Saveable{"engineOffsetY"}, SliderRange{-0.3f, 0.8f});
     t.Field("m_engineFlipped", &T::engineFlipped).With(Saveable{"engineFlip"});
     [&]<std::size_t... number>(std::index_sequence<number...>) {

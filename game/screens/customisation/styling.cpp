@@ -30,7 +30,7 @@ void StyleAllBelow(const Transform* root, Styles styles) {
 TextTexture::~TextTexture() { Destroy(tex_.Get()); }
 
 const Texture* TextTexture::SetText(std::string_view text, float share) {
-    constexpr int kMostLetters = 200;  // more could not be read, and a saved text may be of any length
+    constexpr int kMostLetters = 200;  // more could not be read, and a saved text may have any length
     text = ui::FirstUnits(text, kMostLetters);
     if (text.empty() || share <= 0) return nullptr;
     if (tex_ && text == drawnText_ && share == drawnTextScale_) return tex_.Get();
@@ -45,7 +45,7 @@ const Texture* TextTexture::SetText(std::string_view text, float share) {
 }
 
 void TextTexture::Draw() const {
-    constexpr float kCapitals = 0.72f;  // of a line's height: the rest of it is empty
+    constexpr float kCapitals = 0.72f;  // how much of a line's height capitals fill
     const ui::TextBlock letters(
         drawnText_, {.font = Assets::Load<ui::Font>("Fonts/Standard"), .size = 64, .markup = false, .wrap = false});
     const Vec2 room{float(size_.width), float(size_.height)}, taken = letters.Size();

@@ -27,7 +27,7 @@ using namespace InspectorControlFactory;
 
 using Part = Reward_CustomSuspension;
 
-// The first at step -5, the second at 0, the third at 5.
+// `least` at step -5, `usual` at 0, and `most` at 5; in between a mixture.
 static float Lerp3(float least, float usual, float most, int step) {
     return Lerp(usual, step < 0 ? least : most, float(std::abs(step)) / 5);
 }
@@ -50,7 +50,8 @@ void Part::OnDisable() {
 void Part::ApplyPropertyChanges() {
     if (!car_) return;
     TuneJoints();
-    if (car_->isUIPreview) ApplySavedPose();  // never on one that will get joints: those rest where they are made
+    // a truck that will get joints must not be posed: its joints rest where they are made
+    if (car_->isUIPreview) ApplySavedPose();
     else if (car_->isInit) CaptureSettledPose();
     ApplyCentreOfMass();
     car_->UpdateSuspension();
@@ -68,9 +69,9 @@ void Part::OnSuspensionBuilt() {
     TuneJoints();
 }
 
-// Other shocks bring their own spring and damper.
+// Applied after each change of the shocks, since others bring their own spring and damper.
 void Part::ApplySavedDampingAndStiffness() {
-    if (front_.joint != car_->cFront.Get()) return;  // new joints, of which it will hear in a moment
+    if (front_.joint != car_->cFront.Get()) return;  // the joints are new, and this part is told of them in a moment
     for (Axle* axle : {&front_, &back_}) {
         if (!axle->joint) continue;
         const Drive fitted = axle->joint->Along(Joint::Y).drive;
@@ -215,7 +216,7 @@ void Part::ToggleSuspensionFlexTest() {
     liftMove_ = StartRoutine(MoveLifts());
 }
 
-// Also at the top, where they stay under wheels that the player may move.
+// Goes on while the lifts are up, since the player may move the wheels above them.
 Task<> Part::MoveLifts() {
     while (lifts_.Move(flexTestActive_, float(Time::FixedStep()))) co_await NextPhysicsStep();
 }

@@ -86,7 +86,8 @@ void TruckReward::ChangeCameraMode(Transform& target, const View& view) {
     updateCameraMode_.Stop();
     auto* const orbit = dynamic_cast<CameraRotate*>(Generator::Cameras::CurrentCamera());
     if (!orbit) return;
-    const TruckRoot* const whole = target.Get<TruckRoot>();  // its origin lies between the axles
+    // a whole truck's origin lies between the axles, so the camera must look higher
+    const TruckRoot* const whole = target.Get<TruckRoot>();
     orbit->lookAtHeight = whole ? TruckViewLookAtHeight(*whole) : 0;
     orbit->lookAtOffset = view.lookAtOffset;
     orbit->ChangeTargetMode(true, target, view.x, view.y, view.distance, view.blockRotation);
@@ -113,7 +114,7 @@ void TruckReward::ChangeCamera(Transform& target, View view, int restoreCameraDe
 
 Task<> TruckReward::UpdateCameraMode(int restoreCameraDelay) {
     co_await GameSeconds(restoreCameraDelay);
-    updateCameraMode_ = {};  // or showing the truck would end this routine halfway
+    updateCameraMode_ = {};  // forgotten first: ShowTruck stops this routine if it still finds it there
     ShowTruck({0, 10, 5.1f});
 }
 

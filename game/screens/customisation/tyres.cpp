@@ -42,7 +42,7 @@ void Reward_Tyres::ApplyPropertyChanges() {
         if (target) ApplyToRenderer(*target, sidewall);
 }
 
-// Each covers the hub of the tyre on which it sits. Their axle is y.
+// Shows a cap on the hub of each tyre, whose axle is y.
 void Reward_Tyres::ShowWheelCaps() {
     constexpr float kHubRadius = 0.165f, kHubEnd = 0.79f;  // shares of the tyre's radius, and of half its width
     for (const Ref<MeshRenderer>& cap : wheelCaps_) {
@@ -69,7 +69,7 @@ const Texture* Reward_Tyres::Load(const Ref<TexturePropertyOptions>& options, st
     return options ? (*options)[key].data.LoadTextureOption(*this, handle) : nullptr;
 }
 
-// A logo that is made larger grows away from the tread, where it would be lost.
+// A larger logo is moved away from the tread, in which its edge would be lost.
 float Reward_Tyres::SidewallYOffset() const {
     if (!IsLogoSidewall()) return -kSidewallDetailRise - tyreTextHeight;
     const float larger = std::max(tyreLogoScale - 1, 0.f);
@@ -79,7 +79,7 @@ float Reward_Tyres::SidewallYOffset() const {
 void Reward_Tyres::ApplyToRenderer(MeshRenderer& wheel, const Texture* sidewall) {
     const Mesh* const mesh = wheel.Get<MeshFilter>()->SharedMesh();
     if (mesh) Style(&wheel, {{"_TyreRadius", mesh->Data().box.half.x}});
-    constexpr float kPlain = 0.2f;  // brighter ones are polished
+    constexpr float kPlain = 0.2f;  // rims with a brighter shine count as polished
     const Texture* const detail = Load(rimTextures_, rimTextureKey, "rim");
     Style(&wheel,
           {{"_Styled", float(detail || std::max({rimSpecular.r, rimSpecular.g, rimSpecular.b}) > kPlain)},
@@ -111,7 +111,7 @@ void Reward_Tyres::ApplyToRenderer(MeshRenderer& wheel, const Texture* sidewall)
 
 // ---- In the garage
 
-// The wheel on the side that the garage shows first.
+// Shows the wheel that is nearest to the garage's camera at first.
 void Reward_Tyres::FocusCamera() {
     const TruckRoot* const truck = Truck();
     const Wheel* const wheel = truck && truck->wheels ? truck->wheels->frontLeftWheel.Get() : nullptr;
@@ -122,7 +122,7 @@ void Reward_Tyres::FocusCamera() {
 
 void Reward_Tyres::CreateRows(RowParent rows) {
     const auto camera = [this](bool begins) {
-        if (begins) FocusCamera();  // and it stays: swinging away after each touch would hide the result
+        if (begins) FocusCamera();  // the camera stays there: swinging away after each touch would hide the result
     };
     const RangeOptions slid{.onSliderSelectionChange = camera};
     const ColorOptions mixed{.onShowHidePopup = camera};
@@ -136,7 +136,8 @@ void Reward_Tyres::CreateRows(RowParent rows) {
         PresetProperty(*this, "Tyre Texture", "m_treadTextureKey", treadTextures_.Get(), rows,
                        {.onValueChange =
                             [this] {
-                                if (auto* generated = Get<AITyreData>()) generated->ClearTyre();  // it would hide the tread
+                                // a generated tyre would hide the tread
+                                if (auto* generated = Get<AITyreData>()) generated->ClearTyre();
                             },
                         .onShowHidePopup = camera});
     PresetProperty(*this, "Rim Detail", "m_rimTextureKey", rimTextures_.Get(), rows, picked);

@@ -33,7 +33,7 @@ LanguageKey CountdownText(int totalSeconds, int elapsedSeconds) {
 struct GenerationWait::State : std::enable_shared_from_this<State> {
     CancelSource source;
     std::function<void()> skipped;
-    DialogUtil::Spinner spinner;  // null: the player is asked whether they really want to go
+    DialogUtil::Spinner spinner;  // null while the player is asked whether they really want to go
     Ref<PopupDialog> question;
     Subscription estimates[2];
     int total = 0;  // seconds; 0: the backend has not told yet
@@ -73,7 +73,7 @@ void GenerationWait::State::Open() {
     if (total > 0) spinner->SetMessage(CountdownText(total, int(Time::Real() - start)));
 }
 
-// The countdown goes on meanwhile.
+// The countdown goes on while the question is open.
 void GenerationWait::State::AskToSkip() {
     spinner = nullptr;
     question = ConfirmDialogBuilder::Create({"livery_skip_wait_history",
@@ -95,7 +95,7 @@ void GenerationWait::State::AskToSkip() {
 
 void GenerationWait::State::Estimated(int seconds) {
     constexpr int EstimatePaddingSeconds = 10;
-    if (total > 0) return;  // only the first one counts
+    if (total > 0) return;  // only the first estimate counts
     total = seconds + EstimatePaddingSeconds;
     start = Time::Real();
     Count(shared_from_this()).Forget();

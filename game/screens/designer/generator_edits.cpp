@@ -82,7 +82,7 @@ void Screen::EndMarking() {
     stage_.BlockRotation(false);
 }
 
-// Nothing came of it. What the player marked and wrote is there as before: they may try again.
+// Called when a change has failed or was stopped. The player's marks and text are still there, so that they can try again.
 void Screen::ResumeMarking() {
     preparing_ = Preparing::Marks;
     UpdateUIStates();
@@ -119,7 +119,7 @@ void Screen::ForgetAction() {
 }
 void Screen::OnCancelDrawing() {
     ForgetAction();
-    if (tyreMode_) return CancelTyreResult();  // a new design has begun on blank tyres
+    if (tyreMode_) return CancelTyreResult();  // blank tyres were shown for a new design, so this goes back to the old one
     SoundManager::Play("TAP");
     UpdateUIStates();
 }
@@ -152,7 +152,7 @@ bool Screen::EndAiming() {
     return wasAiming;
 }
 
-// A finger that moves turns the truck; one that rests takes a panel.
+// A moving finger turns the truck. A short tap selects a panel.
 bool Screen::HandlePanelTap() {
     constexpr float RegenTapMaxDrag = 10;  // pixels
     const auto touches = Input::Touches();
@@ -165,7 +165,7 @@ bool Screen::HandlePanelTap() {
     if (!start || Length(touch.position - *start) > RegenTapMaxDrag) return false;
     if (referenceBuilder_) paintController_->ClearMask();
     if (!paintController_->TryPaintPanelAtScreen(touch.position)) return false;
-    if (referenceBuilder_) {  // the panel shows its pictures, not the painter's mark
+    if (referenceBuilder_) {  // the panel shows the player's pictures instead of the painter's marks
         referenceBuilder_->SetActivePanel(paintController_->LastPaintedPanelId());
         paintController_->ClearMask();
         paintController_->HidePreview();
@@ -264,7 +264,7 @@ Task<> Screen::EditCurrentLivery() {
         Adopt(made, made->Id());
         PushLiveryHistory(made);
     }
-    uiMode_ = UIMode::Edit;  // for the next change
+    uiMode_ = UIMode::Edit;  // ready for the next change
     UpdateUIStates();
 }
 

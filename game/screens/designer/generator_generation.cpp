@@ -97,7 +97,7 @@ Task<bool> Screen::ValidatePrerequisites(bool isEdit) {
     co_return false;
 }
 
-// Whoever stops waiting, or closes the screen, keeps the truck as it is: this ends where it waits.
+// If the player stops waiting or closes the screen, this ends where it waits, and the truck stays as it is.
 Task<> Screen::Generate() {
     if (!co_await ValidatePrerequisites(false)) co_return UpdateUIStates();
     const Ref<ZOZizizaData> livery = stage_.Livery();
@@ -133,7 +133,7 @@ Task<> Screen::Generate() {
     SayUnknownWords(*made);
 }
 
-// It was made, but cannot be had or read.
+// The picture was made, but it can't be fetched or read.
 void Screen::SayPictureIsLost(const std::exception_ptr& failure) const {
     if (ParseUtil::IsTransientParseFault(failure)) return DialogUtil::ShowErrorDialog(failure);
     DialogUtil::ShowReportableError(
@@ -141,7 +141,8 @@ void Screen::SayPictureIsLost(const std::exception_ptr& failure) const {
         failure, "A livery could not be loaded");
 }
 
-// "[TIMEOUT] Try again.\n[RAW]..." : a code, what the player reads, and what only reports hold.
+// Shows an error of the server, like "[TIMEOUT] Try again.\n[RAW]...": a code, a text for the player, and details for
+// reports only.
 void Screen::HandleServerError(const std::exception_ptr& failure) const {
     if (ParseUtil::IsTransientParseFault(failure)) return DialogUtil::ShowErrorDialog(failure);
     std::string whole;
@@ -176,7 +177,8 @@ Task<> Screen::OnAcceptButtonClick() {
     if (HasLivery()) {
         Database::SaveTruckNameOverride(oid, stage_.Livery()->liveryTruckName, false);
         PersistCurrentTruckIfLoaded();
-        // It is kept here, and reaches the server when that answers. Nobody is held for want of a connection or an account.
+        // The truck is kept on this machine, and sent when the server answers. So nobody is stopped by a missing connection
+        // or account.
         using enum UserValidationOptions;
         if (!ParseAccountAPI::User() &&
             !co_await ParseAccountAPI::ValidateUserSessionAsync(ErrorPopup | DisplaySpinner | PromptLogin))
@@ -201,7 +203,7 @@ void Screen::OnCustomizeButtonClick() {
         {"livery_you_have_unsaved_changes_would_you", "You have unsaved changes. Would you like to keep them?"},
         {"livery_keep", "KEEP"}, [this, leave] { PersistCurrentTruckIfLoaded(), leave(); }, {"DISCARD", "DISCARD"},
         [this, leave, oid = asset->oid] {
-            stage_.Clear();  // what stands there is saved when the mode ends
+            stage_.Clear();  // else the discarded truck would be saved when the mode ends
             before_.Restore(oid);
             leave();
         });

@@ -37,13 +37,14 @@ Task<> Screen::PrimeBaselineHistory(std::string eventId) {
     UpdateUIStates();
 }
 
-// The truck wears it now: names, board and the next change follow.
+// Called when the truck has got this paint: the names, the board and the next change go by it.
 void Screen::Adopt(const EventRef& event, std::string sourceEventId) {
     currentSourceEventId_ = std::move(sourceEventId);
     currentResultFileUrl_ = event->resultFilePng().url.empty() ? event->resultFileJpg().url : event->resultFilePng().url;
     if (!event->truckName().empty()) inputPanel_.SetTruckName(event->truckName());
     SetRenameBaseline(event->truckName());
-    inputPanel_.SetDisabledToggleKeys(event->disabledToggles());  // or the next change would paint them again
+    // panels that were switched off stay so, or the next change would paint them again
+    inputPanel_.SetDisabledToggleKeys(event->disabledToggles());
     RefreshPosterBoardFromCurrentLivery();
     uiMode_ = UIMode::Result;
     UpdateUIStates();
@@ -117,7 +118,7 @@ void Screen::OnOpenLiveryButtonClick() {
     });
 }
 
-// What was an edit is edited on from where that one began, but with its own picture.
+// If the chosen one was an edit, further changes start from the design that it was based on, but with its own picture.
 Task<> Screen::OnBrowserEventSelected(EventRef event) {
     if (!event || !co_await LoadWatched(event, "livery browser")) co_return;
     Adopt(event, event->IsEdit() ? event->parentEvent() : event->Id());

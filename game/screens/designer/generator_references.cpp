@@ -43,7 +43,7 @@ Task<> Screen::OpenCameraReferencePicker() {
     if (taken) co_await ProcessReferenceTexture(TextureOf("livery_reference_source", *taken));
 }
 
-// The picture is this task's. Players who cancel keep what they had attached before.
+// Checks and fits a picture. It belongs to this task until then, so players who cancel keep what they had attached before.
 Task<> Screen::ProcessReferenceTexture(Texture& picked) {
     struct Owned {
         Ref<Texture> picked;
@@ -104,7 +104,7 @@ Task<> Screen::OpenReferenceBuilder() {
     for (const PanelKey& key : livery->panelKeys)
         if (key.id > 0 && !key.name.empty()) names[key.id] = key.name;
 
-    // However it ends, the truck wears what it wore.
+    // Whatever happens here, the truck gets its own paint back in the end.
     struct Borrowed {
         Screen& screen;
         Ref<ZOZizizaData> livery;

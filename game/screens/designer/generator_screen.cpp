@@ -78,7 +78,7 @@ Task<> Screen::OnTruckLoaded() {
     LoadPlacementOptions();
     if (ZOZizizaData* const livery = stage_.Livery()) {
         if (Database::GetTruckReward(stage_.Truck()->truckInfo->oid))
-            co_await livery->WaitForDataLoaded();  // else nothing comes
+            co_await livery->WaitForDataLoaded();  // without a reward there is nothing to wait for
         SetRenameBaseline(livery->liveryTruckName);
         if (!livery->liveryTruckName.empty()) inputPanel_.SetTruckName(livery->liveryTruckName);
         if (!livery->liveryStyle.empty()) inputPanel_.SetStyle(StripNamePlacement(livery->liveryStyle));
@@ -92,7 +92,7 @@ Task<> Screen::OnTruckLoaded() {
         StartRoutine(PrimeBaselineHistory(currentSourceEventId_));
     }
     UpdateUIStates();
-    const bool isWriting = ui::EventSystem::IsEditingText();  // then it waits for the next visit
+    const bool isWriting = ui::EventSystem::IsEditingText();  // then the tutorial waits for the next visit
     if (!Preferences::Int("tut_livery_designer_v1") && !isWriting) PlayTutorial();
     else if (UsesPad()) FocusNextStep();
 }
@@ -348,7 +348,7 @@ void Screen::UpdateUIStates() {
     SetButtonLabel("close-label", isHalfway ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("BACK", "BACK"));
 }
 
-// Seen from the front, it stands beside the truck. From elsewhere it may stand before it.
+// Seen from the front, the board stands beside the truck. From elsewhere it may hide the truck.
 bool Screen::BoardHidesTruck() const {
     if (!stage_.Camera() || !stage_.Camera()->selectedCamera || !stage_.Truck()) return false;
     const Vec3 truck = stage_.Truck()->GetTransform().Position();
@@ -484,7 +484,7 @@ void Screen::PlayTutorial() {
     if (!IsWired() || isGenerating_ || preparing_ == Preparing::Marks || tutorial_) return;
     struct Told {
         const char *key, *english, *target;
-        int reveals = 0;  // 1: what is written for new paint; 2: how it is changed
+        int reveals = 0;  // how much of the panel this step shows: 1: the fields for new paint; 2: those for changes, too
     };
     static constexpr Told kSteps[] = {
         {"livery_tour_liveries", "LIVERIES — browse and re-apply any design you've made or unlocked.", "liveries-btn"},
@@ -532,7 +532,7 @@ void Screen::PlayTutorial() {
     });
 }
 
-// What is still to be written comes before the button that paints it.
+// Focuses the next thing to fill in, or else the button that paints.
 void Screen::FocusNextStep() const {
     const char* const next = uiMode_ != UIMode::Generate       ? "edit-button"
                              : inputPanel_.TruckName().empty() ? "truck-name-input"

@@ -53,7 +53,7 @@ void Screen::OnTyresButtonClick() {
     else DialogUtil::ShowInfoDialog(kNoTyres);
 }
 
-// The one that the player sees from where the camera begins.
+// The tyre that the camera shows first.
 static MeshRenderer* FrontRightTyre(const TruckRoot& truck, const Reward_Tyres& tyres) {
     const Transform& place = truck.GetTransform();
     const Vec3 corner = place.Position() + place.Right() + place.Forward();
@@ -165,7 +165,7 @@ Task<> Screen::EditCurrentTyre() {
     UpdateUIStates();
 }
 
-// As ResumeMarking; a new design is only described.
+// After a failure the player may try again, as in ResumeMarking. A new design needs no marks, only its description.
 void Screen::ResumeTyreDesign() {
     if (!tyreMode_) return UpdateUIStates();
     if (tyreStage_ != TyreStage::Generate) return ResumeMarking();
@@ -174,7 +174,7 @@ void Screen::ResumeTyreDesign() {
 }
 
 Task<Response<std::shared_ptr<AIGenericEvent>>> Screen::DispatchTyreEdit(std::string prompt, Cancel cancel) {
-    struct Ambient {  // what the client adds to its next order
+    struct Ambient {  // when this ends, the client adds nothing to its next order
         ~Ambient() {
             AIGenericClient::Context = {};
             AIGenericClient::SelectedPills = {};

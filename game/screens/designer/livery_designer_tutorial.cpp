@@ -49,11 +49,11 @@ void Tutorial::TapBeside(Click& tap) {
     if (tap.target->IsUnder(*tour_->Find("skip-btn")) || tap.target->IsUnder(*tour_->Find("next-btn"))) return;
     for (const auto& field : root_->FindAll<TextInput>()) {
         if (!IsShown(*field) || !field->World().Contains(tap.at)) continue;
-        root_->After(kLayoutTakes, [field] {  // where it was shown for this only
+        root_->After(kLayoutTakes, [field] {  // the field may have been shown for this step only
             if (!IsShown(*field)) field->Blur();
         });
         Finish();
-        return field->Focus();  // the player would rather write
+        return field->Focus();  // ends the tutorial, since the player wants to write
     }
     Advance();
 }
@@ -69,11 +69,11 @@ void Tutorial::Finish() {
     if (auto closed = std::exchange(closed_, {})) closed();
 }
 
-// What a step reveals has its place only after the next layout.
+// The target has its place only after the next layout, since this step may have revealed it.
 void Tutorial::ShowStep() {
     if (step_ >= steps_.size()) return Finish();
     if (steps_[step_].reveal) steps_[step_].reveal();
-    tour_->Find("next-btn")->Focus();  // a tap beside it took that away
+    tour_->Find("next-btn")->Focus();  // a tap beside the button has taken its focus
     later_ = tour_->After(kLayoutTakes, [this] {
         const auto target = root_->Find(steps_[step_].target);
         if (!target || !IsShown(*target)) {

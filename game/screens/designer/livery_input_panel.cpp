@@ -134,7 +134,7 @@ void Panel::Apply() {
     Hide("floating-undo-btn", !s.floatingUndo);
     Hide("tyre-region-panel", !s.tyreRegions);
     Hide("result-history-actions", !s.resultHistory);
-    Sections inPanel = s;  // all other sections lie beside the panel
+    Sections inPanel = s;  // the other sections lie beside the panel
     inPanel.resultHistory = inPanel.floatingUndo = false;
     Hide("panel", inPanel == Sections());
     for (const auto& [name, action] :
@@ -167,7 +167,7 @@ void Panel::SetStyle(std::string style) { Fill("style-input", style_ = std::move
 void Panel::SetEditPrompt(std::string prompt) { Fill("edit-prompt-input", editPrompt_ = std::move(prompt)); }
 void Panel::FocusEditPrompt() const {
     if (const auto field = root_ ? root_->Find<TextField>("edit-prompt-input") : nullptr)
-        field->After(0, [at = field.get()] { at->Focus(); });  // it may become visible only now
+        field->After(0, [at = field.get()] { at->Focus(); });  // it may become visible only in this frame
 }
 
 // ---- Choices

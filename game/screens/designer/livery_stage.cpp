@@ -147,7 +147,7 @@ void LiveryStage::Update(float panelLeft) {
     if (const float turned = Input::Scroll().y; turned != 0 && !ui::EventSystem::IsOverAny(Input::MousePosition()))
         camera_->distance = std::clamp(camera_->distance - turned * kZoom, camera_->distanceMin, camera_->distanceMax);
 
-    // The middle of what is free moves to the middle of the picture.
+    // Shifts the picture, so that the truck stands in the middle of what the panel leaves free.
     const float wanted = std::clamp(0.5f - panelLeft * 0.5f, 0.f, 0.45f);
     shift_ += (wanted - shift_) * (1 - std::exp(-12 * Time::Delta()));
     if (std::abs(wanted - shift_) < 0.0002f) shift_ = wanted;

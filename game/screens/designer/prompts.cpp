@@ -39,7 +39,7 @@ std::string TruncatePrompt(std::string_view text, int limit) {
     int units = 0;
     for (std::size_t i = 0; i < trimmed.size(); i++) {
         const auto byte = uint8_t(trimmed[i]);
-        if ((byte & 0xC0) == 0x80) continue;  // within a letter
+        if ((byte & 0xC0) == 0x80) continue;  // a later byte of the same letter
         units += byte >= 0xF0 ? 2 : 1;
         if (units > limit) return std::string(Trim(trimmed.substr(0, i))) + "…";
     }

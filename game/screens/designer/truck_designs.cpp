@@ -49,7 +49,7 @@ void ComeBack(const Ref<Screen>& screen) {
 
 // ---- Flags
 
-// False: this truck has no poles.
+// Chooses the pole for a flag. False if this truck has no poles.
 bool ChoosePole(Screen& screen, const AIGenerationResult& result) {
     const TruckRoot* const truck = screen.Stage().Truck();
     const Ref<Reward_Flag> flags = truck ? truck->Get<Reward_Flag>(Where::Below, Inactive::Include) : nullptr;
@@ -92,7 +92,7 @@ Parse::Map PosterContext(Screen& screen) {
     return context;
 }
 
-// The player looks at the wall meanwhile.
+// Shows the wall while the player chooses a place for the poster.
 void HangUpPoster(Screen& screen, const AIGenerationResult& result, std::function<void()> done) {
     auto slots = Find::All<PosterAssignment>();
     std::ranges::sort(slots, {}, [](const PosterAssignment* slot) { return slot->GetTransform().SiblingIndex(); });
@@ -116,13 +116,13 @@ void HangUpPoster(Screen& screen, const AIGenerationResult& result, std::functio
         if (screen) screen->Stage().LeaveWall();
         done();
     };
-    config.closed = [leave](bool committed) {  // who has hung up something may look at it
+    config.closed = [leave](bool committed) {  // whoever has hung up a poster may go on looking at it
         committed ? void(FloatingBackButton::Show("", leave)) : leave();
     };
     TexturePositionPicker::Open(std::move(config));
 }
 
-// How the player has posed the truck goes along. Without it the backend takes the truck's icon.
+// Sends a picture of the truck in the pose that the player has chosen. Without it, the backend uses the truck's icon.
 Task<> AddPictureOfTruck(Ref<Screen> screen, std::shared_ptr<Parse::Map> context) {
     const TruckRoot* const truck = screen ? screen->Stage().Truck() : nullptr;
     if (!truck) co_return;
@@ -134,7 +134,7 @@ Task<> AddPictureOfTruck(Ref<Screen> screen, std::shared_ptr<Parse::Map> context
     if (const TruckPosePreview* const pose = TruckPosePreview::Instance())
         view = {.rotationOffset = pose->Current().euler,
                 .anchorRotation = pose->OriginalRotation(),
-                .distanceMul = std::max(pose->Current().distanceMul, 1.f)};  // from nearer it would be cut off
+                .distanceMul = std::max(pose->Current().distanceMul, 1.f)};  // from nearer, the truck would be cut off
     else view.rotationOffset = AIGenericClient::SelectedRotation.value_or(Vec3());
     const std::string subject = screen->HasLivery() ? livery->eventObjectId
                                 : truck->truckInfo  ? fmt::format("truck_{}", truck->truckInfo->oid)

@@ -14,7 +14,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-enum class Vision { None, Offered, NoBody, NoBodyNoChassis };  // what is seen through when the area opens
+// which parts become transparent when the area opens; Offered: the player may choose
+enum class Vision { None, Offered, NoBody, NoBodyNoChassis };
 
 struct Area {
     std::string_view className, icon;
@@ -25,7 +26,7 @@ constexpr Area RewardIcons[] = {
     {"Reward_Flag", "flag"},
     {"Reward_Chassis", "chassis", Vision::NoBody},
     {"Reward_Axle", "axle", Vision::NoBody},
-    {"Reward_BodyPaint", "bodypaint", Vision::Offered, "How glossy the paint is"},  // its design is PAINT's
+    {"Reward_BodyPaint", "bodypaint", Vision::Offered, "How glossy the paint is"},  // its design is chosen under PAINT
     {"Reward_PartUpgradeColors", "partcolors", Vision::NoBodyNoChassis},
     {"Reward_CustomSuspension", "suspension", Vision::NoBody},
     {"Reward_NeonLights", "neon"},
@@ -111,7 +112,7 @@ void GarageScreenController::SelectReward(std::size_t index) {
     ApplyVision();
 }
 
-// The focus stays on the row that had it, unless it is on the buttons beside them.
+// Builds the rows anew. The focus stays on the row that had it; focus on the buttons beside the rows isn't touched.
 void GarageScreenController::BuildRewardRows() {
     const auto controls = [this] {
         auto all = partsList_->Content().FindAll();

@@ -80,7 +80,7 @@ void GarageScreenController::OnWired() {
     if (!garage_.leadsOnTo.empty()) SetText("go-on-button", GarageText(garage_.leadsOnTo));
     Named("go-on-button").Class("hidden", garage_.leadsOnTo.empty());
     Named("mode-upgrade").Class("primary", garage_.leadsOnTo.empty());
-    view_.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
+    view_.EnableOffsetFraming();  // the whole truck is moved aside as well, or its wheels would be behind the bar
     SetMode(Mode::Garage);
 }
 
@@ -112,7 +112,7 @@ void GarageScreenController::AddLabel(doc::Element& parent, std::string_view cla
     parent.AddNew<doc::Label>(text)->SetClasses(classes);
 }
 
-// The gradient keeps the width of the whole bar, and the clip shows a part of it.
+// The gradient is as wide as the whole bar, and the clip shows a part of it.
 void GarageScreenController::SetBar(doc::Element& clip, doc::Element& gradient, float fraction) {
     fraction = Clamp01(fraction);
     clip.Inline().Width(doc::Percent(fraction * 100));

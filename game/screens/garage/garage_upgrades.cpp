@@ -42,7 +42,7 @@ constexpr double kSparkSeconds = 2;
 // Until the player has fitted a part, the garage says that all parts are free.
 constexpr const char* kHasFitted = "HAS_FITTED_PART";
 
-// A drawn one where there is one, else the portrait that its recipe makes.
+// The icon that was drawn for the part, or else the picture that is made from its recipe.
 Texture* PartIcon(const UpgradeAsset& tier) {
     for (const char* folder : {"UI/PartIcons/", "Upgrades/Icons/"})
         if (auto* icon = Assets::Load<Texture>(folder + tier.PrefabIcon())) return icon;
@@ -125,7 +125,7 @@ doc::Ptr<doc::Button> GarageScreenController::MakePartRow(std::size_t place, con
         AddLabel(meta, delta->better ? "partrow__delta partrow__delta--up" : "partrow__delta partrow__delta--down",
                  delta->text);
 
-    // Keys try on what they come to, and fit it with the key that presses buttons.
+    // With keys, a part is tried on when the focus reaches it, and fitted by pressing it.
     WireClick(row, [this, place] { Select(place); });
     row->On<doc::FocusIn>([this, place](doc::FocusIn&) {
         if (!Input::Held(Key::MouseLeft) && Input::Touches().empty()) Select(place);

@@ -32,8 +32,8 @@ constexpr float tyreViewSideBias = 0.7f, tyreViewPitch = 12;
 
 struct PartView {
     float yaw = -30, pitch = 18;
-    float distance = 4.2f;              // when there is nothing to fit it to
-    float nearest = 1.2f, fill = 0.7f;  // metres; share of the picture's height
+    float distance = 4.2f;              // used if there is no part to fit it to
+    float nearest = 1.2f, fill = 0.7f;  // metres; share of the picture's height that the part fills
     const SceneObject* framed = nullptr;
 };
 
@@ -57,7 +57,7 @@ const SceneObject* ClosestRendererTo(const SceneObject* root, Vec3 point) {
 
 Vec3 CameraDirection(float yaw, float pitch) { return Quat::Euler({pitch, yaw, 0}) * Vec3{0, 0, -1}; }
 
-// From ahead of the truck, and from the wheel's side.
+// The camera's angle for a wheel: from in front of the truck, and from the wheel's side.
 float YawToSee(const Transform& wheel, const Transform& truck) {
     const float side = Dot(wheel.Position() - truck.Position(), truck.Right()) >= 0 ? 1 : -1;
     const Vec3 way = truck.Forward() + truck.Right() * side * tyreViewSideBias;
@@ -69,7 +69,7 @@ PartView ViewOf(UpgradeType type, const TruckRoot& truck, const TruckUpgrade* mo
     const Transform& place = truck.GetTransform();
     const Transform& wheel = truck.wheels->frontRightWheel ? truck.wheels->frontRightWheel->GetTransform() : place;
     switch (type) {
-        case UpgradeType::Engine: return {.fill = 0.6f, .framed = part};  // with room for a high intake
+        case UpgradeType::Engine: return {.fill = 0.6f, .framed = part};  // a little smaller, so that a high intake fits in
         case UpgradeType::Intake: return {.yaw = -25, .pitch = 20, .framed = part};
         case UpgradeType::Exhaust:
             return {-30, 16, 1.8f, 0.7f, 0.95f, ClosestRendererTo(part, place.Position() + 8 * CameraDirection(-30, 16))};
@@ -123,7 +123,8 @@ void GarageView::FocusPart(UpgradeType type, const TruckUpgrade* mount) {
 
     const PartView view = ViewOf(type, *Truck(), mount);
     const auto bounds = view.framed ? SolidBounds(*view.framed) : std::nullopt;
-    Transform& target = mount ? mount->GetTransform() : Truck()->GetTransform();  // the part itself may be swapped
+    // not `framed`, since the part itself may be swapped
+    Transform& target = mount ? mount->GetTransform() : Truck()->GetTransform();
     orbit->lookAtHeight = 0;
     orbit->lookAtOffset = bounds ? bounds->centre - target.Position() : Vec3();
     const float distance = bounds ? FitDistance(*bounds, view, orbit->defaultFov) : view.distance;
@@ -160,7 +161,7 @@ void GarageView::Update(Vec2 freeSpaceCenter, float seconds) {
     framedCamera_->SetLensShift(framingShift_ * -0.5f);
 }
 
-// Arrows and the left stick belong to the buttons, so this takes what steers the rear wheels.
+// Turns the camera with the keys for the rear wheels, since arrows and the left stick move between buttons.
 void GarageView::TurnByKeys(float seconds) {
     constexpr float kTurn = 120;  // degrees a second
     CameraRotate* const orbit = Orbit();
@@ -200,7 +201,7 @@ void GarageView::SetBodyFade(bool faded, bool ghostChassis, bool ghostWheels) {
         hiddenBodyRenderers_.push_back(renderer);
     };
     for (Renderer* renderer : truck->truckBody->GetAll<Renderer>(Where::Below))
-        if (!renderer->Get<DamageTarget>()) hide(renderer);  // the fade sees to the bodywork
+        if (!renderer->Get<DamageTarget>()) hide(renderer);  // bodywork that can be dented is faded instead
     for (const HangingPiece* piece : truck->GetAll<HangingPiece>(Where::Below)) hide(piece->Get<Renderer>());
 }
 

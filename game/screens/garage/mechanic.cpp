@@ -28,7 +28,7 @@ Task<> UIGarageAnimation::Work() {
     }
 }
 
-// Each pause is as long as the burst before it.
+// Switches the light between bursts; each pause is as long as the burst before it.
 Task<> UIGarageAnimation::Welding() {
     const double end = Time::Now() + dice_.Range(6, 13);
     for (float weldFor = dice_.Range(0.5f, 5.f); Time::Now() < end; weldFor = dice_.Range(0.3f, 2.f)) {

@@ -32,7 +32,7 @@ std::string LeagueCountdown::StateOf(const LevelGroup& league, bool running) {
     const auto &completed = league.completedRotationEndUtc, end = completed ? completed : league.NextResetUtc();
     const double left = end ? end->SecondsSince(DateTime::Now()) : 0;
     if (completed && left <= 0) return GetTranslation(LanguageKey("ended_on", "ENDED {0}").With(FormatEndedOn(*completed)));
-    // Who has driven all events has completed it, though others may still race.
+    // Shown even to players who have driven all events, since others may still race.
     const bool goesOn = (running || completed) && left > 0;
     return goesOn ? GetTranslation(LanguageKey("ends_in", "ENDS IN {0}").With(FormatRemaining(left))) : "";
 }

@@ -64,7 +64,7 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
              },
          .onApply =
              [own = weak_from_this(), changed = std::move(changed)](const AIGenerationResult& result) {
-                 const auto logo = own.lock();  // the league may have been closed
+                 const auto logo = own.lock();  // still there: the league may have been closed meanwhile
                  if (!logo || !result.cachedTexture) return;
                  Image picture = PixelsOf(*result.cachedTexture);
                  logo->box_->Class("blank", false);

@@ -15,7 +15,7 @@ namespace game {
 
 static constexpr const char *kFavourites = "favoriteLevelGroups", *kFavorite = "fav-btn", *kFeature = "feature-btn";
 
-// Lists of leagues may look different now.
+// Drops cached lists of leagues, since they may look different now.
 static void ForgetLists() {
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetLevelGroups"); });
 }

@@ -30,9 +30,10 @@ namespace {
 using Language::GetTranslation;
 
 constexpr int kMostOnBadge = 9, kNewForDays = 7, kTickMs = 30'000, kPostedMs = 2500;
-constexpr std::size_t kLongest = 500, kNearlyFull = 450;  // letters of a post
+// the most letters that a post may have, and from when on it is nearly full
+constexpr std::size_t kLongest = 500, kNearlyFull = 450;
 
-std::map<std::string, std::string> unsent;  // what an owner has written, by league
+std::map<std::string, std::string> unsent;  // drafts of the owner's posts, by league
 
 }  // namespace
 
@@ -61,7 +62,7 @@ LeagueNews::~LeagueNews() {
 void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
     for (const LeagueSeason& season : seasons_)
         for (const LeaguePost& post : season.posts) post.reactions->Forget();
-    leagueId_ = league["levelGroupId"].Text();  // a new league has one since it was saved
+    leagueId_ = league["levelGroupId"].Text();  // a new league only has an id since it was saved
     seasons_ = LeagueSeason::ListFrom(league);
     isOwner_ = ownerName == ParseAccountAPI::Username();
     const int64_t seen = SeenAt();
@@ -133,7 +134,8 @@ void LeagueNews::RefreshTimes() const {
     };
     WriteText(*root_, "announce-last", Current().empty() ? "—" : ago(Current()[0]));
     if (open_ < 0 || seasons_.empty()) return;
-    const auto times = root_->Find("announce-feed")->FindAll<doc::Label>("time");  // only one season is open
+    // one season is open at a time, so all of them are its posts
+    const auto times = root_->Find("announce-feed")->FindAll<doc::Label>("time");
     for (std::size_t i = 0; i < times.size(); i++) times[i]->Set(ago(seasons_[std::size_t(open_)].posts[i]));
 }
 
@@ -172,7 +174,7 @@ void LeagueNews::RenderPosts(int index) {
 
 static std::string Initial(const std::string& name) {
     std::size_t end = name.empty() ? 0 : 1;
-    while (end < name.size() && (name[end] & 0xC0) == 0x80) end++;  // its other bytes in UTF-8
+    while (end < name.size() && (name[end] & 0xC0) == 0x80) end++;  // skips the other bytes of this letter in UTF-8
     return InCapitals(name.substr(0, end));
 }
 
@@ -200,7 +202,8 @@ Task<> LeagueNews::Load(LeagueNews* self, int season) {
     const int number = seasons[std::size_t(season)].number;
     const auto found = co_await CallWithin(kSlowCallSeconds, "GetLevelGroupSeasonAnnouncements",
                                            {{"levelGroupId", self->leagueId_}, {"season", number}});
-    const auto asked = std::ranges::find(seasons, number, &LeagueSeason::number);  // a new one may have begun
+    // a new season may have begun meanwhile, and moved this one
+    const auto asked = std::ranges::find(seasons, number, &LeagueSeason::number);
     if (asked == seasons.end()) co_return;
     const int index = int(asked - seasons.begin());
     if (found.Success()) {
@@ -208,7 +211,7 @@ Task<> LeagueNews::Load(LeagueNews* self, int season) {
         asked->isLoaded = true;
     } else {
         Log::Warning("[League] Its old posts cannot be had: " + ParseUtil::WhyFailed(found.Typeless()));
-        if (self->open_ == index) self->open_ = -1;  // another click tries again
+        if (self->open_ == index) self->open_ = -1;  // closed again, so that another click tries again
     }
     self->RenderPosts(index);
 }
@@ -246,7 +249,7 @@ Task<> LeagueNews::Post(LeagueNews* self) {
 
 void LeagueNews::Take(const Parse::Map& posted) {
     if (auto season = LeagueSeason::From(posted["season"]); season && season->number != seasons_[0].number) {
-        seasons_[0].end = season->start;  // it ended while the post was being written
+        seasons_[0].end = season->start;  // the season ended while the owner was writing
         season->isLoaded = true;
         seasons_.insert(seasons_.begin(), std::move(*season));
     }

@@ -29,7 +29,7 @@ static std::string NamesOf(const Parse::Data& events) {
     return names;
 }
 
-// What the server tells by itself, when the owner has changed the season that runs.
+// The text that is shown by itself when the owner has changed the running season.
 static std::string DescribeChange(const Parse::Data& change) {
     std::string text = GetTranslation({"league_changed", "The season has changed."});
     const auto add = [&](const char* field, const LanguageKey& line) {

@@ -92,7 +92,7 @@ std::optional<LanguageKey> LeagueSettings::Question() const {
                       : LanguageKey("league_private_save_confirm", "Save these changes? They go live right away.");
 }
 
-// The most pressing of what there is to say.
+// Shows the most important of the notes that apply.
 void LeagueSettings::ShowNote() {
     LanguageKey note;
     if (NeedsLogo()) note = LogoRequired();

@@ -81,7 +81,7 @@ void LeagueStandings::Show(const LevelGroupLeaderboards::Standings& standings, c
     root_->Find("leaderboard-podium")->Clear(), root_->Find("leaderboard-list")->Clear();
     const int days =
         LevelGroup::RotationDaysAt(league.neverResets, league.rotationPeriodDays, league.rotationAnchor, DateTime::Now());
-    for (const std::size_t place : {1, 0, 2})  // the first stands in the middle
+    for (const std::size_t place : {1, 0, 2})  // second, first, third: the winner stands in the middle
         AddSpot(place, place < all.size() ? &all[place] : nullptr, all.empty() ? 0 : all[0].points,
                 LeaguePrizes::ForPlace(int(place) + 1, days));
     bool shown = false;
@@ -100,7 +100,7 @@ void LeagueStandings::Show(const LevelGroupLeaderboards::Standings& standings, c
     loading_ = LoadIcons(this, {all.begin(), all.begin() + std::ptrdiff_t(std::min(kPodium, all.size()))});
 }
 
-// One after the other: a picture that is not in the cache has to be taken.
+// One after the other, since a picture that is not in the cache must be rendered first.
 Task<> LeagueStandings::LoadIcons(LeagueStandings* self, std::vector<Entry> first) {
     self->icons_.clear();
     for (std::size_t i = 0; i < first.size(); i++) {

@@ -35,7 +35,7 @@ using Language::GetTranslation;
 using RunResult = LevelGroupLeaderboards::RunResult;
 
 constexpr double kSendAgainAfter[] = {2, 10, 60};  // seconds
-constexpr int kRewards[] = {0, 250, 500, 1000};    // by places climbed; three and more are one
+constexpr int kRewards[] = {0, 250, 500, 1000};    // cash by the number of places gained; three or more count alike
 
 LanguageKey ReasonFor(const RunResult& run, int reward, bool forfeited) {
     if (forfeited) return {"DID NOT FINISH"};
@@ -74,7 +74,7 @@ LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& leag
     };
 }
 
-// Needs no screen: a player who drives on at once must not lose the run, its reward or its replay.
+// Works without the screen: a player who drives on at once must not lose the run, its reward or its replay.
 Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun> league, LevelGroupLeaderboards::Run request,
                                   std::shared_ptr<const UnsentRun> unsent) {
     auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun(std::move(request));
@@ -150,8 +150,8 @@ void LevelEndLeagueUI::Leave(const std::function<void()>& then) {
     call();
 }
 
-// Goes on until the server has the run, even after the player has left. While they are here, they say when to try again.
-// What is not sent in the end waits for the next start.
+// Tries until the server has the run, even after the player has left. While they are here, they decide when to try again. A
+// run that could not be sent is kept for the next start.
 Task<> LevelEndLeagueUI::Submit() {
     const Ref self = this;
     const auto isHere = [self] { return self && !self->IsGone(); };
@@ -183,7 +183,7 @@ void LevelEndLeagueUI::ShowFailure(const std::optional<std::string>& refusal) {
     isSending_ = false;
     Root()->Class("is-loading", false), Root()->Class("is-submit-failed", true);
     ShowPart("submit-retry-btn", !refusal);
-    ShowPart("retry-btn", bool(refusal));  // two buttons that try something again are one too many
+    ShowPart("retry-btn", bool(refusal));  // only after a refusal: otherwise the button above tries again
     if (run_.newScore) WriteRaw("event-score", ScoreText(*run_.newScore));
     if (refusal) WriteRaw("rows-note", *refusal);
     else Write("rows-note", {"league_not_sent", "The run could not be sent. It is kept, and sent later."});
@@ -221,7 +221,7 @@ void LevelEndLeagueUI::LetRowsIn() {
     list.After(kEntranceReleaseMs, [&list] { list.Class("is-preparing", false); });
 }
 
-// The score first, then the cash.
+// Counts up the score first, and then the cash.
 Task<> LevelEndLeagueUI::CountUp(int reward) {
     constexpr double kScoreAt = 0.64, kRewardAt = 1.48, kLasts = 0.72;  // seconds
     const double start = Time::Real();
@@ -258,7 +258,7 @@ void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResul
     AddLabel(row, GetTranslation(LanguageKey("points_value", "{0} PTS").With(entry.points)), "points accent");
 }
 
-// Whom the player has passed, and how far ahead the next one is.
+// Describes the player's row: whom they have passed, and how far ahead the next one is.
 void LevelEndLeagueUI::DescribeOwnRow(doc::Element& who, const Row& entry, const Row* above, const RunResult& run) {
     LanguageKey moved;
     if (run.firstRun)
@@ -282,7 +282,7 @@ Task<> LevelEndLeagueUI::WatchReplay(std::string url, std::string name) {
     Leave(call);
 }
 
-// Whoever can't finish an event may drive the next one all the same, except on our courses.
+// Players who can't finish an event may drive the next one all the same, except in the game's own courses.
 const LeagueRun::Event* LevelEndLeagueUI::NextEvent() const {
     return run_.newScore || !league_->IsCourse() ? league_->Next() : nullptr;
 }

@@ -23,7 +23,7 @@ namespace {
 
 using Language::GetTranslation;
 
-constexpr int kLayoutMs = 32;  // new tiles have their places by then
+constexpr int kLayoutMs = 32;  // milliseconds after which new tiles have been laid out
 constexpr int kStars = 3;
 
 struct Return {
@@ -137,7 +137,8 @@ void LevelGroupBrowser::AddPreview(int index) {
     event.picture.Show(*image, level->GetImageSource(true, level->wantsToUseUnpublishedData));
     doc::Element& strip = AddBox(*tile, "strip");
     strip.picks = false;
-    const LanguageKey name = LanguageKey::FromData(level->Name());  // the game's own courses, so the tables know them
+    // these are the game's own courses, so their names have translations
+    const LanguageKey name = LanguageKey::FromData(level->Name());
     AddLabel(strip, GetTranslation(LanguageKey::Format("{0}.  {1}", index + 1, name)), "name line");
     if (isLocked) AddLabel(*tile, GetTranslation({"LOCKED"}), "badge");
     else if (isCurrent) AddLabel(strip, GetTranslation(LanguageKey::FromData(level->Description())), "small line");
@@ -176,7 +177,7 @@ Task<> LevelGroupBrowser::Play(int index) {
     const std::string before = ParseAccountAPI::Username();
     if (!ParseAccountAPI::User() && !co_await AgreesToSignIn(Life())) co_return;
     if (!co_await SignIn()) co_return;
-    if (ParseAccountAPI::Username() != before) {  // this account's way through the league may have begun elsewhere
+    if (ParseAccountAPI::Username() != before) {  // the new account's progress in the league may be different
         if (!co_await QueryLevels()) co_return Close();
         ShowLevels();
         if (isCurrent) index = std::min(currentLevelIndex_, int(events_.size()) - 1);

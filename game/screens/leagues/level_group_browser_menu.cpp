@@ -35,7 +35,7 @@ namespace {
 constexpr int kPageSize = 20, kTypingPauseMs = 400, kCountdownMs = 30'000, kNewsMs = 8000;
 constexpr std::size_t kCodeLength = 4;
 constexpr float kNear = 400;             // panel units below the view
-constexpr int kRising = 1, kActive = 4;  // tabs of those who play
+constexpr int kRising = 1, kActive = 4;  // numbers of tabs in the list for players
 
 template <class Query> std::shared_ptr<LevelGroupQuery> Make() { return std::make_shared<Query>(); }
 
@@ -170,7 +170,7 @@ void LevelGroupBrowserMenu::BeginList() {
     query_->searchFilter = Trim(LastShown()[browseMode_].search);
     query_->forEdit = browseMode_ == BrowseMode::EDITOR;
     query_->excludeInProgress =
-        browseMode_ == BrowseMode::COMMUNITYPLAY && tab_ < kActive;  // leagues in progress have a tab of their own
+        browseMode_ == BrowseMode::COMMUNITYPLAY && tab_ < kActive;  // leagues in progress have the last tab to themselves
     cursor_ = PageToken::Start();
     failed_ = false;
     Write("note", {"LOADING..."});
@@ -197,7 +197,7 @@ Task<> LevelGroupBrowserMenu::FetchPage() {
     SayEmpty(false);
 }
 
-// What others have made since the list was opened comes first, and nothing else moves.
+// Puts leagues that others have made since the list was opened at its top. Nothing else moves.
 Task<> LevelGroupBrowserMenu::FetchNews() {
     const auto page = co_await query_->Q(PageToken::Start(), kPageSize);
     if (!page.Success()) co_return;
@@ -259,9 +259,11 @@ Task<> LevelGroupBrowserMenu::OpenByInviteCode(std::string code) {
                                                  : LanguageKey("NO INTERNET"),
                                              [self = Ref(this), code] {
                                                  if (self && !self->IsGone())
-                                                     self->AskForCode(code);  // it may have been mistyped
+                                                     // asks again, since the code may have been mistyped
+                                                     self->AskForCode(code);
                                              });
-    LevelGroupLeaderboards::ClearLevelGroupListCache();  // it is in the player's lists from now on
+    // fetched anew, since the league is in the player's lists from now on
+    LevelGroupLeaderboards::ClearLevelGroupListCache();
     OpenLeague(LevelGroupDetailMenu::Known(id, found.Value()["displayName"].Text()));
 }
 

@@ -38,7 +38,7 @@ namespace {
 
 using Language::GetTranslation;
 
-constexpr int kMostLevels = 100, kLayoutMs = 32;  // new tiles have their places by then
+constexpr int kMostLevels = 100, kLayoutMs = 32;  // kLayoutMs: new tiles have been laid out by then
 constexpr int kCopiedMs = 1200;
 constexpr std::size_t kMostInCollage = 4;
 constexpr const char* kPages[] = {"content-area", "leaderboard-area", "announcements-area"};
@@ -118,7 +118,7 @@ Task<> LevelGroupDetailMenu::Load() {
     BuildTiles();
     news_->Show(found.Value(), ownerName_);
     if (editMode_) {
-        ShowPart("tab-bar", true);  // its owner can write to the players
+        ShowPart("tab-bar", true);  // the owner has tabs for settings, and for messages to the players
         co_return settings_->Show(promise_);
     }
     marks_->Show();
@@ -203,7 +203,7 @@ std::vector<int> LevelGroupDetailMenu::Order() const {
         const auto level = event.Level();
         if (!level || index >= currentLevelIndex_) return 0;
         const auto place = standings_.levels.find(Leaderboards::ProgressKey(level->Id(), event.place));
-        return place == standings_.levels.end() ? INT_MAX : place->second.rank;  // nothing is worse than a DNF
+        return place == standings_.levels.end() ? INT_MAX : place->second.rank;  // no result at all ranks behind a DNF
     };
     std::vector<int> order(events_.size());
     std::iota(order.begin(), order.end(), 0);
@@ -270,7 +270,8 @@ void LevelGroupDetailMenu::SelectTile(int index) {
 Task<> LevelGroupDetailMenu::PlayLevel() {
     const std::string user = ParseAccountAPI::Username();
     if (!co_await SignIn()) co_return;
-    if (ParseAccountAPI::Username() != user) co_return co_await Load();  // this account's own way through the league
+    // signed in as somebody else: shows how far that account has come
+    if (ParseAccountAPI::Username() != user) co_return co_await Load();
     auto run = std::make_shared<LeagueRun>();
     run->league = league_;
     run->events.assign(events_.begin(), events_.end());
@@ -302,12 +303,14 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
     DragTile(tile, index);
 }
 
-// By mouse or finger a tile goes wherever it is dropped. A press that stays on its picture puts that into the league's.
+// A tile can be dragged to another place by mouse or finger. A press on its picture without a drag adds that to the league's
+// picture.
 void LevelGroupDetailMenu::DragTile(doc::Element& tile, int index) {
-    constexpr float kEdge = 90, kFastest = 18;  // panel units; and those in each step of scrolling
+    // panel units: the width of the edge that scrolls, and the most that it scrolls in a step
+    constexpr float kEdge = 90, kFastest = 18;
     constexpr int kStepMs = 16;
     auto& grid = Part<doc::ScrollView>("level-grid");
-    constexpr float kStill = 12;  // panel units that a tap may slip
+    constexpr float kStill = 12;  // panel units that a finger may move before a press becomes a drag
     const auto at = std::make_shared<Vec2>(), from = std::make_shared<Vec2>();
     const auto onPicture = std::make_shared<bool>();
     const auto scrolling = std::make_shared<doc::Timer>();
@@ -361,7 +364,7 @@ void LevelGroupDetailMenu::ToggleInCollage(int index) {
     MarkDirty(), BuildTiles();
 }
 
-// Without the levels that have been removed.
+// Removes pictures of levels that are no longer in the league.
 void LevelGroupDetailMenu::PruneCollage() {
     std::erase_if(collage_, [&](const std::string& id) {
         return std::ranges::none_of(events_, [&](const Event& event) { return event.Level() && event.Level()->Id() == id; });
@@ -373,7 +376,7 @@ void LevelGroupDetailMenu::ShowCollage() {
     const auto add = [&](const auto& event) {
         if (const auto level = event.Level();
             level && shown.size() < kMostInCollage && !std::ranges::count(shown, level->Id(), &PublishedLevel::Id))
-            shown.push_back(level);  // which may be there in several modes, each with a record of its own
+            shown.push_back(level);  // each level once, though several of its modes may be events of the league
     };
     for (const std::string& id : collage_) {
         const auto found =
@@ -441,7 +444,7 @@ void LevelGroupDetailMenu::ChangeMode(int index) {
     Event& event = events_[std::size_t(index)];
     std::vector<std::string> modes = LeagueGameModes(*event.Level());
     const auto now = std::ranges::find(modes, event.mode);
-    if (now != modes.end()) std::rotate(modes.begin(), now + 1, modes.end());  // the present one is the last
+    if (now != modes.end()) std::rotate(modes.begin(), now + 1, modes.end());  // the search begins after the present mode
     const auto next = std::ranges::find_if(modes, [&](const std::string& mode) { return !HasEvent(*event.Level(), mode); });
     if (next == modes.end())
         return DialogUtil::ShowInfoDialog(
@@ -453,7 +456,8 @@ void LevelGroupDetailMenu::ChangeMode(int index) {
 
 void LevelGroupDetailMenu::ChooseRevision(int index) {
     const Event& event = events_[std::size_t(index)];
-    const auto level = event.Level(), shown = level->Clone();  // elsewhere the level goes on with its latest state
+    // a copy, since all other screens go on showing the latest revision
+    const auto level = event.Level(), shown = level->Clone();
     shown->activeRevision = event.isHeld ? event.revision : nullptr;
     const auto take = [self = Ref(this), level](std::string id) {
         if (self) self->busy_ = self->TakeRevision(level, std::move(id));
@@ -488,7 +492,7 @@ Task<> LevelGroupDetailMenu::TryOut() {
     TakeSettings();
     {
         const ScopedSpinner spinner({"Saving...", "Saving..."});
-        co_await logo_->Uploaded();  // it would end with this screen
+        co_await logo_->Uploaded();  // waited for, since the upload would end with this screen
     }
     auto run = std::make_shared<LeagueRun>();
     run->league = league_;
@@ -541,7 +545,7 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });
     dirty_ = !isLogoSent;
-    if (isLogoSent) co_await Load();  // as the server has it now
+    if (isLogoSent) co_await Load();  // shows the league as the server has it now
     DialogUtil::ShowInfoDialog(
         LanguageKey::Format("{0} {1}", LanguageKey("league_saved", "League has successfully saved."),
                             LanguageKey("league_saved_code", "Its code is {0}.").With(league_->inviteCode)));

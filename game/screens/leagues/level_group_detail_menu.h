@@ -55,7 +55,8 @@ private:
     void Move(int index, int to);
     void ChangeMode(int index);
     void ChooseRevision(int index);
-    engine::Task<> TakeRevision(std::shared_ptr<PublishedLevel>, std::string id);  // in all its modes
+    // the revision holds for all modes of the level in this league
+    engine::Task<> TakeRevision(std::shared_ptr<PublishedLevel>, std::string id);
     void DragTile(doc::Element& tile, int index);
     void ToggleInCollage(int index);
     void PruneCollage();

@@ -19,7 +19,8 @@ namespace {
 constexpr int kFrame = 16, kRankAt = 316, kRankLasts = 550, kSweepLasts = 900, kSpotlightLasts = 540, kIdle = 7200;
 constexpr int kPointsAt[] = {1366, 991, 691}, kPointsLast[] = {550, 400, 350}, kFlashAt = 1966, kFlashEnds = 2326;
 
-constexpr float kHalfWidth = 30, kLean = 0.35f;  // of the light: panel units; sideways for each unit up
+// of the strip of light: panel units; how far it leans sideways for each unit up
+constexpr float kHalfWidth = 30, kLean = 0.35f;
 constexpr float kBrightest = 0.75f;
 constexpr Colour32 kLight{255, 248, 220};
 
@@ -97,7 +98,7 @@ void StandingsEntrance::Sweep() {
     CountUp(sweep_, kFrame, kSweepLasts, 1, [light](int) { light->Repaint(); });
 }
 
-// Two strips that lean, brightest where they meet. The card cuts off what is beside it.
+// Draws two leaning strips of light, brightest where they meet. The card cuts off what is outside it.
 void StandingsEntrance::DrawSweep(ui::Painter& painter) const {
     const float done = float((Time::Real() - sweptAt_) * 1000 / kSweepLasts);
     if (!(done >= 0 && done < 1)) return;
@@ -106,7 +107,7 @@ void StandingsEntrance::DrawSweep(ui::Painter& painter) const {
     const float centre = std::lerp(-kHalfWidth - lean, card.width + kHalfWidth, smooth);
     const ui::MeshWriter mesh = painter.Mesh(6, 12);
     for (int i = 0; i < 6; i++) {
-        const int line = i / 2, isTop = i % 2;  // lines from left to right
+        const int line = i / 2, isTop = i % 2;  // three lines from left to right, each with two ends
         const float alpha = line == 1 ? kBrightest : 0;
         mesh.vertices[std::size_t(i)] = {
             .at = {centre + float(line - 1) * kHalfWidth + (isTop ? lean : 0), isTop ? 0 : card.height},

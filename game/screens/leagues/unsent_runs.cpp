@@ -37,13 +37,14 @@ std::vector<KeptLeagueRun> KeptFor(const std::string& user) {
 }
 
 void SettleRun(const std::string& user, const std::string& id, int reward) {
-    if (reward > 0 && !Careers::IsOpenFor(user)) return;  // it is sent again, and the server answers the same
+    // the player's career isn't open: the run will be sent again, and the server will answer the same
+    if (reward > 0 && !Careers::IsOpenFor(user)) return;
     const std::vector<KeptLeagueRun> all = KeptFor(user);
     const auto kept = std::ranges::find(all, id, &KeptLeagueRun::id);
-    if (kept == all.end() && !user.empty()) return;  // it was sent twice, and is paid already
+    if (kept == all.end() && !user.empty()) return;  // the run was sent twice, and has been paid already
     if (kept != all.end()) Database::Delete(*kept);
     if (reward > 0) Database::EarnCash(reward, "communitylevel");
-    else Database::SaveProfile();  // writes what was deleted
+    else Database::SaveProfile();  // without this, the deletion would not be saved
 }
 
 LevelGroupLeaderboards::Run ToRun(const KeptLeagueRun& kept) {
@@ -109,7 +110,7 @@ std::optional<std::string> RefusalIn(const Response<>& answer) {
     return isFinal ? std::optional<std::string>(fault->what()) : std::nullopt;
 }
 
-// Whether the line holds.
+// Sends all runs that were kept. False: the server can't be reached.
 static Task<bool> SendAll(std::string user) {
     for (const KeptLeagueRun& kept : KeptFor(user)) {
         if (User() != user) co_return true;
@@ -126,7 +127,7 @@ static Task<bool> SendAll(std::string user) {
             SettleRun(user, kept.id, 0);
             DialogUtil::ShowInfoDialog(LanguageKey("league_run_refused", "Your run in {0} does not count. {1}")
                                            .With(EscapeRichText(kept.leagueName), EscapeRichText(*why)));
-        } else if (ParseUtil::IsTransientParseFault(sent.Exception())) co_return false;  // the others would fare no better
+        } else if (ParseUtil::IsTransientParseFault(sent.Exception())) co_return false;  // the others would fail as well
     }
     co_return true;
 }

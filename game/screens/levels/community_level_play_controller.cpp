@@ -114,7 +114,7 @@ void CommunityLevelPlayController::AddModeOptions() {
     };
 }
 
-// One at most. With neither, the race draws one.
+// The player can choose one lane at most. Without a choice, the race draws one.
 void CommunityLevelPlayController::ShowLanes() {
     Part<doc::Toggle>("left-lane").SetQuietly(lanes_->ModeOptionOne());
     Part<doc::Toggle>("right-lane").SetQuietly(lanes_->ModeOptiontwo());

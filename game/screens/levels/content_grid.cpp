@@ -26,7 +26,7 @@ LanguageKey BadgeOf(const PublishedLevel& level) {
 }
 
 void DescribeLevel(doc::Element& card, const PublishedLevel& level) {
-    if (level.Id().empty()) {  // of this machine
+    if (level.Id().empty()) {  // a level of this machine
         AddLabel(card, ModesText(level), "small muted line");
         if (LocalLevels::IsLocal(level) && !level.useForTemplateOrPlay)
             AddLabel(card, LocalLevelText(level), "small muted line");
@@ -34,7 +34,8 @@ void DescribeLevel(doc::Element& card, const PublishedLevel& level) {
     }
     if (const LanguageKey badge = BadgeOf(level); badge.HasKey())
         AddLabel(card, Language::GetTranslation(badge), "badge accent");
-    const bool isOwnList = level.wantsToUseUnpublishedData;  // two of them may have one name
+    // in the player's own list, dates tell apart levels of the same name
+    const bool isOwnList = level.wantsToUseUnpublishedData;
     AddLabel(card, isOwnList ? DateText(level.Updated().value_or(DateTime())) : AuthorText(level), "small muted line");
     doc::Element& foot = AddBox(card, "row spread");
     AddStars(foot, level.AverageRating());
@@ -100,7 +101,7 @@ bool ContentGrid::IsNearlyInView(const doc::Element& element) const {
 
 Task<> ContentGrid::ReadPage(ContentGrid* self) { self->AddPage(co_await self->query_->Q(self->next_, kPageSize)); }
 
-// What is on this machine has no id.
+// Whether a card has it already. Content on this machine has no id.
 bool ContentGrid::IsShown(const Content& content) const {
     const std::string id = content->ContentObjectID();
     return !id.empty() && std::ranges::count(cards_, id, &Card::id) > 0;
@@ -125,7 +126,7 @@ void ContentGrid::AddPage(const Response<PagedResult<Content>>& page) {
         failure_ = WhyNotListed(page);
         return SetState(State::Failed);
     }
-    for (const Content& content : page.Value().data)  // what was added since has pushed some of the last page onto this one
+    for (const Content& content : page.Value().data)  // new content may have pushed some of the last page onto this one
         if (!IsShown(content)) AddCard(content);
     next_ = page.Value().next;
     SetState(!cards_.empty() ? State::Listed : next_.IsEnd() ? State::Empty : State::Loading);
@@ -136,7 +137,8 @@ void ContentGrid::AddCard(const Content& content, bool isNews) {
     button.Class("card");
     button.clicked.Add([this, content] { onTapped_(content); }).Forget();
 
-    Card& card = isNews ? cards_.emplace_front() : cards_.emplace_back();  // the last one says when to read on
+    // news go to the front, since the last card tells when to load the next page
+    Card& card = isNews ? cards_.emplace_front() : cards_.emplace_back();
     card.id = content->ContentObjectID();
     card.source = PictureOf(content);
     card.image = button.AddNew<doc::Image>();

@@ -23,7 +23,7 @@ using enum BrowseMode;
 
 constexpr int kTypingPauseMs = 400;
 
-// In the order of TimePeriod, and of SortType.
+// The choices of a filter, in the order of TimePeriod or SortType.
 std::vector<std::string> ChoicesOf(LevelTab::Filter filter) {
     static const std::vector<LanguageKey> TimePeriodKeys = {
         {"filter_all_time", "All Time"},         {"filter_today", "Today"},           {"filter_one_week", "One Week"},
@@ -129,7 +129,7 @@ const LevelTabGroup& LevelBrowserController::Tabs() const {
                                         : PlayTabs();
 }
 
-// Nobody else could drive what lies on this computer only.
+// A list of levels to add has none that lie only on this computer, since nobody else could drive them.
 bool LevelBrowserController::Offers(const LevelTab& tab) const {
     return browseMode_ == ADDLEVEL
                ? tab.name != "Local"
@@ -228,7 +228,7 @@ LevelBrowserController::Selected LevelBrowserController::ThenSelect() {
 
 void LevelBrowserController::OnPreviewContent(HeldLevel level) {
     gameModeDropdown_->SetOpen(false);
-    if (level->Id().empty()) return ThenSelect()(std::move(level));  // of this machine: there is no more to tell
+    if (level->Id().empty()) return ThenSelect()(std::move(level));  // a level of this machine has no details to show
     auto& details = LevelDetailsDisplay::Create(std::move(level), action_, selectionCallback_ ? ThenSelect() : Selected());
     details.opensOthers = browseMode_ == COMMUNITYPLAY || browseMode_ == ADDLEVEL;
     details.onChanged = [self = Ref(this)] {

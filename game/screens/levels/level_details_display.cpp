@@ -40,7 +40,7 @@ void AddLevelCommentItem(doc::Element& list, const UserLevelRating& review) {
     if (!review.Text().empty()) AddLabel(row, review.Text(), "words");
 }
 
-// As the moderators read it: one of these, or what the player writes. Empty: the player has thought better of it.
+// What the moderators will read: one of these reasons, or the player's own words. Empty: the player has changed their mind.
 Promise<std::string> AskWhatIsWrong() {
     static const std::pair<const char*, LanguageKey> kReasons[] = {
         {"Offensive", {"lvl_report_offensive", "It is offensive"}},
@@ -113,7 +113,7 @@ void LevelDetailsDisplay::ShowLevel() {
     ShowButtons();
 }
 
-// ---- The community's modes and mods in it
+// ---- The community's modes and mods in the level
 
 // Each name once: a level can hold the same mode twice, its maker's own and what came of it in the community.
 static std::string Credited(const PublishedLevel& level, const std::vector<std::string>& names, bool mods) {

@@ -30,7 +30,8 @@ static RenderTexture& Photograph(const Level& level) {
     return picture;
 }
 
-// An arena sets sky and light for everybody as it comes, so it is switched off again before anybody else draws.
+// Loads an arena for a picture. It would change sky and light for everybody, so it is switched off again before anything
+// else is drawn.
 static Task<Ref<RenderTexture>> Visit(std::string sceneName) {
     const Ref<Light> sun = Lighting::Sun();
     const Scene scene = co_await Scenes::Load(sceneName, LoadMode::Add);

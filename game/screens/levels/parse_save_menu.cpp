@@ -112,9 +112,10 @@ void ParseSaveMenu::FillTemplateChoice() {
 
 bool ParseSaveMenu::IsToBeOriginal() const { return Part<doc::Dropdown>("template").Index() == 3; }
 
-// One that has been featured stays so.
+// A template that has been featured stays featured.
 int ParseSaveMenu::ChosenTemplateSetting() const {
-    if (IsToBeOriginal()) return int(LevelQuery::TemplateSetting::PRIVATE);  // it is found by its internal use
+    // an original is found by its internal use, not as a template
+    if (IsToBeOriginal()) return int(LevelQuery::TemplateSetting::PRIVATE);
     const int chosen = Part<doc::Dropdown>("template").Index();
     const bool offered = chosen == int(LevelQuery::TemplateSetting::SUBMITTED_FOR_FEATURING);
     return offered ? std::max(chosen, draftLevel_->TemplateSetting()) : chosen;

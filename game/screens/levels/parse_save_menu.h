@@ -46,7 +46,8 @@ private:
     std::function<void(std::string)> onRevert_;
     RolloverSettings season_;
     bool seasonWasClassic_ = false, hasRevisions_ = false, saving_ = false;
-    std::vector<std::optional<RolloverCadence>> seasonChoices_;  // as in the dropdown; nothing: of all time
+    // in the order of the dropdown; nullopt means one board for all time
+    std::vector<std::optional<RolloverCadence>> seasonChoices_;
     ShownPicture picture_;
 };
 

@@ -32,7 +32,7 @@ int CountLetters(std::string_view utf8) {
     return int(std::ranges::count_if(utf8, [](char byte) { return (byte & 0xC0) != 0x80; }));
 }
 
-// Only the editor that began with a template knows which revision that was. Later ones take its latest.
+// The revision of the template. Only the editor that began with it knows that; others take the latest one.
 Task<std::shared_ptr<Revision>> TemplateOf(HeldLevel level) {
     if (const auto known = (*level)["BaseRevision"].As<Revision>()) co_return known;
     const auto base = (*level)["BaseLevel"].As<Parse::Record>();
@@ -40,7 +40,7 @@ Task<std::shared_ptr<Revision>> TemplateOf(HeldLevel level) {
     co_return (co_await Revision::GetLastPublishedByLevel(base->Id(), CloudFuncOptions::None)).Value();
 }
 
-// 0 when the template cannot be read: that must not stop a save.
+// How similar the level is to its template; 0 if that can't be read, which must not stop a save.
 Task<float> SimilarityTo(std::shared_ptr<Revision> base, SceneEditData level) {
     try {
         IFileReader reader = (co_await base->ReadData()).Value().reader;
@@ -155,7 +155,7 @@ Task<bool> ParseSaveMenu::Upload(bool toPublish) {
                           fmt::format("SaveLevel_v6 level {}, publish {}, objects {}", id, toPublish, objectCount));
         co_return false;
     }
-    ParseUtil::ClearLocalCache();  // its maker looks for it at once
+    ParseUtil::ClearLocalCache();  // the level's maker will look for it at once
     co_await ApplyLeaderboardSeasons();
     DialogUtil::ShowInfoDialog(SavedMessage(*level, toPublish, similarity));
     co_return true;

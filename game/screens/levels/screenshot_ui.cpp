@@ -27,7 +27,7 @@ constexpr float kPackFieldOfView = 30, kTanOfHalfOfIt = 0.2679492f, PROP_FRAMING
 constexpr Vec3 kCorner{-0.6337243f, 0.4436070f, -0.6337243f};
 constexpr Colour kGround{0.2f, 0.2f, 0.2f, 1};
 
-// On a layer that nothing else is on, while it lives.
+// Puts objects onto a layer of their own as long as it lives.
 class OnOwnLayer {
 public:
     explicit OnOwnLayer(std::span<const Ref<SceneObject>> objects) {
@@ -54,7 +54,7 @@ void SeeOwnLayerOnly(Camera& camera) {
     camera.SetBackground(kGround);
 }
 
-// The editor's own marks that are drawn now, so that the picture can leave them out.
+// The editor's own marks that are visible now, and must not be in the picture.
 std::vector<Renderer*> EditorsOwnRenderers() {
     std::vector<Renderer*> all;
     for (const auto* marker : Find::All<EditorOnlyRenderer>()) all.push_back(marker->Get<Renderer>());
@@ -65,7 +65,7 @@ std::vector<Renderer*> EditorsOwnRenderers() {
     return all;
 }
 
-// A camera for one picture. It begins as that of the editor, which draws its handles only on its own.
+// A camera for one picture. It has the settings of the editor's camera, but not its handles.
 class Shot {
 public:
     Shot() {
@@ -73,7 +73,8 @@ public:
         camera.SetEnabled(false);
         camera.GetTransform().SetPose(view.GetTransform().Position(), view.GetTransform().Rotation());
         camera.TakeSettings(view);
-        if (const float seen = view.Aspect() / kShape; seen < 1) {  // or there would be more on it than the player saw
+        // a narrow screen: the picture must not show more than the player saw
+        if (const float seen = view.Aspect() / kShape; seen < 1) {
             camera.SetHalfHeight(view.HalfHeight() * seen);
             camera.SetFieldOfView(2 * std::atan(std::tan(view.FieldOfView() / 2 * kRadians) * seen) / kRadians);
         }
@@ -136,7 +137,7 @@ void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<
     else shot.Frame(*box);
     SeeOwnLayerOnly(shot.camera);
 
-    std::vector<BaseInspectableData*> styles;  // some props look other in a picture: glass would not be seen
+    std::vector<BaseInspectableData*> styles;  // some props look different in a picture, since glass would be invisible
     for (const auto& object : objects)
         if (object)
             for (BaseInspectableData* style : object->GetAll<BaseInspectableData>(Where::Below)) styles.push_back(style);
@@ -149,7 +150,7 @@ void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<
     for (BaseInspectableData* style : styles) style->ApplyPropertyChanges();
 }
 
-// Lets the player fly round some objects, which fill the view at first.
+// Lets the player fly around some objects, which fill the picture at first.
 class ScreenshotUI::Isolation {
 public:
     explicit Isolation(std::span<const Ref<SceneObject>> objects)
@@ -185,7 +186,7 @@ private:
     Colour background_;
 };
 
-// The view that the level's last picture has.
+// Moves the editor's camera to where the level's last picture was taken.
 static void SeeLastPicture() {
     const auto* const marker = Find::First<LevelScreenshotMarker>();
     if (!marker || marker->GetTransform().Position() == Vec3()) return;
@@ -223,10 +224,10 @@ void ScreenshotUI::Fill() {
         if (!isolation_) SeeLastPicture();
         Close();
     });
-    Part("take-picture").Focus();  // for keys and controllers. The view is moved with the mouse
+    Part("take-picture").Focus();  // for keys and controllers; the mouse moves the view
 }
 
-// The largest of the picture's shape that fits onto the screen.
+// Shows the frame of the picture, as large as fits onto the screen.
 void ScreenshotUI::PlaceFrame() {
     const Rect screen = Root()->Layout();
     if (!(screen.width > 0)) return;

@@ -73,7 +73,7 @@ void UIConfirm::OnVisibility() {
     popup_ = PopupDialog::Show(std::move(shown));
 }
 
-// It closes first, so that whoever hears the answer may ask the next question.
+// The dialog closes before it gives its answer, so that whoever gets it can ask the next question.
 void UIConfirm::Select(Answer answer) {
     Destroy(image_.Get());
     Close();
@@ -116,7 +116,7 @@ Task<> UIConfirm::Announce(int number, std::function<void()> then) {
     try {
         picture = co_await LevelRenderTexture::Create(level->prefab);
     } catch (const Error&) {
-        Log::Exception(std::current_exception());  // the news counts without its picture too
+        Log::Exception(std::current_exception());  // the player is told of the arena even if its picture is missing
     }
     if (IsDestroyed()) co_return Destroy(picture.Get());
     levelUnlockedRendering_ = false;

@@ -100,7 +100,7 @@ Task<> ScaleInOut::Begin() {
     ScaleOut();
 }
 
-// The tween belongs to the object, which may outlive this component.
+// The tween lives on the object, which may outlast this component, so it holds that weakly.
 void ScaleInOut::ScaleIn() {
     ui::ScaleTo(GetTransform(), Vec3::One() * scaleInSize, kSpring, [self = Ref<ScaleInOut>(this)] {
         if (self) self->ScaleOut();

@@ -29,7 +29,7 @@ bool FloatingBackButton::OnBackRequested() {
 
 void FloatingBackButton::Consume() {
     if (std::exchange(consumed_, true)) return;
-    Close();  // at the end of the frame, also if the action throws
+    Close();  // closes at the end of the frame, even if the action throws
     if (onBack_) onBack_();
 }
 

@@ -42,7 +42,7 @@ struct UnderWay {
 
 }  // namespace
 
-// At once, because its sun and its sky would count until the scene has gone.
+// Hidden at once, because its sun and sky would count until the scene is unloaded.
 static Task<> Strike(Scene scene) {
     if (!scene.Valid()) co_return;
     const UnderWay underWay;

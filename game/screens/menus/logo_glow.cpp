@@ -20,7 +20,7 @@ static const Material* BlurMaterial() {
     return _blurMaterial.Get();
 }
 
-// By halves, or thin strokes would fall between the pixels that are looked at.
+// Halves the size again and again: in one step, thin strokes would fall between the pixels that are read.
 static Temporary Downsample(const Texture& source, const TargetLook& target) {
     const bool last = source.Width() <= 2 * target.width || source.Height() <= 2 * target.height;
     Temporary smaller(last ? target : TargetLook{source.Width() / 2, source.Height() / 2});
@@ -41,7 +41,7 @@ bool Render(const Texture* logo, Ref<RenderTexture>& glow) {
     glow->SetWrapping(Wrap::Clamp);
 
     const Temporary small = Downsample(*logo, look), across(look);
-    Shader::Globals().Set(Property("_BlurSize"), 1.f);  // the dust sets its own before each use
+    Shader::Globals().Set(Property("_BlurSize"), 1.f);  // back to the usual value; the dust sets its own before each use
     Graphics::Copy(*small, &*across, blur, 0);
     Graphics::Copy(*across, glow.Get(), blur, 1);
     return true;

@@ -57,7 +57,7 @@ void MainMenu::OnWantsDisableLegacyUIChanged(bool disableLegacyUI) {
     if (IsWired()) Root()->Class("aside", disableLegacyUI);
 }
 
-// What it steps aside for may be no dialog.
+// Legacy screens, for which the menu steps aside, are no dialogs, so they are asked about separately.
 bool MainMenu::HasKeys() { return ScreenIsFree() && !DisableLegacyUI::WantsDisableLegacyUI(); }
 
 void MainMenu::Send(std::string_view command) const {
@@ -81,7 +81,7 @@ void MainMenu::ShowPage(Page next) {
 
 void MainMenu::ShowTruck(const TruckFacts& truck) {
     doc::Element& root = *Root();
-    root.Find<doc::Label>("truck_name")->SetMarkup(false);  // players name their painted trucks
+    root.Find<doc::Label>("truck_name")->SetMarkup(false);  // players choose the names of their painted trucks
     WriteText(root, "truck_name", truck.name);
     WriteText(
         root, "truck_place",
@@ -119,7 +119,7 @@ void MainMenu::ShowFirstPurchase() {
     ShowWaysToAccount();
 }
 
-// Whoever plays here for the first time may have a career elsewhere, or have brought it as a file, and a visitor wants to sign out.
+// Shows ways to an account: new players may have a career elsewhere or in a file, and visitors want to sign out.
 void MainMenu::ShowWaysToAccount() {
     std::error_code missing;
     const std::filesystem::directory_iterator saves(CloudSaveUtility::FolderHere(), missing);
@@ -149,7 +149,7 @@ void MainMenu::ShowUnread() {
     ShowElement(*Root(), "unread", !unread.empty());
 }
 
-// Without a server, too: nobody spends another player's cash unawares.
+// Shows the name even without a server, so that nobody spends another player's cash by mistake.
 void MainMenu::ShowWhoPlays() {
     const auto user = ParseAccountAPI::User();
     const std::string name = user ? user->Name() : ownerOffline_;
@@ -172,7 +172,8 @@ void MainMenu::OnUpdate() {
     if (page_ == Page::None || !HasKeys()) return;
 
     const doc::Element* const focused = root.OnPanel()->Focused();
-    const bool inCorner = focused && focused->Parent() && focused->Parent()->Has("corner");  // its buttons are side by side
+    // buttons in the corner lie side by side, so there left and right don't turn the truck
+    const bool inCorner = focused && focused->Parent() && focused->Parent()->Has("corner");
     const bool turns = page_ == Page::Showroom && !inCorner;
     const int turn = turns ? step.right + Swipe() : 0;
     const int places = turns ? step.down : step.down + step.right;
@@ -182,7 +183,7 @@ void MainMenu::OnUpdate() {
     NameIcon();
 }
 
-// A tooltip for those who have no mouse to rest on an icon.
+// Shows the name of the focused icon, for players who have no mouse to rest on it.
 void MainMenu::NameIcon() {
     const doc::Element* const focused = Root()->OnPanel()->Focused();
     const doc::Element* const icon = focused == reachedByKeys_ && focused && !focused->tooltip.empty() ? focused : nullptr;

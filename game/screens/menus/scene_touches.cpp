@@ -67,7 +67,7 @@ void AudioStartLoopEnd::Play() {
 }
 
 void AudioStartLoopEnd::OnUpdate() {
-    constexpr float kHandOver = 0.95f;  // of the beginning
+    constexpr float kHandOver = 0.95f;  // the share of the first sound after which the loop begins
     if (!audioSourceStart_->IsPlaying() || audioSourceLoop_->IsPlaying()) return;
     if (audioSourceStart_->Time() >= kHandOver * start->Length()) audioSourceLoop_->Play();
 }

@@ -52,7 +52,7 @@ bool Plates::WireUI(doc::Element& root) {
 void Plates::OnLateUpdate() {
     const Camera* const camera = Generator::Cameras::CurrentRenderCamera();
     if (!IsWired() || !camera || !Root()->OnPanel()) return;
-    // From the last place to the first: a card that would touch another stands above it.
+    // From the last place to the first, so that a card that would touch another one is placed above it.
     taken_.clear();
     for (std::size_t i = elements_.size(); i-- > 0;) {
         const Vec3 head = camera->ToScreen(cards_[i].worldHead);

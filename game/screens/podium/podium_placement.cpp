@@ -13,11 +13,11 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kFlat = 0.98768836f;  // the upward part of a normal: 9 degrees
+constexpr float kFlat = 0.98768836f;  // the least upward part of the ground's normal: a slope of 9 degrees
 constexpr float kReach = 60, kRoof = 3, kRing = 9, kFarthest = 140, kMostSpread = 1.3f;
 constexpr float kHalfWidth = 9.5f, kHalfDepth = 6.5f;
-constexpr float kCameraHeight = 1.2f;  // metres above the ground, at least
-constexpr float kSearchOn = 36;        // metres beyond the first place that will do, for a better one
+constexpr float kCameraHeight = 1.2f;  // the least height of the camera above the ground, in metres
+constexpr float kSearchOn = 36;        // metres that the search goes on after the first good place, to find a better one
 constexpr float kSeenAside = 2.5f;     // metres to both sides of each truck's middle, which nothing may hide
 
 uint32_t Ground() { return Layers::Mask({"Ground", "GroundNoShadow"}); }
@@ -35,7 +35,7 @@ bool IsFree(const Volume& volume, uint32_t layers) {
     return Physics::Overlap(volume, room, {layers}).empty();
 }
 
-// The highest flat ground that is not a roof over the point; if there are only roofs, the lowest.
+// The ground below a point: the highest flat one that is no roof; if there are only roofs, the lowest.
 std::optional<Vec3> TryGround(Vec3 point) {
     std::array<Hit, 16> room;
     std::optional<Vec3> best, roof;
@@ -48,7 +48,7 @@ std::optional<Vec3> TryGround(Vec3 point) {
     return best ? best : roof;
 }
 
-// How uneven the whole place is, in metres. Nothing: some of it is no ground to stand on.
+// How uneven the whole place is, in metres. Nothing: trucks can't stand on some of it.
 std::optional<float> Spread(Vec3 centre, Vec3 facing) {
     float lowest = kInfinity, highest = -kInfinity;
     for (const float aside : {-kHalfWidth, 0.f, kHalfWidth})
@@ -62,10 +62,11 @@ std::optional<float> Spread(Vec3 centre, Vec3 facing) {
 }
 
 struct Filming {
-    float distance, height, sway;  // from the winner; degrees to both sides
+    float distance, height, sway;  // metres from the winner, and above; degrees to both sides
 };
 
-// From one place of the camera. Below a mound all is free, too: so there must be ground under it.
+// Whether all trucks can be seen from there. The ground must be below the camera, since inside a mound nothing is in the way
+// either.
 bool CameraSees(const std::vector<PodiumAnchor>& anchors, Vec3 camera) {
     const auto ground = Physics::Raycast({camera, -Vec3::Up()}, kReach, {Ground()});
     return ground && ground->distance > kCameraHeight && IsFree(Volume::Ball(camera, 0.5f), Solid()) &&
@@ -77,7 +78,8 @@ bool CameraSees(const std::vector<PodiumAnchor>& anchors, Vec3 camera) {
            });
 }
 
-// The camera comes down soon, and leans to the player's own truck. Then what it has looked over would hide the others.
+// Whether the space between camera and trucks is free: the camera comes down soon and leans to the player's truck, and
+// things that it looked over before would then hide the others.
 bool IsClearInFront(const PodiumPlacement::Stage& stage, float distance) {
     const Vec3 middle = stage.anchors[0].ground + stage.facing * (distance / 2) + Vec3::Up() * 2;
     return IsFree(Volume::Box(middle, {kHalfWidth * 0.7f, 1, distance / 2}, Quat::Look(stage.facing)),
@@ -99,7 +101,7 @@ bool IsOpen(const PodiumPlacement::Stage& stage, Vec3 centre, const Filming& fil
            });
 }
 
-// Each truck on the ground below it.
+// Places all trucks, each on the ground below it.
 PodiumPlacement::Stage Seated(int count, Vec3 centre, Vec3 facing) {
     PodiumPlacement::Stage stage{PodiumPlacement::BuildArc(count, centre, facing), facing};
     for (PodiumAnchor& anchor : stage.anchors) anchor.ground = TryGround(anchor.ground).value_or(anchor.ground);

@@ -45,7 +45,7 @@ constexpr const char* FireworksResourceFolder = "Effects/WinnerFireworks";
 constexpr int FireworksPerVolley = 5, FireworksMaxParticlesPerSystem = 4000;
 constexpr float FireworksRingRadius = 8;
 
-// What is seen of a truck: no shadow, no dust.
+// The box around a truck as it is seen: without its shadow and its dust.
 Bounds VisibleBounds(const TruckRoot& truck) {
     const uint32_t shadow = engine::Layers::Mask({"Shadow"});
     std::optional<Bounds> all;
@@ -58,13 +58,13 @@ Bounds VisibleBounds(const TruckRoot& truck) {
                                PodiumPlacement::TruckHalfExtents});
 }
 
-// The middle of the side that looks at the camera, with the card above it.
+// The middle of the truck's side that faces the camera, with room for the name card above it.
 Vec3 FrontPoint(const Bounds& box, Vec3 facing) {
     const float along = std::abs(facing.x * box.half.x) + std::abs(facing.z * box.half.z);
     return box.centre + facing * along + Vec3::Up() * (NameplateHeadroom / 2);
 }
 
-// The places of a podium are blocks, one for each rank. They stand level, as high as the ground under the highest.
+// Each place of a podium is a block. All stand on one level, as high as the ground below the winner.
 constexpr struct {
     const char* block;
     float height;  // metres
@@ -76,7 +76,7 @@ void PutOnSteps(std::vector<PodiumAnchor>& anchors) {
     for (std::size_t i = 0; i < anchors.size(); i++) anchors[i].ground.y = ground + kSteps[i].height;
 }
 
-// How far away the camera sees all of them, and the cards above.
+// How far away the camera must be to see all trucks, and the cards above them.
 float FittingDistance(std::span<const Bounds> boxes, Vec3 lookAt, Vec3 facing, float aspect) {
     const float tanV = std::tan(StagedCamera::FieldOfView / 360 * std::numbers::pi_v<float>), tanH = aspect * tanV;
     const Vec3 right{facing.z, 0, -facing.x};
@@ -128,7 +128,7 @@ void Podium::OnDestroy() {
         if (object) Destroy(object.Get());
 }
 
-// Level makers who place the podium build it as they like.
+// Where the trucks stand. If the level's maker has placed podium points, these are used as they are.
 PodiumPlacement::Stage Podium::ResolveAnchors(int count, Vec3 focusHint) {
     if (const PodiumSpawnPoint* const first = PodiumSpawnPoint::Of(1)) {
         const Vec3 facing = first->Facing();
@@ -212,7 +212,7 @@ void Podium::OnUpdate() {
     if (camera_) Aim();
 }
 
-// From a little farther and higher, and then to and fro before the own truck.
+// Moves the camera: it comes from a little farther away and higher up, and then sways in front of the player's truck.
 void Podium::Aim() {
     const auto t = float(Time::Now() - since_);
     const Vec3 out = Quat::AngleAxis(std::cos(OrbitRateRadPerSec * t) * OrbitAmplitudeDeg, Vec3::Up()) * framing_.facing;

@@ -41,7 +41,7 @@ void PodiumSpawnPoint::CreateControlsUI(SceneObject& parent) {
     Button(*this, "PreviewPodium", LanguageKey("Preview", "Preview"), parent);
 }
 
-// With the player's trucks as the finishers, until the next tap.
+// Uses the player's trucks as the finishers, and ends with the next tap.
 void PodiumSpawnPoint::PreviewPodium() {
     const auto token = std::make_shared<TokenBucket::Token>(RuntimeEditorCameraEditMode::EnterCameraEditMode());
     Selection::ClearSelection();
@@ -68,7 +68,8 @@ std::vector<FreestylePodiumShowcase::Entry> PodiumSpawnPoint::BuildPreviewEntrie
     std::vector<FreestylePodiumShowcase::Entry> entries;
     for (int i = 0; i < PodiumSize; i++) {
         const bool isOwn = i == rank - 1, isNamed = isOwn && ParseAccountAPI::User();
-        const int place = isOwn ? 0 : i < rank - 1 ? i + 1 : i;  // the own truck stands here, the others in their order
+        // the player's own truck stands in their place, and the others fill the rest in order
+        const int place = isOwn ? 0 : i < rank - 1 ? i + 1 : i;
         TruckSpawnPayload payload = BuildAssetPayload(*trucks[std::size_t(place) % trucks.size()]);
         entries.push_back({.rank = i + 1,
                            .truckName = payload.displayName,

@@ -15,7 +15,7 @@ using Generator::Cameras;
 StagedCamera::StagedCamera(std::string name, Object& owner) : name_(std::move(name)) {
     if (const CameraBase* const now = Cameras::CurrentCamera()) before_ = now->displayName;
     camera_ = &Cameras::CreateStatic(name_, owner, nullptr, FieldOfView, false);
-    camera_->selectedCamera->SetOrder(100);  // over that of the level editor
+    camera_->selectedCamera->SetOrder(100);  // drawn over the level editor's camera
     Cameras::EnableCamera(name_);
     alive_++;
 }

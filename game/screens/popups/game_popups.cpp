@@ -22,12 +22,12 @@ namespace game::GamePopups {
 namespace {
 
 constexpr const char* kTotalPlaytime = "APP_REVIEW_FIRST_10_MINUTES_TOTAL_PLAYTIME";
-constexpr const char* kToldOf = "CHANGESET";  // the release
+constexpr const char* kToldOf = "CHANGESET";  // the release whose news the player has seen
 constexpr float kSpacing = 300;               // seconds of racing between two popups
 
 struct Session {
     float lastPopupShownAtGameplayTime = 0;
-    double unsavedSince = 0;  // real seconds: the time played before is in the stored total
+    double unsavedSince = 0;  // real seconds since which the time played has not been added to the stored total
     bool hasInitialized = false;
     Subscription quitting, focus;
 } session;

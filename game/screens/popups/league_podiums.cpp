@@ -26,11 +26,11 @@ using game::LevelGroup;
 namespace game::GamePopups {
 namespace {
 
-using Ms = int64_t;  // since 1970
+using Ms = int64_t;  // milliseconds since 1970
 using Rewards = std::optional<std::vector<Parse::Data>>;
 
 constexpr Ms kDay = 86'400'000;
-constexpr Ms PodiumCheckTimeUtc = 3'600'000;  // of a day: the server has counted by then
+constexpr Ms PodiumCheckTimeUtc = 3'600'000;  // the time of day (1:00 UTC) by which the server has worked out the podiums
 
 struct Podiums {
     std::string leaguePopupsShownForUserId, leaguePodiumFetchUserId;
@@ -82,7 +82,8 @@ void AddPodiumCheck(const std::string& user, Ms moment) {
     StoreChecks(user, checks);
 }
 
-// Once a day while there is a season to wait for, since its owner may let it end earlier than it said.
+// Whether to ask the server for podiums. Once a day while a season is running, since its owner may end it earlier than
+// announced.
 bool IsFetchDue(const std::string& user, Ms now) {
     if (Preferences::Int(UnclaimedPodiumKey(user)) == 1 || PrizeClaim::AnyOpen()) return true;
     return !LoadChecks(user).empty() && PodiumDay(ParseMs(Preferences::Text(LastPodiumFetchKey(user)))) != PodiumDay(now);
@@ -102,7 +103,8 @@ Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
                                                                    {}, CloudFuncOptions::NoRetry);
     const Parse::Map& found = answer.Value();
     if (!found.Has("rewards")) {
-        if (podiums->leaguePodiumFetchUserId == user) podiums->leaguePodiumFetchUserId.clear();  // the next one tries again
+        // so that the next call tries again
+        if (podiums->leaguePodiumFetchUserId == user) podiums->leaguePodiumFetchUserId.clear();
         result.TrySet({});
         co_return;
     }
@@ -140,7 +142,8 @@ Task<Rewards> AwaitRewards() {
 
 Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
     bool shown = false, allClaimed = true;
-    Preferences::Set(UnclaimedPodiumKey(user), 1);  // the player may close the game meanwhile
+    // noted before they are shown, since the player may close the game meanwhile
+    Preferences::Set(UnclaimedPodiumKey(user), 1);
     Preferences::Save();
     for (const Parse::Data& entry : rewards) {
         if (UserId() != user) {
@@ -161,13 +164,14 @@ Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
     co_return shown;
 }
 
-// Or on the way there.
+// True on the way to the menu as well.
 bool IsInMainMenu() {
     const GameModeMachine* const machine = GameModeMachine::Instance();
     return machine && machine->mode && machine->mode->typeName == "GameModeMainMenu";
 }
 
-// Signing in may open another career, and then the menu opens anew as soon as the screen is free. False: the player has gone on.
+// Signing in may open another career, and then the main menu is opened anew. Waits until the menu is that of this player.
+// False if they have left the menu.
 Task<bool> UntilMenuIsTheirs(std::string user) {
     constexpr int kSettled = 5;  // frames
     for (int settled = 0; settled < kSettled; settled++) {
@@ -178,7 +182,7 @@ Task<bool> UntilMenuIsTheirs(std::string user) {
     co_return true;
 }
 
-// It waits without a spinner: whoever signs in wants to press the menu's buttons at once.
+// Shows podiums after a login. It waits without a spinner, since players want to press the menu's buttons at once.
 Task<> ShowAfterLogin() {
     const std::string user = UserId();
     if (!co_await UntilMenuIsTheirs(user)) co_return;
@@ -187,11 +191,11 @@ Task<> ShowAfterLogin() {
     if (co_await ShowCompletedLeaguePopups()) NotePopupShown();
 }
 
-// The player may have raced on another machine.
+// Checks for podiums after each login, since the player may have raced on another machine.
 void HandleLogin() {
     const std::string user = UserId();
     if (user.empty()) return;
-    // Podiums are fetched anew when another player has signed in meanwhile, however soon that one left.
+    // Podiums are fetched anew if somebody else was signed in meanwhile, however briefly.
     for (std::string* known : {&podiums->leaguePopupsShownForUserId, &podiums->leaguePodiumFetchUserId})
         if (*known != user) known->clear();
     AddPodiumCheck(user, Now());

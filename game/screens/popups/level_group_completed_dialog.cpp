@@ -60,7 +60,7 @@ Task<> LevelGroupCompletedDialog::Claim() {
     else if (!claimed_)
         DialogUtil::ShowInfoDialog({"reward_claim_retry_later",
                                     "Couldn't claim your reward right now. It will still be waiting for you next time."});
-    else DialogUtil::ShowInfoDialog({"league_reward_claimed", "This reward has been claimed already."});  // elsewhere
+    else DialogUtil::ShowInfoDialog({"league_reward_claimed", "This reward has been claimed already."});
     SetResult(claimed_);
     Close();
 }

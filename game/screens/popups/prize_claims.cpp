@@ -25,12 +25,12 @@ std::vector<OpenPrizeClaim> OpenClaims() {
     return store->Where<OpenPrizeClaim>([&](const OpenPrizeClaim& claim) { return claim.user == user->Id(); });
 }
 
-// Once: the same claim may have been sent from two places.
+// Pays a claim once: it may have been sent from two places.
 bool Close(const OpenPrizeClaim& claim, int prize) {
     RecordStore* const store = Database::ObjectDb();
     if (!store || !store->First<OpenPrizeClaim>([&](const OpenPrizeClaim& open) { return open.id == claim.id; }))
         return false;
-    Database::Delete(claim);  // reaches the file together with the cash
+    Database::Delete(claim);  // saved together with the cash
     if (prize > 0) Database::EarnCash(prize, "levelgroup_completed");
     else Database::SaveProfile();
     return true;
@@ -40,7 +40,7 @@ Task<PrizeClaim> Send(OpenPrizeClaim claim) {
     Parse::Map parameters{{"levelGroupId", claim.league}, {"claimId", claim.id}};
     if (claim.rotationStart >= 1) parameters.Set("rotationStart", int64_t(claim.rotationStart));
     const auto answer = co_await CallWithin(kSlowCallSeconds, "ClaimLevelGroupReward", std::move(parameters));
-    if (!answer.Success() || !Careers::IsOpenFor(claim.user)) co_return {};  // it stays open, and is paid later
+    if (!answer.Success() || !Careers::IsOpenFor(claim.user)) co_return {};  // the claim stays open, and is paid later
     if (answer.Value()["waits"].Bool()) co_return {PrizeClaim::End::Waits};
     const int rank = answer.Value()["granted"].Bool() ? GetInt(answer.Value()["rank"]) : 0;
     const int prize = LeaguePrizes::ForPlace(rank, claim.rotationDays);

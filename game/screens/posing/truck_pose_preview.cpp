@@ -52,7 +52,7 @@ void TruckPosePreview::Take(Transform& truck) {
         originalLayers_.emplace_back(&part->GetObject(), part->GetObject().Layer());
         part->GetObject().SetLayer(engine::Layers::Index("Studio"));
     }
-    constexpr float kReach = 6;  // metres; a wheel that touched the floor would be flat there
+    constexpr float kReach = 6;  // metres in which floors are ignored, since a wheel that touched one would be flat there
     Collider* room[32];
     for (Collider* floor :
          Physics::Overlap(Volume::Ball(truck.Position(), kReach), room, {.layers = engine::Layers::Mask({"Ground"})}))
@@ -92,7 +92,7 @@ void TruckPosePreview::Apply(const Pose& pose, bool alignChassis) const {
     Physics::Sync();
 }
 
-// The chassis goes along with a jump, which its joints could not follow.
+// In a jump the chassis is moved as well, since its joints could not follow.
 void TruckPosePreview::Change(Pose next) {
     next.distanceMul = std::clamp(next.distanceMul, MinDistanceMul, MaxDistanceMul);
     next.fov = std::clamp(next.fov, MinFov, MaxFov);
@@ -150,7 +150,8 @@ void TruckPosePreview::ReadMouse(Pose& pose) const {
     constexpr float DistancePerScrollNotch = 0.04f;
     const Vec2 way = Input::MouseDelta();
     const auto drags = [](Key button) { return Input::Held(button) && !Input::Pressed(button); };
-    if (drags(Key::MouseLeft) && Input::Touches().empty()) Turn(pose, way);  // else it counts as a finger
+    // a touch also moves the mouse, and would count twice
+    if (drags(Key::MouseLeft) && Input::Touches().empty()) Turn(pose, way);
     if (drags(Key::MouseRight)) Shift(pose, way);
     if (drags(Key::MouseMiddle)) pose.euler.z += DegreesPerPixel * way.x;
     pose.distanceMul -= DistancePerScrollNotch * Input::Scroll().y;

@@ -48,10 +48,11 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
     screen.photoMenus_.assign(photoMenus.begin(), photoMenus.end());
     screen.ShowPhotoMenus(false);
 
-    orbit.lookAtOffset = {0, -1, 0};  // the truck stands above the buttons
+    orbit.lookAtOffset = {0, -1, 0};  // looks below the truck, so that it stands above the buttons
     orbit.staysBeforeWalls = true;
-    // One that stands on its nose or its tail is as tall as the picture.
-    constexpr float kOnEnd = 0.5f, kFarther = 11;  // how far it points up or down, of 1; metres
+    // A truck that stands on its nose or tail is as tall as the picture, so the camera moves back.
+    // how far the truck's nose must point up or down, where 1 is straight; metres
+    constexpr float kOnEnd = 0.5f, kFarther = 11;
     if (std::abs(orbit.target->Forward().y) > kOnEnd) orbit.distance = std::max(orbit.distance, kFarther);
     Cameras::EnableCamera(orbit.displayName);
     orbit.Reset();
@@ -108,9 +109,9 @@ void PostRunScreen::OnWired() {
 
 void PostRunScreen::OnUpdate() {
     UXMLDialog::OnUpdate();
-    KeysOnTop::Share();  // the drone is flown by keys
+    KeysOnTop::Share();  // the drone uses keys of the screen
     if (const auto root = Root()) ShowKeyHints(*root);
-    if (!rotate_ || drone_) return;          // the drone has the stick
+    if (!rotate_ || drone_) return;          // the drone uses the stick
     constexpr float kTurn = 90, kTilt = 45;  // degrees a second
     const Vec2 stick = Hands::PadStick(Hands::Stick::Right) * Time::UnscaledDelta();
     rotate_->x -= stick.x * kTurn;
@@ -141,7 +142,7 @@ void OfferPhotos(Run& run, std::function<void(bool)> showDisplays) {
     });
 }
 
-// From where the other camera looks, and back to that one.
+// The drone starts from where the other camera looks. When it ends, the view returns to that camera.
 void PostRunScreen::FlyDrone(bool on) {
     static constexpr const char* kCamera = "Photo Drone";
     const CameraBase* const from = Cameras::CurrentCamera();
@@ -151,9 +152,10 @@ void PostRunScreen::FlyDrone(bool on) {
         drone_ = &RuntimeDroneCamera::Create(view.Position(), view.Rotation(), 60);
         drone_->GetObject().SetActive(true);
         drone_->droneCamera->speedScale = 0.6f;
-        drone_->droneCamera->cameraBounds = {view.Position(), {25, 12, 25}};  // the truck stays in sight
+        // a small area, so that the truck stays in sight
+        drone_->droneCamera->cameraBounds = {view.Position(), {25, 12, 25}};
         Camera& own = *drone_->droneCamera->droneCam;
-        own.SetEnabled(false);  // the one that rides on it sees what the truck's cameras see
+        own.SetEnabled(false);  // replaced by a camera that sees the same layers as the truck's cameras
         Cameras::CreateStatic(kCamera, *this, &own.GetTransform(), 60, false);
         Cameras::EnableCamera(kCamera);
     } else {
@@ -180,7 +182,7 @@ void PostRunScreen::ShowPhotoMenus(bool shown) const {
 void PostRunScreen::PoseForPhoto(bool posing) {
     FindElement("watermark")->Class("hidden", !posing);
     ShowPhotoMenus(posing);
-    if (!posing) FindElement("photo-btn")->Focus();  // one more?
+    if (!posing) FindElement("photo-btn")->Focus();  // ready for another photo
 }
 
 Task<> PostRunScreen::SharePhotoAsync() {
@@ -194,7 +196,7 @@ Task<> PostRunScreen::SharePhotoAsync() {
         Log::Exception(std::current_exception());
     }
     if (!self || IsClosing()) co_return;
-    Show();  // whatever happened: the game is paused, and only this screen leads on
+    Show();  // even after an error: the game is paused, and only this screen leads on
     if (!shared) DialogUtil::ShowInfoDialog({"photo_not_shared", "The photo could not be saved."});
 }
 

@@ -20,7 +20,7 @@ namespace {
 constexpr float kRowHeight = 120;
 constexpr std::string_view kSeparator = "  ·  ";
 
-// Those above 0.
+// Only those figures that are above 0.
 std::string ExploreStats(const ReplayLibrary::CloudResult& replay) {
     const std::tuple<const char*, LanguageKey, const char*> kStats[] = {
         {"biggestDamage", {"replay_stat_damage", "DAMAGE {0}"}, "N0"},
@@ -92,10 +92,10 @@ Task<> ExploreList::LoadAsync(bool append) {
     const auto page = co_await ReplayLibrary::ExploreAsync(sort_, days_, int(explored_.size()));
     if (query != query_ || !dialog_->OnPanel()) co_return;
     loading_ = false;
-    if (page.Success()) {  // else the last row asks again when it next comes into view, and not at once
+    if (page.Success()) {  // after a failure, the next page is asked for when the last row comes into view again
         more_ = page.Value().more;
         const auto codeOf = [](const ReplayLibrary::CloudResult& replay) { return replay["code"].Text(); };
-        for (const auto& replay : page.Value().replays)  // one that was shared since has pushed the others on
+        for (const auto& replay : page.Value().replays)  // newer replays may have pushed known ones onto this page
             if (!std::ranges::count(explored_, codeOf(replay), codeOf)) explored_.push_back(replay);
         list_.SetCount(int(explored_.size()));
     }

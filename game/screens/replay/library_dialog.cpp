@@ -42,7 +42,7 @@ namespace game {
 namespace {
 
 constexpr int SavePopMs = 150, TabFlashMs = 600;
-constexpr double DoubleClick = 0.5;  // seconds. It is one decision, not two
+constexpr double DoubleClick = 0.5;  // seconds in which a second click belongs to the first
 constexpr float RowHeight = 120;
 constexpr std::size_t ShareCodeLength = 8;
 constexpr std::string_view DetailSeparator = "  ·  ";
@@ -95,7 +95,7 @@ std::string FormatDate(std::string_view createdUtc) {
     return created ? FormatDate(created->Local(), "d MMM  HH:mm", Language::GetDateTimeFormatInfo()) : "";
 }
 
-// ---- Its life
+// ---- Opening and closing
 
 void ReplayLibraryDialog::Open() {
     inProfile_ = false;
@@ -349,7 +349,7 @@ void ReplayLibraryDialog::BeginRename(doc::Element& row) {
     field.placeholder = ReplayLibrary::DefaultName(ReplayOf(row));
     field.Set(ReplayLibrary::DisplayName(ReplayOf(row)));
     (renamingRow_ = &row)->Class("is-renaming");
-    field.After(1, [&field] { field.Focus(); });  // once it has a place
+    field.After(1, [&field] { field.Focus(); });  // once the layout has placed it
 }
 
 void ReplayLibraryDialog::CommitRename(doc::Element& row) {
@@ -366,7 +366,7 @@ void ReplayLibraryDialog::CancelRename() {
     if (!focused || !focused->IsUnder(*row)) return;
     row->Find<doc::TextField>("name-field")->Input().Blur();
     const auto button = row->Find<doc::Button>("name-btn");
-    button->After(1, [button = button.get()] { button->Focus(); });  // once it shows again
+    button->After(1, [button = button.get()] { button->Focus(); });  // once it is visible again
 }
 
 void ReplayLibraryDialog::Describe(Type<ReplayLibraryDialog>& t) { t.Name("ReplayLibraryDialog").Base<UXMLDialog>(); }

@@ -90,7 +90,7 @@ void MultiplayerCompass::ShowDrivers(const CompassView& view) {
     });
 }
 
-// Of names that would lie over each other, only the nearest shows. At the strip's ends they move inwards, beside their dots.
+// Where names would overlap, only the nearest one shows. At the ends of the strip, names move inwards from their dots.
 void MultiplayerCompass::HideCoveredNames() {
     const float width = strip_->ContentRect().width;
     std::ranges::sort(placed_, {}, &Placed::distance);
@@ -109,7 +109,7 @@ void MultiplayerCompass::HideCoveredNames() {
 }
 
 void MultiplayerCompass::HideCoveredLetters() {
-    constexpr float kLetter = 10;  // half of one, and a gap
+    constexpr float kLetter = 10;  // half the width of a letter, and a gap
     const float middle = strip_->ContentRect().width / 2;
     for (const auto& [card, way] : kCompassLetters) {
         const float x = middle + middle * Bearing(heading_, way) / kHalfRange;

@@ -17,7 +17,7 @@ namespace game {
 
 static constexpr int kRows = 25, kDays = 7;
 static constexpr std::string_view kChampions = "__champions";
-static std::string lastBoard;  // that the player looked at
+static std::string lastBoard;  // the board that the player looked at last
 
 static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
 

@@ -33,7 +33,7 @@ static constexpr double kGoShows = 1;
 static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
 static int WholeSeconds(float left) { return int(std::ceil(left)); }
 
-// Only buttons take a pointer: the rest lies over pads and menus.
+// Lets pointers through everything but buttons, since the display covers the on-screen pads and menus.
 static void LetThrough(doc::Element& root) {
     for (const auto& element : root.FindAll<doc::Element>())
         if (!dynamic_cast<doc::Button*>(element.get())) element->picks = false;
@@ -69,7 +69,7 @@ void Hud::OnUpdate() {
                                           {"freeroam-truck", Key::U, Key::PadRightShoulder},
                                           {"ev-join-btn", Key::Enter, Key::PadA},
                                           {"ev-dismiss-btn", Key::Backspace, Key::PadB},
-                                          // What one can do in an event. It never has two of these at a time
+                                          // Actions in events, which share keys, since no event has two of them
                                           {"fwk-fire", Key::Space, Key::PadA},
                                           {"sumo-shove", Key::Space, Key::PadA},
                                           {"bhp-throw", Key::Space, Key::PadA},
@@ -84,7 +84,7 @@ void Hud::OnUpdate() {
 
 void Hud::Show(const FreeroamHudView& view) {
     if (!IsWired()) return;
-    // An event goes on during building.
+    // Hidden under menus and the map, and while the player builds, though an event may go on meanwhile.
     page_->SetHidden("hud", UIPause::IsPaused() || FreeroamMap::opened || RuntimeSceneEditor::IsRunning());
     page_->SetClass("hud", "watching", !view.takesPart);
     page_->SetHidden("freeroam-truck", view.takesPart && (view.stage == Stage::Countdown || view.stage == Stage::Active));
@@ -114,7 +114,8 @@ void Hud::ShowCards(const FreeroamHudView& view) {
         page.SetText("ev-join-title", view.title);
         page.SetText("ev-join-objective", view.objective);
         const LanguageKey window("menu_multiplayer_freeroam_hud_join_window", "Join window: {0}s");
-        page.SetText("ev-join-timer", joinable ? Say(window.With(seconds)) : "\u00a0");  // it opens in a moment
+        // kept free until joining opens in a moment
+        page.SetText("ev-join-timer", joinable ? Say(window.With(seconds)) : "\u00a0");
         page.Q("ev-join-btn")->Enable(joinable);
         page.SetFill("ev-join-fill", joinable ? view.secondsLeft / span_ : 1);
     }
@@ -135,7 +136,7 @@ void Hud::ShowCards(const FreeroamHudView& view) {
     page.SetText("ev-objective-title", view.title);
     const std::string& status = view.status.empty() ? view.objective : view.status;
     page.SetText("ev-objective-status", status);
-    constexpr int kLong = 85;  // letters: what has more would lie on the clock
+    constexpr int kLong = 85;  // letters; a longer text would cover the clock
     page.SetClass("ev-objective", "ev-objective--long",
                   std::ranges::count_if(status, [](char byte) { return (byte & 0xC0) != 0x80; }) > kLong);
     page.SetHidden("ev-objective-round", view.rounds < 2);
@@ -164,10 +165,11 @@ void Hud::ShowCountdown(const FreeroamHudView& view) {
     page.SetText("ev-countdown-num", text);
     doc::Element* const number = page.Q("ev-countdown-num");
     number->Class("tick");
-    number->After(1, [number] { number->Class("tick", false); });  // and it grows back to its size
+    // in the next frame it begins to go back to its usual size
+    number->After(1, [number] { number->Class("tick", false); });
 }
 
-// The best, and in any case the player.
+// Shows the best, and in any case the player.
 void Hud::ShowStandings(const FreeroamHudView& view) {
     const bool shown = view.stage == Stage::Countdown || view.stage == Stage::Active;
     page_->SetHidden("ev-standings", !shown);
@@ -220,7 +222,7 @@ void Hud::ShowResults(const FreeroamHudView& view) {
     page.SetText("ev-results-title", view.title);
     for (std::size_t place = 0; place < 3; place++) {
         const std::string column = "ev-podium-" + std::to_string(place + 1);
-        // Nobody stands on it if nobody has won.
+        // If nobody has won, nobody stands on the podium.
         const FreeroamHudView::Row* const row =
             view.showsWinner && place < view.standings.size() ? &view.standings[place] : nullptr;
         page.SetClass(column, "ev-podium__col--empty", !row);
@@ -256,7 +258,7 @@ EventWidget* Hud::OpenWidget(std::string_view document) {
     LetThrough(*root);
     root->Class("ev-widget-host");
     LocalizeTree(*root);
-    // It covers a screen of any shape.
+    // Moved into a layer that covers a screen of any shape.
     const doc::Ptr<doc::Element> curtain = root->Find({}, "ev-curtain");
     if (curtain) page_->Q("ev-curtains")->Add(curtain);
     widget_ = std::make_unique<EventWidget>(root, true, curtain);

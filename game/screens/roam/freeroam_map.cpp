@@ -30,9 +30,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kPicture = 768;                   // pixels, of the longer side
+static constexpr int kPicture = 768;                   // pixels of the longer side
 static constexpr float kWidest = 860, kHighest = 600;  // units, on the screen; arenas are wider than high
-static constexpr float kBetweenPoints = 6;             // metres, of what the host draws
+static constexpr float kBetweenPoints = 6;             // metres between the points that the host draws
 
 static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
 
@@ -124,8 +124,8 @@ void FreeroamMap::OnUpdate() {
     if (wanted_ && !open_) Open(toSpawn_);
     static constexpr ButtonKey kKeys[] = {{"map-close", Key::N, Key::PadLeftShoulder}};
     if (!open_) return;
-    MoveFocusByKeys(*Root());                     // in the list of levels. Elsewhere, the cursor has taken the keys
-    if (toSpawn_) Input::Consume(Key::PadStart);  // or the game would pause behind the map
+    MoveFocusByKeys(*Root());                     // in the list of levels; elsewhere these keys move the cursor
+    if (toSpawn_) Input::Consume(Key::PadStart);  // else the same press would pause the game behind the map
     if (back_.Tapped({Key::Escape, Key::PadB, Key::PadStart}) && !CloseOpenList(*Root()) && !CloseSetup()) return GoBack();
     PressByKeys(*Root(), kKeys);
 }
@@ -209,7 +209,7 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
 }
 
 void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
-    constexpr Vec2 kName{150, 24};  // units. In a crowd one name lies on another: then the first is shown
+    constexpr Vec2 kName{150, 24};  // units. Where names would overlap, only the first is shown
     doc::Element& image = *Root()->Find("map-image");
     std::string roster = "roster";
     std::vector<Vec2> named;
@@ -253,7 +253,7 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
     }
 }
 
-// Until it is there, and for a truck that this game lacks, a dot.
+// Shows a truck's picture. Until it is loaded, and for a truck that this game lacks, the marker is a dot.
 Task<> FreeroamMap::ShowPicture(doc::Ptr<doc::Element> marker, FreeroamMapView::Picture what) {
     const auto show = [&marker](const std::shared_ptr<TruckIcon>& icon) {
         if (!icon || !icon->texture || !marker->OnPanel()) return;
@@ -363,7 +363,7 @@ void FreeroamMap::ChooseEvent(int index) {
     ShowLonely();
 }
 
-// An event that needs others is not begun without any.
+// Without other players, events that need rivals can't be started.
 void FreeroamMap::ShowLonely() {
     const bool lonely = event_ < int(events.size()) && events[std::size_t(event_)].needsRival && !hasRivals_;
     ShowElement(*Root(), "setup-lonely", lonely);

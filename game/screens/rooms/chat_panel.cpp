@@ -39,7 +39,7 @@ bool MultiplayerChatPanel::WireUI(doc::Element& root) {
     WireCallback<doc::KeyDown>(input, [this](doc::KeyDown& event) {
         const bool sends = event.key == Key::Enter || event.key == Key::NumpadEnter;
         if (!sends && event.key != Key::Escape) return;
-        Input::Consume(event.key);  // or the screen beneath would leave the room, or pause the match
+        Input::Consume(event.key);  // else the screen beneath would leave the room, or pause the match
         sends ? Send() : Open(false);
     });
     WireClick(root.Find<doc::Button>("chat-toggle-btn"), [this] {
@@ -67,7 +67,7 @@ void MultiplayerChatPanel::Open(bool open) {
     if (const auto element = std::exchange(focusBefore_, {}).lock(); element && ScreenIsFree()) element->Focus();
 }
 
-// What lies there gets the press, too.
+// Whether a press outside closes the chat. What lies there gets the press, too.
 bool MultiplayerChatPanel::IsPressedElsewhere() const {
     const doc::Element& window = *Root()->Find("chat-window");
     return !PadKeyboard::IsOpen() && std::ranges::any_of(ui::PointersNow(), [&](const ui::Pointer& pointer) {
@@ -75,7 +75,8 @@ bool MultiplayerChatPanel::IsPressedElsewhere() const {
     });
 }
 
-// In a room one talks on, until a line is empty. Whoever drives wants their keys back.
+// In a room the field stays open for more lines, until an empty one is sent. In a match it closes, since drivers need their
+// keys.
 void MultiplayerChatPanel::Send() {
     const auto input = Root()->Find<doc::TextField>("chat-input");
     const std::string line = input->Value();
@@ -89,11 +90,11 @@ void MultiplayerChatPanel::OnUpdate() {
     if (!IsWired() || !MultiplayerTextChat::current) return;
     ShowLines();
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
-    Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else its lines lie on the list of drivers
+    Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else the chat's lines would cover the list of drivers
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
     if (open_ && IsPressedElsewhere()) {
-        focusBefore_.reset();  // the focus is where they pressed
+        focusBefore_.reset();  // the focus has gone where the player pressed
         Open(false);
     }
     if (open_) {

@@ -22,12 +22,12 @@ static constexpr const char* kPanels[] = {"waiting", "bracket", "versus", "tree"
 static constexpr const char* kBulbs[] = {"prestage", "stage", "amber1", "amber2", "amber3", "green", "red"};
 static constexpr const char *kSides[] = {"l", "r"}, *kCards[] = {"versus-left", "versus-right"};
 
-// Milliseconds. The loser is struck out, then the winner arrives in the next match.
+// Milliseconds. First the loser is struck out, then the winner appears in the next match.
 static constexpr int kSettle = 450, kPop = 320, kArrive = 1150, kChampionArrives = 1600, kNotice = 3500;
 
 // ---- Its parts
 
-// A player's own text, or one that may hold a player's name.
+// Adds a label for a player's own text, or one that may contain a player's name.
 static doc::Ptr<doc::Label> AddLabel(doc::Element& to, const char* cls) {
     const auto label = to.AddNew<doc::Label>();
     label->SetMarkup(false);
@@ -216,7 +216,7 @@ void Board::SetTree(TreeLights left, TreeLights right) {
     }
 }
 
-// A running time has tenths, which can be read; a measured one thousandths.
+// A running time has tenths, so that it can be read; a final time has thousandths.
 static std::string TimeText(int ms, bool isRunning) {
     if (ms < 0) return "";
     return isRunning ? fmt::format("{}.{}", ms / 1000, ms / 100 % 10) : TimeHelperS::SmmmDot(float(ms) / 1000);
@@ -247,7 +247,7 @@ void Board::SetTiming(int side, const LaneLiveView& lane) {
     WriteText(*Root(), row + "-et", TimeText(lane.elapsedMs, lane.isRunning));
     const bool leads = lane.badge == Badge::None && lane.lead > 0;
     Root()->Find(row)->Class("leads", leads);
-    // It keeps its room when empty, or the bars would not compare.
+    // The badge keeps its room when empty, or the bars could not be compared.
     WriteText(*Root(), row + "-badge",
               leads ? fmt::format("+{} {}", lane.lead, GameUnits::DistanceLabel()) : BadgeText(lane.badge));
 }

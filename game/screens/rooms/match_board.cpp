@@ -45,7 +45,7 @@ bool Board::WireUI(doc::Element& root) {
     ShowElement(root, "board", visible_);
     ShowElement(root, "countdown", false);
     for (const char* named : {"stat-longest-holder", "stat-highest-holder", "stat-mult-holder", "note"})
-        root.Find<doc::Label>(named)->SetMarkup(false);  // a player's own text
+        root.Find<doc::Label>(named)->SetMarkup(false);  // the text may come from a player
     changed_ = true;
     lines_.clear();
     return true;
@@ -119,7 +119,7 @@ void Board::OnUpdate() {
     if (results_ && ScreenIsFree()) StepFocusFrom(*Root(), "next-btn", keys_.Read().down);
 }
 
-// The time that the player's own packets take to the relay and back.
+// Shows how long the player's own packets take to the relay and back.
 void Board::ShowPing() {
     constexpr int kGood = 100, kPassable = 250;  // milliseconds
     const NetworkSession* const session = FusionUtility::Runner();
@@ -138,14 +138,14 @@ void Board::Fill() {
         lines_[i].element->Find<doc::Label>({}, "rank")->Set(ToLocalizedOrdinal(int(i) + 1));
         ShowRow(lines_[i], rows_[i]);
     }
-    ShowElement(*Root(), "ping", !rows_.empty());  // before the start, the lights stand there
+    ShowElement(*Root(), "ping", !rows_.empty());  // before the start, the lights are in the same place
     WriteText(*Root(), "note", note_);
     ShowElement(*Root(), "clock", clock_.first >= 0);
     WriteText(*Root(), "clock", TimeHelperS::MMSS(float(std::max(clock_.first, 0))));
     Root()->Find("clock")->Class("overtime", clock_.second);
 }
 
-// Whoever overtakes moves up to their new place.
+// Moves each row to its driver's place.
 void Board::Arrange() {
     doc::Element& list = *Root()->Find("rank-list");
     const bool isSame =
@@ -181,7 +181,7 @@ void Board::Arrange() {
 
 void Board::ShowRow(Line& line, const Row& row) {
     doc::Element* const element = line.element.get();
-    if (line.row.multiplier > 0 && row.score < line.row.score) {  // the combo is lost
+    if (line.row.multiplier > 0 && row.score < line.row.score) {  // the score has fallen: the combo is lost
         element->Class("crash");
         element->After(600, [element] { element->Class("crash", false); });
     }
@@ -199,7 +199,7 @@ void Board::ShowRow(Line& line, const Row& row) {
     line.shown = -1;
 }
 
-// What a combo would bring, as long as it runs.
+// Shows what a running combo would bring.
 void Board::PulseRunning() {
     constexpr float kPeriod = 0.9f;  // seconds
     const auto phase = float(std::fmod(Time::Unscaled(), kPeriod) / kPeriod);

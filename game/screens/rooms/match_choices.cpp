@@ -23,7 +23,7 @@ namespace game {
 namespace {
 
 constexpr const char* kVisibility[] = {"PUBLIC", "PRIVATE"};
-constexpr const char *kArena = "LEGACY", *kBrowse = "BROWSE";  // in place of a level's id
+constexpr const char *kArena = "LEGACY", *kBrowse = "BROWSE";  // entries that stand in the place of a level's id
 
 std::string Translated(std::string_view text) { return Language::GetTranslation({text, text}); }
 
@@ -37,7 +37,7 @@ struct Place {
     std::string id, name, label;
     int maxPlayers = 0;
 };
-struct Found : Place {  // in the level store
+struct Found : Place {  // a level that was found in the level store
     std::string_view mode;
 };
 
@@ -45,13 +45,13 @@ int MostOn(const PublishedLevel& level, const MultiplayerGamemodeData& mode) {
     return mode.MaxPlayersFor(level.GameModeData()[mode.onLevels].Int());
 }
 
-// A level may have several modes of its own. The first of them is played, so it is named.
+// The name in the list. If the level has modes of its own, the first one is played, so it is named.
 std::string LabelFor(const PublishedLevel& level, const MultiplayerGamemodeData& mode) {
     const auto own = mode.onLevels == "SCRIPTED" ? level.ScriptedModeNames() : std::vector<std::string>();
     return own.empty() || own.front().empty() ? level.Name() : level.Name() + ": " + own.front();
 }
 
-// A published level goes by its number in the store, since the room may outlast its founder's stay there.
+// A published level is named by its number in the store, so that it can be found even when the founder has left the room.
 std::string IdForAll(const PublishedLevel& level) {
     const std::string published = LocalLevels::StoreIdOf(level);
     return published.empty() ? LocalLevels::IdOf(level) : published;
@@ -61,8 +61,8 @@ bool IsOwn(const std::string& id) {
     return std::ranges::any_of(LocalLevels::All(), [&](const LevelPtr& level) { return IdForAll(*level) == id; });
 }
 
-// The way to the level store, what was found there, which the field remembers, and the player's own levels that carry the
-// mode. For modes of the career also the arenas.
+// The places that can be chosen: the way to the level store, the level that was found there, and the player's own levels
+// that have this mode. Modes of the career can also be played in arenas.
 std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
     std::vector<Place> places;
     places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS..."), mode.maxPlayers});
@@ -83,14 +83,14 @@ std::size_t Chosen(doc::Element& root, const char* name) {
     return std::size_t(std::max(root.Find<doc::Dropdown>(name)->Index(), 0));
 }
 
-using Modes = std::vector<const MultiplayerGamemodeData*>;  // in the order of the field "gamemode", which holds them
+using Modes = std::vector<const MultiplayerGamemodeData*>;  // the field "gamemode" holds them, in its order
 
 const MultiplayerGamemodeData& ChosenMode(doc::Element& root) {
     const auto& offered = std::any_cast<const Modes&>(root.Find("gamemode")->data);
     return *offered[std::min(Chosen(root, "gamemode"), offered.size() - 1)];
 }
 
-// Of what is chosen.
+// Shows the chosen level.
 void ShowPicture(doc::Element& root) {
     const auto box = root.Find("chosen-picture");
     if (!box->data.has_value()) box->data = std::make_shared<LevelPicture>();
@@ -185,7 +185,7 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
             else ShowPicture(root);
         });
     }
-    // The room may have the level of somebody who has left it.
+    // The room may have a level that belongs to somebody who has left.
     if (!now.levelId.empty() && now.levelId != kArena && (played->inArenas || !IsOwn(now.levelId)))
         level->data = Found{{now.levelId, now.levelName, now.levelName, now.maxPlayers}, played->key};
     OfferPlaces(root, now.levelId, now.levelName);

@@ -24,7 +24,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr const char* kMenus = "spectator";  // as the generator knows them
+static constexpr const char* kMenus = "spectator";  // the group under which the generator keeps its menus
 static constexpr double kCameraShown = 2;           // seconds
 
 // What players call this camera. Cameras of arenas and players' levels have names that they understand anyway.
@@ -79,7 +79,7 @@ void MatchSpectator::Watch(TruckRoot& truck, const Transform& arenaCameras) {
     ShowCamera();
 }
 
-// Players' levels have other cameras, by other names.
+// Takes the first camera if the last one doesn't exist here: players' levels have others.
 void MatchSpectator::Watch(TruckRoot& truck, std::span<const Vec3> tvCameras) {
     truck_ = &truck;
     SettingsGame::CreateCameras(truck, tvCameras, false);
@@ -87,7 +87,7 @@ void MatchSpectator::Watch(TruckRoot& truck, std::span<const Vec3> tvCameras) {
     ShowCamera();
 }
 
-// Not TruckCameras::NextCamera: that changes the camera that the player drives with.
+// Doesn't use TruckCameras::NextCamera, which would change the camera with which the player drives.
 void MatchSpectator::ChangeCamera() {
     if (!truck_) return;
     const auto& names = truck_->cameras->CameraAngles();

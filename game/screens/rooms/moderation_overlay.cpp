@@ -124,7 +124,7 @@ void Overlay::FillPlayers() {
                       [this, moderation, target] {
                           if (moderation) moderation->RequestKick(target);
                           votedOut_.insert(target);
-                          here_ = {};  // so that the next frame shows it
+                          here_ = {};  // the next frame shows the list anew
                       });
         row.Find<doc::Button>("row-kick")->Enable(!hasVoted);
         if (moderation && MultiplayerModeration::LocalCanBan())

@@ -27,7 +27,8 @@ void ModerationOverlayButton::OnUpdate() {
     ShowKeyHints(*Root());
     Root()->Class("in-roam", MultiplayerRoomManager::SessionText("GameModeKey") == "freeroam");
     const bool isElsewhere =
-        MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning() || FreeroamMap::opened;  // it would cover them
+        // the button would cover something there
+        MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning() || FreeroamMap::opened;
     const bool isWanted = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
     ShowElement(*Root(), "moderation-btn", isWanted && !StagedCamera::AnyShows());
     if (!isWanted || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;

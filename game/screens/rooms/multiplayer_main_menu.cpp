@@ -68,7 +68,7 @@ Task<> HostAgain() {
     if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
 }
 
-// True: there is no such session, and the player hasn't been told yet. That happens only with a code.
+// True: there is no such session, and the player hasn't been told. That only happens with a code.
 Task<bool> Join(std::string session, std::string region, std::string code = {}) {
     MultiplayerSpinner::ShowSpinner(
         LanguageKey("mp_joining_lobby_in_region", "Joining lobby in {0}...").With(RegionPingService::Describe(region)));
@@ -169,7 +169,7 @@ void MultiplayerMainMenu::Back() { page_ == "ways" ? GoTo::MainMenu() : ShowPage
 
 bool MultiplayerMainMenu::ServerIsSilent() const { return ParseUtil::IsInitialized() && !serverAnswers_; }
 
-// The server may have come up after the game.
+// Looks for a relay. The server may have been started after the game.
 Task<> MultiplayerMainMenu::FindRelay() {
     serverAnswers_ = co_await GameConfig::Initialize();
     if (!IsWired() || HasNoRelay()) co_return;
@@ -177,7 +177,7 @@ Task<> MultiplayerMainMenu::FindRelay() {
     SessionListTracker::EnsureTracking();
 }
 
-// In all regions, by the backend's word. While it says nothing, the last numbers stay.
+// Shows how many players are online in all regions, as the backend says. While it gives no answer, the last numbers stay.
 Task<> MultiplayerMainMenu::PollOnlineCounts() {
     constexpr float kEvery = 30, kWithoutRelay = 3;  // seconds
     const auto show = [this](const char* label, int players) {
@@ -204,7 +204,7 @@ void MultiplayerMainMenu::ShowSessions() {
                   Language::GetTranslation(
                       ServerIsSilent() ? kServerIsSilent
                                        : LanguageKey("mp_no_relay", "No match server is set up: nobody else can join")));
-    else if (online_ || SessionListTracker::counts)  // the relay knows nobody elsewhere
+    else if (online_ || SessionListTracker::counts)  // a relay only knows its own players
         WriteText(*Root(), "online",
                   Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE")
                                                .With(online_ ? *online_ : SessionListTracker::counts->TotalOnline())));
@@ -222,7 +222,7 @@ void MultiplayerMainMenu::ShowSessions() {
 
 // ---- Into a session
 
-// If nobody can, the player is told why, rather than left waiting.
+// Whether other players can be met. If not, this tells the player why, instead of letting them wait.
 bool MultiplayerMainMenu::CanMeetOthers() const {
     if (!HasNoRelay()) return true;
     DialogUtil::ShowInfoDialog(
@@ -241,7 +241,8 @@ void MultiplayerMainMenu::RandomMatch() {
 void MultiplayerMainMenu::HostMatch() {
     std::string name = Root()->Find<doc::TextField>("lobbyName")->Value();
     const bool isNameless = name.find_first_not_of(' ') == std::string::npos;
-    if (isNameless && Input::Held(Key::PadA)) name = EngineID::PlayerName();  // who plays by controller need not write one
+    // players with a controller need not type a name
+    if (isNameless && Input::Held(Key::PadA)) name = EngineID::PlayerName();
     else if (isNameless) return DialogUtil::ShowInfoDialog({"menu_multiplayer_lobby_placeholder", "Enter lobby name"});
     MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
                                    Root()->Find<doc::Toggle>("mechanicalFailures")->Value());

@@ -67,7 +67,7 @@ void OthersTrucks::ShowLoading(doc::Element& labels) {
     while (labels.Children().size() > shown) labels.Children().back()->Remove();
 }
 
-// By a finger or the mouse, and without moving.
+// Where the player has tapped, by finger or mouse and without moving.
 std::optional<Vec2> OthersTrucks::Tapped() {
     const std::span<const Touch> fingers = Input::Touches();
     if (fingers.size() > 1) return {};

@@ -56,7 +56,7 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
         ShowSettings(false);
     });
     for (const char* named : {"lobbyName", "joinCode", "rules"})
-        root.Find<doc::Label>(named)->SetMarkup(false);  // its host's own text
+        root.Find<doc::Label>(named)->SetMarkup(false);  // the host's player writes this text
     FocusFollowsMouse(root);
     return true;
 }
@@ -98,11 +98,11 @@ void MultiplayerRoomScreen::ShowSettings(bool show) {
     }
     ShowElement(*Root(), "settings", show);
     ShowElement(*Root(), "ways", !show);
-    ShowElement(*Root(), "here", !show);  // or the keys would begin there
+    ShowElement(*Root(), "here", !show);  // else the keys would begin there
     Root()->Blur();
 }
 
-// ---- What is so
+// ---- What the room shows
 
 void MultiplayerRoomScreen::ShowPlayers() {
     const Room& room = *Room::current;
@@ -134,7 +134,7 @@ void MultiplayerRoomScreen::ShowStart() {
     const bool isHost = room.IsMine() && !matchmaking;
     ShowElement(*Root(), "ways", waits && !editing_);
     if (!waits && editing_) ShowSettings(false);
-    if (std::exchange(waits_, waits) && !waits)  // nothing may lie over the match: no truck list, no question
+    if (std::exchange(waits_, waits) && !waits)  // the match begins: no list of trucks and no question may cover it
         for (UXMLDialog* dialog : Find::All<UXMLDialog>()) dialog->Close();
     ShowElement(*Root(), "countdown", !waits);
     if (!waits) WriteText(*Root(), "countdown", std::to_string(room.SecondsToStart()));
@@ -166,7 +166,7 @@ void MultiplayerRoomScreen::ShowStart() {
         else if (!isHost)
             status = Language::GetTranslation(LanguageKey::Format("{0} {1}", LanguageKey("waiting_for", "WAITING FOR"),
                                                                   LanguageKey("host_to_start", "HOST TO START")));
-        else if (!room.CanStartMatch().empty())  // somebody's truck is still missing
+        else if (!room.CanStartMatch().empty())  // some truck isn't ready yet
             status = room.IsAfterMatch() ? Language::GetTranslation({"waiting_for_others", "WAITING FOR OTHERS TO RETURN"})
                                          : Language::Joined({Language::GetTranslation({"updating", "Updating"}), "..."});
     }

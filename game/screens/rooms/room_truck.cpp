@@ -19,7 +19,7 @@ static NetworkTruck* OwnTruck() {
     return truck && truck->IsTruckBuilt() ? truck : nullptr;
 }
 
-// The match may have begun while a dialog was open.
+// False if the match has begun while a dialog was open.
 static bool IsWaiting() {
     const MultiplayerRoomManager* const room = MultiplayerRoomManager::current.Get();
     return room && room->CountdownState() == MultiplayerRoomManager::CountdownPhase::NotStarted;
@@ -37,7 +37,7 @@ void RoomTruck::Change() {
                              .title = "Pick a Truck"});
 }
 
-// Free, as in the garage.
+// Repairs are free, as they are in the garage.
 void RoomTruck::AskRepair() {
     DialogUtil::ShowConfirmationDialog({"Repair your truck?", "Repair your truck?"},
                                        [] {

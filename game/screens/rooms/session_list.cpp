@@ -25,7 +25,7 @@ namespace game {
 
 static constexpr double kEvery = 2, kNewWorldsEvery = 8;  // seconds
 
-// While a match loads or ends, nobody gets in. It stays in the list, or a friend would think that there is none.
+// Nobody can join while a match loads or ends. The session stays in the list, or a friend would think that it has gone.
 static bool IsOpen(const std::string& session) {
     const auto known = std::ranges::find(SessionListTracker::sessions, session, &SessionInfo::name);
     return known == SessionListTracker::sessions.end() || known->open;
@@ -62,7 +62,7 @@ std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
     const auto regions = RegionPingService::SearchRegions();
     for (const Listing& one : elsewhere_)
         if (one.kind == "lobby" && one.region != home && std::ranges::count(regions, one.region)) all.push_back(one);
-    for (Listing& one : all)  // a name is a stranger's words, too
+    for (Listing& one : all)  // strangers choose these names
         one.lobbyName = OnlineChat::IsAllowed() ? LocalProfanityFilter::CleanName(one.lobbyName)
                                                 : MatchChoices::GamemodeTitle(one.gameMode);
     std::erase_if(all, [](const Listing& one) {
@@ -75,7 +75,8 @@ std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
     return all;
 }
 
-// Rows stay as long as their sessions do, so that none slips away from under a finger or loses the keys.
+// Shows the sessions. A row stays as long as its session does, so that it can't slip away from under a finger or lose the
+// focus.
 void SessionList::Show(doc::Element& list, const Join& join) {
     if (ParseUtil::IsInitialized() && asking_.Done() && Time::Real() >= nextQuestion_)
         nextQuestion_ = Time::Real() + kEvery, asking_ = AskDirectory(this);
@@ -117,7 +118,7 @@ void SessionList::Show(doc::Element& list, const Join& join) {
     ShowWorlds(list);
 }
 
-// ---- Worlds stand also while nobody is there
+// ---- Worlds, which are listed even while nobody is there
 
 Task<> SessionList::AskForWorlds(SessionList* self) {
     const auto page = co_await BuildWorldClient::ListAsync(*self->nextWorlds_);

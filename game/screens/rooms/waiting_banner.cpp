@@ -63,7 +63,7 @@ Task<> Banner::Poll() {
     std::erase_if(waiting, [](const auto& one) { return one.ageMs > kFreshMs; });
     if (const int limit = RegionPingService::MaxPingMs(); limit > 0 && !waiting.empty()) {
         RegionPingService::EnsureStarted();
-        if (!RegionPingService::IsReady()) co_return;  // the next answer is not far
+        if (!RegionPingService::IsReady()) co_return;  // not known yet: the next poll will do
         std::erase_if(waiting, [&](const auto& one) { return !RegionPingService::IsWithinLimit(one.region, limit); });
     }
     Evaluate(std::move(waiting));
@@ -79,7 +79,7 @@ void Banner::Evaluate(std::vector<SessionDirectory::Listing> waiting) {
     std::map<std::string, int> byRegion;
     for (const auto& one : waiting)
         players += one.players, byRegion[one.region] += one.players, announced_.insert(one.sessionKey);
-    const auto rank = [](const auto& region) {  // the most players, then the nearest
+    const auto rank = [](const auto& region) {  // the most players first, then the best connection
         return std::pair(-region.second,
                          RegionPingService::TryGetPing(region.first).value_or(std::numeric_limits<int>::max()));
     };

@@ -54,7 +54,7 @@ bool UiArrange::WireUI(doc::Element& root) {
         while (done_) Undo();
     });
     WireClick(root.Find<doc::Button>("arrange-done"), [this] { Close(); });
-    root.After(0, [this] {  // it goes to the upper edge if a piece lies under it
+    root.After(0, [this] {  // the bar moves to the upper edge if a piece lies under it
         const auto bar = Root()->Find("arrange-bar");
         const Rect place = bar->World();
         bool covers = false;
@@ -84,7 +84,7 @@ doc::Ptr<doc::Element> UiArrange::ElementOf(const Piece& piece) const {
     return element->OnPanel() ? element : nullptr;
 }
 
-// Both panels count in the same units: a screen is 800 high.
+// A piece's place on this panel. Both panels have the same units, in which a screen is 800 high.
 Rect UiArrange::BoxOf(const Piece& piece) const {
     const auto element = ElementOf(piece);
     return element ? element->World() : Rect();
@@ -128,7 +128,7 @@ void UiArrange::Move(doc::PointerMove& event) {
     element->Inline().Translate(doc::Shift{now.x - before_.x, now.y - before_.y});
 }
 
-// Where it goes if all fingers leave now. Two of them spread it.
+// Where the piece goes if all fingers leave now. Two fingers change its size.
 Rect UiArrange::Wanted() const {
     if (fingers_.empty()) return BoxOf(chosen_);
     const auto snapped = [this](float value) { return snaps_ ? std::round(value / kGrid) * kGrid : value; };
@@ -155,7 +155,7 @@ void UiArrange::Drop() {
     fingers_.clear();
     if (!wasTap) return Put(wanted);
     if (!again_ || sizes_) return;
-    const std::vector<Piece> under = Under(point);  // a second tap goes to what lies in it
+    const std::vector<Piece> under = Under(point);  // a second tap selects the next piece below
     const auto now = std::ranges::find_if(
         under, [this](const Piece& each) { return each.view == chosen_.view && each.index == chosen_.index; });
     if (now != under.end()) chosen_ = std::next(now) == under.end() ? under.front() : *std::next(now);

@@ -19,7 +19,7 @@ template <class T> struct Answer {
     bool unwanted = false;
 };
 
-// Fires for the calls that wait when it is asked, and is a new one for those that follow.
+// Fires for the calls that are waiting now. Later calls get a new one.
 struct Wanted {
     std::mutex lock;
     engine::CancelSource source;
@@ -45,12 +45,13 @@ template <class T> engine::Task<> Ask(std::shared_ptr<Answer<T>> answer,
     answer->changed.notify_all();
 }
 
-// Asks on the main thread, and waits here.
+// Asks on the main thread, and waits for the answer on this one.
 template <class T> T Run(std::function<engine::Task<Response<T>>(engine::Cancel)> call) {
     if (engine::Main::Here()) throw engine::InvalidOperation("The library can't be read on the main thread.");
     const auto answer = std::make_shared<Answer<T>>();
     const engine::Cancel unwanted = WhileWanted();
-    const engine::OnCancel wake(unwanted, [&answer] {  // the main thread may wait for this one, and so never answer
+    // the main thread may be waiting for this thread, and then it would never answer
+    const engine::OnCancel wake(unwanted, [&answer] {
         const std::scoped_lock hold(answer->lock);
         answer->unwanted = true;
         answer->changed.notify_all();

@@ -21,7 +21,7 @@ constexpr int kValueDelay = 300, kPulse = 900;  // milliseconds
 constexpr const char* kSwatches[] = {"#FF3B30FF", "#FF9500FF", "#FFCC00FF", "#34C759FF",
                                      "#0A84FFFF", "#AF52DEFF", "#FFFFFFFF", "#1C1C1EFF"};
 
-// Words of players and of the model: no tags, and in the order of the screen.
+// Texts by players and by the model: tags in them have no effect, and they run in the direction of the screen.
 LanguageKey Said(const std::string& text) { return LanguageKey::Raw(text); }
 LanguageKey Quoted(const std::string& text) { return LanguageKey::Format("“{0}”{1}", text, ""); }
 
@@ -54,7 +54,7 @@ AiDescribePanel& AiDescribePanel::Create(std::shared_ptr<AiDescribe> describe) {
 
 void AiDescribePanel::Open(const std::string& kind, const std::string& entryId) {
     describe_->Target(kind, entryId);
-    if (!IsWired()) return;  // it draws itself as soon as it can
+    if (!IsWired()) return;  // not wired yet: it draws itself as soon as it is
     SetPrompt("");
     SetLook(false);
     if (IsOpen()) OnShow();
@@ -123,7 +123,7 @@ void AiDescribePanel::Redraw() {
     const std::optional<AiEntryInfo> entry = describe_->Entry();
     const bool busy = describe_->Busy(), asking = describe_->Asking(), isMode = describe_->Kind() == "mode";
     if (!busy) {
-        // Also when it was stopped: then it says nothing.
+        // Also when the player has stopped it: then there is no notice.
         const bool failed = describe_->Notice() ? describe_->Notice()->kind == AiNotice::Error : !asking;
         if (std::exchange(worked_, false) && failed && Trim(Prompt()).empty()) SetPrompt(describe_->LastPrompt());
         if (const std::string more = describe_->TakePending(); !more.empty())
@@ -167,7 +167,7 @@ void AiDescribePanel::Redraw() {
     DrawNotice();
     if (const std::pair turns(describe_->EntryId(), describe_->History().Revision()); turnsShown_ != turns) {
         turnsShown_ = turns;
-        quickFor_.reset();  // the settings' values may have changed
+        quickFor_.reset();  // drawn anew, since the values of the settings may have changed
         DrawTurns();
     }
     if (std::exchange(questionsShown_, describe_->Asking()) != describe_->Asking()) DrawQuestions();
@@ -212,7 +212,8 @@ void AiDescribePanel::DrawTurns() {
             })
             .Forget();
     }
-    if (!turns.empty()) Reveal(list->Children().back());  // of what is taller than the view, the beginning would show
+    // to the end of the newest one, even if that is taller than the view
+    if (!turns.empty()) Reveal(list->Children().back());
 }
 
 void AiDescribePanel::DrawQuestions() {
@@ -235,7 +236,7 @@ void AiDescribePanel::DrawQuestion(doc::Element& list, const AiQuestion& questio
     other->edit.limit = AiDescribe::kMaxAnswer;
     const auto* const field = other.get();
 
-    // The last one lets players write their own.
+    // The last choice lets players write their own answer.
     const auto pick = [choices = choices.get(), other = other.get()](int index, bool own) {
         for (int i = 0; const auto& each : choices->Children()) each->Class("chosen", i++ == index);
         other->Class("is-other", own);
@@ -358,7 +359,7 @@ void AiDescribePanel::ActOnNotice() {
 void AiDescribePanel::LeaveScreenTo(AiNotice::Action action) {
     Hide();
     describe_->Act(action);
-    if (describe_->Notice()) Show();  // why it can't be
+    if (describe_->Notice()) Show();  // shows why it can't be sent
 }
 
 void AiDescribePanel::SetLook(bool on) {
@@ -384,7 +385,7 @@ void AiDescribePanel::Write(std::string_view name, const LanguageKey& text) cons
     label->Set(Language::GetTranslation(text));
 }
 
-// After the next layout, when it has its height. The end counts most.
+// Scrolls to the part after the next layout, when it has its height. If it is taller than the view, its end is shown.
 void AiDescribePanel::Reveal(doc::Ptr<doc::Element> part) {
     const auto scroll = Root()->Find<doc::ScrollView>("describe-scroll");
     scroll->After(0, [scroll = scroll.get(), part] {

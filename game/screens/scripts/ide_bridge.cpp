@@ -18,10 +18,10 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kPort = 7470;  // of server/editor/start. Without it the game shows the page itself
+constexpr int kPort = 7470;  // the port of server/editor/start; if that doesn't run, the game serves the page itself
 
-// Always the same: a browser keeps what was typed for this address alone, and an open page finds the game again. Several games
-// on one machine have a port each.
+// The page has the same port each time: a browser keeps what was typed for this address only, and an open page finds the
+// game again. Several games on one machine have a port each.
 constexpr int kPagePort = 7480, kPagePorts = 20;
 
 std::string Service() {
@@ -30,7 +30,7 @@ std::string Service() {
     return IsServedHere(kPort) ? "ws://localhost:" + std::to_string(kPort) + "/ws/game" : "";
 }
 
-// The names that World.Find knows, each once: a level may have a thousand barrels.
+// The names that World.Find knows. Each is listed once, since a level may have a thousand barrels.
 std::string ObjectsJson() {
     using Objects = std::vector<ModPropertyChoice>;
     const std::optional<Objects> objects =
@@ -45,7 +45,7 @@ std::string ObjectsJson() {
 
 }  // namespace
 
-// The assistant's view of the workspace: its requests may outlive the editor.
+// How the assistant sees the workspace. Its requests may outlast the editor.
 struct AssistantFiles {
     explicit AssistantFiles(const HostedIde* ide) : ide(ide) {}
     std::mutex lock;
@@ -76,7 +76,7 @@ ScriptIdeBridge::ScriptIdeBridge() : ide_(Application::Info().persistent / "Mods
 
 void ScriptIdeBridge::OnAwake() {
     instance_ = this;
-    LucideIcons::Has("");  // documents are checked on other threads
+    LucideIcons::Has("");  // loaded now, since documents are checked on other threads later
     level_ = makeLevel();
     sync_.emplace(ide_, *level_);
     drafts_ = std::make_shared<ModDrafts>(
@@ -152,11 +152,11 @@ void ScriptIdeBridge::OnUpdate() {
 
 void ScriptIdeBridge::OnDestroy() {
     if (commands_) commands_->stateChanged = {};
-    if (sync_) sync_->Sync();  // what was typed last
+    if (sync_) sync_->Sync();  // saves what was typed last
     if (level_) level_->CancelPick();
     CommunityLibrarySource::StopWaiting();
     designer_.Stop();
-    ide_.Stop();  // its threads use all that goes now
+    ide_.Stop();  // first, since its threads use what is taken apart next
     if (assistantFiles_) assistantFiles_->Close();
 }
 
@@ -189,7 +189,7 @@ Task<AiResult> ScriptIdeBridge::RequestAi(AiRequest request, AiAssistant::Progre
     Start();
     if (!Running()) co_return AiResult::Failure(503, "ai_unavailable", "AI help isn't available in this game.");
     ScriptIdeBridge& bridge = *Instance();
-    bridge.sync_->Sync();  // the assistant reads the files at once
+    bridge.sync_->Sync();  // the assistant reads the files right away, so they must be up to date
     if (bridge.level_->IsOpen()) bridge.sync_->BindMissing(bridge.level_->EntryIds());
     co_return co_await bridge.assistant_->RunAsync(std::move(request), std::move(progress), std::move(cancel));
 }

@@ -100,14 +100,15 @@ Texture* ScriptIdeDialog::DrawQr(const std::string& text) {
     const std::unique_ptr<QRcode, void (*)(QRcode*)> code(QRcode_encodeString8bit(text.c_str(), 0, QR_ECLEVEL_M),
                                                           &QRcode_free);
     if (!code) return nullptr;
-    constexpr int kQuiet = 2, kScale = 8;  // light rows around it, which readers need, and pixels a module
+    constexpr int kQuiet = 2, kScale = 8;  // modules of the light margin that readers need, and pixels for each module
     const int modules = code->width + 2 * kQuiet;
     Texture& texture = Texture::Create("~PairingCode", modules * kScale, modules * kScale);
     texture.SetSmoothing(Smooth::None);
     Image& image = texture.Edit();
     for (int y = 0; y < texture.Height(); y++)
         for (int x = 0; x < texture.Width(); x++) {
-            const int column = x / kScale - kQuiet, row = modules - 1 - y / kScale - kQuiet;  // pictures begin below
+            // textures begin with their lowest row
+            const int column = x / kScale - kQuiet, row = modules - 1 - y / kScale - kQuiet;
             const bool inside = column >= 0 && row >= 0 && column < code->width && row < code->width;
             const bool isDark = inside && (code->data[row * code->width + column] & 1);
             std::fill_n(&image.bytes[std::size_t(y * image.width + x) * 4], 3, isDark ? std::byte(0) : std::byte(255));

@@ -23,7 +23,7 @@ void AutoSaveUI::RefreshToggleState() { toggleButton->Set(CloudSaveController::I
 
 void AutoSaveUI::SaveData() {
     CloudSaveController::Save();
-    refreshing_ = RefreshTimestampDisplayAsync(2);  // it does not tell when it is done
+    refreshing_ = RefreshTimestampDisplayAsync(2);  // looks again by itself, since saving doesn't tell when it is done
 }
 
 void AutoSaveUI::LoadData() { LoadSavedDataUI::LoadData(); }

@@ -15,8 +15,8 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kOffScreenPosition = -760;  // from here the roll comes in again
-static constexpr float kGoneAfter = 1.2f;          // heights of the credits
+static constexpr float kOffScreenPosition = -760;  // the height at which the text comes in again
+static constexpr float kGoneAfter = 1.2f;          // how far it rolls before that, in heights of the text
 
 // A page without an address gets no button.
 static bool HasPrivacyPolicy() { return !Config::Get<PrivacyConfig>().privacyUrl.empty(); }

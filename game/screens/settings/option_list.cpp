@@ -58,7 +58,7 @@ void OptionList::AddToggle(std::string_view caption, Get<bool> get, Set<bool> se
     AddSwitcher(caption, {"OFF", "ON"}, [get] { return int(get()); }, [set](int on) { set(on); });
 }
 
-// Return, or a click on the value, goes round.
+// Return, or a click on the value, goes to the next one, and from the last to the first.
 void OptionList::AddStepper(std::string_view caption, Get<std::string> text, std::function<bool(int)> canStep,
                             Set<int> step) {
     Row& row = AddRow(caption);
@@ -88,7 +88,7 @@ void OptionList::AddSlider(std::string_view caption, Get<float> get, Set<float> 
     constexpr float kSteps = 20;
     Row& row = AddRow(caption);
     auto* const slider = row.element->AddNew<doc::Slider>().get();
-    slider->focusable = false;  // its row has the focus
+    slider->focusable = false;  // the whole row takes the focus instead
     auto* const share = AddTo<doc::Label>(*row.element, "display share");
     slider->SetName(std::string(caption) + " slider");
     slider->SetRange(0, 1);

@@ -24,7 +24,7 @@ static constexpr const char* kArea = "settings";
 
 struct UIOptionMenu::Tab {
     ActiveOptions group;
-    const char* button;  // in the document, which has them in this order
+    const char* button;  // its name in the document, where the buttons are in this order
     std::unique_ptr<UIOptionTab> (*make)();
 };
 
@@ -46,7 +46,8 @@ const UIOptionMenu::Tab UIOptionMenu::kTabs[] = {
 
 static const auto opensFromPause = UIPause::openOptions = [](std::function<void()> onHide) {
     constexpr auto kTogether =
-        UIOptionMenu::ActiveOptions(UIOptionMenu::Multiplayer | UIOptionMenu::Debug);  // to report faults
+        // shown in matches as well, so that players can report faults
+        UIOptionMenu::ActiveOptions(UIOptionMenu::Multiplayer | UIOptionMenu::Debug);
     UIOptionMenu::Show(std::move(onHide), FusionSessionInfo::Current() ? kTogether : UIOptionMenu::Singleplayer);
 };
 
@@ -55,7 +56,7 @@ void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
     auto& menu = Spawn<UIOptionMenu>(&created);
     if (created) {
         KrbAnalytics::EnterSubArea(kArea);
-        Bug::TakeFeedbackScreenshot(720);  // what made the player come here, in case they share it
+        Bug::TakeFeedbackScreenshot(720);  // taken now, since the screen may show why the player came here
     }
     menu.onHide_ = std::move(onHide);
     menu.active_ = active;
@@ -106,7 +107,7 @@ void UIOptionMenu::OnUnwire() {
 void UIOptionMenu::Choose(std::size_t index) {
     if (tab_ && index == chosen_) return;
     chosen_ = index;
-    tab_.reset();  // before the next one reads what this one stores
+    tab_.reset();  // stored first, since the next tab may read it
     tab_ = offered_[chosen_]->make();
     for (const Tab* each : offered_) Root()->Find(each->button)->Class("is-selected", each == offered_[chosen_]);
     FillList();
@@ -141,7 +142,7 @@ void UIOptionMenu::OnUpdate() {
     if (TopModal() != this) return;
     if (shownLanguage_ != Language::CurrentLanguage()) FillList();
     if (TakeBackKey()) return;
-    const int onwards = root.Has("from-right") ? -1 : 1;  // where the next tab lies
+    const int onwards = root.Has("from-right") ? -1 : 1;  // the direction in which the next tab lies
     if (const int turn = root.Find("tabs")->Focused() && step.right ? step.right : TabKeys()) StepTab(turn * onwards);
     else if (step.right) list_->Step(step.right);
     else if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);

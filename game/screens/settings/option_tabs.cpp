@@ -52,7 +52,7 @@ static std::string PingLimit(int most) {
     return most == RegionPingService::NoPingLimit ? "Any" : fmt::format("{} ms", most);
 }
 
-// Automatic is the first. The player's own stays in the list when it does not answer.
+// Automatic comes first. The player's own region stays in the list even when it does not answer.
 static std::vector<std::string> Regions() {
     std::vector<std::string> keys = RegionPingService::RegionKeys();
     keys.insert(keys.begin(), "");
@@ -71,7 +71,7 @@ static std::string RegionName(const std::string& key) {
 // Where to play with others, and how far away they may be.
 static void AddConnection(OptionList& list) {
     using namespace RegionPingService;
-    static constexpr int kUsual = 3;  // 250 ms
+    static constexpr int kUsual = 3;  // the usual choice: 250 ms
     std::vector<std::string> limits;
     for (const int most : MaxPingChoices) limits.push_back(PingLimit(most));
     list.AddSwitcher(
@@ -119,14 +119,14 @@ struct Scheme {
     const char* label;
 };
 constexpr Scheme kSchemes[] = {
-    // by UIOptionControls::Type
+    // indexed by UIOptionControls::Type
     {InputMode::Tap, InputMode::Tap, "TAP STEERING"},
     {InputMode::Joystick, InputMode::Tap, "JOYSTICK STEERING"},
     {InputMode::Joystick, InputMode::Joystick, "DUAL JOYSTICKS"},
     {InputMode::Accelerometer, InputMode::Tap, "TILT STEERING"},
 };
 
-// As content/input.json binds them.
+// The keys of each action, as content/input.json binds them.
 constexpr std::string_view kKeys[][3] = {
     {"Throttle, brake and reverse", "W and S, or up and down", "Triggers"},
     {"Steer", "A and D, or left and right", "Left stick"},
@@ -263,7 +263,7 @@ static Task<> SaveThenTell(Promise<> done) {
 }
 
 Task<> UIOptionSavedGames::Shown::Save() {
-    const Promise<> done;  // the save goes on when the tab is left
+    const Promise<> done;  // saving goes on even if the tab is closed
     SaveThenTell(done).Forget();
     co_await done;
     co_await Read();
@@ -290,7 +290,7 @@ void UIOptionLanguage::ChangeLanguage(std::string_view isoCode) {
         .Is(std::string(Language::ISOCode()), std::string(isoCode), "It speaks another one");
 }
 
-// Whoever is lost in a foreign language finds their own by its own name.
+// Each language's own name for itself, so that players can find theirs in any language.
 static std::string OwnNameOf(LanguageId id) {
     const std::string name(NameOf(id));
     return id == Language::CurrentLanguage() ? name : Language::GetTranslation(id, {name, name});

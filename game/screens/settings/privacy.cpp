@@ -57,7 +57,7 @@ void TermsConfirmationMenuUI::OnStart() {
     buttons_.push_back(helpButton->clicked.Add([] { Snagwire::RequestHelp(); }));
 }
 
-// Who would answer is known only after this screen has started.
+// Asked in each frame, since the part that answers only starts after this screen.
 void TermsConfirmationMenuUI::OnUpdate() { helpButton->GetObject().SetActive(bool(Snagwire::RequestHelp)); }
 
 void TermsConfirmationMenuUI::OnClick() {

@@ -113,7 +113,7 @@ void InboxTab::BuildRows(const std::vector<MessageData>& messages) {
     }
 }
 
-// Leads to a web page, or to where the main menu's buttons lead.
+// Opens a web page, or does what a button of the main menu does.
 void InboxTab::BindCta(doc::Element& row, const MessageData& message) {
     const std::string label = message.data["ctaLabel"].Text(), address = message.data["ctaUrl"].Text();
     ShowElement(row, "CTA", !label.empty());
@@ -123,7 +123,7 @@ void InboxTab::BindCta(doc::Element& row, const MessageData& message) {
         if (!address.empty()) Desktop::OpenAddress(address);
         const std::string action = message.data["ctaAction"].Text();
         if (action.empty()) return;
-        const MessageData followed = message;  // the button goes with the menu
+        const MessageData followed = message;  // a copy, since closing the menu deletes this button and its message
         Menu().Close();
         OnCallToAction.Raise(action, followed);
     });

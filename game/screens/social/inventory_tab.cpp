@@ -81,7 +81,7 @@ void InventoryTab::OpenTruck(int oid) {
     const TruckAsset* const truck = Database::Truck(oid);
     if (!truck) return;
     SoundManager::Play("TAP");
-    Menu().Hide();  // the truck's page lies lower
+    Menu().Hide();  // the truck's page would lie below this menu
     const auto comeBack = [self = Ref(this)] {
         if (self && !self->Menu().IsClosing()) self->Menu().Show();
     };

@@ -33,7 +33,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kFew = 5;  // are leafed through; for more there is a slider, too
+constexpr int kFew = 5;  // so few are paged through one by one; for more there is a slider, too
 
 std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Language::FormattingCulture()); }
 
@@ -56,7 +56,7 @@ std::string LabelOf(const CloudSaveMetadata& save) {
     return IsTheirs(save) ? KindOf(save) : Language::Joined({KindOf(save), "  ·  ", owner});
 }
 
-// Names come from wherever the saves are kept.
+// A save may come from a server, so its name is made safe for a file.
 Path ExportPath(const CloudSaveMetadata& save) {
     std::string name = save.name;
     for (char& letter : name)
@@ -72,7 +72,7 @@ void LoadSavedDataUI::LoadData() { LoadDataAsync().Forget(); }
 Task<> LoadSavedDataUI::LoadDataAsync() {
     Choice chosen = co_await ShowSelectSaveAsync();
     if (!chosen || !co_await CloudSaveController::RestoreAsync(*std::move(chosen))) co_return;
-    for (UXMLDialog* open : Find::All<UXMLDialog>()) open->Close();  // they show the career that is gone
+    for (UXMLDialog* open : Find::All<UXMLDialog>()) open->Close();  // they show the career that has just been replaced
     GoTo::MainMenu();
 }
 
@@ -120,7 +120,8 @@ Task<> LoadSavedDataUI::ListSaves() {
         DialogUtil::ShowInfoDialog({"There are no save files", "There are no save files"});
         co_return Close();
     }
-    // The player's latest comes first into sight. What others have here follows it, and careers stand at the end.
+    // Sorts the saves: the player's own first, with the latest on top, then those of other players of this machine, and
+    // careers at the end.
     const auto place = [](const CloudSaveMetadata& save) {
         return std::tuple(CloudSaveController::IsCareer(save), !IsTheirs(save), save.lastModified, save.name);
     };

@@ -11,13 +11,14 @@ using namespace engine;
 
 namespace game {
 
-// The copies that the game made by itself lie with the player's account, if they have one.
+// Lets the player choose a saved game. Those that the game made by itself are stored with the player's account, so they sign
+// in first.
 static Task<> LoadASavedGame(Cancel life) {
     using enum UserValidationOptions;
     if (Ownership::Player() != Ownership::kMachine && !ParseAccountAPI::User())
         co_await ParseAccountAPI::ValidateUserSessionAsync(PromptLogin);
     co_await LoadSavedDataUI::LoadDataAsync();
-    if (!life.Requested()) AskAboutLostCareer(life);  // the player has chosen none
+    if (!life.Requested()) AskAboutLostCareer(life);  // no save was loaded, so the question comes back
 }
 
 bool AskAboutLostCareer(Cancel life) {

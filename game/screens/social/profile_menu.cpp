@@ -34,7 +34,7 @@ void ProfileMenuTab::OnClick(std::string_view button, std::function<void()> call
 }
 
 std::function<void()> ProfileMenuTab::StepAside(std::function<void()> then) {
-    menu_->Hide();  // or it would keep the keys
+    menu_->Hide();  // the menu would keep the keys
     return [self = Ref(this), then = std::move(then)] {
         if (!self || self->menu_->IsClosing() || !Lifecycle::Playing()) return;
         self->menu_->Show();
@@ -151,7 +151,7 @@ void ProfileMenu::OnUpdate() {
     if (!turn) return;
     const int count = int(tabs_.size());
     int next = int(selected_);
-    const int onwards = Root()->Has("from-right") ? -1 : 1;  // where the next tab lies
+    const int onwards = Root()->Has("from-right") ? -1 : 1;  // the direction in which the next tab lies
     do next = (next + turn * onwards + count) % count;
     while (FindElement(kTabs[next].button)->Has("hidden"));
     SelectTab(Tab(next));

@@ -37,7 +37,7 @@ void ProfileTab::OnWired() {
     loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
     loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { RefreshState(); });
     Menu().TrackUnwireInternal(
-        [this] { loggedIn_.End(), loggedOut_.End(), named_.End(); });  // the panel goes with the hooks
+        [this] { loggedIn_.End(), loggedOut_.End(), named_.End(); });  // the panel goes at the same time
 }
 
 void ProfileTab::RefreshState() {
@@ -48,7 +48,7 @@ Task<> ProfileTab::CheckSession() {
     SetState(kValidating);
     const bool valid = co_await HasAccount();
     if (IsDestroyed()) co_return;
-    // Without a server, too, a visitor must be able to give the machine back to its owner.
+    // Even without a server, a visitor must be able to sign out and leave the machine to its owner.
     const std::string player = Ownership::Player();
     const bool isLeft = !valid && player != Ownership::kMachine;
     ShowElement(Panel(), "profile-leave-btn", isLeft);
@@ -69,7 +69,7 @@ Task<> ProfileTab::CheckSession() {
 void ProfileTab::PopulateSignedIn() {
     details_->RefreshUserDetailsForCurrentUser();
     WriteText(Panel(), "profile-mail", EscapeRichText(ParseAccountAPI::UserEmail()));
-    // Whoever acts as a player must still reach the panel that ends it.
+    // Administrators who act as another player must still reach the panel that ends it.
     ShowElement(Panel(), "profile-admin-btn",
                 ParseAccountAPI::UserHasAdminPrivileges() || ParseAccountAPI::IsImpersonating());
 }
@@ -79,11 +79,11 @@ void ProfileTab::SetState(std::string_view shown) const {
         ShowElement(Panel(), each, each == shown);
 }
 
-// Whether the account has what the player would miss elsewhere.
+// Tells whether the player's career is saved in their account, so that they have it elsewhere.
 Task<> ProfileTab::ShowWhatIsSaved() {
     using enum CloudSaveController::InAccount;
-    constexpr double kSecond = 1;  // between two looks, until the career is saved
-    constexpr int kUsual = 3;      // looks after a login until it is: nobody needs to worry before
+    constexpr double kSecond = 1;  // seconds between two looks, until the career is saved
+    constexpr int kUsual = 3;      // looks that saving usually takes after a login; before that, there is no warning
     bool isSaved = false;
     for (int look = 0; !isSaved; look++, co_await RealSeconds(kSecond, Life())) {
         const auto reached = CloudSaveController::Reached();
@@ -100,7 +100,8 @@ Task<> ProfileTab::ShowWhatIsSaved() {
     }
 }
 
-// It names what comes next: whoever has played here for months under a friend's account would stand before another career.
+// Names the career that comes next: whoever has played here for months under a friend's account would be surprised by
+// another one.
 void ProfileTab::AskToLogOut() {
     const std::string player = Ownership::Next();
     const auto next = Careers::WaitingOf(player);
@@ -139,7 +140,8 @@ void ProfileTab::AskToLogOut() {
 Task<> ProfileTab::Logout(bool withCopy) {
     SetState(kValidating);
     const std::string open = Careers::Owner();
-    const bool isOut = (co_await ParseAccountAPI::LogoutAsync()).Success();  // also when the dialog is closed meanwhile
+    // finishes even if the dialog is closed meanwhile
+    const bool isOut = (co_await ParseAccountAPI::LogoutAsync()).Success();
     if (isOut && withCopy) co_await CloudSaveController::GoOnWithCopyOf(open);
     if (!IsDestroyed()) RefreshState();
 }

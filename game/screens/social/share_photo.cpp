@@ -20,7 +20,7 @@ using namespace engine;
 
 namespace game {
 
-// The answer is a record, or what is left of one.
+// The address of the photo. The answer may hold the whole record, or only its fields.
 static std::string AddressOf(const Parse::Data& photo) {
     const auto record = photo.As<Parse::Record>();
     return (record ? (*record)["image"] : photo["image"]).To<Parse::File>().value_or(Parse::File()).url;
@@ -36,7 +36,7 @@ static Task<bool> Save(Image image) {
         Application::Info().cache / ("Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".png");
     Files::Replace(file, WritePng(image));
     const bool shared = co_await Desktop::ShareFile(file);
-    std::filesystem::remove(file);  // the desktop has its copy
+    std::filesystem::remove(file);  // no longer needed, since the desktop has copied it
     co_return shared;
 }
 

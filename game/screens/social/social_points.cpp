@@ -25,7 +25,7 @@ const LanguageKey kClaiming("claiming_reward", "Claiming reward..."),
     kOffline("claim_reward_no_internet", "YOU NEED TO BE CONNECTED TO THE INTERNET TO CLAIM SOCIAL POINTS!"),
     kSuccess("claim_reward_success", "YOU EARNED {0} SOCIAL POINTS!");
 
-// Gives the new total, which the account on this machine then has too.
+// Claims points from the server. It returns the new total, which is then stored for the account on this machine.
 Task<bool> Claim(std::string function, Parse::Map parameters, int points) {
     if (!IsDebugMode() && !Machine::Online()) {
         DialogUtil::ShowInfoDialog(kOffline);

@@ -26,7 +26,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// The thresholds are those of the parts in screens/customisation.
+// The points must be the same as for these parts in screens/customisation.
 constexpr RewardPreview kRewards[] = {
     {5, "Exhaust Flames", "flames", 0.1f}, {25, "Adjustable Suspension", "spring", 0.3f},
     {50, "Parts Colors", "paint", 0.5f},   {75, "Patrol Lights", "patrol", 0.7f},
@@ -40,7 +40,7 @@ constexpr int kFreeInARow = 3, kPhotoPoints = 1;
 constexpr const char* kInviteKey = "FRIEND_INVITE";
 constexpr int kInvitePoints = 2;
 
-int CooldownFor(int players) { return SocialPoints::IsDebugMode() ? 90 : players; }  // all in seconds
+int CooldownFor(int players) { return SocialPoints::IsDebugMode() ? 90 : players; }  // seconds between two rewards
 int PhotoRest() { return CooldownFor(43'200); }
 int InviteRest() { return CooldownFor(86'400); }
 
@@ -54,7 +54,7 @@ void AnnounceNextReward() {
     if (auto* notifications = GameNotificationsManager::Instance())
         notifications->SendNotification("Your photo sharing reward is now available!", "Share a photo to earn your reward.",
                                         DateTime::Now().Local().After(PhotoRest()), {},
-                                        true);  // the game may have ended meanwhile
+                                        true);  // this also works if the game has ended by then
 }
 
 void ShowPoints(doc::Element& panel, float number, float onBar) {
@@ -69,7 +69,7 @@ void SocialTab::OnWired() {
     OnClick("social-login-btn", [this] { SignIn([this] { Refresh(); }); });
     OnClick("social-reward-sharephoto", [this] { SharePhoto().Forget(); });
     OnClick("social-claim-btn", [this] { ClaimUnclaimed().Forget(); });
-    if (!Panel().Find("social-thank-btn")) return;  // the screen after a run has only what is above
+    if (!Panel().Find("social-thank-btn")) return;  // the screen after a run only has the parts above
     OnClick("social-save-photo", [this] { SavePhoto().Forget(); });
     OnClick("social-reward-invite", [this] { InviteFriends().Forget(); });
     OnClick("social-thank-btn", [] {
@@ -85,8 +85,8 @@ void SocialTab::Refresh() {
 
 Task<> SocialTab::RefreshConnectState() {
     const bool valid = co_await HasAccount();
-    if (valid) co_await ParseAccountAPI::RefreshUser();  // the backend may have granted something since
-    if (IsDestroyed() || Menu().IsClosing()) co_return;  // after a run many press DONE at once
+    if (valid) co_await ParseAccountAPI::RefreshUser();  // the backend may have granted something since the login
+    if (IsDestroyed() || Menu().IsClosing()) co_return;  // the screen may be gone: after a run, many press DONE at once
     ShowGate("social-gate", !valid);
     ShowElement(Panel(), "social-content", valid);
     if (!valid) co_return;
@@ -102,10 +102,10 @@ void SocialTab::UpdateProgression() {
     ShowElement(Panel(), "social-claim-btn", unclaimed > 0);
     WriteText(Panel(), "social-unclaimed", fmt::format("+{}", unclaimed));
     ShowElement(Panel(), "social-unclaimed", unclaimed > 0);
-    Reward_InspectorMenu::Refresh();  // the garage may lie open below
+    Reward_InspectorMenu::Refresh();  // the garage may be open below this screen
 }
 
-// The number first, then the bar.
+// The number counts up first, then the bar grows.
 void SocialTab::CountUp() {
     if (countingSince_ < 0) return;
     constexpr double kNumber = 0.5, kNumberTakes = 1, kBar = 1.5, kBarTakes = 2;  // seconds
@@ -169,7 +169,7 @@ Task<> SocialTab::SharePhoto() {
     Menu().Hide();
     bool isOnline = false;
     try {
-        co_await RealSeconds(0.25);  // the main menu fades
+        co_await RealSeconds(0.25);  // until the main menu has faded out
         isOnline = (co_await SharePhoto::UploadScreenAsync()).Success();
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
@@ -195,7 +195,7 @@ Task<> SocialTab::SavePhoto() {
     Menu().Hide();
     bool saved = false;
     try {
-        co_await RealSeconds(0.25);  // the main menu fades
+        co_await RealSeconds(0.25);  // until the main menu has faded out
         saved = co_await SharePhoto::SaveScreenAsync();
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
@@ -204,7 +204,7 @@ Task<> SocialTab::SavePhoto() {
     if (IsDestroyed()) co_return;
     if (!Menu().IsClosing()) Menu().Show();
     sharing_ = false;
-    // A card would lie on the menu's tabs.
+    // A dialog, since a card would cover the menu's tabs.
     DialogUtil::ShowInfoDialog(saved ? LanguageKey("photo_saved_in", "Photo saved. It is in your Pictures folder.")
                                      : LanguageKey("photo_not_shared", "The photo could not be saved."));
 }

@@ -55,7 +55,7 @@ void ParseUserDetailsHelper::FitUsernameWidth() {
     area.SetSize(0, std::min(username->Block().Size().x + kUsernameFitPadding, usernameMaxWidth));
 }
 
-// One who acts as a player must find the way back.
+// Administrators who act as another player must find the way back.
 void ParseUserDetailsHelper::WireAdminRow() {
     if (!adminRow) return;
     const bool shows = ParseAccountAPI::UserHasAdminPrivileges() || ParseAccountAPI::IsImpersonating();

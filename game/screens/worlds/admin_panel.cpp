@@ -49,7 +49,7 @@ void PickDuration(const LanguageKey& title, std::initializer_list<Duration> choi
     DialogUtil::ShowListSelectionDialog(title, {}, std::move(items));
 }
 
-// The world's owner reads it, who may be a stranger. So without online chat one chooses.
+// The reason is read by the world's owner, who may be a stranger. So players without online chat choose one from a list.
 void AskReason(const LanguageKey& title, std::function<void(std::string)> given) {
     if (OnlineChat::IsAllowed())
         return DialogUtil::ShowTextInputDialog(title, std::move(given),
@@ -115,7 +115,7 @@ void BuildAdminPanel::AddRow(const LanguageKey& main, const LanguageKey& sub, st
 }
 
 Task<> BuildAdminPanel::RefreshSoon() {
-    co_await RealSeconds(0.6, Life());  // the host has to answer first
+    co_await RealSeconds(0.6, Life());  // seconds in which the host answers
     if (!IsGone()) Refresh();
 }
 

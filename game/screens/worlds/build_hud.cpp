@@ -23,7 +23,8 @@ bool BuildHud::WireUI(doc::Element& root) {
 void BuildHud::OnUpdate() {
     static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::PadB}, {"build-admin", Key::O, Key::PadLeftStick}};
     if (!IsWired()) return;
-    Root()->Find("build-hud")->Class("hidden", UIPause::IsPaused() || FreeroamMap::opened);  // or one builds below them
+    // hidden, or players could build below those screens
+    Root()->Find("build-hud")->Class("hidden", UIPause::IsPaused() || FreeroamMap::opened);
     ShowKeyHints(*Root());
     if (!UIPause::IsPaused() && !FreeroamMap::opened && !editing_) PressByKeys(*Root(), kKeys);
 }

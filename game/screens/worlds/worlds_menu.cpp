@@ -25,7 +25,7 @@ namespace game {
 
 static constexpr int kMostPlayers = 16;
 
-// Without a word from the backend everybody may.
+// Everybody may enter unless the backend says no.
 bool FreeroamWorldsMenu::IsUnlocked() { return GameConfig::IsFeatureEnabled("freeroam_v2", true); }
 
 void FreeroamWorldsMenu::Open() {
@@ -72,7 +72,8 @@ void FreeroamWorldsMenu::Fill() {
 
 void FreeroamWorldsMenu::OnUpdate() {
     StoreDialog::OnUpdate();
-    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Connected) return Close();  // in a world by now
+    // the player has entered a world
+    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Connected) return Close();
     if (!IsGone() && grid_ && State() == VisualState::Shown) grid_->Update();
 }
 
@@ -90,7 +91,7 @@ static Task<> Host(std::string level, std::string id) {
     if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
 }
 
-// Friends can follow by the join code on its map.
+// Opens an arena for free roam. Friends can join with the code that its map shows.
 void FreeroamWorldsMenu::DriveInArena() {
     const auto chosen = std::size_t(std::max(Part<doc::Dropdown>("arena").Index(), 0));
     if (chosen >= places_.size())
@@ -107,7 +108,7 @@ void FreeroamWorldsMenu::Choose(const Content& content) {
 }
 
 void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
-    if (!ParseAccountAPI::User())  // matches need none, so nobody expects a form here
+    if (!ParseAccountAPI::User())  // matches need no account, so a login form would come as a surprise
         return DialogUtil::ShowInfoDialog(
             {"menu_multiplayer_freeroam_worlds_need_account",
              "Worlds need an account, so that what you build there stays yours. If you have none yet, make one now."},

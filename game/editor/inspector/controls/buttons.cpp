@@ -50,7 +50,7 @@ bool InspectorButton::Calls(const Member& method, const ButtonOptions& options) 
 
 void InspectorButton::OnAwake() { button->clicked.Add(this, &InspectorButton::OnClick); }
 
-// The method may change the selection, and with it the targets.
+// Goes through a copy of the targets, since the method may change the selection and so the list.
 void InspectorButton::OnClick() {
     for (const Ref<IInspectable>& target : Targets(ActiveTargets())) {
         Arguments arguments = invocationArgs_;

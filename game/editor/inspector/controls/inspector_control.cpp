@@ -45,7 +45,7 @@ void InspectorControl::RegisterTarget(IInspectable& target) {
     if (condition_.Holds(target)) ActivateTarget(target);
     else {
         inactiveTargets_.push_back(kept);
-        GetObject().SetActive(false);  // even if other targets are active
+        GetObject().SetActive(false);  // hidden even if other targets are active
     }
     activeListeners_.push_back({kept, condition_.Follow(target, [control = Ref(this), kept](bool holds) {
                                     if (control) control->SetTargetActive(kept, holds);
@@ -58,7 +58,7 @@ void InspectorControl::UnregisterTarget(const Ref<IInspectable>& target) {
     DeactivateTarget(target);
     std::erase(inactiveTargets_, target);
     std::erase_if(activeListeners_, [&](const ActiveStateListener& listener) { return listener.target == target; });
-    GetObject().SetActive(!activeTargets_.empty());  // the target that has gone may have been what hid the row
+    GetObject().SetActive(!activeTargets_.empty());  // the row may have been hidden only because of the target that has gone
     OnTargetUnregistered(target);
     onTargetsModified.Raise();
 }
@@ -74,7 +74,7 @@ void InspectorControl::ActivateTarget(IInspectable& target) {
     std::erase(inactiveTargets_, Ref(&target));
     GetObject().SetActive(true);
     OnTargetBecameActive(target);
-    DirtyControl();  // once for a whole selection
+    DirtyControl();  // a whole selection causes one update only
     if (activeTargets_.size() == 1) RequestUpdateDisplay();
 }
 
@@ -86,7 +86,7 @@ void InspectorControl::DeactivateTarget(const Ref<IInspectable>& target) {
     GetObject().SetActive(!activeTargets_.empty());
 }
 
-// A component can be destroyed alone, and then nobody says so.
+// Components can be destroyed on their own, and there is no event for that.
 void InspectorControl::DropDestroyedTargets() {
     const auto gone = [](const Ref<IInspectable>& target) { return !target; };
     if (std::ranges::none_of(activeTargets_, gone)) return;

@@ -44,7 +44,7 @@ void InspectorMemberControl::TellInUse(bool inUse) {
         for (const auto& callback : inUseCallbacks_.FindCallbacksForTarget(target)) callback(inUse);
 }
 
-// A row that is hidden gives up the edit that was under way in it, but no other: that one may be what hides the row.
+// When a target is hidden, only the edit of this member is dropped: another member's edit may be what has hidden it.
 void InspectorMemberControl::OnTargetBecameInactive(const Ref<IInspectable>& target) {
     InspectorMemberUtil::RevertModificationsForTarget(target, member_);
     if (!std::erase(toldInUse_, target)) return;

@@ -61,7 +61,7 @@ void NumberWidget::Release(float) {
     onHeld.Raise(false);
 }
 
-// Merely to visit the field must not give all targets the rounded number of the first.
+// Only typed numbers are passed on: a mere visit to the field would give all objects the rounded number of the first.
 void NumberWidget::EndTyping(const std::string& text) {
     if (std::exchange(typed_, false)) onTyped.Raise(text);
     onFinished.Raise();
@@ -161,7 +161,7 @@ void Vector3Control::OnAwake() {
     Wire(*vectorZ, &Vec3::z);
 }
 
-// Only what was typed changes: several objects keep their places along the other axes.
+// Changes only this axis, since several objects may differ along the others.
 void Vector3Control::Wire(canvas::InputField& field, float Vec3::* axis) {
     AcceptNumbers(field);
     const auto typed = [this, axis](const std::string& text) {

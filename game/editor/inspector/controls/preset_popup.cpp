@@ -83,7 +83,7 @@ Task<> PresetOptionPopup::FillTab() {
         AddButton(activeTab_->At(i));
         if (buttons_.size() % kButtonsAFrame == 0) co_await NextFrame();
     }
-    co_await Frames(2);  // for the layout
+    co_await Frames(2);  // until the layout is done
     if (std::exchange(scrollToSelectedWhenAvailable_, false)) ScrollToSelection();
     if (activeTab_->thumbnailLoader) co_await LoadThumbnails();
 }

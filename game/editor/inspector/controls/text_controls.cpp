@@ -34,7 +34,8 @@ void StringInputControl::UpdateDisplay() {
     inputField->SetQuietly(mixed_ ? std::string(kMixedText) : GetFirstValue().Text());
 }
 
-// Escape brings the sign for different texts back, and that is nobody's text.
+// While several objects differ, the field shows a sign for that. Escape brings the sign back, and it must not be taken for a
+// text.
 void StringInputControl::OnTyped(const std::string& text) { mixed_&& text == kMixedText ? RevertValue() : SetValue(text); }
 
 void StringInputControl::OnCancelPendingInput() { inputField->Deactivate(); }
@@ -101,7 +102,7 @@ void ToolTipControl::ShowTooltip(const canvas::RectTransform& target) {
     tooltipInstance_->SetActive(true);
     tooltipInstance_->Get<canvas::Label>(Where::Below)->text = "<color=orange>" + text;
 
-    // Its upper right corner meets the lower left one of the target, a little further right.
+    // Moves it so that its upper right corner meets the target's lower left one, and then a little to the right.
     const Vec3 way = target.Corners()[0] - tooltipInstance_->Get<canvas::RectTransform>()->Corners()[2];
     Transform& place = tooltipInstance_->GetTransform();
     place.SetPosition(place.Position() + way + Vec3{0.05f * float(Screen::Width()), 0, 0});

@@ -29,13 +29,13 @@ struct ColorRow {
     }
 };
 
-constexpr int kGridColumns = 12, kGridRows = 5;  // of UI/color_swatch_grid
+constexpr int kGridColumns = 12, kGridRows = 5;  // the size of UI/color_swatch_grid
 constexpr std::array<std::pair<const char*, float Colour::*>, 4> kChannels{{{"cpick-slider-r", &Colour::r},
                                                                             {"cpick-slider-g", &Colour::g},
                                                                             {"cpick-slider-b", &Colour::b},
                                                                             {"cpick-slider-a", &Colour::a}}};
 
-// Each change is written at once. Apply makes them one edit; any other way out takes them back.
+// Each change is shown at once. Apply turns them into one edit; closing the picker in any other way takes them back.
 class ColorPicker final : public Popup {
 public:
     ColorPicker(const ColorRow& row, const doc::Markup& markup)
@@ -65,7 +65,8 @@ private:
     void WireButton(std::string_view name, const LanguageKey& text, std::function<void()> clicked) {
         doc::Button& button = *root_->Find<doc::Button>(name);
         button.Set(Language::GetTranslation(text));
-        button.clicked.Add([this, clicked] { shared_from_this(), clicked(); }).Forget();  // kept until the click is over
+        // keeps the picker alive until the click has been handled
+        button.clicked.Add([this, clicked] { shared_from_this(), clicked(); }).Forget();
     }
 
     void WireSliders() {
@@ -102,7 +103,8 @@ private:
         WireGridKeys(grid);
     }
 
-    // The keys move a frame from colour to colour, and out above and below. Submit takes the colour in it.
+    // Keys move a frame from colour to colour, and leave the grid at the top and the bottom. Submit takes the colour in the
+    // frame.
     void WireGridKeys(doc::Element& grid) {
         grid.focusable = true;
         doc::Element& frame = AddPiece(grid, "cpick-frame");
@@ -161,7 +163,8 @@ private:
     bool LetGo() override { return wheel_.LeaveSquare(); }
     void OnClosing() override {
         if (applied_ || opening_.empty()) return;
-        if (row_.bound.Get() != opening_.front().oldValue) row_.bound.Write(opening_.front().oldValue);  // for the callback
+        // written first, so that the callback hears of the old colour
+        if (row_.bound.Get() != opening_.front().oldValue) row_.bound.Write(opening_.front().oldValue);
         row_.bound.Restore(opening_);
     }
 
@@ -172,7 +175,7 @@ private:
     Ref<Texture> gridTexture_;
     const BoundMember::State opening_;
     Colour live_;
-    int column_ = 0, line_ = kGridRows - 1;  // of the frame. The keys come from below
+    int column_ = 0, line_ = kGridRows - 1;  // where the frame starts: in the lowest line, since the keys come from below
     bool applied_ = false;
 };
 

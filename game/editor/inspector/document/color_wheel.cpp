@@ -11,7 +11,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kInner = 0.4f, kOuter = 0.5f, kHalfSquare = 0.25f;  // in sides
+constexpr float kInner = 0.4f, kOuter = 0.5f, kHalfSquare = 0.25f;  // shares of the wheel's side
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr uint32_t kRingSteps = 72, kSquareSteps = 12;
 
@@ -72,7 +72,7 @@ void ColorWheel::ApplyDrag(doc::PointerEvent& event) {
 
 void ColorWheel::OnStep(doc::Step& step) {
     constexpr float kTurnStep = 1 / 36.f, kSquareStep = 1 / 20.f;
-    if (!inSquare_ && step.direction.x == 0) return;  // on to what lies above or below
+    if (!inSquare_ && step.direction.x == 0) return;  // lets the step go on to the control above or below
     step.Stop();
     if (inSquare_) {
         s_ = Clamp01(s_ + step.direction.x * kSquareStep);

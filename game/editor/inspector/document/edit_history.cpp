@@ -18,9 +18,9 @@ constexpr double kBurstSeconds = 1;
 
 struct EditHistoryEntry {
     Ref<IInspectable> obj;
-    const Member* member;  // of the row, or the method of the button
+    const Member* member;  // the row's member, or the button's method
     BoundMember::State changes;
-    double time;  // unscaled, when it was last written
+    double time;  // unscaled time at which it was last written
 };
 using History = std::vector<EditHistoryEntry>;  // the newest last
 
@@ -31,7 +31,7 @@ void Apply(IInspectable& obj) {
     BoundMember::onWritten.Raise(obj);
 }
 
-// Looks what the members hold now, and leaves only those that have changed.
+// Reads the present values of the members, and drops those that haven't changed.
 void Complete(BoundMember::State& edits) {
     std::erase_if(edits, [](const MemberEdit& edit) { return !edit.target; });
     for (MemberEdit& edit : edits) edit.newValue = edit.member->Get(edit.target);
@@ -60,9 +60,10 @@ bool RestoreEdit(History& from, History& to, bool useBefore) {
 
 void BoundMember::Write(const Value& value) const {
     if (!obj) return;
-    const BoundMember self = *this;  // the callback may clear the rows away
+    const BoundMember self = *this;  // a copy, since the callback may remove the rows
     member->Set(obj, value);
-    if (self.onValueChange) self.onValueChange();  // first: it may change more of the object, such as switch it on
+    // called first, since it may change more of the object, such as switching it on
+    if (self.onValueChange) self.onValueChange();
     if (self.obj) Apply(*self.obj);
 }
 

@@ -70,7 +70,7 @@ void Popup::CloseWith(doc::Element& owner) {
     });
 }
 
-// Keys must not find the rows under a popup.
+// Rows under an open popup are disabled, so that keys can't reach them.
 static void SetRowsEnabled(doc::Element& host, bool enabled) {
     for (const auto& child : host.Children())
         if (!child->Find({}, "inspector-popup")) child->Enable(enabled);

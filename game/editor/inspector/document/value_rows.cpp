@@ -40,7 +40,7 @@ doc::Slider& BuildSliderWidget(doc::Element& host, NumberRange range, float curr
     return slider;
 }
 
-// Where the middle of the handle stands at that value.
+// Marks the default: where the middle of the handle is at that value.
 void AddDefaultTick(doc::Slider& slider, NumberRange range, float value) {
     const float share = range.min == range.max ? 0 : Clamp01((value - range.min) / (range.max - range.min));
     doc::Element &track = *slider.Find({}, "ui-slider__track"), &handle = *slider.Find({}, "ui-slider__handle");

@@ -30,7 +30,7 @@ Task<> ParseQueryPresetOptions::LoadAsync(Cancel cancel) {
     if (className_.empty()) co_return Log::Error("[ParseQueryPresetOptions] Configure ClassName before LoadAsync.");
 
     loading_ = true;
-    const auto loading = HoldUntil([this] { loading_ = false; });  // also when the task is stopped
+    const auto loading = HoldUntil([this] { loading_ = false; });  // even if the task is stopped
     try {
         co_await Fill(cancel);
     } catch (const Cancelled&) {

@@ -20,7 +20,7 @@ PresetSelection ResolveSelectionTab(const PresetTabs& tabs, std::string memberVa
 
 struct PresetPicture::Request {
     int32_t list = 0;
-    std::string key;  // for the list's loader; else the path of the picture
+    std::string key;  // the name for the list's own loader; without a loader, the path of the picture
     const char* warning = nullptr;
     Shower show;
     CancelSource cancel = CancelSource();
@@ -53,7 +53,7 @@ static void DestroyLoaderSprite(Sprite* sprite) {
     Destroy(sprite);
 }
 
-// A picture that is loaded as a sprite no longer repeats, and a ground is its own preview.
+// Wraps a texture into a sprite. It isn't loaded as one, since sprites don't repeat, and textures of the ground must.
 static ResourceHandle<Sprite> SpriteOf(ResourceHandle<Texture> picture) {
     if (!picture) return {};
     Texture& texture = *picture.Resource();

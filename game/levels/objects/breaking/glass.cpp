@@ -28,7 +28,7 @@ void Glass::OnAwake() {
     const Mesh* const whole = filter ? filter->SharedMesh() : nullptr;
     if (!whole) return Log::Error("GlassFractureOnCollision: MeshFilter or mesh is missing.", this);
     if (!Get<Renderer>()) return Log::Error("GlassFractureOnCollision: MeshRenderer is missing.", this);
-    // The filter keeps the mesh of the template: a copy of this pane must not show one that ends with it.
+    // The filter keeps the template's mesh: a copy of this pane would otherwise show a mesh that is destroyed with this one.
     subdividedMesh_ = &Mesh::Create(whole->Name() + "_Subdivided", Subdivided(whole->Data()));
 }
 
@@ -46,7 +46,8 @@ bool Glass::BrokenBy(const Collider& other, Vec3 relativeVelocity) const {
     return Length(relativeVelocity) * (body ? body->Mass() : 1) >= breakThreshold;
 }
 
-// The pane hears of a hit only after the step. Until then it must not stand like a wall.
+// Lets a truck through in the same step in which it breaks the pane. The pane is told only after that step, and must not
+// stand like a wall until then.
 void Glass::GiveWay(ContactPair& pair) {
     const auto breaks = [](const ContactPair::Side& pane, const ContactPair::Side& other) {
         const Glass* const glass = pane.collider.Get<Glass>();

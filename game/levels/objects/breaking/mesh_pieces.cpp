@@ -12,7 +12,7 @@ MeshData Subdivided(const MeshData& coarse) {
     fine.normals.resize(fine.points.size(), Vec3::Up());
     fine.uv.resize(fine.points.size());
 
-    std::map<std::pair<uint32_t, uint32_t>, uint32_t> middles;  // by edge
+    std::map<std::pair<uint32_t, uint32_t>, uint32_t> middles;  // points in the middle of edges, by the edge's ends
     const auto middle = [&](uint32_t a, uint32_t b) {
         const auto [known, isNew] = middles.emplace(std::minmax(a, b), uint32_t(fine.points.size()));
         if (isNew) {

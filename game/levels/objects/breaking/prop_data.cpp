@@ -28,7 +28,7 @@ void PhysicsData::ApplyPropertyChanges() {
         }
         const bool isLoose =
             enabled &&
-            !IsLoadInProgress();  // while a level loads, a loose prop would fall through ground that isn't there yet
+            !IsLoadInProgress();  // a loose prop would fall while the level loads, since the ground may not be there yet
         if (auto* const prop = body->Get<DynamicPropResetter>()) prop->SetLoose(isLoose);
         else body->SetKinematic(!isLoose);
         if (!enabled) return;

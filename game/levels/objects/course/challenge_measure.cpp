@@ -75,7 +75,7 @@ void ChallengeMeasureData::MeasureJump(bool flies, Vec3 onMap) {
     else if (stint_.takeoff) Reach(Distance(*std::exchange(stint_.takeoff, {}), onMap));
 }
 
-// A repair sets the truck's count back: hits count again once it has passed the old one.
+// A repair sets the truck's own count back to 0. Hits are counted again once it has passed its old value.
 void ChallengeMeasureData::CountHits(int hits) {
     const int before = stint_.hits.value_or(hits);
     stint_.hits = std::max(before, hits);

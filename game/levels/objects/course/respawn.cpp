@@ -36,7 +36,7 @@ void RespawnTriggerData::OnTriggerEnter(Collider& other) {
     Body* const body = other.AttachedBody();
     if (!body) return other.GetTransform().Root().SetPose(target.Position(), target.Rotation());
 
-    if (TruckRoot* truck = TruckOf(other)) {  // an axle brings its truck along
+    if (TruckRoot* truck = TruckOf(other)) {  // all of the truck is moved, even if only an axle has touched the trigger
         if (truck->respawnTime == Time::Now())
             return;  // another collider of this truck has already triggered it in this step
         truck->Respawn(target.Position(), target.Rotation(), false);

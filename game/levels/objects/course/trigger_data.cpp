@@ -13,7 +13,7 @@
 
 namespace game {
 
-static int WholeNumber(std::string_view text) {  // 0: it is none
+static int WholeNumber(std::string_view text) {  // 0 if it is no number
     int number = 0;
     const auto [end, failure] = std::from_chars(text.begin(), text.end(), number);
     return failure == std::errc() && end == text.end() ? number : 0;

@@ -36,7 +36,7 @@ void FireworkData::OnEnableStateChanged(bool enabled) {
     hasTriggered_ = false;
 }
 
-// Or the timers of all runs would add up.
+// Stops the timers, or those of all runs would add up.
 void FireworkData::EndRun() {
     StopRoutines();
     DisableFirework();
@@ -44,7 +44,7 @@ void FireworkData::EndRun() {
 
 // ---- What it looks like
 
-// The last two keys of its life take the colour.
+// Gives the colour to the last two keys of a particle's life.
 static void ModifyFireworkColour(Colour colour, ParticleSystem& system) {
     std::vector<Gradient::ColourKey>& keys = system.Settings().colourOverLife.colours;
     for (std::size_t i = keys.size() - std::min<std::size_t>(keys.size(), 2); i < keys.size(); i++) keys[i].colour = colour;

@@ -9,7 +9,7 @@ namespace game {
 
 constexpr float LodCheckInterval = 0.25f, MaxPrewarmSeconds = 12;
 
-// As if it had been playing for long.
+// Begins as if the effect had been playing for long.
 static void Prewarm(ParticleSystem& system) {
     const ParticleSettings& s = system.Settings();
     system.Simulate(std::min(std::max({s.cycle, s.life.low, s.life.high}), MaxPrewarmSeconds));
@@ -30,7 +30,7 @@ void ParticleSystemData::Capture() {
     std::ranges::for_each(otherParticleSystems, add);
 }
 
-// An effect that is too much for a level stays empty.
+// An effect for which the level has no particles left stays empty.
 void ParticleSystemData::TakeShare() {
     if (share_) return;
     constexpr float kMostIntense = 3;
@@ -51,11 +51,11 @@ void ParticleSystemData::OnDestroy() {
 
 void ParticleSystemData::SetEmission(float factor) {
     lodFactor_ = factor;
-    const float intensity = std::clamp(this->intensity, 0.f, 3.f) * factor;  // a file may say anything
+    const float intensity = std::clamp(this->intensity, 0.f, 3.f) * factor;  // the level's file may hold any number
     for (const Authored& base : lodSystems_) {
         ParticleSettings& s = base.system->Settings();
         const float alive =
-            std::max(base.rate.high * s.life.high, 1.f);  // with more than may live, they would come in bursts
+            std::max(base.rate.high * s.life.high, 1.f);  // a higher rate than the limit can hold would come in bursts
         s.rate = base.rate * std::min(intensity * base.footprintRate, float(s.most) / alive);
         s.ratePerMetre = base.ratePerMetre * intensity;
     }
@@ -163,7 +163,7 @@ std::optional<Vec3> ParticleSystemData::Lead(Vec3 camera) {
 void ParticleSystemData::UpdateFootprint() {
     const Vec3 camera = lodCamera_->GetTransform().Position();
     const std::optional<Vec3> lead = Lead(camera);
-    Bounds room = GuideBox();  // for the middle of the square
+    Bounds room = GuideBox();  // of places for the middle of the square
     room.half = {std::max(room.half.x - cameraFootprintSize / 2, 0.f), 0,
                  std::max(room.half.z - cameraFootprintSize / 2, 0.f)};
     const Vec3 aim = room.Nearest(camera + lead.value_or(Vec3{}));

@@ -102,7 +102,7 @@ void GapShaper::OnAwake() {
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &GapShaper::OnPlayModeChanged);
 }
 
-// Also a level that is played without an editor has no walls that nobody sees.
+// Its walls are only visible in the editor, so it is also hidden in a level that is played without one.
 void GapShaper::OnPlayModeChanged(bool) { GetObject().SetLayer(Layers::Index(IsEditing() ? "Default" : "NoClip")); }
 
 void GapShaper::OnDrawGizmo() {

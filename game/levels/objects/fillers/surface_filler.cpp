@@ -89,14 +89,14 @@ void SurfaceFillerData::FindSurfacePoints() {
         };
         const std::optional<Hit> high = look(top), low = look(bottom);
         if (!high && !low) continue;
-        // A wall that only one of them sees is taken to be upright.
+        // If only one of the two rays met the wall, the wall is taken to be upright.
         const Vec3 upper = high ? high->point + way * overlap : Vec3{low->point.x, top.y, low->point.z};
         const Vec3 lower = low ? low->point + way * overlap : Vec3{high->point.x, bottom.y, high->point.z};
         points.insert(points.end(), {own.PointToLocal(upper), own.PointToLocal(lower + way * taper)});
     }
 }
 
-static MeshData Disc() {  // at the top of its cylinder
+static MeshData Disc() {  // lies at the top of the filler's cylinder
     constexpr uint32_t kSides = 24;
     MeshData disc;
     disc.points = {Vec3::Up()};
@@ -114,7 +114,8 @@ void SurfaceFillerData::CreateSurface() {
     generationSuccessful = !hull.indices.empty();
     mesh_->Edit(Channels::All) = generationSuccessful ? std::move(hull) : Disc();
     meshFilter->SetSharedMesh(mesh_.Get());
-    if (meshCollider) meshCollider->SetSharedMesh(generationSuccessful ? mesh_.Get() : nullptr);  // no unseen floor
+    // the disc only marks a failure, and must not be an invisible floor
+    if (meshCollider) meshCollider->SetSharedMesh(generationSuccessful ? mesh_.Get() : nullptr);
     if (!meshRenderer) return;
     meshRenderer->SetSharedMaterial(generationSuccessful ? originalMaterial.Get()
                                                          : Assets::Load<Material>("LevelEditor/InvisibleSelection"));

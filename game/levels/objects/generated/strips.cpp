@@ -15,7 +15,7 @@ namespace {
 
 void Refresh(Mesh& mesh) { mesh.RecalculateNormals(), mesh.RecalculateBox(); }
 
-// Ten samples from each place on, and the last place.
+// A smooth curve: ten samples after each place, and the last place itself.
 std::vector<Vec3> SampleCurve(const std::vector<Vec3>& places) {
     if (places.size() < 2) return {};
     const int count = int(places.size());

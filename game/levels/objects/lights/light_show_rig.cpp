@@ -48,7 +48,7 @@ Timing TimingOf(LightShowKind kind) {
     return std::size_t(kind) < std::size(kTimings) ? kTimings[std::size_t(kind)] : Timing{"", 1.5f, 0};
 }
 
-// Its lamp is at 0, its far end at z = 1.
+// A cone of light from the lamp at 0 to z = 1.
 Mesh& Cone() {
     static Ref<Mesh> shared;
     if (shared) return *shared;
@@ -211,7 +211,7 @@ void LightShowRig::AddConfetti(const Pose& mount, int seed) {
 void LightShowRig::AddEffect(const SceneObject* effect, const Pose& mount, int seed, bool keepMeshes) {
     if (!effect) return;
     SceneObject& copy = Instantiate(*effect, mount.position, mount.rotation, &root->GetTransform());
-    Strip<Behaviour, Joint, Body, Collider>(copy);  // sounds, animators and lights are behaviours
+    Strip<Behaviour, Joint, Body, Collider>(copy);  // removes the copy's behaviours: sounds, animators and lights
     if (!keepMeshes)
         for (MeshRenderer* mesh : copy.GetAll<MeshRenderer>(Where::Below, Inactive::Include)) mesh->SetEnabled(false);
     Take(copy, seed);
@@ -226,7 +226,8 @@ void LightShowRig::Take(SceneObject& effect, int seed) {
         system->Stop(Living::Go, false);
         system->SetSeed(own);
         own += 104729;
-        if (system->Settings().emits) emitters_.emplace_back(system);  // the other systems only emit at particles of these
+        // the other systems emit only where particles of these are
+        if (system->Settings().emits) emitters_.emplace_back(system);
         const Transform* const above = system->GetTransform().Parent();
         if (!above || !above->Get<ParticleSystem>(Where::Above, Inactive::Include)) systems_.emplace_back(system);
     }

@@ -29,12 +29,12 @@ public:
     float impulseForce = 10;         // N s
     Vec3 impulseDirection{0, 1, 0};  // in the world
     float impulseTiming = 0;         // share of the cycle
-    float start = 0;                 // likewise: where a run begins
+    float start = 0;                 // share of the cycle at which a run begins
 
     float Clock() const { return currentTime_; }
     void PoseAt(float clock);  // throws nobody. Nothing before it has started
     void Reset();
-    void PreviewUpdate();  // by a frame of the unscaled clock
+    void PreviewUpdate();  // moves the preview on by a frame of real time
 
     void OnStart() override;
     void OnEnable() override { collidingBodies_.Clear(); }

@@ -18,7 +18,8 @@ void FlockData::SendAway() {
 void FlockData::ApplyPropertyChanges() {
     if (std::exchange(previousFlockTypeKey_, flockTypeKey) == flockTypeKey) return;
     flock->RemoveAll();
-    for (Transform* copied : flock->GetTransform().Children()) Destroy(&copied->GetObject());  // with a duplicate
+    // a duplicated flock comes with copies of its birds
+    for (Transform* copied : flock->GetTransform().Children()) Destroy(&copied->GetObject());
     flock->bird = (*flockPresets)[flockTypeKey].data.LoadPrefab(*this, "bird");
 }
 

@@ -9,7 +9,8 @@
 
 namespace game {
 
-static constexpr float kHolds = 1.2f;  // seconds: who keeps going gets off without a step up to the next floor
+// seconds, in which a truck that keeps going gets off without a step up to the next floor
+static constexpr float kHolds = 1.2f;
 
 void SinkingFloorData::OnStart() {
     if (!CheckArgument(floor, "m_floor", this)) return;

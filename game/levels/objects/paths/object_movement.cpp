@@ -22,7 +22,7 @@ using enum ObjectProfile;
 
 bool IsEnd(const Transform& point) { return point.GetObject().HasTag("EndNode"); }
 
-// Who is near goes no faster than the distance a second.
+// Slows down near the goal: by then it goes no faster than the remaining distance a second.
 template <class Mover> float SpeedTowards(const Mover& mover, float speed, float distance, float sign = 1) {
     const float rate = speed < distance ? mover.acceleration : mover.deceleration;
     const float next = MoveTowards(speed, sign * std::min(mover.maxSpeed, distance), rate * Time::Delta());
@@ -94,7 +94,7 @@ void ObjectMovement::Steer() {
     if (near && !std::exchange(approachSoundPlayed_, true) && approachSound) audioSource_->PlayOnce(approachSound);
 }
 
-// A car also swings about its pivot.
+// Tilts the object while it turns or slows down. A car also swings about its pivot.
 Quat ObjectMovement::Bank(Vec3 direction) {
     const auto limited = [&](float degrees) { return std::clamp(degrees, -maxTiltAngle, maxTiltAngle); };
     if (profile != Car) {

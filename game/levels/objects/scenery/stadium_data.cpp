@@ -89,7 +89,7 @@ void StadiumData::ApplyMessage(Values& block) {
     std::ranges::transform(codes, msgTexture_->Edit().bytes.begin(), [](uint8_t code) { return std::byte(code); });
     msgTexture_->Upload();
 
-    // So many letters that the lamps are round, however the stand is stretched.
+    // As many letters as keep the lamps round, however the stand is stretched.
     const Material& material = *bannerMesh->SharedMaterial();
     const Vec3 half = bannerMesh->WorldBounds().half;
     const float lamps = material.Get(Property("_DotRows"), 11.f) / std::max(material.Get(Property("_DotCols"), 8.f), 1.f);

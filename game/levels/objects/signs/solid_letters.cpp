@@ -13,7 +13,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kCell = 2.5f;  // pixels of a letter's picture
+constexpr float kCell = 2.5f;  // the side of a square, in pixels of a letter's picture
 
 // Traces the outline of letters through their distance fields, square by square.
 class Extruder {
@@ -30,7 +30,7 @@ public:
             return Sample{low + (high - low) * share, field.Sample(uvLow + (uvHigh - uvLow) * share).r - 0.5f};
         };
         for (int y = 0; y < rows; y++)
-            for (int x = 0, full = 0; x < columns; x++) {  // squares that are all inside are joined
+            for (int x = 0, full = 0; x < columns; x++) {  // neighbouring squares inside the letter are joined into one
                 const std::array square{sample(x, y), sample(x, y + 1), sample(x + 1, y + 1), sample(x + 1, y)};
                 if (std::ranges::all_of(square, &Sample::Inside)) {
                     full++;
@@ -45,13 +45,13 @@ public:
 private:
     struct Sample {
         Vec2 at;
-        float depth;  // above 0 in the letter
+        float depth;  // how far inside the letter's outline; below 0 outside
         bool Inside() const { return depth > 0; }
     };
 
     void AddEdgeSquare(const std::array<Sample, 4>& clockwise) {
         std::vector<Vec2> outline;
-        std::vector<std::size_t> exits;  // where the outline leaves the square's own sides
+        std::vector<std::size_t> exits;  // points at which the outline crosses the sides of the square
         for (std::size_t i = 0; i < 4; i++) {
             const Sample &a = clockwise[i], &b = clockwise[(i + 1) % 4];
             if (a.Inside()) outline.push_back(a.at);
@@ -89,13 +89,13 @@ private:
 }  // namespace
 
 MeshData SolidLetters(std::string_view text, ui::Font* font, float size, float depth) {
-    const float metres = size / ui::Letters::kSize;  // of a pixel
+    const float metres = size / ui::Letters::kSize;  // metres for each pixel
     const ui::TextStyle style{
         .font = font, .size = ui::Letters::kSize, .align = ui::Align::Centre | ui::Align::Top, .markup = false};
     Mesh& flat = Mesh::Create("Letters");
     const std::vector<const Texture*> fields = ui::TextBlock(ui::FirstUnits(text, kMostSolidLetters), style).Build(flat);
 
-    // Each letter is a square of six indices, from its upper left corner round to its lower left.
+    // Each letter has six indices in the flat mesh; its corners go round from the upper left to the lower left one.
     Extruder extruder(depth / metres);
     const MeshData& squares = flat.Data();
     for (std::size_t part = 0; part < fields.size(); part++)

@@ -28,7 +28,7 @@ Task<> KeepSelected(Ref<SceneObject> object) {
     while (object && Selection::FirstSelected() == object.Get()) co_await NextFrame();
 }
 
-// Also ends when somebody else takes the body in hand.
+// Slows the body down until something else takes hold of it.
 Task<> Damp(Ref<Body> body) {
     for (; body && body->Mass() == 1 && !body->UsesGravity(); co_await NextFrame())
         body->SetVelocity(body->Velocity() / 2), body->SetSpin(body->Spin() / 2);

@@ -53,8 +53,8 @@ static ChampionshipResults NewRun(int championship) {
     return run;
 }
 
-// Painted trucks go when their owner signs out. Whoever drove one goes on in another, with all their points, and so does a
-// player who has chosen another truck.
+// Painted trucks disappear when their owner signs out. Players who drove one go on with all their points in another truck,
+// and so do those who have chosen another one.
 static void ReplaceLostTrucks(int run) {
     const std::vector<ChampionshipEntrant> entrants = Database::FindChampionshipEntrants(run);
     const int players = ProfileTruck().oid;
@@ -78,7 +78,7 @@ static ChampionshipResults ResumedOrNew(int championship, std::optional<Champion
         ReplaceLostTrucks(saved->oid);
         return *saved;
     }
-    if (saved) {  // or it would be found in place of the new one, at every visit
+    if (saved) {  // marks the old run as finished, or it would be found again at every visit
         saved->finished = DateTime::Now();
         Database::StoreObject(*saved);
     }
@@ -104,7 +104,7 @@ Task<> GameModeChampionship::Open(GameModeMachine&) {
     Database::Save();
 }
 
-// Not sooner, or the press that has led here would count again.
+// Selects the button only now, or the press that has led here would count again.
 void GameModeChampionship::Loaded(GameModeMachine&) { SelectWayOn(); }
 
 void GameModeChampionship::SelectWayOn() { (results_.IsFinished() ? progress_->endScreen : progress_->race)->Select(); }
@@ -158,7 +158,8 @@ void GameModeChampionship::BackDelegate() {
 
 void GameModeChampionship::ManualUpdate(GameModeMachine&) {
     if (buttons_.empty()) return;
-    if (!canvas::EventData().Selected()) SelectWayOn();  // after a click beside it, Enter would do nothing
+    // a click beside the button has taken its focus, and Enter would do nothing
+    if (!canvas::EventData().Selected()) SelectWayOn();
     if (PlayerActions::cancel.IsDown()) BackDelegate();
 }
 
@@ -200,7 +201,7 @@ void GameModeChampionship::CloseLast() {
         .Build(CancellationToken());
 }
 
-// Drag events fill the first half of the places, all others the second.
+// Trophies of drag events stand in the first half of the places, all others in the second.
 void GameModeChampionship::ShowTrophies() {
     for (const auto& trophy : progress_->trophies) trophy->Hide();
     const std::size_t half = progress_->trophies.size() / 2;

@@ -33,23 +33,23 @@ using namespace engine;
 
 namespace game {
 
-// Beginners are still learning to steer: at their usual pace, the others would leave them behind in qualifying, even after a heat
-// that was won. From 1 to 0 over the first podiums, so that one lucky run doesn't end it.
+// How much slower the others are for beginners: without it, they would leave beginners behind in qualifying, even after a
+// heat that was won. It goes from 1 to 0 over the first podiums, so that one lucky run doesn't end it.
 static float MercyForBeginners() {
     constexpr float kPodiums = 12;
     return 1 - std::min(float(Preferences::Int("TOP_3_WINS")) / kPodiums, 1.f);
 }
 
-// Later there is mercy only after lost races: each race lost in an arena brings some of it back there, and each win takes some
-// away. Without it, average drivers would never qualify from the tenth arena on.
+// How much slower the others are. After the beginning this depends on the arena: each lost race there adds a little, and
+// each win takes some away. Without it, average drivers would never qualify from the tenth arena on.
 static float Mercy(int arena) {
     constexpr float kForEachLost = 0.12f, kMost = 0.5f;
     const float lost = (1 - DragDifficulty::Get(arena)) / DragDifficulty::kStep;
     return std::max(MercyForBeginners(), std::clamp(kForEachLost * lost, 0.f, kMost));
 }
 
-// The third arena's lane is longer than its times: the best truck needs 12.2 s, and the eighth of the others would take 11.4.
-// So they are always slower there, or nobody would qualify once the mercy is over.
+// Makes the others slower in the third arena, whose lane is too long for their times: the best truck needs 12.2 s, and the
+// eighth of the others would take 11.4. Otherwise nobody would qualify once they are at full speed.
 static LevelAsset PaceOfOthers(LevelAsset level, bool sideBySide) {
     constexpr float kSlower = 0.3f, kThirdLane = 0.16f;
     const float least = !sideBySide && level.oid == 3 ? kThirdLane : 0;
@@ -57,7 +57,8 @@ static LevelAsset PaceOfOthers(LevelAsset level, bool sideBySide) {
     return level;
 }
 
-// In a drag race the others are so close together that a beginner who hits the wall once is last. They move together by degrees.
+// Sets how good the others are. In a drag race they are so close together that a beginner who hits the wall once would be
+// last, so they only get close step by step.
 static void SetDifficulties(const Database::TruckAssets& others, float mercy) {
     Database::SetDifficulties(others);
     std::vector<std::pair<float, float>> apart;
@@ -136,12 +137,13 @@ Task<> GameModeKnockout::Play() {
     LeaveResults(*this, *endScreen_, levelUnlocked_);
 }
 
-// What a player would lose is asked first: rounds that they have won, and in a championship each race.
+// Players are asked before they lose something: rounds that they have won and, in a championship, any race.
 void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
     if (action == PauseMenuAction::Resume) return;
     if (knockout_->fixture.Round() == GameEntities::FixtureRoundType::Finished) return Obey(action);
     const bool givesUp = action == PauseMenuAction::EndRun;
-    if (givesUp && knockout_->heat->HasFinished()) return Obey(action);  // only the wait for the opponent ends
+    // the player has finished, so this only ends the wait for the opponent
+    if (givesUp && knockout_->heat->HasFinished()) return Obey(action);
     const auto first = sideBySide_ ? GameEntities::FixtureRoundType::SemiFinal1 : GameEntities::FixtureRoundType::Qualify;
     if (knockout_->fixture.Round() == first && !(givesUp && entry_.championshipResults)) return Obey(action);
     const LanguageKey leave = givesUp                              ? LanguageKey("END RUN", "END RUN")
@@ -181,7 +183,7 @@ Task<> GameModeKnockout::ResetLevel() {
     co_await Frames(5);
 }
 
-// From high above the arena down to the two trucks, then closer to them.
+// A camera flight from high above the arena down to both trucks, and then closer.
 static Task<> ShowBoth(Ref<Level> level, std::size_t first) {
     const auto player = RunPlace::Pose::On(*level->player->dragStart),
                other = RunPlace::Pose::On(*level->competitor->dragStart);
@@ -227,12 +229,12 @@ void GameModeKnockout::Go() {
 
 Task<bool> GameModeKnockout::AfterHeat(Task<bool> result) {
     const bool again = co_await std::move(result);
-    ReplaySession::Discard();  // the tables that follow lie where its offer does
+    ReplaySession::Discard();  // no offer to watch a replay: the tables that follow are in the same place
     if (again) PayInAdvance(0);
     co_return again;
 }
 
-static int WorstPlaceIn(GameEntities::FixtureRoundType round) {  // for losers of this round
+static int WorstPlaceIn(GameEntities::FixtureRoundType round) {  // the worst place of those who lose in this round
     return 8 >> (std::to_underlying(round) - std::to_underlying(GameEntities::FixtureRoundType::SemiFinal1));
 }
 
@@ -241,7 +243,8 @@ Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
     Jukebox::SetVolume(100);
     if (heat.Result().Won()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
     if (ReplaySession::CanWatch()) ReplayViewer::Offer();
-    // They may close the game rather than answer. In a championship the event is then driven anew.
+    // Paid before the offer to try again, since the player may close the game instead of answering. In a championship the
+    // event is driven anew then.
     if (mayRetry && !entry_.championshipResults)
         PayInAdvance(PaidPrize(levelAsset_, WorstPlaceIn(knockout_->fixture.Round())));
     return AfterHeat(ShowHeatResult(endDragRace_, heat.Result(), mayRetry));

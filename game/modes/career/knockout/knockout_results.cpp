@@ -47,7 +47,7 @@ void GameModeKnockout::OnDecided(const Fixture& fixture) {
         if (entry_.championshipResults)
             Database::AddChampionshipResults(*entry_.championshipResults, fixture.results.positions);
     });
-    if (entry_.championshipResults) UIPause::HideRestart();  // it would be driven again in place of the next event
+    if (entry_.championshipResults) UIPause::HideRestart();  // a restart would take the place of the next event
     if (place <= 3) CountUp("TOP_3_WINS");
     if (place != 1) return;
     CountUp("wins");

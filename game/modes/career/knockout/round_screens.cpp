@@ -21,7 +21,7 @@ using namespace engine;
 
 namespace game {
 
-// A film or the pause menu lies above, and has the keys.
+// Whether a replay or the pause menu covers this screen, and has the keys.
 static bool IsCovered() { return ReplaySession::IsWatching() || UIPause::IsPaused(); }
 
 Task<> Tapped(Ref<ui::sprite::Control> screenButton) {
@@ -29,7 +29,7 @@ Task<> Tapped(Ref<ui::sprite::Control> screenButton) {
     screenButton->input = [tapped](const ui::sprite::Input& pointer) {
         if (pointer.gesture == ui::sprite::Gesture::Tap) tapped.TrySet();
     };
-    do co_await NextFrame();  // not the press that has brought this screen up
+    do co_await NextFrame();  // at least a frame later, or the press that has brought this screen up would count
     while (!tapped.Done() && (IsCovered() || !PlayerActions::select.IsDown()));
     screenButton->input = nullptr;
     SoundManager::Play("TAP");
@@ -51,7 +51,7 @@ Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool may
     bool again = false;
     screen->retryStage = [&again] { again = true; };
     screen->OfferRetry(mayRetry);
-    while (!again && !screen->screenButton->works) {  // waits until the player has answered the offer
+    while (!again && !screen->screenButton->works) {  // until the player has accepted or declined another try
         co_await NextFrame();
         if (IsCovered()) continue;
         if (PlayerActions::select.IsDown()) screen->TryAgain();

@@ -43,11 +43,12 @@ void KrbAiDescribe::OnAwake() {
     describe_ = std::make_shared<AiDescribe>(*this);
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &KrbAiDescribe::OnPlayStateChanged);
     editTaken_ = ModLiveReload::applied.Add(
-        [this](const std::string&, const ModRuntime::Failure&) { describe_->Refresh(); });  // what was stopped may run again
+        // a script that was stopped may run again after an edit
+        [this](const std::string&, const ModRuntime::Failure&) { describe_->Refresh(); });
 }
 
 void KrbAiDescribe::OnDestroy() {
-    if (panel_) DestroyNow(&panel_->GetObject());  // it may hold a value that the level has not got yet
+    if (panel_) DestroyNow(&panel_->GetObject());  // at once, since a field may hold a value that the level doesn't have yet
     describe_->Stop();
 }
 

@@ -17,7 +17,7 @@ constexpr std::size_t kMaxTypes = 24, kMaxEntries = 12, kMaxTags = 8, kMaxItems 
 
 int LengthOf(const Json& value) { return AiText::LengthOf(value.Serialize()); }
 
-// What players have typed, on one line.
+// Puts a text that a player has typed on one line, and shortens it.
 std::string Clip(std::string_view text, int most) {
     std::string clipped = AiText::First(text, most);
     for (char& c : clipped)
@@ -58,7 +58,7 @@ std::string TypeWord(const AiLevelObject& object) {
 bool Same(std::string_view a, std::string_view b) { return AiText::Lowered(a) == AiText::Lowered(b); }
 bool Holds(std::string_view text, std::string_view part) { return AiText::Lowered(text).contains(AiText::Lowered(part)); }
 
-// Exactly so, as an answer has cut it, or in other letters.
+// By the exact name, by the name as an answer has shortened it, or in another letter case.
 const AiLevelObject* FindObject(const AiLevelSnapshot& level, std::string_view name) {
     if (name.empty()) return nullptr;
     using Test = bool (*)(const AiLevelObject&, std::string_view);
@@ -110,7 +110,7 @@ Json::Map Overview(const AiLevelSnapshot& level) {
         if (each.on) on.push_back(&each);
 
     std::size_t typesShown = std::min(types.size(), kMaxTypes), onShown = std::min(on.size(), kMaxEntries);
-    while (true) {  // until it is short enough
+    while (true) {  // drops details until the text is short enough
         Json::Map reply;
         const auto add = [&](const char* key, const std::string& text, int most) {
             if (!text.empty()) reply.Set(key, Clip(text, most));
@@ -165,7 +165,7 @@ Json::Map FindObjects(const AiLevelSnapshot& level, const TextMap& asked) {
         const bool isNear = !centre || radius <= 0 || double(one.distance) <= radius;
         if (fits && isNear && (type.empty() || Same(one.type, type))) found.push_back(std::move(one));
     }
-    std::ranges::sort(found, {}, [&](const Found& each) {  // the last: as they lie in the level
+    std::ranges::sort(found, {}, [&](const Found& each) {  // the pointers keep equal ones in the level's order
         return std::tuple(each.distance, centre ? "" : std::string_view(each.type), std::string_view(each.object->name),
                           each.object);
     });

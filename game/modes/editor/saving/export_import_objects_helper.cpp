@@ -26,7 +26,8 @@ bool IsGroup(const SceneObject& object) {
     return entity && entity->IsEntityGroup();
 }
 
-// What cannot be deleted belongs to the scene, and so does all that hangs on it.
+// An object among these that can't be deleted, since it belongs to the scene; objects that hang on such a one can't be
+// exported either.
 const RuntimeEditableEntity* FindProtected(const Objects& objects) {
     for (const auto& object : objects)
         for (const Where where : {Where::Below, Where::Above})
@@ -51,7 +52,7 @@ void CenterGroupOnChildren(Transform& group) {
     for (Transform* child : group.Children()) child->SetPosition(child->Position() - shift);
 }
 
-// A pack that is one group needs no second one around it.
+// Removes the group around a pack that is a single group itself.
 SceneObject& Unwrapped(SceneObject& wrapper) {
     const auto children = wrapper.GetTransform().Children();
     if (children.size() != 1 || !IsGroup(children.front()->GetObject())) return wrapper;

@@ -19,7 +19,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr const char* kNobody = "";  // the maker of what older versions of the game left. It is everybody's
+constexpr const char* kNobody = "";  // the maker of drafts that older versions of the game left; they belong to everybody
 constexpr const char* kOldIdentifier = "000000_local.bytes";
 
 constexpr int kForever = 0;
@@ -35,7 +35,7 @@ std::array<CacheEntry, 2> FilesUnder(const std::string& identifier, const std::s
 
 // ---- What it was begun from
 
-// Which save a draft began from. Clocks don't tell: they are set, and those of servers differ.
+// The save from which a draft began. Dates are no help, since clocks are set, and those of servers differ.
 CacheEntry BaseOf(const CacheEntry& draft) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraftBase(draft.key), kForever);
 }
@@ -45,13 +45,13 @@ void WriteBase(const CacheEntry& draft, const std::string& base) {
     else BaseOf(draft).WriteBytes(AsBytes(base));
 }
 
-// The last save of a local level. Empty: there is none.
+// The last save of a local level; empty if there is none.
 std::string LocalSave(const PublishedLevel& level) {
     const auto bytes = Files::Read(LocalLevels::Folder() / (LocalLevels::IdOf(level) + ".bytes"));
     return bytes ? Sha256(*bytes) : "";
 }
 
-// The last save of a level, also from another machine. Empty: that can't be known now.
+// The last save of a level, even if it came from another machine; empty if that can't be found out now.
 Task<std::string> LatestSave(LevelPtr level) {
     if (LocalLevels::IsLocal(*level)) co_return LocalSave(*level);
     const auto latest = (co_await level->GetLatestRevision()).Value();
@@ -60,8 +60,8 @@ Task<std::string> LatestSave(LevelPtr level) {
 
 // ---- What players have turned down
 
-// They may think better of it, so they are asked once more, the next time. The draft goes after that, or once they have saved
-// others.
+// Players may change their minds about a draft that they have turned down, so they are asked once more the next time. It is
+// deleted after that, or when they have saved other drafts.
 std::string TurnedDownPreference(const CacheEntry& draft) { return "LEVEL_DRAFT_TURNED_DOWN " + draft.key; }
 std::string MarkOf(const CacheEntry& draft) { return std::to_string(draft.LastWriteTimeUtc().ticks); }
 bool WasTurnedDown(const CacheEntry& draft) { return Preferences::Text(TurnedDownPreference(draft)) == MarkOf(draft); }
@@ -109,7 +109,7 @@ std::array<CacheEntry, 2> LevelAutosave::Files(const std::string& maker) const {
 
 CacheEntry LevelAutosave::File() const { return Files(maker_)[slot_]; }
 
-// The slot that nothing is kept in, or else the older one.
+// The slot without a draft that must be kept, or else the older one.
 std::size_t LevelAutosave::FreeSlot() const {
     const auto files = Files(maker_);
     return files[1].LastWriteTimeUtc() < files[0].LastWriteTimeUtc() ? 1 : 0;
@@ -144,7 +144,7 @@ Task<std::vector<LevelAutosave::Offer>> LevelAutosave::FindOffers(LevelPtr level
     return Current(std::move(offers), std::move(level));
 }
 
-// Without those that were turned down before, and then outdated.
+// The drafts that may be offered: not those that were turned down before and are outdated now.
 Task<std::vector<LevelAutosave::Offer>> LevelAutosave::Current(std::vector<Offer> offers, LevelPtr level) {
     if (offers.empty() || level->useForTemplateOrPlay) co_return offers;
     const std::string latest = co_await LatestSave(level);
@@ -169,7 +169,7 @@ void LevelAutosave::GoOnWith(const Offer& offer) {
     else slot_ = std::size_t(slot - own.begin());
 }
 
-// From now on, what was recovered is this player's own draft.
+// Makes the recovered draft this player's own.
 void LevelAutosave::TakeOver(const Offer& offer) {
     slot_ = FreeSlot();
     try {
@@ -178,7 +178,7 @@ void LevelAutosave::TakeOver(const Offer& offer) {
         own.WriteBytes(offer.file.ReadBytes().value());
         if (offer.isMachines) NoteAsked(offer.file);
         else LetGo(offer.file);
-    } catch (const std::exception& error) {  // the autosave will be offered again
+    } catch (const std::exception& error) {  // not lost: the autosave will be offered again
         Log::Warning(std::string("[LEVELEDITOR] The autosave cannot be copied: ") + error.what());
     }
 }
@@ -202,7 +202,7 @@ void LevelAutosave::WriteAtOnce(const SceneEditData& level) const {
     }
 }
 
-// What was recovered keeps its base until it is saved.
+// Which save a new draft begins from. A recovered draft keeps its own until it is saved.
 std::optional<std::string> LevelAutosave::NewBase() const {
     if (isRecovered_ && File().Exists()) return {};
     if (LocalLevels::IsLocal(*draft_)) return LocalSave(*draft_);

@@ -24,12 +24,12 @@ void SceneEditorSaveDataHelper::OnPublishButtonPressed() {
         open, {"lvl_publish", "Publish"});
 }
 
-// Which of the store's versions this copy stems from. 0: not known.
+// The version in the store on which this copy is based. 0: not known.
 static int VersionOf(const PublishedLevel& draft) {
     return draft.activeRevision ? draft.activeRevision->revisionNumber() : LocalLevels::StoreVersionOf(draft);
 }
 
-// What is open here may be older than what was saved online from elsewhere.
+// Asks the player first if the level in the store is newer than the one that is open here.
 static Task<bool> MayReplace(LevelPtr record, int version, std::string recoveredFrom, Cancel token) {
     if ((!version && recoveredFrom.empty()) || record->Id().empty()) co_return true;
     const auto latest = (co_await record->GetLatestRevision()).Value();
@@ -59,7 +59,7 @@ Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
     ParseSaveMenu::Create(level, onSaved, onRevert);
 }
 
-// A level that was begun on this machine stays on it too, and knows where it went.
+// A level that was begun on this machine is saved here as well, with the record to which it was published.
 void SceneEditorSaveDataHelper::OnSavedToStore(LevelPtr record) {
     autosave_.NotePublished();
     if (draftLevel_->Id().empty()) return Save(record->Name(), {}, record).Forget();
@@ -79,7 +79,7 @@ Task<> SceneEditorSaveDataHelper::Revert(LevelPtr record, std::string revisionId
         co_return DialogUtil::ShowErrorDialog(fetched.Typeless());
     try {
         co_await LoadLevelModifications(std::move(first.stream), Life());
-        dirty_ = true;  // the level now differs from the last save
+        dirty_ = true;  // the older revision that was loaded is not saved yet
     } catch (const FormatError&) {
         DialogUtil::ShowErrorDialog(std::current_exception());
     }

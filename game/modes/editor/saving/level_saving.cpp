@@ -55,7 +55,7 @@ void SceneEditorSaveDataHelper::LocalAutosave() {
     if (MayAutosave() && !autosave_.IsWriting()) autosave_.Write(CaptureScene());
 }
 
-// Closing the window asks nobody.
+// Nobody is asked about changes when the window closes, so they are saved for the next start.
 void SceneEditorSaveDataHelper::OnApplicationQuit() {
     if (MayAutosave()) autosave_.WriteAtOnce(CaptureScene());
 }
@@ -65,7 +65,8 @@ void SceneEditorSaveDataHelper::OnApplicationQuit() {
 void SceneEditorSaveDataHelper::DescribeModesIn(PublishedLevel& level) {
     UnreadyModes();  // has all modes check once more whether they can be played
     Parse::Map players;
-    for (const GameModeRunnerBase* runner : GameModeRunnerBase::All())  // a drag race without lanes cannot be played
+    // modes that lack something, such as a drag race without lanes, are left out
+    for (const GameModeRunnerBase* runner : GameModeRunnerBase::All())
         if (std::ranges::any_of(runner->GetPlayModes(), &GameModeRunnerBase::PlayMode::enabled) &&
             !runner->Mode().Lacks().HasKey())
             players.Set(runner->GamemodeTag(), runner->Mode().PlayerCount());
@@ -117,12 +118,13 @@ void SceneEditorSaveDataHelper::SaveToDatabase(SavedCallback onClose) {
 }
 
 Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose, LevelPtr published) {
-    co_await autosave_.Writing();  // or it would land after the save, and be offered as newer
+    co_await autosave_.Writing();  // an autosave that ended after the save would be offered as newer
     if (IsDestroyed()) co_return;
     FirebaseAnalyticsUtility::LogCurrentScreen("saving_to_database");
     const CacheEntry autosave = autosave_.File();
     if (const LevelPtr before = draftLevel_; !before->Id().empty() || !LocalLevels::IsTheirs(*before)) {
-        draftLevel_ = PublishedLevel::CreateFromTemplate(before);  // a copy for this machine
+        // somebody else's level, or the server's: a copy is saved on this machine
+        draftLevel_ = PublishedLevel::CreateFromTemplate(before);
         if (before->IsOwnedByUser()) LocalLevels::NoteStored(*draftLevel_, *before);
     }
     if (published) LocalLevels::NoteStored(*draftLevel_, *published);

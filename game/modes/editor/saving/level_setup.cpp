@@ -43,7 +43,7 @@ Promise<ConfirmDialogResult> AskToRecover(const LevelAutosave::Offer& offer, boo
         .BuildAwaitResult(nullptr, std::move(token));
 }
 
-// Back to the scene as it came, but for the poses and data of its own objects: every level brings those.
+// Puts the scene back as it was before any level. Its own objects keep their poses and data, since every level sets those.
 void RemoveWhatWasPlaced() {
     Selection::ClearSelection();
     const auto entities = SerializationHelper::FindAllEntities();
@@ -85,7 +85,8 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     std::vector<LevelAutosave::Offer> turnedDown;
     for (const LevelAutosave::Offer& offer : co_await autosave_.FindOffers(level, canEdit)) {
         const auto answer = co_await AskToRecover(offer, isTemplate, token);
-        const bool isLeftOpen = answer == ConfirmDialogResult::ClosedWithoutDecision;  // asked again next time
+        // closed without an answer: the player is asked again next time
+        const bool isLeftOpen = answer == ConfirmDialogResult::ClosedWithoutDecision;
         if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();
         if (answer == ConfirmDialogResult::Denied) turnedDown.push_back(offer);
         else if (isRecovered = co_await TryRecover(offer.file.ReadBytes().value_or(Bytes()), token); isRecovered) {
@@ -97,7 +98,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     if (!isRecovered) {
         const bool loaded = co_await LoadFromSource(level, token);
         if (!loaded && !isTemplate)
-            turnedDown.clear();  // the level doesn't load, so the player turned down nothing that they could have had
+            turnedDown.clear();  // the level itself can't be loaded, so the recovery must be offered again
         autosave_.GoOnWithout(turnedDown);
     }
     isSetUp_ = true;
@@ -108,7 +109,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
 Task<bool> SceneEditorSaveDataHelper::TryRecover(Bytes draft, Cancel token) {
     try {
         co_await LoadLevelModifications(std::move(draft), token);
-        dirty_ = true;  // what was recovered is still not saved
+        dirty_ = true;  // recovered changes are not saved yet
         co_return true;
     } catch (const FormatError& error) {
         Log::Warning(std::string("[LEVELEDITOR] The autosave cannot be read: ") + error.what());
@@ -117,7 +118,8 @@ Task<bool> SceneEditorSaveDataHelper::TryRecover(Bytes draft, Cancel token) {
     }
 }
 
-// Without a connection the editor opens on the bare scene. A file of this machine that cannot be read is an error.
+// Loads the level. Without a connection, the editor opens with the bare scene. But if a file of this machine can't be read,
+// that is an error.
 Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel token) {
     Response<Bytes> fetched = Response<Bytes>::Failure();
     {
@@ -125,7 +127,8 @@ Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel toke
         fetched = co_await FetchLevelBytes(level, false);
     }
     if (!fetched.Success() && !LocalLevels::IsLocal(*level)) {
-        draftLevel_ = std::make_shared<PublishedLevel>();  // or the bare scene could be published in the level's place
+        // a new level, or the bare scene could be published in place of the real one
+        draftLevel_ = std::make_shared<PublishedLevel>();
         DialogUtil::ShowInfoDialog(
             {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."});
         co_return false;

@@ -9,7 +9,7 @@ namespace {
 
 using Json = nlohmann::ordered_json;
 
-// What is missing, or null, keeps its default.
+// A member that is missing or null keeps its default.
 template <class T> void Take(const nlohmann::json& object, const char* member, T& into) {
     if (const auto found = object.find(member); found != object.end() && !found->is_null()) into = found->get<T>();
 }
@@ -72,6 +72,6 @@ TextMap ParseValues(std::string_view text) try {
     return {};
 }
 
-std::string NewId() { return RandomId(); }  // scripts keep their storage under it
+std::string NewId() { return RandomId(); }  // kept for ever, since scripts store their values under it
 
 }  // namespace game::EntryList

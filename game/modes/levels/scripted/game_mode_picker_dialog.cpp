@@ -164,7 +164,7 @@ doc::Element& GameModePickerDialog::AddCard(const Card& card) {
     const auto button = holder->Find<doc::Button>("gp-card");
     const auto write = [&](std::string_view label, const std::string& text) {
         const auto part = button->Find<doc::Label>(label);
-        part->SetMarkup(false);  // some are a stranger's
+        part->SetMarkup(false);  // some of these texts were written by other players
         part->Set(text);
     };
     button->Find("gp-card-icon")->Class("gp-icon-" + std::string(card.icon), true);

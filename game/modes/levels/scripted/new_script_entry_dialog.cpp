@@ -66,7 +66,7 @@ void NewScriptEntryDialog::ListTemplates() {
     if (isShown) ShowTemplates(true);
 }
 
-// What can't be made leaves the choice open.
+// If the entry can't be made, the dialog stays open for another choice.
 void NewScriptEntryDialog::Create(const std::string& resource) {
     if (!data_) return Close();
     if (!ScriptTemplateStore::Catalog().Find(kind_, resource))

@@ -47,7 +47,7 @@ std::vector<std::string> Running() {
     return ids;
 }
 
-// The runner that drives now.
+// The runner of the mode that is being driven.
 GameModeRunnerBase* Runner() {
     for (GameModeRunnerBase* each : GameModeRunnerBase::All())
         if (each->CurrentPhase() != Run::Phase::Idle) return each;
@@ -58,7 +58,7 @@ ModFailure InLevel(const std::function<ModFailure(ScriptedModeData&)>& change) {
     return Data() ? change(*Data()) : kNoLevel;
 }
 
-// Objects that have no reference yet are offered by their numbers, so that looking changes nothing.
+// Objects without a reference yet are offered by their numbers, so that merely looking at the list changes nothing.
 std::string ChoiceValue(const SceneObject& object) {
     const std::string key = ScriptEntityId::SharedKey(object);
     return key.starts_with("n:") ? "i:" + std::to_string(object.InstanceId()) : key;

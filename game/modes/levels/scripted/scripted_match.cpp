@@ -115,7 +115,8 @@ void ScriptedMatch::AddPoints(Truck truck, int points) {
 void ScriptedMatch::Eliminate(Truck truck) {
     Participant* const who = Of(truck);
     if (!who || std::exchange(who->eliminated, true)) return;
-    for (const Participant& each : participants_) SetControls(each, running_ && !each.eliminated);  // and nobody hunts it
+    // for all, since the others' computer drivers must stop hunting this truck
+    for (const Participant& each : participants_) SetControls(each, running_ && !each.eliminated);
     ModSystem::RaiseTruckEliminated(truck);
 }
 

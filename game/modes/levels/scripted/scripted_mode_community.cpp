@@ -19,7 +19,7 @@ using namespace engine;
 
 namespace game {
 
-// "id:version", as an entry refers to the record that it came from.
+// How an entry refers to the record from which it came: "id:version".
 static std::string ReferenceTo(const std::string& objectId, int version) { return objectId + ":" + std::to_string(version); }
 static int VersionIn(const std::string& reference) {
     int version = 0;
@@ -104,7 +104,7 @@ Task<> ScriptedModeData::CheckLatestVersions(std::vector<std::string> ids) {
     const auto latest = co_await CommunityGameMode::LatestVersionsAsync(std::move(ids));
     if (IsDestroyed() || !latest.Success()) co_return;
     latestVersions_ = latest.Value();
-    nextValidate_ = 0;  // rows that differ now are made anew
+    nextValidate_ = 0;  // at once: rows that differ now are made anew
 }
 
 void ScriptedModeData::PullUpdate() {

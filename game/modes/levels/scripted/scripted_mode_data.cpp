@@ -25,7 +25,7 @@ using ScriptEnvironment::EntryContext;
 
 static constexpr double ValidateIntervalSeconds = 0.5;
 
-// Where the editor shows them, and how errors name them.
+// Gives scripts the paths under which the editor shows them, and which errors name.
 static void AssignPaths(const ScriptEntries& modes, const ScriptEntries& mods) {
     ModWorkspacePaths::Assign(modes, ModWorkspacePaths::ModesFolder);
     ModWorkspacePaths::Assign(mods, ModWorkspacePaths::ModsFolder);
@@ -34,7 +34,8 @@ static void AssignPaths(const ScriptEntries& modes, const ScriptEntries& mods) {
 // ---- The lists
 
 ScriptedModeData::Lists& ScriptedModeData::Parsed() const {
-    if (!Budgets::kScriptText.Allows(modes_.size() + mods_.size())) {  // even to compare them would take long in each frame
+    // so long that comparing them in each frame would be slow
+    if (!Budgets::kScriptText.Allows(modes_.size() + mods_.size())) {
         lists_ = {{}, {}, "", "", true};
         return lists_;
     }
@@ -88,7 +89,7 @@ void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
     AssignPaths(lists_.modes, lists_.mods);
     std::string modes = EntryList::Format(lists_.modes), mods = EntryList::Format(lists_.mods);
     if (!Budgets::kScriptText.Allows(modes.size() + mods.size())) {
-        lists_ = {};  // the lists are read anew, and are as before
+        lists_ = {};  // drops the change: the lists will be read from the level again
         return LevelCost::TellThatAllIsFull();
     }
     lists_.modesText = modes_ = std::move(modes), lists_.modsText = mods_ = std::move(mods);
@@ -98,7 +99,8 @@ void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
 
 void ScriptedModeData::Record(const std::function<void(Lists&)>& change) {
     Edit([&] { Change(change); });
-    if (builtSignature_) builtSignature_->clear();  // the panel's rows show what was: they only follow undo, and each other
+    // the panel's rows must be made anew: by themselves they only follow undo, and each other
+    if (builtSignature_) builtSignature_->clear();
     Validate();
 }
 
@@ -157,13 +159,13 @@ bool ScriptedModeData::SetProperty(const Id& id, const std::string& field, const
     if (setting->ValueOrDefault(entry->values) == value) return true;
     Record([&](Lists&) { entry->values[field] = value; });
     if (ModSystem* const mods = RuntimeEditorPlayMode::IsPlayModeActive() ? ModSystem::InstanceOrNull() : nullptr)
-        mods->ApplyValues(*entry);  // a test drive goes on with it
+        mods->ApplyValues(*entry);  // a running test drive uses the new value
     return true;
 }
 
 void ScriptedModeData::DiscardDamaged() {
     Edit([this] {
-        const Lists read = Parsed();  // keeps everything that could be read
+        const Lists read = Parsed();  // what could be read of the damaged lists
         modes_ = EntryList::Format(read.modes), mods_ = EntryList::Format(read.mods);
         Change([](Lists&) {});
     });
@@ -199,7 +201,7 @@ void ScriptedModeData::OnAwake() {
     GetObject().Add<InvalidModeBlocker>();
 }
 
-// Compiles a level's scripts, which may be many, for 10 ms. The next frame goes on. True: all are compiled.
+// Compiles a level's scripts for 10 ms, since there may be many; the next frame goes on. True when all are compiled.
 static bool AreCompiled(const ScriptEntries& entries) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(10);
     return std::ranges::all_of(entries, [&](const ScriptEntryPtr& entry) {
@@ -235,7 +237,8 @@ std::optional<std::string> ScriptedModeData::StartTest(const Id& id) {
         const ScriptEntryPtr mod = entry;
         const auto modeId = ModScopes::CustomModeId(mod->scope);
         entry = modeId ? ModCatalog::Find(Modes(), *modeId) : nullptr;
-        const auto others = entry ? std::nullopt : NotUsedIn(*mod);  // the modes that could be driven, all without it
+        // if no mode uses the mod: the modes that could be driven without it
+        const auto others = entry ? std::nullopt : NotUsedIn(*mod);
         if (others && !others->empty())
             return Language::Joined(
                 {mod->name, ": ",

@@ -93,7 +93,7 @@ std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices(
     return choices;
 }
 
-// Changes whenever other rows or texts are needed.
+// Differs whenever the panel needs other rows or texts, which is when it is built anew.
 std::string ScriptedModeData::PanelSignature() const {
     const ScriptEntryPtr mode = ShownEntry();
     std::string signature = fmt::format("{}/{}/{}/{}/{}/{}/{}", Language::ISOCode(), IsDamaged(), mode ? mode->id : "",
@@ -199,7 +199,7 @@ void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObjec
     Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
 }
 
-// Of a list's objects, those that still stand in the level.
+// Keeps only those objects of a list that still exist in the level.
 static std::vector<std::string> Standing(const std::string& list) {
     std::vector<std::string> items = ScriptPropertyInfo::ListItems(list);
     std::erase_if(items, [](const std::string& each) { return !ScriptEntityId::Resolve(each); });
@@ -207,7 +207,7 @@ static std::vector<std::string> Standing(const std::string& list) {
 }
 
 void ScriptedModeData::CreateMendRows(const ScriptEntry& entry, SceneObject& parent) {
-    if (entry.CompileError(EntryContext())) return;  // the compiler's message says what is wrong
+    if (entry.CompileError(EntryContext())) return;  // nothing more to say: the compiler's message tells what is wrong
     const bool listsDeleted = std::ranges::any_of(entry.Properties(EntryContext()), [&](const Setting& each) {
         return each.kind == ScriptPropertyKind::ObjectList && !entry.IsFilled(each, EntryContext());
     });
@@ -326,7 +326,7 @@ void ScriptedModeData::MoveMod(int by) {
     RebuildPanel();
 }
 
-// One setting at a time: a row is bound to a member of this class.
+// Shows one setting at a time, since a row is bound to one member of this class.
 void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObject& parent) {
     using enum ScriptPropertyKind;
     const auto setting = SelectedProperty();
@@ -393,7 +393,7 @@ void ScriptedModeData::PickInLevel() {
     picking_ = setting->field;
 }
 
-// The mode's settings stay open: the next object of a list is one click away.
+// Keeps the mode's settings open while objects are selected, so that the next object of a list is one click away.
 static void TurnToSelection(bool on) {
     if (auto* const dock = engine::Find::First<InspectorDock>()) dock->turnsToSelection = on;
 }
@@ -431,7 +431,7 @@ void ScriptedModeData::OnDestroy() {
 
 // ---- Buttons
 
-// What was opened at the end of a panel lies below its edge.
+// Scrolls to a row that was just opened at the end of a panel, below its edge.
 static void Reveal(const char* row) {
     if (auto* const dock = engine::Find::First<InspectorDock>()) dock->Reveal(row);
 }
@@ -504,7 +504,7 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     });
     for (const Literal label : {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"),
                                 Literal("PropertyList"), Literal("MendHint"), Literal("ModsHint"), Literal("RunOrderHint"),
-                                Literal("ModStatus")})  // a row of text needs a member of its own
+                                Literal("ModStatus")})  // each row of text needs a member to be bound to
         t.Property(label, [](const T&) { return true; });
 
     t.Method("SelectMod", [](T& data, std::string id) { data.SelectMod(id); });

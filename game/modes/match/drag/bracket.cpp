@@ -64,7 +64,7 @@ void Bracket::FillRound(int round) {
         lanes[std::size_t(2 * heat)] = {a};
         lanes[std::size_t(2 * heat) + 1] = {b};
     };
-    if (IsRaceOff()) {  // the two change lanes after each race
+    if (IsRaceOff()) {  // the two drivers change lanes after each race
         const int a = lanes[std::size_t(round % 2)].entrant, b = lanes[std::size_t((round + 1) % 2)].entrant;
         Champion() ? place(round, 0, 0) : place(round, a, b);
         return ResolveByes(round);
@@ -150,7 +150,7 @@ std::vector<int> Bracket::Placings(int entrants) const {
     for (int heat = RoundStart(RoundCount() - 1); !IsRaceOff() && heat < HeatCount(); heat++) {
         const int winner = winners[std::size_t(heat)];
         if (!winner) continue;
-        place(winner);  // nobody, if both were out
+        place(winner);  // 0 if both were out
         place(lanes[std::size_t(2 * heat)].entrant);
         place(lanes[std::size_t(2 * heat) + 1].entrant);
     }

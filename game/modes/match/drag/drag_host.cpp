@@ -99,10 +99,11 @@ void Runner::Decide() {
             if (isOver) State_GoToLobby(false, "Returning to lobby...");
             return;
     }
-    State_GoToLobby(true, "Returning to lobby...");  // a phase that no host of ours has left behind
+    State_GoToLobby(true, "Returning to lobby...");  // an unknown phase, which only a changed game can have left behind
 }
 
-// A game often stands still for a moment as the match begins. Until the first race its player still gets a place.
+// Whether there is a player without a place. Games often stand still for a moment as a match begins, so players still get
+// one until the first race.
 bool Runner::HasNewcomer() const {
     return EntrantCount() < netEntrants_.size() &&
            std::ranges::any_of(
@@ -118,7 +119,7 @@ void Runner::SeedEvent() {
         if (one && count < netEntrants_.size())
             netEntrants_.Set(count++, {player, one->Account(), NetworkEntity::KnownNameOr(one, "Player")});
     }
-    if (!count) return;  // nobody has arrived yet
+    if (!count) return;  // no player has arrived yet
     netEntrantCount_ = count;
     netReadyMask_ = 0;
     netBracketSize_ = DragBracket::SizeFor(count);
@@ -130,8 +131,8 @@ void Runner::SeedEvent() {
     Enter(Gathering, kGathering);
 }
 
-// The next heat of this round or a later one, with a look at the bracket before it, unless the introduction has just shown
-// it. Without any that is the end.
+// Begins the next heat of this round or of a later one. The bracket is shown before it, unless the introduction has just
+// done that. If there is no heat left, the race is decided.
 void Runner::ContinueRound(int round) {
     const auto copy = Read();
     DragBracket& bracket = copy->bracket;
@@ -142,7 +143,8 @@ void Runner::ContinueRound(int round) {
         next = bracket.NextHeat(round);
     }
     Write(*copy);
-    if (next < 0) return netHeatRun_ ? Enter(Bracket, kChampion) : EnterResults();  // nobody had to race
+    // no heat is left; if none was raced at all, there is no champion to show
+    if (next < 0) return netHeatRun_ ? Enter(Bracket, kChampion) : EnterResults();
     netHeat_ = next;
     netHeatHolds_ = 0;
     Enter(Bracket, kBracket);
@@ -204,7 +206,7 @@ void Runner::AddFlags(int lanes, LaneFlags flags) {
         }
 }
 
-// A short cut gains nothing, so each truck is looked for near where it was on its lane.
+// Measures how far each truck has come. It is looked for near its last place on the lane, so that short cuts gain nothing.
 void Runner::FollowTrucks() {
     constexpr float kWindow = 20;  // metres
     if (netPhase_ == Staging) along_ = {};
@@ -262,7 +264,7 @@ void Runner::WatchPresence() {
             continue;
         }
         if (!one.awayTick) one.awayTick = Network()->Session().Tick(), netEntrants_.Set(i, one);
-        for (const NetworkPlayer* player : NetworkEntity::Players())  // back as another player
+        for (const NetworkPlayer* player : NetworkEntity::Players())  // the driver may be back under another player number
             if (player->IsOwnedByPlayer() && !EntrantOf(player->InputAuth()) && player->Account() == one.account.Text() &&
                 NetworkEntity::KnownNameOr(player, "Player") == one.driver.Text()) {
                 one.player = player->InputAuth();
@@ -272,7 +274,7 @@ void Runner::WatchPresence() {
     }
 }
 
-// A racer is waited for, but not for ever, not twice, and not again after once being given up.
+// Waits for a missing racer, but only for a limited time, only once, and not for one who was given up before.
 void Runner::HoldOrForfeit(int lanes) {
     const NetworkSession& session = Network()->Session();
     int deadline = 0;
@@ -332,7 +334,7 @@ void Runner::TakeVote(Sender sender, int run) {
     if (entrant && run == netHeatRun_ && netPhase_ == Holding) netHoldVotes_ = netHoldVotes_ | 1 << (entrant - 1);
 }
 
-// A racer's own report of their run. All games hear it, and the host decides by it.
+// Racers report their own runs. All games hear it, and the host decides by it.
 void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t told) {
     constexpr LaneFlags kOwn = LaneFlags::Foul | LaneFlags::Finished | LaneFlags::Reacted | LaneFlags::Forfeit;
     constexpr int kLongest = 3'600'000;
@@ -343,7 +345,7 @@ void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int el
                        LaneFlags(told) & kOwn};
     witness_.Hear(Heat(), lane, one);
     if (!IsMine() || known.entrant != EntrantOf(sender.player) || !known.IsIn() || known.Has(LaneFlags::Dnf)) return;
-    if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // before green
+    if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // reports of a finish before green are ignored
     if (one.Has(LaneFlags::Finished) && !netFirstFinishTick_) netFirstFinishTick_ = Network()->Session().Tick();
     netLanes_.Set(2 * Heat() + lane, one);
 }

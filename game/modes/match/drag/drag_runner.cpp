@@ -83,7 +83,7 @@ void Runner::OnUpdate() {
 
 // ---- Who is who
 
-// The lane's entrant, or nobody.
+// The entrant in this lane, or nobody.
 DragLane Runner::LaneAt(int place) const {
     DragLane lane = netLanes_[place];
     if (lane.entrant < 0 || lane.entrant > EntrantCount()) lane.entrant = 0;
@@ -134,7 +134,7 @@ double Runner::SecondsTo(int tick) const {
 
 // ---- One's own race
 
-// Each heat has two trucks. Those of the last one stay until somebody else's turn comes.
+// Each heat has two trucks. Those of the last heat stay until other players race.
 void Runner::BeginRun() {
     StopRoutines();
     CheckpointBehaviour::DestroyAll();
@@ -193,10 +193,11 @@ void Runner::OnCountdown(Run& run) {
     start_.emplace(run.Truck(), *run.Driver());
 }
 
-// The board shows the tree, the same to all. Whoever gave up before the lights is heard once they burn.
+// The board shows the start lights, at the same time for all. A racer who gave up before them is reported when they burn.
 void Runner::TickRacer() {
     Report();
-    if (run_ && run_->CurrentPhase() == Run::Phase::Countdown && IsDecided()) {  // the rival never came
+    // the opponent never came, so there is no race
+    if (run_ && run_->CurrentPhase() == Run::Phase::Countdown && IsDecided()) {
         start_.reset();
         run_.reset();
         display_ = nullptr;
@@ -224,7 +225,8 @@ void Runner::OnPhysics() {
 }
 
 void Runner::OnGo(Run& run) {
-    green_ = Time::Now() + std::min(SecondsTo(netGreenTick_), 0.);  // a late frame makes nobody's reaction quicker
+    // never earlier than now, so that a late frame makes nobody's reaction quicker
+    green_ = Time::Now() + std::min(SecondsTo(netGreenTick_), 0.);
     start_->Green(green_);
     if ((own_.flags & LaneFlags::Foul) != LaneFlags::None) {
         own_.reactionMs = std::min(-1, int(std::lround((pressed_ - green_) * 1000)));
@@ -278,7 +280,7 @@ void Runner::OnOver(Run& run, End how) {
     if (how == End::GivenUp) {
         own_.flags = own_.flags | LaneFlags::Forfeit;
         gaveUp_ = true;
-        shown_ = {};  // the racer sees now what the others see
+        shown_ = {};  // shows the race once more, now as others see it
     }
     start_.reset();
     display_->SetVisibility(false);
@@ -290,7 +292,7 @@ void Runner::OnMenu(Run&, PauseMenuAction action) {
     if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::AskToLeaveMatch();
 }
 
-// The match goes on meanwhile, maybe to the player's next race.
+// Asked in a dialog, since the match goes on, and may already be at the player's next race.
 void Runner::AskToGiveUp() {
     DialogUtil::ShowLossDialog({"drag_end_run", "Give up this race? It counts as lost."},
                                [self = Ref(this), asked = netHeatRun_.Get()] {
@@ -316,8 +318,8 @@ void Runner::TellReady() {
     const bool isStanding = run_ && run_->CurrentPhase() == Run::Phase::Countdown && lane_ >= 0;
     if (isStanding && (netPhase_ == HeatIntro || netPhase_ == Holding) && !(netLaneReadyMask_ >> lane_ & 1))
         rpcLaneReady_(netHeatRun_, lane_);
-    else if (own && !(netReadyMask_ >> (own - 1) & 1))  // also late: the gathering doesn't wait for games that still load
-        rpcClientReady_(ProfileTruck().displayName);
+    // sent even if late: the gathering doesn't wait for games that still load
+    else if (own && !(netReadyMask_ >> (own - 1) & 1)) rpcClientReady_(ProfileTruck().displayName);
     else return;
     nextReady_ = Time::Unscaled() + kReadyAgain;
 }

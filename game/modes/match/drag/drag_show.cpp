@@ -40,7 +40,7 @@ static int FromLaunch(const DragLane& lane) { return lane.elapsedMs - std::max(l
 
 // ---- The race of others
 
-// Whoever does not race watches the one who leads; who has given up, the other.
+// Players who don't race watch the driver who leads. Those who have given up watch the other one.
 void Runner::Watch() {
     if (Races()) return;
     if (!spectator_) {
@@ -94,7 +94,7 @@ std::string Runner::DriverOf(int entrant) const {
     return NetworkEntity::DisplayName(known.empty() ? netEntrants_[entrant - 1].driver.Text() : known);
 }
 
-// Players may call them anything.
+// Players write these names themselves, so whoever may not chat is not shown what others have sent.
 std::string Runner::TruckNameOf(int entrant) const {
     const DragEntrant one = netEntrants_[entrant - 1];
     if (OnlineChat::IsAllowed()) return one.truck.Text();
@@ -135,7 +135,8 @@ void Runner::ShowPhase() {
     const auto copy = Witnessed();
     const std::string round = RoundName(*copy, Heat()), heat = HeatText(*copy, Heat());
     PayOnceDecided(*copy);
-    if (spectator_ && shown_.entrant) spectator_->ShowNote(LanguageKey::None);  // the player is back in their place
+    // hides the note that the player is away, since they are back
+    if (spectator_ && shown_.entrant) spectator_->ShowNote(LanguageKey::None);
     board_->SetChip(netPhase_ == Results ? "" : ChipText(*copy));
     board_->SetBug(round, heat);
     board_->SetLanes(RacerIn(0), RacerIn(1));
@@ -225,7 +226,8 @@ void Runner::ShowHeatResult(const Copy& copy) {
     if (lost.IsIn()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
 }
 
-// The last heat's result and the champion stand on the screen for ten seconds before the prizes do: the player may leave there.
+// Pays the prize as soon as it is decided. The last result and the champion are shown for ten seconds before the prizes are,
+// and the player may leave then.
 void Runner::PayOnceDecided(const Copy& copy) {
     const DragBracket& bracket = copy.bracket;
     const int own = EntrantOf(Network()->Session().Local());
@@ -238,7 +240,7 @@ void Runner::PayOnceDecided(const Copy& copy) {
     earned_ = MultiplayerCashPrizes::Award(*Network(), place < prizes.size() ? prizes[place] : 0);
 }
 
-// From 0. As the host says, but nobody loses what they have won.
+// From 0: as the host says, but never worse than what the rounds won by this player are worth.
 std::size_t Runner::OwnPlace(std::size_t told, const Copy& copy) const {
     const int own = EntrantOf(Network()->Session().Local());
     const unsigned won = witness_.RoundsWonBy(own, copy.bracket);
@@ -294,7 +296,7 @@ void Runner::ShowLive() {
     }
 }
 
-// Those who race have times of their own, and nowhere to go back to before green.
+// Players who race have times on their own display, and can't respawn before green.
 void Runner::ShowTree(bool stands) {
     treeStands_ = stands;
     const Panels times = Races() ? Panels::None : Panels::Timing;
@@ -328,11 +330,12 @@ DragBoard::TreeLights Runner::LightsOf(int lane) const {
     return lights | (toGreen > 2 * kAmberStep ? Amber1 : toGreen > kAmberStep ? Amber2 : Amber3);
 }
 
-// From the launch, as drag racers count; the reaction stands beside it.
+// Times count from the launch, as drag racers do it; the reaction time is shown beside them.
 DragBoard::LaneLiveView Runner::TimesOf(int lane) {
     using enum DragBoard::Badge;
     DragLane one = LaneAt(2 * Heat() + lane);
-    if (lane == lane_ && !one.Has(LaneFlags::Dnf | LaneFlags::Forfeit)) {  // the racer knows it before the host
+    // the racer's own game knows this before the host does
+    if (lane == lane_ && !one.Has(LaneFlags::Dnf | LaneFlags::Forfeit)) {
         one.reactionMs = own_.reactionMs, one.elapsedMs = own_.elapsedMs;
         one.flags = one.flags | own_.flags;
     }
@@ -362,7 +365,8 @@ DragBoard::LaneLiveView Runner::TimesOf(int lane) {
     return view;
 }
 
-// Who is away already when one comes is no news, nor is their return: a match begins with players who still load the arena.
+// Tells who has gone and who is back. Players who were away when this player came are not mentioned, since many still load
+// the arena when a match begins.
 void Runner::ShowWhoIsAway() {
     int away = 0;
     for (int i = 0; i < EntrantCount(); i++) away |= int(netEntrants_[i].awayTick != 0) << i;

@@ -29,7 +29,8 @@ void DragWitness::End(int heat, int tick, int winner, int leader, Patience patie
     const DragLane& rival = lanes_[first + 1 - own];
     const int ready = ready_[1 - own];
     const bool wasHere = !wasAway_[1 - own];
-    const bool hasFinisher = rival.Has(LaneFlags::Finished) || lanes_[first + own].Has(LaneFlags::Finished);  // after a foul
+    // even if the winner only won by the other's foul
+    const bool hasFinisher = rival.Has(LaneFlags::Finished) || lanes_[first + own].Has(LaneFlags::Finished);
     if (lanes_[first + own].entrant != winner || hasFinisher || !rival.IsIn()) return;
     const bool endsRace = start_ && wasHere && tick - start_ < patience.race - patience.late;
     const bool callsAbsent =

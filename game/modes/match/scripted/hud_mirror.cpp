@@ -18,7 +18,7 @@ using Hud = ScriptHudMirror;
 using Item = ScriptHudItem;
 
 static constexpr int kEveryone = -1, kTextLength = 32, kBannerLength = 64;
-static constexpr double kBetweenWrites = 0.1;  // seconds, of one item's content
+static constexpr double kBetweenWrites = 0.1;  // seconds between two changes of one item
 
 static void ReportLimit(const char* kind, const char* phrase, int limit) {
     if (const auto session = ModSession::Active()) session->ReportLimit(kind, phrase, {limit});
@@ -43,7 +43,7 @@ Item Hud::Now(int index) const {
     return waiting.item ? *waiting.item : netHud_[index];
 }
 
-// An item that is there, or a free place.
+// The place of this item, or else a free one.
 std::optional<int> Hud::Find(String id, int target) {
     const NetText<16> wanted(id);
     std::optional<int> free;
@@ -77,7 +77,7 @@ void Hud::Put(String id, Truck target, String anchor, const std::function<void(I
     if (!item.kind) item = {.id = id, .target = int8_t(slot)};
     item.anchor = uint8_t(IndexOf(ScriptHudModel::Anchors, anchor));
     change(item);
-    // One that is only brought up to date has time.
+    // A mere update of the same item can wait.
     const Item sent = netHud_[*place];
     Waiting& waiting = waiting_[std::size_t(*place)];
     const bool isUpdate = sent.kind == item.kind && sent.id == item.id && sent.target == item.target;
@@ -224,7 +224,7 @@ Item Hud::Shown(int index) const {
     return item.target == kEveryone || item.target == match_.LocalSlot() ? item : Item();
 }
 
-// Before anything is drawn: an item may only have moved to another place.
+// Removes all that is gone before anything is drawn, since an item may only have moved to another place.
 void Hud::RemoveGone(ScriptHudView& view) {
     for (int i = 0; i < HudCap; i++) {
         const Item drawn = drawn_[std::size_t(i)];

@@ -20,7 +20,8 @@ static constexpr double kLooksEvery = 0.5;  // seconds: the host may open the ma
 
 static bool IsPrivate() { return MultiplayerRoomManager::SessionText(kVisibility) == kPrivate; }
 
-// A host without an account is known for one match only: while they are away, strangers could host by their code.
+// A host without an account is only known for this match, and not by their code: while they are away, strangers could host
+// with it.
 static UIOptionParental::Friends Friends() {
     const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
     const SessionInfo* const match = FusionUtility::Runner() ? FusionUtility::Runner()->Info() : nullptr;
@@ -46,7 +47,7 @@ void ParentsGate::Update(const NetworkBehaviour& match) {
     next_ = Time::Unscaled() + kLooksEvery;
     if (IsOpen()) return;
     NetworkSession& session = match.Network()->Session();
-    // Nobody has seen the session yet, so it can still get another code
+    // Nobody else has seen the session yet, so it can still get another code
     if (match.IsMine() && session.Players().size() == 1 && !IsPrivate()) {
         JoinCodes::used = JoinCodes::CodeIn(kPrivate);
         session.SetProperties(

@@ -90,12 +90,12 @@ void Runner::SeatParticipants() {
     ++netResetSeq_;
 }
 
-// As long as there are free places.
+// Latecomers get places as long as there are free ones.
 void Runner::SeatLatecomers() {
     for (const NetworkPlayer* player : NetworkEntity::Players()) {
         int slot = SlotOf(player->InputAuth());
         if (player->IsSuperseded() || (slot >= 0 && !netParticipants_[slot].Has(Participant::Away))) continue;
-        // Whoever gets the number of a player who left takes their place, too.
+        // A player who has the number of one who left takes that one's place, too.
         if (slot < 0) slot = 0;
         else netParticipants_.Set(slot, {});
         while (slot < ParticipantCap && !netParticipants_[slot].IsEmpty()) slot++;
@@ -119,7 +119,7 @@ void Runner::StartScripts() {
     Log::Info(resumes_ ? "[MP][Scripted] The scripts start again here" : "[MP][Scripted] The scripts start");
 }
 
-// The scripts of a new host know nothing of what was: they begin anew, with the round that was played.
+// Scripts of a new host know nothing of what has happened, so they begin anew with the present round.
 void Runner::BeginMode() {
     begun_ = true;
     untold_.clear();
@@ -180,8 +180,8 @@ void Runner::WatchPresence() {
     }
 }
 
-// The numbers of players who left go to whoever comes next, so a returning player is known by account and name alone. They
-// play again from the next round on.
+// Players who return get their place back. They are recognised by account and name, since their old number may belong to
+// somebody else. They play again from the next round on.
 void Runner::GiveSlotsBack() {
     for (int slot = 0; slot < ParticipantCap; slot++) {
         const Participant gone = netParticipants_[slot];
@@ -281,7 +281,7 @@ void Runner::End(Truck winner) {
     State_LetWatchersIn(false);
     ModSystem::RaiseModeEnd();
     hud_.Clear();
-    // This call came from a script: its session ends after it.
+    // A script may have made this call, and its session ends only afterwards.
     untold_.clear();
 }
 

@@ -129,7 +129,7 @@ void Runner::TakePart() {
     if (run_) run_->Hold(menuOpen_ || !netRunning_ || netParticipants_[slot].Has(Participant::Eliminated));
 }
 
-// For a latecomer, until a round begins with a free place. They watch one truck at a time, and switch as they like.
+// Lets a latecomer watch until a round begins with a free place. They see one truck at a time, and choose which.
 void Runner::Watch() {
     if (!spectator_) {
         spectator_ = &MatchSpectator::Begin(true, [this] { swaps_ = true; });
@@ -178,7 +178,7 @@ void Runner::ShowCountdown() {
         SoundManager::Play("TAP");
     } else if (before && netRunning_) view_->Banner(Language::GetTranslation({"mp_drag_go", "GO!"}), 1, nullptr);
     else if (!netCountdownEndTick_) return;
-    else shownSecond_ = before;  // waits for the host's start signal
+    else shownSecond_ = before;  // "GO!" comes only with the host's start signal
 }
 
 void Runner::ShowWinner() {
@@ -202,7 +202,7 @@ void Runner::Record() {
     ReplaySession::EndMatch();
 }
 
-// 0: it has none, as after a draw. Modes say only who wins; the others follow by their points.
+// The player's place; 0 for none, as after a draw. Modes only say who wins, so the others are ranked by their points.
 int Runner::OwnPlace() const {
     const int own = LocalSlot();
     if (own < 0 || SlotName(netWinnerSlot_).empty()) return 0;
@@ -213,7 +213,7 @@ int Runner::OwnPlace() const {
     return place;
 }
 
-// Images never travel: each player has the level, and in it the files of its scripts.
+// Images are never sent, since each player has the level, and in it the files of its scripts.
 std::shared_ptr<const SvgDocument> Runner::ImageOf(std::string_view entryId, std::string_view path) const {
     const ScriptEntryPtr entry = data_ ? data_->Find(std::string(entryId)) : nullptr;
     const auto file = entry ? entry->files.find(path) : TextMap::const_iterator();
@@ -244,7 +244,7 @@ int Runner::SlotOf(Truck truck) const {
 
 int Runner::LocalSlot() const { return Network() ? SlotOf(Network()->Session().Local()) : -1; }
 
-// Scripts put it into texts with markup, and it is a player's own.
+// A player's name. It is made safe, since scripts put it into texts with markup.
 std::string Runner::SlotName(int slot) const {
     std::string name = slot < 0 || slot >= ParticipantCap ? "" : netParticipants_[slot].name.Text();
     std::ranges::replace(name, '<', '(');

@@ -41,7 +41,7 @@ NetworkTruck* Runner::TruckOf(int slot) const {
     return truck && truck->IsNetworkStateReady() && truck->carController ? truck : nullptr;
 }
 
-// A player's truck was in the room before, and only its player knows when it is the one that stands here.
+// A player's truck was already in the room before the match, so only its player can tell when it has come to its place here.
 bool Runner::AreTrucksReady() const {
     for (int slot = 0; slot < ParticipantCap; slot++) {
         const Participant one = netParticipants_[slot];
@@ -65,7 +65,7 @@ void Runner::FindTrucks() {
         seen.truck = truck;
         if (!truck) continue;
         seen.object = &truck->carController->GetObject();
-        if (IsMine() && IsLive())  // the truck has appeared after the start
+        if (IsMine() && IsLive())  // this truck has only appeared after the start
             untold_.push_back([object = seen.object] {
                 if (object) ModSystem::RaiseTruckSpawned(object.Get());
             });
@@ -216,15 +216,16 @@ void Runner::TellHealth(int slot, const NetworkTruck& truck) {
 
 // ---- What the host hears
 
-// Players are believed only about their own truck, and only since it was last put back.
+// Players' reports are believed only about their own truck, and only if they were made after it was last put back.
 bool Runner::Owns(Sender sender, int slot, int resetSeq) const {
     return IsReady() && resetSeq == netResetSeq_ && slot >= 0 && slot < ParticipantCap && sender.player &&
            netParticipants_[slot].player == sender.player;
 }
 
-// What scripts can't take in waits, and then is dropped, whoever sent it. So nobody may send more than an honest game does.
+// Events that scripts can't handle in time wait, and are dropped in the end, whoever sent them. So nobody may send more than
+// an honest game does.
 bool Runner::IsTooMuch(int slot) {
-    constexpr int kMost = 60;  // reports a second. An honest game sends fewer, even in the midst of tricks and hits
+    constexpr int kMost = 60;  // reports a second; an honest game sends fewer, even with many tricks and hits
     Seen& seen = seen_[std::size_t(slot)];
     if (Time::Unscaled() >= seen.nextReports) seen.nextReports = Time::Unscaled() + 1, seen.reports = 0;
     return ++seen.reports > kMost;
@@ -259,7 +260,7 @@ void Runner::ResyncUi(Sender sender) {
     if (ui_) ui_->Resync(sender.player);
 }
 
-// On the host, scripts say which controls are theirs; elsewhere those taps are only told.
+// On the host, scripts decide which controls they take. Other peers only report presses of these controls.
 void Runner::TellTaps() {
     if (IsMine()) {
         const int blocked = started_ ? int(UIButtonDriveHud::BlockedTaps()) : 0;
@@ -267,7 +268,7 @@ void Runner::TellTaps() {
         return;
     }
     UIButtonDriveHud::SetBlockedTaps(DriveControl(netBlockedTaps_.Get()));
-    TruckInput::LateTick();  // no session does it here
+    TruckInput::LateTick();  // called by hand, since no session does it here
     if (const int taps = int(TruckInput::LocalTaps()); taps && LocalSlot() >= 0) rpcTaps_(taps);
 }
 
@@ -287,7 +288,8 @@ void Runner::RecordHit(int victim, int attacker, float impact) {
         one.lastHitBy = attacker;
         one.lastHitTick = Network()->Session().Tick();
     });
-    constexpr float kLightest = 2;  // m/s, that scripts hear of: trucks side by side rub at each other all the time
+    // m/s; scripts aren't told of weaker hits, since trucks side by side rub against each other all the time
+    constexpr float kLightest = 2;
     if (!IsLive() || !netRunning_ || impact < kLightest) return;
     untold_.push_back([truck = seen_[std::size_t(victim)].object, by = seen_[std::size_t(attacker)].object, impact] {
         if (truck && by) ModSystem::RaiseTruckHit(truck.Get(), by.Get(), impact);
@@ -296,7 +298,8 @@ void Runner::RecordHit(int victim, int attacker, float impact) {
 
 void Runner::RecordEvent(int slot, TruckEvent event, int a, int b, const std::string& text) {
     if (!IsLive()) return;
-    if (event == TruckEvent::Finish) a = std::exchange(finishResetSeq_, netResetSeq_) != netResetSeq_;  // the first has won
+    // tells scripts whether this truck is the first to finish, and so has won
+    if (event == TruckEvent::Finish) a = std::exchange(finishResetSeq_, netResetSeq_) != netResetSeq_;
     untold_.push_back([truck = seen_[std::size_t(slot)].object, event, a, b, text] {
         if (truck) TruckNews::Raise(event, truck.Get(), a, b, text);
     });

@@ -41,11 +41,11 @@ Link::~ScriptUiLink() {
 
 void Link::Update() {
     if (!runner_.IsMine()) {
-        ModSystem::Instance().Ui().Tick();  // no session does it here
+        ModSystem::Instance().Ui().Tick();  // called by hand, since scripts don't run on this peer
         GameUI::Tick();
         return mirror_.TickClient();
     }
-    if (mirror_.ClientElementCount()) mirror_.ClearClient();  // of a host before
+    if (mirror_.ClientElementCount()) mirror_.ClearClient();  // left from when another player was the host
     if (Time::Unscaled() < nextSend_) return;
     nextSend_ = Time::Unscaled() + kBetweenSends;
     Send();

@@ -50,7 +50,7 @@ bool Close(const auto& a, const auto& b) {
            Angle(a.rotation, b.rotation) <= kTurned;
 }
 
-// The host may be a stranger, who says anything.
+// The host may be a stranger's changed game, which sends any numbers.
 bool IsSane(Vec3 position, Vec3 scale) {
     constexpr float kFarthest = 20'000, kLargest = 1000;
     return Length(position) < kFarthest && Length(scale) < kLargest;
@@ -230,7 +230,8 @@ void World::Despawn(SceneObject* object) {
     netSpawned_.Set(int(found - copies_.begin()), {});
 }
 
-// A host may ask for other objects at each tick, and some take long to make: they get a tenth of the time at most.
+// Makes copies that the host asks for. Some take long to make, so they get a tenth of the time at most, however many the
+// host wants.
 void World::FollowSpawns() {
     constexpr double kRestForWork = 9;
     for (int i = 0; i < SpawnCap; i++) {
@@ -265,7 +266,7 @@ void World::MakeCopy(int entry, const ScriptSpawnedProp& wanted) {
 
 // ---- Elsewhere things follow the host's
 
-// Remembers how a thing was, and leaves it so.
+// Remembers how an object was, and restores that in the end.
 struct World::Bound {
     explicit Bound(SceneObject& object, const State& identity)
         : object(&object),
@@ -319,7 +320,8 @@ struct World::Bound {
         wanted->SetOverrides(values);
     }
 
-    // What trucks can push stays loose, and is drawn to where it should be: a truck must not meet it like a wall.
+    // Things that trucks can push stay loose, and are pulled to where they should be. Otherwise a truck would hit them like
+    // a wall.
     void Follow(const State& state, float share) {
         Transform& place = object->GetTransform();
         const Vec3 way = state.position - place.Position();

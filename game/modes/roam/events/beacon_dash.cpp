@@ -17,13 +17,13 @@ enum Point { kLastBeacon };
 
 constexpr int kToWin = 6, kPerPoint = 100'000, kFar = 99'999;
 constexpr float kReach = 9, kWaits = 28, kArms = 2.5f, kNear = 36;  // metres; seconds
-enum class Fx : uint8_t { Claimed = 1, Expired };                   // a: who; b: points
+enum class Fx : uint8_t { Claimed = 1, Expired };                   // a: the player; b: points
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("reachapoint_" + std::string(key), english, arguments...);
 }
 
-// Whoever is first at the beacon scores, and it is somewhere else then, rather nearer to those who are behind.
+// Whoever reaches the beacon first scores. Then it moves, rather nearer to those who are behind.
 class ReachAPointMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override { return Text("objective", "Race to each beacon. First truck in scores."); }
@@ -57,7 +57,7 @@ public:
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
-    // ---- What visuals ask, too
+    // ---- Used by the visuals as well
     static int TopScore(const Context&);
     static int GapOf(const Participant& p) {  // metres to the beacon
         return p.score == 0 && p.standing == 0 ? kFar : p.score * kPerPoint - p.standing;
@@ -159,7 +159,8 @@ void Mode::DropNextBeacon(Context& ctx, NetworkEventZone& beacon) {
     ctx.SetModeData(kExpires, ctx.In(kArms + kWaits));
 }
 
-// A good drive away, and nearer to who is behind than to the leaders; while all are equal, as far for each.
+// Prefers places that are a good drive away, and nearer to those who are behind than to the leaders; while all are equal, as
+// far for each.
 float Mode::Rate(const Context& ctx, Vec3 candidate, Vec3 last) {
     constexpr float kTooNear = 45, kMostHelp = 60, kNone = std::numeric_limits<float>::max();
     const int top = TopScore(ctx);
@@ -180,7 +181,7 @@ float Mode::Rate(const Context& ctx, Vec3 candidate, Vec3 last) {
     return farthest > 0 ? value - 0.5f * (farthest - nearest) : value;
 }
 
-// Each bot notices a new beacon after a delay of its own, and weaves a little on the way.
+// Each bot notices a new beacon after a delay of its own, and drives there with a slight weave.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kWeavesFrom = 18;
     const NetworkEventZone* const beacon = Zone(ctx);
@@ -220,7 +221,7 @@ std::string Mode::FormatRowValue(const Participant& p) const {
     return GapOf(p) < kFar ? score + " · " + GameUnits::LengthFromMetres(float(GapOf(p))) : score;
 }
 
-// The one who leads alone, and whoever is about to get the beacon.
+// Marks the one who leads alone, and whoever is about to get the beacon.
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     const int top = TopScore(ctx);
     int leaders = 0;
@@ -321,7 +322,7 @@ public:
     }
 
 private:
-    // A line before the truck, towards the beacon.
+    // Shows a line in front of the truck that points to the beacon.
     void ShowAim(const NetworkEventZone* beacon, const std::optional<Participant>& self) {
         constexpr float kFrom = 13, kLength = 6, kLift = 1.2f;
         const Transform* const truck = beacon && self && Ctx().IsActive() ? Kit().TruckOf(*self) : nullptr;

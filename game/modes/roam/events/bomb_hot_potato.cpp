@@ -18,8 +18,7 @@ using Mode = BombHotPotatoMode;
 void Mode::Tick(Context& ctx) {
     const bool live = State(ctx) == Bomb::Live;
     int holder = live ? FlagHolderSlot(ctx, Flag::IsIt) : -1;
-    for (int slot = 0; slot < Context::kParticipants;
-         slot++)  // takes the bomb away from everybody else, also from players who have left
+    for (int slot = 0; slot < Context::kParticipants; slot++)  // no others have the bomb, not even players who have left
         if (auto p = ctx.TryGetParticipant(slot); p && slot != holder && p->Has(Flag::IsIt)) {
             p->SetFlag(Flag::IsIt, false);
             ctx.SetParticipant(slot, *p);
@@ -55,7 +54,7 @@ void Mode::ArmBomb(Context& ctx) {
     ctx.BroadcastModeFx(uint8_t(Fx::Armed), FxPoint(ctx, *ctx.TryGetParticipant(target)), target);
 }
 
-// Its holder has left. The next one gets some time.
+// Gives the bomb to another player if its holder has left. They get a little more time.
 int Mode::Rehome(Context& ctx) {
     constexpr double kAtLeast = 3;
     const int target = BountyTarget(ctx);
@@ -102,7 +101,7 @@ int Mode::TryRamPass(Context& ctx, int holder) {
     return to;
 }
 
-// The nearest truck ahead.
+// The nearest truck in front of the holder.
 int Mode::FindThrowTarget(const Context& ctx, int holder) {
     constexpr float kAhead = 0.5f;  // cosine
     const auto p = ctx.TryGetParticipant(holder);
@@ -192,7 +191,8 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     }
     const auto holder = ctx.TryGetParticipant(HolderSlot(ctx));
     const auto danger = holder ? TruckPos(ctx, *holder) : std::nullopt;
-    if (danger && DistXZ(*at, *danger) <= kFear) {  // away, and along the edge where that leads out
+    // runs away from the bomb, or along the edge if that would lead out of the area
+    if (danger && DistXZ(*at, *danger) <= kFear) {
         const Vec3 apart = Flat(*at - *danger), away = (Length(apart) < 0.1f ? Vec3::Forward() : Normalise(apart)) * kRun;
         if (DistXZ(*at + away, centre) <= ctx.EventRadius()) return *at + away;
         const Vec3 side{away.z, 0, -away.x};

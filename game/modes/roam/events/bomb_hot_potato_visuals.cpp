@@ -91,7 +91,7 @@ public:
 private:
     static constexpr Colour kIron{0.07f, 0.07f, 0.08f}, kHot{0.9f, 0.12f, 0.06f}, kFire{1, 0.8f, 0.2f};
 
-    // It blinks faster, and swells, as its fuse burns.
+    // The bomb blinks faster and swells as its fuse burns.
     void ShowBomb(float seconds) {
         const int slot = Mode::HolderSlot(Ctx());
         const auto holder = Ctx().TryGetParticipant(slot);
@@ -115,7 +115,7 @@ private:
 
         if ((untilRing_ -= seconds) <= 0) {
             const bool critical = Mode::FuseLeft(Ctx()) <= kClutch;
-            untilRing_ = 0.05f;  // its points lie on the ground, which costs
+            untilRing_ = 0.05f;  // the ring follows the ground, which is slow to find, so it moves only this often
             blast_->Set(truck->Position(), kBlast);
             blast_->SetAlpha(critical ? 0.95f : 0.5f);
             blast_->SetPulsing(critical);

@@ -28,7 +28,7 @@ std::string Text(std::string_view key, std::string_view english, const auto&... 
     return EventText("boostgaterush_" + std::string(key), english, arguments...);
 }
 
-// Four gates. Each gives points and a push, and is somewhere else then; one after the other within seconds count more.
+// Four gates. Each gives points and a push, and then moves; gates that are taken within seconds of each other count more.
 class BoostGateRushMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override { return Text("objective", "Blast through boost gates. Chain them for x3!"); }
@@ -127,7 +127,7 @@ void Mode::TakeGate(Context& ctx, int slot, Participant& p, int gate, Vec3 truck
     ctx.BroadcastModeFx(uint8_t(Fx::Taken), where, slot, points);
 }
 
-// Away from whoever took it, and from the other gates.
+// Moves a gate away from whoever took it, and from the other gates.
 void Mode::Relocate(Context& ctx, int gate, Vec3 awayFrom) {
     constexpr int kTries = 6;
     constexpr float kFromTruck = 30, kFromGates = 22;
@@ -144,7 +144,7 @@ void Mode::Relocate(Context& ctx, int gate, Vec3 awayFrom) {
     ctx.SetModeData(gate, ctx.CurrentTick());
 }
 
-// The nearest, unless it is about to move or another truck is nearer to it.
+// The nearest gate. One that is about to move, or that another truck is nearer to, counts as farther away.
 int Mode::BestGate(const Context& ctx, const Participant& p, Vec3 from) {
     constexpr float kAboutToMove = 2, kMovesCost = 40, kRivalCost = 25, kClearlyNearer = 0.7f;
     int best = 0;
@@ -272,7 +272,8 @@ public:
         surge = {.elapsed = 0, .gain = surge.elapsed < kSurge ? std::max(surge.gain, gain) : gain};
     }
 
-    // A gate's push: strongest at first, along the truck's way rather than its nose, and never beyond a speed.
+    // The push of a gate: strongest at first, in the direction in which the truck moves rather than looks, and only up to a
+    // certain speed.
     void OnPhysics(float seconds) override {
         constexpr float kFastest = 34;
         for (int slot = 0; slot < Context::kParticipants; slot++) {
@@ -309,7 +310,7 @@ private:
         return truck ? truck->Position() : camera ? camera->GetTransform().Position() : Vec3();
     }
 
-    // Two posts and a bar, which turn towards the viewer.
+    // Shows a gate as two posts and a bar, which turn towards the player.
     void Show(Gate& gate, int index, Vec3 viewer) {
         constexpr float kPosts = 6.5f, kSeenFrom = 24, kWarns = 3;
         const Vec3 at = Ctx().GetModePoint(index);

@@ -14,7 +14,8 @@ namespace game {
 namespace {
 
 // What the event keeps in the context. For a participant, `aux` counts ticks with the flag and `aux2` their steals.
-enum Data { kFlag, kCarrier, kDropped, kChangedHands, kCaptures, kScorer, kScored };  // a Place; slot + 1; ticks; slot + 1
+// a Place; slot + 1; the tick of each event; slot + 1
+enum Data { kFlag, kCarrier, kDropped, kChangedHands, kCaptures, kScorer, kScored };
 enum Point { kHome, kDropZone };
 enum Place { kAtHome, kCarried, kLoose };
 
@@ -59,7 +60,7 @@ public:
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
-    // ---- What visuals ask, too
+    // ---- Used by the visuals as well
     static NetworkEventProp* TheFlag(const Context& ctx) { return Objective<NetworkEventProp>(ctx, 0); }
     static std::optional<Participant> TryGetCarrier(const Context& ctx) {
         return ctx.GetModeData(kFlag) == kCarried ? ctx.TryGetParticipant(ctx.GetModeData(kCarrier) - 1) : std::nullopt;
@@ -94,7 +95,7 @@ void Mode::Setup(Context& ctx) {
     PlanDropZone(ctx);
 }
 
-// Far from home, and not where it was.
+// Chooses a drop zone far from the flag's home, and not where the last one was.
 void Mode::PlanDropZone(Context& ctx) {
     constexpr int kTries = 10;
     constexpr float kFromHome = 35, kFromLast = 25;
@@ -152,7 +153,7 @@ float Mode::StealProofRemaining(const Context& ctx) {
     return ctx.GetModeData(kFlag) == kCarried ? std::max(kProofFor - ctx.Since(ctx.GetModeData(kChangedHands)), 0.f) : 0;
 }
 
-// Who has fewer captures than the best reaches further.
+// Players who have fewer captures than the best can steal from farther away.
 void Mode::TrySteal(Context& ctx, NetworkEventProp& flag, int carrier, Vec3 from) {
     constexpr float kReach = 5, kReachBehind = 7.5f;
     if (StealProofRemaining(ctx) > 0) return;
@@ -214,7 +215,7 @@ void Mode::ReturnHome(Context& ctx, NetworkEventProp& flag) {
     ctx.SetModeData(kChangedHands, ctx.CurrentTick());
 }
 
-// Half of the chasers cut the carrier off, the others follow behind.
+// Half of the chasers try to cut off the carrier's way, the others follow behind.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kCutsIn = 0.35f, kAhead = 6;
     const Vec3 zone = ctx.GetModePoint(kDropZone);
@@ -254,7 +255,7 @@ EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     return p.score >= 1 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
 }
 
-// A line of pips, for the player or their rival.
+// A row of pips for the captures of the player or their rival.
 void Mode::UpdateLine(EventWidget& w, const std::string& line, const Participant& p) {
     for (int i = 0; i < kToWin; i++) w.SetClass(line + "-pip" + std::to_string(i), "ctf__pip--on", i < p.score);
     w.SetText(line + "-count", std::to_string(p.score));
@@ -286,7 +287,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetRole("ctf-scored", mine ? EventRole::You : EventRole::Enemy);
 }
 
-// How far the carrier has to go, or when a lost flag returns.
+// Tells how far the carrier has to go, or when a lost flag returns to its home.
 void Mode::UpdateRun(EventWidget& w, const Context& ctx, const Participant* self) {
     constexpr float kClose = 15;
     const auto carrier = ctx.IsActive() ? TryGetCarrier(ctx) : std::nullopt;
@@ -403,7 +404,7 @@ private:
         return &flag;
     }
 
-    // Broadside to the player, so that they see it as a flag. On a truck it flies faster.
+    // Turns the flag's side to the player, so that it looks like a flag. On a truck it waves faster.
     void Wave(float seconds, bool carried) {
         wave_ = std::fmod(wave_ + seconds * (carried ? 9.f : 4.f), 2 * std::numbers::pi_v<float>);
         SceneObject* const flag = looks_.all[0].object.Get();

@@ -73,14 +73,15 @@ void Mode::LayRouteCourse(Context& ctx) {
 
 static constexpr float kBehind = 12;  // metres from the first gate to the trucks that start
 
-// How far trucks can stand back from a gate, before a wall or a bank.
+// How far trucks can stand behind a gate before there is a wall or a bank.
 static float RoomBehind(Vec3 gate, Vec3 next) {
     const Vec3 back = EventModeBase::Flat(gate - next);
     if (Length(back) < 0.1f) return 0;
     return EventModeBase::DistXZ(gate, Ground::SnapToOpenGround(gate + Normalise(back) * kBehind, gate));
 }
 
-// Six gates, in turn far out and near, at a random angle. The race begins at the one with most room for all trucks.
+// Lays six gates, alternately far out and near, at a random angle. The race begins at the gate with the most room for all
+// trucks.
 void Mode::LayLoopCourse(Context& ctx) {
     constexpr int kLoopGates = 6, kTries = 8;
     constexpr float kPi2 = 2 * std::numbers::pi_v<float>;
@@ -108,7 +109,7 @@ void Mode::LayLoopCourse(Context& ctx) {
     ctx.SetModeData(kLaps, 3);
 }
 
-// They stand on an arc around gate 1, behind gate 0.
+// Trucks start on an arc around gate 1, behind gate 0.
 Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) const {
     constexpr float kApart = 6;
     if (GateCount(ctx) < 2) return EventModeBase::GetStartPosition(ctx, joinIndex, joinCount);
@@ -187,7 +188,7 @@ void Mode::ClearGate(Context& ctx, int slot, Participant& p, int step) {
     ctx.BroadcastModeFx(uint8_t(Fx::Finished), gate, slot, place);
 }
 
-// Nobody waits for bots.
+// The race ends without waiting for bots.
 bool Mode::IsComplete(Context& ctx) const {
     const int lastCall = ctx.GetModeData(kLastCall);
     if (lastCall && ctx.CurrentTick() >= lastCall) return true;
@@ -200,7 +201,7 @@ bool Mode::IsComplete(Context& ctx) const {
     return humans > 0;
 }
 
-// Through the gate, not at it: already towards the next one.
+// Aims beyond the gate, and already towards the next one, so that the truck drives through.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kLooksAhead = 22, kBeyond = 5.4f;
     const int gates = GateCount(ctx), total = TotalSteps(ctx);
@@ -277,7 +278,7 @@ std::string Mode::ResultText(const Participant& p) const {
     return Text("result_gates", "{0}/{1} GATES", p.aux, std::max(int(p.role), p.aux));
 }
 
-// The leader, and whoever drives right before the player.
+// Marks the leader, and whoever drives right before the player.
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     if (p.aux < 1) return EventRole::Neutral;
     const int position = PositionOf(ctx, p);
@@ -335,7 +336,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
 
 namespace {
 
-// The course lies there faintly; the next gate of the player, or of the leader, stands out.
+// Shows the course faintly, and clearly only the next gate of the player, or of the leader if the player doesn't race.
 class CheckpointRaceVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
@@ -395,7 +396,7 @@ public:
     }
 
 private:
-    // The posts stand on the ring's edge, across the way.
+    // The gate's posts stand on the edge of its ring, at both sides of the way.
     void ShowNext(const Participant& focus, int step, int target, int after) {
         constexpr Vec3 kNumberAbove{0, 9, 0}, kRouteAbove{0, 1.2f, 0};
         const bool own = Ctx().IsActive() && Ctx().IsLocal(focus);

@@ -41,7 +41,7 @@ bool AnyLoose(const Context& ctx) {
     return false;
 }
 
-// Two of them are a point, for each letter and second.
+// Letters are counted in half points: two units are a point, for each letter and second.
 double SecondsPerUnit(const Context& ctx) { return ctx.TickSeconds() / 2; }
 bool IsTrailing(const Context& ctx, const Participant& p) {
     int leader = 0;
@@ -112,7 +112,7 @@ void Steal(Context& ctx, int rammer, int victim, Vec3 from, Vec3 to) {
     Say(ctx, Mode::Fx::Stolen, from, rammer, letter + 256 * victim);
 }
 
-// Of two that touch, whoever closes faster rams the other.
+// When two trucks touch, the one that drives faster towards the other steals.
 void TrySteal(Context& ctx) {
     constexpr float kHeight = 4, kTouch = 6, kSpeed = 4;
     for (const int i : ctx.JoinedSlots())
@@ -174,7 +174,7 @@ std::optional<Vec3> NearestLoose(const Context& ctx, Vec3 from) {
     return nearest;
 }
 
-// The one with the most letters who can be robbed, and of several the nearest.
+// The player with the most letters who can be robbed; of several, the nearest one.
 std::optional<EventTruck> Prey(const Context& ctx, const Participant& hunter, Vec3 from) {
     std::optional<EventTruck> best;
     float highest = -kInfinity;
@@ -255,7 +255,7 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     return prey ? ram(*prey) : BotTarget(ctx.EventCenter());
 }
 
-// ---- What is so
+// ---- The letters, and who holds them
 
 const char* Mode::Glyph(int letter) {
     static constexpr const char* kGlyphs[] = {"K", "R", "B"};

@@ -19,11 +19,11 @@ namespace {
 // What the event keeps in the context: the latest combo, for the feed. For a participant, `aux` is their truck's score
 // before the current combo, `aux2` what it is worth so far and `aux3` its multiplier; a bot's `aux` is the tick at which
 // its combo begins or ends.
-enum Data { kWho, kValue, kWhen, kNews };  // slot + 1; points; tick; one of:
+enum Data { kWho, kValue, kWhen, kNews };  // slot + 1; points; tick; one of News
 enum News { kBanked = 1, kLost, kCrowned, kRaised };
 
 constexpr int kMostCombo = 250'000, kWorthTelling = 100;
-enum class Fx : uint8_t { Banked = 1, Lost, Crowned, Stolen };  // at the truck. a: points; b: the player
+enum class Fx : uint8_t { Banked = 1, Lost, Crowned, Stolen };  // shown at the truck. a: points; b: the player
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("longestcombo2min_" + std::string(key), english, arguments...);
@@ -116,8 +116,8 @@ void Mode::Tick(Context& ctx) {
     }
 }
 
-// A truck's score holds the combo that runs, and falls back when that is lost. A smaller multiplier means that another combo
-// has begun since.
+// A truck's score includes the running combo, and falls if that is lost. A smaller multiplier means that a new combo has
+// begun.
 void Mode::TrackHuman(Context& ctx, int slot, Participant& p, int total, int multiplier) {
     const int last = std::exchange(p.aux3, multiplier);
     if (multiplier >= 1 && multiplier >= last) {
@@ -179,7 +179,7 @@ void Mode::Feed(Context& ctx, int slot, int value, News news) {
     ctx.SetModeData(kNews, news);
 }
 
-// They wander in wide circles.
+// Bots drive in wide circles.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     const float own = float(bot.entity.raw % 1000), time = ctx.PhaseElapsedSeconds();
     const float radius = (std::sin(time * 0.05f + own) * 0.2f + 0.45f) * std::max(8.f, ctx.EventRadius());
@@ -279,7 +279,8 @@ public:
         gold_->SetActive(truck);
         turn_ = std::fmod(turn_ + 50 * seconds, 360.f);
         if (truck) {
-            const bool isOwn = Ctx().IsLocal(*holder);  // whose camera is near
+            // the player's own camera is near, so the crown is smaller and lower there
+            const bool isOwn = Ctx().IsLocal(*holder);
             Transform& gold = gold_->GetTransform();
             gold.SetPose(truck->Position() + Vec3::Up() * (isOwn ? 2.5f : 3.6f), Quat::AngleAxis(turn_, Vec3::Up()));
             gold.SetLocalScale(Vec3::One() * (isOwn ? 0.4f : 1.f));
@@ -304,7 +305,7 @@ public:
     }
 
 private:
-    // As wide as a truck.
+    // The crown is as wide as a truck.
     void BuildCrown() {
         constexpr int kSides = 10;
         constexpr float kRadius = 1.5f;

@@ -18,8 +18,8 @@ constexpr int kFullArmour = 100, kLowArmour = 36, kBountyFrom = 40, kWreckPoints
 constexpr float kArena = 36, kSmallArena = 20;
 constexpr float kWreckedFor = 4, kRebuiltFor = 3, kCreditFor = 4;  // seconds
 
-// At the hit. a: who hit, -1: nobody; b: points, and 1000 for each place of the victim
-enum class Fx : uint8_t { Hit = 1, Wreck, Bounty, Rebuilt };  // the last two: at the truck of a
+// shown where the hit was. a: who hit, or -1 for nobody; b: points, and 1000 for each place of the victim
+enum class Fx : uint8_t { Hit = 1, Wreck, Bounty, Rebuilt };  // the last two are shown at the truck of player a
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("destructionderby_" + std::string(key), english, arguments...);
@@ -52,11 +52,11 @@ public:
     }
     EventRole RoleOf(const Context&, const Participant&) const override;
     std::string BadgeOf(const Context& ctx, const Participant& p) const override {
-        return "";  // the bounty has a sign of its own
+        return "";  // no badge, since the bounty has a sign of its own
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
-    // ---- What visuals ask, too
+    // ---- Used by the visuals as well
     static bool IsShrinking(const Context& ctx) { return ShrinkProgress(ctx) > 0 && ShrinkProgress(ctx) < 1; }
     static bool IsOutside(const Context&, const Participant&);
     static std::optional<Participant> TryGetBounty(const Context& ctx) {
@@ -88,7 +88,7 @@ using Mode = DestructionDerbyMode;
 // ---- The arena
 
 float Mode::ShrinkProgress(const Context& ctx) {
-    constexpr float kBegins = 0.45f, kLasts = 0.45f;  // of the event's time
+    constexpr float kBegins = 0.45f, kLasts = 0.45f;  // shares of the event's time
     if (!ctx.IsActive()) return 0;
     const float elapsed = ctx.PhaseElapsedSeconds(), all = std::max(elapsed + ctx.PhaseSecondsRemaining(), 1.f);
     return Clamp01((elapsed / all - kBegins) / kLasts);
@@ -157,7 +157,7 @@ void Mode::ResolveRams(Context& ctx) {
         for (int j = i + 1; j < count; j++) Ram(ctx, all[std::size_t(i)], all[std::size_t(j)]);
 }
 
-// Whoever comes faster hits. When both come, both are hurt, but less.
+// The faster truck hits the other. If both come fast, both are damaged, but less.
 void Mode::Ram(Context& ctx, const Rammer& a, const Rammer& b) {
     constexpr float kReach = 5.5f, kLeastSpeed = 6, kLeastOwn = 3.6f, kHeadOn = 0.7f;
     constexpr int kLeast = 8, kMost = 45;
@@ -229,7 +229,7 @@ bool Mode::IsBounty(const Context& ctx, const Participant& p) {
     return bounty && bounty->SameAs(p);
 }
 
-// They drive through their target, not up to it.
+// Bots aim beyond their target, so that they hit it at full speed.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kEdge = 4, kBountyWithin = 45, kLead = 0.4f, kBeyond = 8;
     const NetworkEventZone* const zone = Zone(ctx);

@@ -15,7 +15,7 @@ using Mode = FireworkShootoutMode;
 
 // ---- The game
 
-// Crates stand in two rings.
+// Places the crates in two rings.
 void Mode::Setup(Context& ctx) {
     const Vec3 centre = ctx.StartAnchor();
     const float radius = std::clamp(ctx.EventRadius(), 40.f, 70.f);
@@ -85,9 +85,9 @@ Mode::Targets Mode::FindTargets(const Context& ctx, const Participant& shooter, 
     return targets;
 }
 
-// What it does to the trucks it hits is up to the visuals.
+// Trucks that are hit are pushed by the visuals.
 void Mode::Fire(Context& ctx, int slot, const EventTruck& truck) {
-    constexpr float kMissesAt = 0.6f;  // share of its range
+    constexpr float kMissesAt = 0.6f;  // share of the weapon's range at which a shot without a target lands
     Participant shooter = *ctx.TryGetParticipant(slot);
     const FireworkWeapon weapon = WeaponOf(shooter);
     const FireworkWeaponStats& stats = FireworkWeapons::Stats(weapon);
@@ -142,7 +142,7 @@ std::optional<Vec3> Mode::NearestCrate(const Context& ctx, Vec3 from) {
     return best;
 }
 
-// To a crate, or after the nearest rival; after the bounty instead when that is not much farther.
+// Unarmed bots go to the nearest crate, others after the nearest rival, or after the bounty if that is not much farther.
 Vec3 Mode::WhereTo(const Context& ctx, const Participant& p) {
     constexpr float kWorth = 1.5f;
     const auto at = TruckPos(ctx, p);
@@ -156,7 +156,8 @@ Vec3 Mode::WhereTo(const Context& ctx, const Participant& p) {
     return prey && DistXZ(*prey, *at) < kWorth * DistXZ(rival->truck.position, *at) ? *prey : rival->truck.position;
 }
 
-// With a rival in its sights it keeps away and shoots. Else it would wedge itself under a truck that stands.
+// With a rival in its sights, the bot keeps its distance and shoots. Else it would wedge itself under a truck that stands
+// still.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kKeepsAway = 25;  // metres
     const BotTarget target(WhereTo(ctx, bot));

@@ -114,7 +114,7 @@ private:
         }
     }
 
-    // Whoever is armed carries a rocket on the roof.
+    // Players who are armed carry a rocket on their truck's roof.
     void ShowRacks(bool live) {
         for (int slot = 0; slot < Context::kParticipants; slot++) {
             const auto who = live ? Ctx().TryGetParticipant(slot) : std::nullopt;
@@ -183,7 +183,7 @@ private:
         flights_.push_back({&BuildRocket(Kit().Root(), kRed), &Kit().Line(role, 0.5f), from, to, arc});
     }
 
-    // It bursts where it arrives.
+    // The rocket bursts where it arrives.
     bool Fly(Flight& flight, float seconds) {
         constexpr float kLasts = 0.3f, kTail = 0.35f, kStep = 0.05f;
         const auto at = [&](float share) {
@@ -219,7 +219,7 @@ private:
 
     static bool Glow(Spark& spark, float seconds) {
         constexpr float kLasts = 0.7f, kFalls = 3;
-        constexpr float kTooNear = 5;  // metres: it would hide the truck that was hit from its own driver
+        constexpr float kTooNear = 5;  // metres; a closer burst would hide the truck that was hit from its own driver
         const float share = (spark.age += seconds) / kLasts;
         if (share >= 1) return spark.line->Destroy(), false;
         const auto at = [&](float t) {
@@ -236,7 +236,7 @@ private:
     EventModels models_;
     EventPropLooks looks_;
     EventRing *arena_ = nullptr, *lob_ = nullptr;
-    std::array<EventRing*, 8> rings_ = {};  // around crates
+    std::array<EventRing*, 8> rings_ = {};  // rings around the crates
     EventLine* aim_ = nullptr;
     EventBeam* crateBeam_ = nullptr;
     std::array<SceneObject*, Context::kParticipants> racks_ = {};

@@ -65,7 +65,7 @@ void Mode::ScheduleCure(Context& ctx) {
 
 void Mode::Tick(Context& ctx) {
     Sides sides = CountSides(ctx);
-    if (sides.ghouls == 0 && sides.survivors >= 2) {  // the ghoul has left
+    if (sides.ghouls == 0 && sides.survivors >= 2) {  // the last ghoul has left
         Turn(ctx, RandomSurvivorSlot(ctx), kFirstHold);
         sides.survivors--, sides.ghouls++;
     }
@@ -105,7 +105,7 @@ bool Mode::TryBite(Context& ctx, int slot) {
     return true;
 }
 
-// The first ghoul that reaches it is human again. It comes only while it can matter.
+// Places a cure, which makes the first ghoul that reaches it human again. It comes only while it can change something.
 void Mode::TickCure(Context& ctx, Sides& sides) {
     const Vec3 cure = ctx.GetModePoint(kCure);
     if (!ctx.GetModeData(kCureLive)) {
@@ -144,7 +144,7 @@ void Mode::OnParticipantAction(Context& ctx, int slot, uint8_t action, int) {
     if (action == kFire) TryFlare(ctx, slot, *p, *at);
 }
 
-// The push itself is up to the visuals.
+// The truck is pushed by the visuals.
 void Mode::TryLunge(Context& ctx, int slot, Participant p, Vec3 at) {
     if (!IsGhoul(p) || LungeSecondsLeft(ctx, p) > 0) return;
     p.aux2 = ctx.In(kLungeEvery);
@@ -190,14 +190,14 @@ void Mode::TickBots(Context& ctx) {
     }
 }
 
-// The more ghouls there are, the longer each stands still after it has turned or bitten: about as many hunt at any time, and
-// survivors last until there are cures.
+// Whether a ghoul stands still after it has turned or bitten. The more ghouls there are, the longer each rests, so that
+// about as many hunt at any time, and survivors last until there are cures.
 bool Mode::Rests(const Context& ctx, const Participant& p) {
     constexpr float kLeast = 8, kEachOther = 10;  // seconds
     return p.IsBot() && ctx.Since(p.markTick) < std::max(kLeast, kEachOther * float(CountSides(ctx).ghouls - 1));
 }
 
-// A survivor runs, and bends inwards near the edge.
+// Survivors run away, and turn inwards near the edge.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kFear = 30, kRun = 25, kCureWorth = 40;
     const Vec3 centre = ctx.EventCenter();
@@ -241,7 +241,7 @@ std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {
 
 std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
     const auto at = IsGhoul(self) ? TruckPos(ctx, self) : std::nullopt;
-    if (!at) return {};  // whoever is on the run may go where they like
+    if (!at) return {};  // survivors have no target
     if (const auto cure = TryGetCure(ctx)) return cure;
     const auto prey = NearestTruck(ctx, *at, [&](const Participant& p) { return !IsGhoul(p) && !IsShielded(ctx, p); });
     return prey ? std::optional(prey->truck.position) : std::nullopt;

@@ -52,7 +52,7 @@ public:
         shield_->SetVisible(shielded);
         ShowThreat(active && !ghoul ? truck : nullptr);
         if ((untilRings_ -= seconds) > 0 || !truck) return;
-        untilRings_ = 0.05f;  // their points lie on the ground, which costs
+        untilRings_ = 0.05f;  // the rings follow the ground, which is slow to find, so they move only this often
         if (ghoul) reach_->Set(truck->Position(), kBite), reach_->SetAlpha(Mode::BiteReady(Ctx(), *self) ? 0.85f : 0.3f);
         if (shielded) shield_->Set(truck->Position(), kShieldRadius);
     }
@@ -92,7 +92,7 @@ public:
         }
     }
 
-    // Strongest at first, and never beyond a speed.
+    // Pushes trucks: strongest at first, and never beyond a speed.
     void OnPhysics(float seconds) override {
         for (int slot = 0; slot < Context::kParticipants; slot++) {
             Surge& surge = surges_[std::size_t(slot)];
@@ -145,7 +145,7 @@ private:
                                       Quat::AngleAxis(90 * time_, Vec3::Up()));
     }
 
-    // A ghost rides on each ghoul.
+    // Each ghoul has a ghost riding on it.
     void ShowGhosts(bool live) {
         for (int slot = 0; slot < Context::kParticipants; slot++) {
             const auto who = live ? Ctx().TryGetParticipant(slot) : std::nullopt;

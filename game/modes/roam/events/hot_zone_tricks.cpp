@@ -97,7 +97,7 @@ void Mode::Tick(Context& ctx) {
     }
 }
 
-// What the participant has earned since the last time; 0 during a combo, whose points then come all at once.
+// Points that the participant has earned since the last call; 0 during a combo, since its points come all at once.
 int Mode::TakeGain(Context& ctx, Participant& p, const EventTruck& truck, bool counts) {
     if (p.IsBot()) {
         if (ctx.CurrentTick() < p.aux) return 0;

@@ -13,7 +13,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the judge may call.
+// The tricks that the judge may call.
 enum Trick { kAir, kWheelie, kCombo, kTricks, kTrickCount };
 struct Called {
     std::string_view token, name, hint;
@@ -29,7 +29,7 @@ constexpr Called kCalls[kTrickCount] = {{"air", "AIR TIME", "Get airborne! Heigh
 enum Data { kCall, kNext, kWindow, kSwitches, kTimesCalled, kLeader = kTimesCalled + kTrickCount };
 
 constexpr float kCallFor = 20, kKnownAhead = 4;  // seconds
-constexpr uint8_t kNewCallFx = 1;                // a: the trick
+constexpr uint8_t kNewCallFx = 1;                // a: the trick that is called
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("bestscore2min_" + std::string(key), english, arguments...);
@@ -61,7 +61,7 @@ public:
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
-    static int CurrentCall(const Context& ctx) { return ctx.GetModeData(kCall) - 1; }  // visuals ask, too
+    static int CurrentCall(const Context& ctx) { return ctx.GetModeData(kCall) - 1; }  // used by the visuals as well
 
 private:
     static float SecondsToSwitch(const Context& ctx) { return ctx.Until(ctx.GetModeData(kSwitches)); }
@@ -89,7 +89,7 @@ void AddToTally(EventParticipant& p, int trick, int gain) {
     both = int((uint32_t(both) & ~(0xFFFFu << shift)) | sum << shift);
 }
 
-// By chance up or down, so that on average nothing is lost.
+// Rounds up or down by chance, so that on average nothing is lost.
 int Rounded(float value) {
     const float whole = std::floor(value);
     return int(whole) + (Random::Shared().Share() < value - whole);
@@ -199,7 +199,7 @@ int Mode::HumanGain(const Context& ctx, Participant& p, int call) {
     return call == kWheelie && rides ? Rounded(150 * seconds) : 0;
 }
 
-// Each bot has its own talents.
+// Points of a bot, each of which is better at some tricks than at others.
 int Mode::BotGain(const Context& ctx, const Participant& bot, int call) {
     constexpr double kIdle = 0.45;
     if (call < 0 || Random::Shared().Share() < kIdle) return 0;
@@ -315,9 +315,9 @@ public:
     }
 
 private:
-    static constexpr float kLong = 1000, kBoard = 7;  // the second: metres above the ground
+    static constexpr float kLong = 1000, kBoard = 7;  // kLong: practically without end; kBoard: metres above the ground
 
-    // It turns to whoever looks.
+    // The judge's board turns to the player.
     void ShowBoard() {
         const int call = Ctx().IsActive() ? Mode::CurrentCall(Ctx()) : -1;  // before the start, "GET READY" is shown there
         const Camera* const camera = Camera::Main();
@@ -328,7 +328,7 @@ private:
         const auto ground = Ground::Below(centre);
         const Vec3 foot = ground ? ground->point : centre, away = Flat(foot - camera->GetTransform().Position());
         if (Length(away) < 0.1f) return;
-        constexpr float kFullFrom = 30, kMost = 1.8f;  // it can be read from the other end of the arena
+        constexpr float kFullFrom = 30, kMost = 1.8f;  // it grows with the distance, so that it can be read across the arena
         const float scale = std::clamp(Length(away) / kFullFrom, 1.f, kMost);
         board_->GetTransform().SetPose(foot, Quat::Look(away));
         board_->GetTransform().SetLocalScale(Vec3::One() * scale);

@@ -10,7 +10,7 @@ namespace game {
 namespace {
 
 // What the event keeps in the context. For a participant, `aux` is their time alone on the hill, in quarters of a tick.
-enum Data { kHill, kMoves };  // 0: nobody is on it; a slot + 1; kContested
+enum Data { kHill, kMoves };  // 0: nobody is on the hill; a slot + 1; or kContested
 enum Point { kNext };
 
 constexpr int kContested = -1;
@@ -80,8 +80,8 @@ void Mode::Tick(Context& ctx) {
     });
 }
 
-// All on the hill at once would give nobody a second. So one bot at a time goes for it, or two against a player who leads. The
-// others circle round it until it is their turn, and then come at full speed.
+// Whose turn it is to go for the hill. With all bots on it, nobody would gain time. So one goes for it, or two if a player
+// leads. The others circle until it is their turn, and then come at full speed.
 static bool IsHisTurn(const IFreeroamEventContext& ctx, const EventParticipant& bot) {
     constexpr float kTurn = 6;  // seconds
     const auto leader = ctx.TryGetParticipant(EventModeBase::LeaderSlot(ctx));

@@ -21,11 +21,11 @@ using Context = IFreeroamEventContext;
 // off, `markTick` when they did, and after that when they landed; `role` holds flags of that landing; `letterMask` is how
 // high their truck usually stands above the ground, in 2 cm (0: not known yet); `team` tells whether the truck was placed
 // anew in flight.
-enum Data { kMoves, kHolder, kMark };  // the bullseye's next move, a tick; slot + 1; dm
+enum Data { kMoves, kHolder, kMark };  // when the bullseye moves next, a tick; the record's holder, slot + 1; the record, dm
 enum Point { kNext, kMarkFrom, kMarkTo };
 
 static constexpr MovingZone kZone{.moveData = kMoves, .nextPoint = kNext, .apart = 30};
-static constexpr float kHighest = 40;  // metres, as which no ground counts
+static constexpr float kHighest = 40;  // metres: the height that counts where there is no ground below
 
 static int ToDm(float metres) { return RoundToInt(metres * 10); }
 
@@ -63,7 +63,8 @@ void Mode::Tick(Context& ctx) {
 }
 
 void Mode::TrackAir(Context& ctx, int slot, Participant& p, const EventTruck& truck) {
-    constexpr float kUp = 1, kDown = 0.45f, kSettles = 0.04f;              // metres; share a tick
+    // metres above the usual height at take-off and landing; how fast the usual height adapts, each tick
+    constexpr float kUp = 1, kDown = 0.45f, kSettles = 0.04f;
     constexpr float kLongestAir = 10, kShortestAir = 0.4f, kFastest = 75;  // seconds; m/s
     constexpr int kShortest = 50, kFurthest = 2000;                        // dm
     const float clearance = Clearance(truck);
@@ -110,7 +111,7 @@ void Mode::Land(Context& ctx, int slot, Participant& p, int dm, Vec3 from, Vec3 
     ctx.BroadcastModeFx(kLandedFx, to, rated, slot + 256 * (p.role + (isMark ? kNewMark : 0)));
 }
 
-// A bot that has reached the bullseye is taken to have jumped there.
+// Bots don't really jump: one that reaches the bullseye is taken to have jumped there.
 void Mode::TryBotJump(Context& ctx, int slot, Participant& p, const EventTruck& truck) {
     constexpr float kRests = 9;
     const NetworkEventZone* const zone = Zone(ctx);
@@ -272,7 +273,7 @@ private:
         markLength_->SetRole(mine ? EventRole::You : EventRole::Leader);
     }
 
-    // A tape from where the player took off.
+    // Shows a measuring tape from where the player took off.
     void ShowTape(bool live) {
         const auto self = live ? Ctx().TryGetLocalParticipant() : std::nullopt;
         const Transform* const truck = self && Mode::IsAirborne(*self) ? Kit().TruckOf(*self) : nullptr;

@@ -163,7 +163,7 @@ void Mode::TryRams(Context& ctx) {
     }
 }
 
-// Half of it, but 100 at least. It flies off once the hidden props have come to the truck.
+// The victim loses half of it, but at least 100. It flies off once the hidden props have come to the truck.
 void Mode::Spill(Context& ctx, int victim, Vec3 at, int rammer) {
     Participant p = *ctx.TryGetParticipant(victim);
     const int amount = std::max(std::min(p.aux, 100), p.aux / 2), parts = std::min((amount + 99) / 100, 3);
@@ -198,7 +198,7 @@ void Mode::ThrowSpilled(Context& ctx) {
 
 // ---- Bots
 
-// A jackpot is worth twice the way.
+// The nearest cash, where a jackpot may be twice as far away.
 std::optional<Vec3> Mode::NearestCash(const Context& ctx, Vec3 from) {
     std::optional<Vec3> best;
     float nearest = kInfinity;

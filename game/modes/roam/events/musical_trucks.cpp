@@ -22,11 +22,11 @@ enum Data {
     kPads,
     kFinal,
     kStopLeader,  // who led when the music stopped, slot + 1
-    kHisPads,     // a bit for each pad that the player has had in this scramble
+    kHisPads,     // a bit for each pad that the player at this keyboard has had in this scramble
     kStolenPads,  // pads that were taken away from a player
     kComplete,
     kStopped,
-    kClaimers,  // of each pad, slot + 1
+    kClaimers,  // who has claimed each pad: slot + 1
     kFoulsFrom = kClaimers + kMostPads
 };
 enum Sub { kNone, kMusic, kScramble, kTally };
@@ -35,13 +35,13 @@ enum Result : uint8_t { kOpen, kSeated, kBusted, kFouled };
 constexpr float kScrambleFor = 6, kTallyFor = 2.5f, kBeat = 0.43f;  // seconds
 constexpr float kPadRadius = 6;
 
-enum class Fx : uint8_t { Stop = 1, Claim, Foul, Steal, Seated, Busted };  // a: who, or the number of pads; b: points
+enum class Fx : uint8_t { Stop = 1, Claim, Foul, Steal, Seated, Busted };  // a: the player, or the number of pads; b: points
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("musicaltrucks_" + std::string(key), english, arguments...);
 }
 
-// Trucks circle the pads while there is music, and touch none; when it stops, there is one too few.
+// Trucks circle the pads while there is music, and must not touch them. When it stops, there is one pad too few.
 class MusicalTrucksMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override {
@@ -74,10 +74,11 @@ public:
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
-    // ---- What visuals ask, too
+    // ---- Used by the visuals as well
     static int SubOf(const Context& ctx) { return ctx.IsActive() ? ctx.GetModeData(kSub) : kNone; }
     static int PadCount(const Context& ctx) { return std::clamp(ctx.GetModeData(kPads), 0, kMostPads); }
-    static int Claimer(const Context& ctx, int pad) { return ctx.GetModeData(kClaimers + pad) - 1; }  // -1: it is free
+    // -1 if the pad is free
+    static int Claimer(const Context& ctx, int pad) { return ctx.GetModeData(kClaimers + pad) - 1; }
     static int StopLeader(const Context& ctx) { return ctx.GetModeData(kStopLeader) - 1; }
     static bool OnBeat(const Context& ctx) { return int(ctx.TicksToSeconds(ctx.CurrentTick()) / kBeat) % 2 == 0; }
 
@@ -123,7 +124,7 @@ void Mode::Tick(Context& ctx) {
     }
 }
 
-// A pad fewer every second round, but never fewer than for half of them.
+// Every second round has one pad less, but there are always pads for half of the players.
 void Mode::StartRound(Context& ctx) {
     constexpr float kGrace = 1.5f, kWholeRound = 17.5f, kShortest = 14;
     const int round = ctx.GetModeData(kRound), players = CountActive(ctx);
@@ -164,7 +165,7 @@ void Mode::PlacePads(Context& ctx, int count) {
     }
 }
 
-// Who touches a pad too early gets none.
+// Whoever touches a pad while there is music gets none in this round.
 void Mode::CheckFouls(Context& ctx) {
     constexpr float kTouch = 4.5f;
     if (ctx.CurrentTick() < ctx.GetModeData(kFoulsFrom)) return;
@@ -233,7 +234,7 @@ void Mode::UpdateClaims(Context& ctx) {
     }
 }
 
-// A pad that was the leader's pays more from then on, whoever has it at the end.
+// A pad that is taken from the leader pays more from then on, whoever has it in the end.
 void Mode::Claim(Context& ctx, int pad, int slot) {
     Participant p = *ctx.TryGetParticipant(slot);
     p.markTick = ctx.CurrentTick();
@@ -269,7 +270,7 @@ void Mode::Tally(Context& ctx) {
     SetSub(ctx, kTally, kTallyFor);
 }
 
-// The pad that a truck would reach before all others: the nearest pairs find each other first.
+// The pad that this truck would reach before all others. Pairs of truck and pad are formed by distance, the nearest first.
 int Mode::OwnPad(const Context& ctx, int slot) {
     struct Seeker {
         int slot;
@@ -298,7 +299,8 @@ int Mode::OwnPad(const Context& ctx, int slot) {
     return -1;
 }
 
-// Who touches a pad while there is music is out: so the way leads past them, or straight out where one is too near.
+// The way past all pads, since trucks that touch one during the music are out. Right beside a pad it leads straight away
+// from it.
 Vec3 Mode::RoundPads(const Context& ctx, Vec3 from, Vec3 direction) {
     constexpr float kSeen = 16, kClear = 7;  // metres
     for (int pad = 0; pad < PadCount(ctx); pad++) {
@@ -313,7 +315,7 @@ Vec3 Mode::RoundPads(const Context& ctx, Vec3 from, Vec3 direction) {
     return direction;
 }
 
-// Each circles a pad of its own, if there is one, and needs a moment when the music stops.
+// Bots circle a pad of their own, if there is one for them, and need a moment to react when the music stops.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kCircle = 8.5f, kAhead = 15, kNear = 14, kInside = 2;  // metres
     constexpr float kCircling = 3.5f, kComing = 9;                         // m/s
@@ -330,7 +332,7 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
             return BotTarget(ctx.GetModePoint(claimed >= 0 ? claimed : nearest)).Ramming();
         }
     }
-    // Round it on the side where it lies already; inwards when it is far.
+    // Circles the pad, keeping it on the side where it is already; from afar it turns towards the pad.
     const Vec3 pad = Flat(ctx.GetModePoint(own >= 0 ? own : nearest) - *at), forward = Flat(ctx.TruckOf(bot)->Forward());
     const float distance = Length(pad), side = AngleSigned(pad, forward, Vec3::Up());
     const float beside = 90 - std::clamp((distance - kCircle) * 12, -60.f, 80.f);
@@ -465,7 +467,7 @@ private:
         EventLabel* tag = nullptr;
     };
 
-    // Grey and on the beat while it is forbidden, then in the colour of whose it is.
+    // The pad is grey and pulses with the music while it is forbidden. Then it has the colour of whoever has it.
     void Show(Pad& pad, int index) {
         const int sub = Mode::SubOf(Ctx()), claimer = Mode::Claimer(Ctx(), index), leader = Mode::StopLeader(Ctx());
         const Vec3 at = Ctx().GetModePoint(index);

@@ -19,7 +19,8 @@ static Vec3 OnGround(Vec3 point) {
     return ground ? ground->point : point;
 }
 
-static constexpr float kRoom = 4.5f;  // metres around the middle of the donkey, or who rams it hits what stands there
+// metres around the donkey's middle that must be free, or trucks that ram it would hit something else
+static constexpr float kRoom = 4.5f;
 
 // ---- The game
 
@@ -56,7 +57,7 @@ void Mode::Tick(Context& ctx) {
     UpdateJoined(ctx, [](Participant& p) { p.standing = p.score * 1024 + std::min(p.aux, 1023); });
 }
 
-// Whoever has hit it must move away before they can hit it again.
+// Players who have hit the piñata must move away before they can hit it again.
 void Mode::TryHit(Context& ctx, int slot, Participant& p, const EventTruck& truck) {
     constexpr float kFast = 13, kFastest = 19, kMovesBy = 1.2f;
     if (ctx.GetModeData(kBurst)) return;
@@ -105,7 +106,7 @@ void Mode::DropNext(Context& ctx) {
     ctx.BroadcastModeFx(uint8_t(Fx::Dropped), spot);
 }
 
-// What finds no free place among the candy is not spilled.
+// Candy that finds no free place isn't spilled.
 void Mode::Spill(Context& ctx, Vec3 from, Vec3 way, Throw thrown, int source) {
     constexpr float kSpread = 0.6f;
     Random& random = Random::Shared();
@@ -164,7 +165,7 @@ void Mode::TryRamTarget(Context& ctx) {
     }
 }
 
-// The only leader, once they have three.
+// Whoever can be rammed for candy: the only leader, once they have three points.
 int Mode::FindTarget(const Context& ctx) {
     int target = -1, best = 2, second = std::numeric_limits<int>::min();
     for (const int slot : ctx.JoinedSlots()) {
@@ -177,7 +178,7 @@ int Mode::FindTarget(const Context& ctx) {
 
 // ---- Bots
 
-// Through the piñata, and back for the next run; candy on the way.
+// Drives through the piñata, and back for the next run; takes candy on the way.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kRamFrom = 18, kCandyWorth = 22, kThrough = 10, kRunUp = 18.5f;
     const auto at = TruckPos(ctx, bot);

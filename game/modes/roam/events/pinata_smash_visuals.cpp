@@ -23,7 +23,7 @@ constexpr Colour kYellow = EventPalette::kHazardYellow, kOrange = EventPalette::
                  kGrey = EventPalette::kSteelGrey, kBlack{0.03f, 0.03f, 0.03f};
 constexpr Colour Shade(Colour c) { return {c.r * 0.7f, c.g * 0.7f, c.b * 0.7f}; }
 
-// A value that swings back to where it rests.
+// A value that swings like a spring around its place of rest.
 struct Spring {
     float stiffness, damping, rest = 0, value = rest, speed = 0;
     void Step(float seconds) {
@@ -32,7 +32,7 @@ struct Spring {
     }
 };
 
-// A donkey of paper on a rope, below balloons.
+// Shows a paper donkey on a rope below balloons.
 class PinataVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
@@ -91,13 +91,13 @@ public:
         };
         switch (Fx(code)) {
             case Fx::Hit:
-                if (!Ctx().TryGetParticipant(a)) break;  // the host says who, and may say anything
+                if (!Ctx().TryGetParticipant(a)) break;  // the number comes from the host, which may be a changed game
                 if (Time::Now() - bounced_[std::size_t(a)] > kForeseen) Smack(Way(anchor_ - at), float(b));
                 Kit().Pulse(anchor_, (1 + 0.3f * float(b)) * kRing, who, 0.5f);
                 pop(anchor_ + Vec3::Up() * 9.5f, "-" + std::to_string(b), who);
                 break;
             case Fx::Burst:
-                if (Time::Now() - burst_ < kPiecesLast) break;  // a host may say it in each frame
+                if (Time::Now() - burst_ < kPiecesLast) break;  // a changed game could send it in each frame
                 burst_ = Time::Now();
                 BreakApart();
                 Kit().Pulse(at, 2.5f * kRing, EventRole::Objective, 0.9f);
@@ -130,7 +130,8 @@ private:
     static constexpr float kRing = 6.5f, kForeseen = 0.5f;
     static constexpr double kPiecesLast = 4;  // seconds
     static constexpr float kHangs = 4, kTop = 5.5f,
-                           kRope = 10;  // its middle above the ground; from there to the rope; the rope
+                           // of the piñata: its middle above the ground; from there to the rope; the rope's length
+        kRope = 10;
     struct Candy {
         SceneObject *object = nullptr, *plain = nullptr, *gold = nullptr;
         Vec3 from = {};
@@ -177,7 +178,8 @@ private:
         squash_.speed -= damage * kSquashes;
     }
 
-    // It hangs from above: the rope's upper end stays, and a hit swings it. The weaker it is, the more it trembles.
+    // Moves the donkey: the upper end of its rope is fixed, a hit swings it, and the more damage it has, the more it
+    // trembles.
     void Animate(float seconds) {
         constexpr float kDropsFrom = 30, kMostSwing = 40, kSpin = 14, kFollows = 8;
         const Vec3 spot = Ctx().GetModePoint(kPinata);
@@ -213,7 +215,7 @@ private:
         health_->SetText(std::to_string(Ctx().GetModeData(kHealth)));
     }
 
-    // Trucks of this peer bounce at once, without waiting for the host.
+    // Lets trucks of this peer bounce off at once, without waiting for the host.
     void Bounce() {
         constexpr float kBack = 1.35f, kLift = 2, kPerDamage = 6;
         for (const int slot : Ctx().JoinedSlots()) {
@@ -270,7 +272,7 @@ private:
         SceneObject& piece = models_.Add(Kit().Root(), {EventModels::kBlock, {}, size, kRed}, true);
         piece.Get<Renderer>()->SetSharedMaterial(&paint);
         piece.GetTransform().SetPose(at, rotation);
-        piece.SetLayer(engine::Layers::Index("Ignore Raycast"));  // rays pass: it is no ground
+        piece.SetLayer(engine::Layers::Index("Ignore Raycast"));  // rays that look for the ground pass through it
         Body& body = piece.Add<Body>();
         body.SetMass(0.3f);
         const Vec3 away = Flat(at - pinata_->GetTransform().Position());

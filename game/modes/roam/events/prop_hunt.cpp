@@ -31,7 +31,7 @@ uint32_t Hash(uint32_t x) {
 
 void Pay(EventParticipant& p, int points) { p.standing = p.score = std::max(p.score + points, 0); }
 
-// On a grid of 5 m in a disc, no two in one place.
+// Places the props on a grid of 5 m within a disc, so that no two share a place.
 std::array<Mode::Prop, Mode::kProps> MakeProps(uint32_t seed) {
     constexpr float kPitch = 5, kJitter = 0.25f;
     std::vector<std::pair<int, int>> cells;
@@ -63,7 +63,7 @@ int CountHiders(const Context& ctx) {
     return count;
 }
 
-int RoundLimit(const Context& ctx) {  // 0: as long as there is time
+int RoundLimit(const Context& ctx) {  // seconds; 0: the round ends only with the event
     const EventFormat format = ctx.Format();
     return format.mode == EventFormat::Mode::Timed    ? 0
            : format.mode == EventFormat::Mode::Rounds ? std::clamp(format.value, 1, 5)
@@ -119,7 +119,7 @@ Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) co
     return Quat::Look({to.x, 0, to.z});
 }
 
-// Without the deck they would fall.
+// Brings players down first, since they would fall when the deck goes.
 void Mode::Cleanup(Context& ctx) {
     constexpr float kRing = 12;
     const Vec3 below = ctx.StartAnchor();
@@ -133,7 +133,7 @@ void Mode::Cleanup(Context& ctx) {
     EventModeBase::Cleanup(ctx);
 }
 
-// Who falls is seen. Bots are put back here, players by their own visuals.
+// Hiders who fall are found. Bots are put back here, players by their own visuals.
 void Mode::HandleFalls(Context& ctx) {
     const Vec3 centre = DeckCenter(ctx);
     for (const int slot : ctx.JoinedSlots()) {
@@ -177,7 +177,7 @@ void Mode::Tick(Context& ctx) {
 
 bool Mode::IsComplete(Context& ctx) const { return ctx.GetModeData(kOver) || CountActive(ctx) < 2; }
 
-// Whoever was found first in the last round is the hunter now; if nobody was, it is somebody who didn't hunt in it.
+// Chooses the next hunter: whoever was found first in the last round or, if nobody was, a player who didn't hunt in it.
 static int PickHunter(const Context& ctx, int preferred, int except) {
     int chosen = -1, first = -1, met = 0;
     const bool enough = Mode::CountActive(ctx) >= 3;
@@ -343,7 +343,7 @@ void Mode::BotCopies(Context& ctx) {
 
 // ---- Bots
 
-// A hider stands beside a prop, and goes to another one when a hunter comes. A hunter tries one after the other.
+// Hiders stand beside a prop, and go to another one when a hunter comes near. Hunters try one prop after the other.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kBeside = 3.6f, kSees = 7, kCareful = 0.6f;
     const auto at = TruckPos(ctx, bot);

@@ -177,7 +177,7 @@ private:
         copy->GetTransform().SetPose(Ctx().GetModePoint(slot), Quat::AngleAxis(float(who->aux3), Vec3::Up()));
     }
 
-    // A prop stands where the truck is, and turns with it.
+    // The prop stands in the place of the hider's truck, and turns with it.
     void ShowDisguise(Disguise& one, const std::optional<Participant>& who, Vec3 centre) {
         constexpr float kSettles = 3;
         NetworkTruck* const truck = who && Mode::IsDisguised(Ctx(), *who) ? Ctx().TryGetParticipantTruck(*who) : nullptr;
@@ -209,8 +209,8 @@ private:
         one = {};
     }
 
-    // What stands between the camera and the player's truck is not drawn, be it a prop, a copy or a hider: nobody may tell them
-    // apart by that.
+    // Hides whatever is between the camera and the player's truck, be it a prop, a copy or a hider, so that nobody can tell
+    // them apart by that.
     void KeepViewFree() {
         const auto self = Ctx().TryGetLocalParticipant();
         const Transform* const truck = self ? Kit().TruckOf(*self) : nullptr;
@@ -231,7 +231,7 @@ private:
             if (slot != Ctx().LocalSlot()) clear(disguises_[std::size_t(slot)].model);
     }
 
-    // In the end each hider gives itself away a little, every few seconds and never quite where it is.
+    // Towards the end, each hider gives themselves away a little: every few seconds, and never quite where they are.
     void Rustle(Vec3 centre) {
         constexpr float kEvery = 4, kBeside = 2.5f;
         const int step = Mode::Rustling(Ctx()) ? int((Mode::kRustles - Mode::SecondsLeft(Ctx())) / kEvery) : -1;
@@ -253,7 +253,7 @@ private:
         truck->MoveViaController(at, Quat::Look(to), false, false);
     }
 
-    // Whoever has left the event.
+    // Puts the player's truck back on the ground once they have left the event.
     void BringDown(Vec3 centre) {
         NetworkTruck* const truck = Ctx().TryGetLocalParticipant() ? nullptr : NetworkTruck::local.Get();
         if (!truck || !Ctx().IsActive() || truck->GetTransform().Position().y < centre.y - Mode::kFalls) return;

@@ -23,12 +23,13 @@ using Context = IFreeroamEventContext;
 // What the event keeps in the context. For a participant, `aux` counts ticks as the holder and `markTick` is when they last
 // took the bar. A human's `aux2` is their lowest clearance before a flight and `aux3` the highest since, in centimetres,
 // and `role` the last placement of their truck, with which a flight is over; a bot's `aux2` is the tick of its next jump.
-enum Data { kHolder, kBar, kBarSince };  // slot + 1; dm; tick, 0: nobody has set it
+enum Data { kHolder, kBar, kBarSince };  // slot + 1; dm; the tick at which it was set, or 0 if nobody has set it
 enum Point { kSpot };
 
 static constexpr int kFirstBar = 30, kLowestBar = 25;  // dm
-static constexpr float kHangs = 4, kSinks = 1.2f;      // seconds; dm a second
-static constexpr int kHeldWeight = 1000;               // of a tenth of a second, against a decimetre of the best jump
+static constexpr float kHangs = 4, kSinks = 1.2f;      // seconds that the bar stays; dm that it sinks each second after that
+// a tenth of a second as the holder counts so much, a decimetre of the best jump counts 1
+static constexpr int kHeldWeight = 1000;
 
 // ---- The bar
 
@@ -82,7 +83,7 @@ void Mode::Tick(Context& ctx) {
     });
 }
 
-// A jump counts on its way down, by how far it rose above the lowest point before it.
+// Rates a jump when the truck comes down again, by how far it rose above the lowest point before.
 void Mode::TickFlight(Context& ctx, int slot) {
     constexpr float kAbove = 0.5f, kReach = 80;
     constexpr int kFell = 120, kLeast = 200;  // cm
@@ -102,7 +103,8 @@ void Mode::TickFlight(Context& ctx, int slot) {
     if (rise >= kLeast) BankJump(ctx, slot, RoundToInt(float(rise) / 10), {at.x, ground->point.y, at.z});
 }
 
-// Bots drive about, and their jumps fall by lot: the more of them, and the higher the bar, the seldomer one takes it.
+// Bots drive about, and their jumps are drawn by lot: the more bots there are, and the higher the bar is, the more rarely
+// one of them takes it.
 void Mode::TickBot(Context& ctx, int slot, int bots) {
     Random& random = Random::Shared();
     Participant p = *ctx.TryGetParticipant(slot);
@@ -131,7 +133,7 @@ void Mode::BankJump(Context& ctx, int slot, int dm, Vec3 ground) {
     ctx.BroadcastModeFx(uint8_t(takes ? Fx::Taken : Fx::Jumped), ground, slot, dm);
 }
 
-// They circle, each from another side.
+// They circle, each from another angle.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kApart = 2.399f, kRoundSeconds = 40, kPi2 = 2 * std::numbers::pi_v<float>;
     const uint32_t number = bot.IsBot() ? bot.entity.raw : uint32_t(bot.player.number);
@@ -223,7 +225,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
 
 namespace {
 
-// Where the bar was set it hangs as a label over a ring; above the player's own truck, as a hoop to jump through.
+// Where the bar was set, it is shown as a label over a ring. Above the player's own truck it is a hoop to jump through.
 class HighestJump2MinVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {

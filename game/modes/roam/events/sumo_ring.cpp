@@ -25,7 +25,7 @@ constexpr float kShoveEvery = 8, kShoveEveryBehind = 4, kShoveReach = 10, kCredi
 
 constexpr uint8_t kShoveAction = 1;
 enum class Fx : uint8_t {
-    Shove = 1,  // a: who; b: a bit for each who is shoved
+    Shove = 1,  // a: who shoves; b: a bit for each player who is shoved
     RingOut     // a: who, and 256 if they are out for good; b: who gets the credit, slot + 1
 };
 
@@ -69,7 +69,7 @@ public:
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
-    // ---- What visuals ask, too
+    // ---- Used by the visuals as well
     struct Shrink {
         float seconds, radius;
     };
@@ -127,7 +127,7 @@ Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) co
 
 void Mode::Tick(Context& ctx) {
     constexpr float kOverEdge = 1.5f, kGhostFor = 2.5f, kGhostOutside = 8;
-    constexpr double kBotShoves = 0.08;  // a tick
+    constexpr double kBotShoves = 0.08;  // for each tick
     NetworkEventZone* const zone = Zone(ctx);
     if (!zone) return;
     if (const float radius = RadiusAt(ctx.PhaseElapsedSeconds()); radius != zone->radius) zone->SetRadius(radius);
@@ -148,7 +148,7 @@ void Mode::Tick(Context& ctx) {
     UpdateJoined(ctx, [](Participant& p) { p.standing = Lives(p) * 1000 + p.score * 10; });
 }
 
-// Remembers for each participant who was last beside them: that one gets the credit.
+// Remembers who last touched each participant, since that player gets the credit for a knockout.
 void Mode::TrackContacts(Context& ctx) {
     constexpr float kTouch = 4.5f, kAgain = 0.25f, kAnother = 1;
     for (const int slot : ctx.JoinedSlots()) {
@@ -192,7 +192,7 @@ void Mode::RingOut(Context& ctx, const NetworkEventZone& zone, int slot, Vec3 at
     ctx.BroadcastModeFx(uint8_t(Fx::RingOut), at, slot + 256 * isOut, by ? hitter + 1 : 0);
 }
 
-// On the other side of the centre, and towards it.
+// Puts the truck on the other side of the centre, facing it.
 void Mode::Respawn(Context& ctx, const NetworkEventZone& zone, const Participant& p, Vec3 exit) {
     const Vec3 centre = zone.center, way{centre.x - exit.x, 0, centre.z - exit.z};
     const Vec3 offset = (Length(way) < 0.1f ? Vec3::Forward() : Normalise(way)) * 0.4f * zone.radius;
@@ -200,7 +200,7 @@ void Mode::Respawn(Context& ctx, const NetworkEventZone& zone, const Participant
     ctx.MoveTruck(p, place, Towards(place, centre));
 }
 
-// The push itself is the visuals' business, where each truck is simulated.
+// The truck is pushed by the visuals, on the peer that simulates it.
 void Mode::Shove(Context& ctx, int slot) {
     Participant p = *ctx.TryGetParticipant(slot);
     const auto at = TruckPos(ctx, p);
@@ -242,7 +242,7 @@ bool Mode::HasShoveTarget(const Context& ctx, const Participant& bot, Vec3 at, V
            DistXZ(near->truck.position, centre) >= DistXZ(at, centre) - kFurtherIn;
 }
 
-// From within outwards, and back in before the ring shrinks.
+// Pushes rivals outwards from the middle, and goes back in before the ring shrinks.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kMargin = 5, kBehind = 5, kPrepares = 3;
     const NetworkEventZone* const zone = Zone(ctx);
@@ -293,7 +293,7 @@ std::string Mode::FormatRowValue(const Participant& p) const {
     return p.Has(Flag::Eliminated) ? EventText("out", "OUT") : Text("row", "x{0} · {1} KO", Lives(p), p.score);
 }
 
-// The leader, and whoever has just touched the player.
+// Marks the leader, and whoever has just touched the player.
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     if (p.Has(Flag::Eliminated) || IsGhost(p)) return EventRole::Neutral;
     const auto self = ctx.TryGetLocalParticipant();
@@ -407,7 +407,8 @@ private:
         }
     }
 
-    // Away from the shover and a little out of the ring; half as hard at the end of the shover's reach.
+    // The speed of a shoved truck: away from the shover, and a little out of the ring. At the end of the shover's reach it
+    // is half as much.
     static Vec3 Knock(const EventTruck& truck, Vec3 from, Vec3 centre) {
         constexpr float kSpeed = 12, kOutward = 0.35f, kUp = 0.22f;
         const Vec3 away{truck.position.x - from.x, 0, truck.position.z - from.z};

@@ -17,10 +17,10 @@ using Mode = TagMode;
 using Context = IFreeroamEventContext;
 
 // What the event keeps in the context. Points are counted in tenths, in a participant's `aux`; `aux2` is their tags.
-enum Data { kItSince, kItReady, kLastTagger, kNoTagBackUntil, kBounty, kNextScore };  // ticks; participants as slot + 1
+enum Data { kItSince, kItReady, kLastTagger, kNoTagBackUntil, kBounty, kNextScore };  // ticks; players as slot + 1
 
 static constexpr double kFirstGrace = 3, kGrace = 1.5, kNoTagBack = 4, kScoreEvery = 0.5;  // seconds
-static constexpr int kPerScore = 5, kPerTag = 50, kMostStolen = 50, kBountyFrom = 100;     // tenths
+static constexpr int kPerScore = 5, kPerTag = 50, kMostStolen = 50, kBountyFrom = 100;     // tenths of a point
 static constexpr float kNet = 5.5f, kWidestNet = 10, kNetGrowsFor = 20, kHeightWindow = 3.5f;
 
 // ---- Who is what
@@ -68,7 +68,7 @@ void Mode::MakeIt(Context& ctx, int slot, double grace) {
     ctx.SetModeData(kItReady, ctx.In(grace));
 }
 
-// Exactly one participant is IT, even when the last one has just left.
+// Returns who is IT. There is always exactly one, even if the last one has just left.
 int Mode::ResolveIt(Context& ctx) {
     const int it = FlagHolderSlot(ctx, Flag::IsIt);
     for (int slot = 0; slot < Context::kParticipants; slot++)
@@ -162,7 +162,7 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     return centre + Vec3{std::cos(angle), 0, std::sin(angle)} * 0.5f * ctx.EventRadius();
 }
 
-// After the bounty, unless somebody else is much nearer. It aims ahead of the target.
+// Chases whoever has the bounty, unless somebody else is much nearer, and aims ahead of them.
 BotTarget Mode::Hunt(const Context& ctx, Vec3 from) {
     constexpr float kWorth = 1.58f, kLead = 5;
     const auto prey = [&](const Participant& p) { return !p.Has(Flag::IsIt) && !IsImmune(ctx, p); };
@@ -206,7 +206,7 @@ std::string Mode::NavLabel(const Context&, const Participant& self) const {
 }
 std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
     const auto at = self.Has(Flag::IsIt) ? TruckPos(ctx, self) : std::nullopt;
-    return at ? std::optional(Hunt(ctx, *at).point) : std::nullopt;  // the others have no target
+    return at ? std::optional(Hunt(ctx, *at).point) : std::nullopt;  // players who are not IT have no target
 }
 std::string Mode::FormatRowValue(const Participant& p) const {
     return p.Has(Flag::IsIt) ? EventText("tag_row_it", "IT {0}", p.score) : std::to_string(p.score);
@@ -330,7 +330,7 @@ public:
 
 private:
     void MoveNet(const Transform& truck, float seconds) {
-        constexpr float kEvery = 0.05f;  // its points lie on the ground, which costs
+        constexpr float kEvery = 0.05f;  // seconds: its points follow the ground, which is slow to find
         if ((untilNet_ -= seconds) > 0) return;
         untilNet_ = kEvery;
         net_->Set(truck.Position(), Mode::NetRadius(Ctx()));

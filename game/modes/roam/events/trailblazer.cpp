@@ -22,8 +22,8 @@ constexpr int kMostStreak = 3;
 
 enum class Fx : uint8_t {
     Claimed = 1,  // a: who; b: points
-    Shift,        // a: the new blazer
-    Missed        // by somebody. a: the blazer; b: the blazer's points
+    Shift,        // a: the new blazer, who lays the trail
+    Missed        // somebody has missed a ring. a: the blazer; b: the blazer's points
 };
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
@@ -57,7 +57,7 @@ public:
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
-    // ---- The trail, for visuals too
+    // ---- The trail, used by the visuals as well
     static int BlazerSlot(const Context& ctx) { return FlagHolderSlot(ctx, Flag::IsIt); }
     static int RingOf(int number) { return (number - 1) % kRings; }
     static int Newest(const Context& ctx) { return ctx.GetModeData(kTop); }
@@ -103,7 +103,7 @@ void Mode::Tick(Context& ctx) {
     UpdateJoined(ctx, [](Participant& p) { p.standing = p.score; }, true);
 }
 
-// The ring is gone. The more have missed it, the more the blazer earns.
+// Ends a ring: the more players have missed it, the more the blazer earns.
 void Mode::Settle(Context& ctx, int ring, int blazer) {
     int chasers = 0, missed = 0;
     for (const int slot : ctx.JoinedSlots())
@@ -119,7 +119,7 @@ void Mode::Settle(Context& ctx, int ring, int blazer) {
     ctx.SetModeData(kClaims + ring, 0);
 }
 
-// Whoever has the fewest points, then the fewest shifts.
+// The next blazer is whoever has the fewest points; of several, the one with the fewest shifts.
 int Mode::NextBlazerSlot(const Context& ctx, int current) {
     int next = current;
     std::pair lowest{std::numeric_limits<int>::max(), 0};
@@ -186,10 +186,10 @@ std::optional<Vec3> Mode::NextRing(const Context& ctx, const Participant& p) {
     return {};
 }
 
-// The blazer wanders over the whole area in loops.
+// As the blazer, a bot drives over the whole area in loops.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     if (!bot.Has(Flag::IsIt)) {
-        constexpr float kBehind = 20;  // or they would hold the blazer fast before the first ring is dropped
+        constexpr float kBehind = 20;  // nearer, they would hold the blazer up before the first ring is dropped
         const auto ring = NextRing(ctx, bot), self = TruckPos(ctx, bot), goal = NavPoint(ctx, bot);
         if (!ring && self && goal && DistXZ(*self, *goal) < kBehind) return BotTarget(*self).Stopping();
         return goal.value_or(ctx.EventCenter());
@@ -220,7 +220,7 @@ std::string Mode::NavLabel(const Context&, const Participant& self) const {
     return self.Has(Flag::IsIt) ? Text("nav_blazer", "Lead them astray") : Text("nav_chase", "Next ring");
 }
 
-// It is lost as soon as the ring after the last one is.
+// A streak ends when the next ring after its last one has gone.
 int Mode::LiveStreak(const Context& ctx, const Participant& p) {
     const int next = p.aux2 + 1;
     const bool missed = next <= Newest(ctx) && (next < Oldest(ctx) || RingSecondsLeft(ctx, RingOf(next)) <= 0);
@@ -277,7 +277,7 @@ public:
         trail_.reserve(kRings + 1);
     }
 
-    // Without the rings that the player has; their next one has a beam. The line ends at the blazer.
+    // Shows all rings except those that the player has taken; their next one has a beam. The line ends at the blazer.
     void Tick(float) override {
         constexpr Vec3 kLift{0, 0.6f, 0};
         for (EventRing* const ring : rings_) ring->SetVisible(false);

@@ -17,16 +17,17 @@ namespace {
 // What the event keeps in the context. For a participant, `aux` is how much of their truck's score has been counted
 // already; a bot's is when its combo ends. `aux2` is what their combo is worth and `role` its multiplier; `aux3` what they
 // last banked, or lost (below 0), at `markTick`.
-enum Data { kStage, kFrenzy, kFinal, kEdge };  // the stage of the timetable; flags; the tick of the next one
+// the stage of the timetable; whether there is a frenzy, or the final one; the tick of the next stage
+enum Data { kStage, kFrenzy, kFinal, kEdge };
 
 constexpr float kFirst = 25, kEvery = 35, kLasts = 8, kFinalFor = 15;  // seconds
 constexpr int kFinalStage = std::numeric_limits<int>::max();
 constexpr int kMostCombo = 50'000, kWorthBusting = 50;
 
 enum class Fx : uint8_t {
-    Banked = 1,  // a: points; b: per cent, and 65,536 for each place
-    Busted,      // a: points; b: 65,536 for each place
-    Frenzy       // a: 1 for the last one
+    Banked = 1,  // a: points; b: multiplier in per cent, plus 65,536 for each place gained
+    Busted,      // a: points; b: 65,536 for each place lost
+    Frenzy       // a: 1 for the final frenzy
 };
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
@@ -160,7 +161,7 @@ void Mode::Bust(Context& ctx, int slot, Participant& p) {
     ctx.BroadcastModeFx(uint8_t(Fx::Busted), TruckPos(ctx, p).value_or(Vec3()), p.aux2, slot * 65536);
 }
 
-// Another place every 8 seconds, by chance, but the same for whoever is the host.
+// Drives to another place every 8 seconds: by chance, but the same whoever hosts.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     const uint32_t turn = uint32_t(ctx.CurrentTick() / std::max(ctx.SecondsToTicks(8), 1));
     uint32_t hash = bot.entity.raw * 2654435761u ^ (turn * 40503u + 977u);
@@ -224,7 +225,7 @@ void Mode::UpdateFrenzyBar(EventWidget& w, const Context& ctx) {
 
 // ---- What players see
 
-// Over the others' trucks stands what they may still lose.
+// Shows above the other trucks what their drivers may still lose.
 class TrickScoreFrenzyVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {

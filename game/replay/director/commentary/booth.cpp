@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    // When the action is over, and after its instant replays.
+    // When the closing words may begin: after the action, and after its instant replays.
     float OutroFrom() const {
         const auto horn = d_.ClockMarks().horn;
         float from = horn && *horn < d_.end ? *horn : d_.Finish().value_or(d_.Before(d_.end, kOutroWindow));
@@ -83,7 +83,7 @@ private:
         return from;
     }
 
-    // Gives its end; `time` where nothing fits.
+    // Returns the exchange's end, or `time` if none fits.
     float PlaceExchange(const Tags& tags, int intensity, float time, float limit) {
         for (const std::string_view tag : tags) {
             const Exchange* exchange =
@@ -96,7 +96,7 @@ private:
         return time;
     }
 
-    // As late as it can be.
+    // Places the last words as late as possible.
     void PlaceOutro(const Tags& tags, float from) {
         if (from >= d_.end) return;
         const int intensity = std::ranges::count(tags, "outro:lose") ? 2 : 3;
@@ -115,7 +115,8 @@ private:
                !(take && d_.voices.heard.contains(take->Key()));
     }
 
-    // A fresh recording before a stale one, that before none; then the right excitement; then chance.
+    // Draws an exchange. Those with a recording that wasn't heard lately come first, then other recordings, and then mere
+    // texts. After that the right excitement counts, and then chance.
     const Exchange* DrawExchange(std::string_view tag, int intensity, float room) {
         constexpr double kIntensitySpread = 0.25;
         constexpr int kUnvoicedPenalty = 20000, kRecentPenalty = 10000;
@@ -154,7 +155,7 @@ private:
         return time;
     }
 
-    // Whole, or not at all.
+    // Places a recording whole, or not at all.
     float PlaceTake(Call& call, const Exchange& exchange, const Take& take, float time, float limit) const {
         const float end = ShiftPlayback(edit_, time, take.duration, limit + 1);
         if (end <= time || end > limit) return time;
@@ -187,13 +188,13 @@ private:
     const ReplayBooth seats_;
     const std::string_view mode_;
     engine::Random random_;
-    std::set<std::string_view> called_;  // tags that have had their word
+    std::set<std::string_view> called_;  // tags about which something has been said already
     std::vector<Call> calls_;
 };
 
 }  // namespace
 
-// Also while the commentators are switched off: the player may want to hear them later.
+// Adds the commentary even if it is switched off, since the player may want to hear it later.
 std::vector<Call> Commentate(Direction& d) {
     ReplayCommentary::Seat(d.edit);
     if (d.edit.commentary.pbp.empty() || d.edit.commentary.color.empty()) return {};

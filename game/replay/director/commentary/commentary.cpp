@@ -16,7 +16,7 @@ using namespace engine;
 namespace game::ReplayCommentary {
 
 struct VoiceManifest {
-    std::map<std::string, Take> clips;  // by path, below the language's folder
+    std::map<std::string, Take> clips;  // by the path below the language's folder
 
     static void Describe(Type<VoiceManifest>& t) {
         t.Name("ReplayCommentary.VoiceManifest"), t.Field("clips", &VoiceManifest::clips);
@@ -33,8 +33,8 @@ constexpr std::size_t kRememberedReplays = 5;
 const Script& Load() { return Catalogue<Script>("Replay/ReplayCommentary", Parse); }
 
 struct Voices {
-    std::string language, folder;  // no folder: there are none
-    Ref<const Object> source;      // the manifest or, without one, a recording
+    std::string language, folder;  // folder is empty if there are no recordings
+    Ref<const Object> source;      // the manifest; without one, any recording
     std::map<std::string, Take> takes;
 
     bool TakeFrom(const std::string& candidate) {
@@ -56,7 +56,7 @@ struct Voices {
         }
     }
 
-    // Its lines share the time by their length.
+    // For a recording that the manifest doesn't list. Its lines share the time by their length.
     void TakeUnlisted(const std::string& name) {
         const std::string id = name.substr(folder.size() + kExchangeFolder.size());
         const auto exchange = std::ranges::find(Load().exchanges, id, &Exchange::id);
@@ -87,7 +87,7 @@ const Voices& CurrentVoices() {
     return *voices;
 }
 
-// A line for each replay, the oldest first: its id, then its keys.
+// Lines of the stored text, one for each replay and the oldest first: its id, then the keys of what was said.
 std::vector<std::string> VoiceHistory(std::string_view exceptReplay) {
     const auto stored = Database::GetSystemProperty(SystemPropertyEnum::ReplayVoicesHeard);
     std::vector<std::string> lines;

@@ -36,7 +36,8 @@ bool OnCamera(const Direction& d, const Call& call) {
 
 bool Reframe(Direction& d, std::span<const Call> calls, const Call& call) {
     float from = call.From(), to = call.To();
-    if (const auto* first = d.edit.RegionAt(from); first && from - first->start < 1) from = first->start;  // no slivers
+    // if less than a second of the first shot would be left, takes all of it
+    if (const auto* first = d.edit.RegionAt(from); first && from - first->start < 1) from = first->start;
     if (const auto* last = d.edit.RegionAt(to); last && last->end - to < 1) to = last->end;
     const auto needsAnotherTruck = [&](const Call& other) {
         return other.kept && other.subject >= 0 && other.subject != call.subject && other.From() < to && other.To() > from;
@@ -54,7 +55,8 @@ bool Reframe(Direction& d, std::span<const Call> calls, const Call& call) {
 void KeepCommentaryOnCamera(Direction& d, std::span<Call> calls) {
     for (Call& call : calls) call.kept = call.subject < 0 || OnCamera(d, call) || Reframe(d, calls, call);
     for (Call& call : calls)
-        call.kept = call.kept && (call.subject < 0 || OnCamera(d, call));  // a later cut may have covered it
+        // checked again, since a later change of shots may have covered it
+        call.kept = call.kept && (call.subject < 0 || OnCamera(d, call));
 }
 
 }  // namespace

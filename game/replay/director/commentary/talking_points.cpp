@@ -52,7 +52,7 @@ private:
         if (own && other && *other - *own >= kLaunchMargin) all.push_back(Own(*own, 1, "big:launch"));
     }
 
-    // The best one that was banked, and the best one that was lost.
+    // Adds the best combo that was banked, and the best one that was lost.
     void AddComboHighlights() {
         constexpr int kComboTricks = 3, kBigComboTricks = 5;
         struct Best {
@@ -119,7 +119,7 @@ private:
     const Direction& d_;
     const Footage& footage_;
     const int focus_;
-    const float top_;  // the score of the climax
+    const float top_;  // the score of the best moment
 };
 
 }  // namespace

@@ -25,7 +25,7 @@ const Sounds kCrowdSwells{"crowd_cheer_2", "crowd_cheer_4", "crowd_cheer_5",
 
 struct CrowdReaction {
     float level;
-    std::vector<Sounds> groups;  // plays one sound of each group, one after the other
+    std::vector<Sounds> groups;  // one sound of each group is played, one group after the other
 };
 
 const CrowdReaction kAww{0.3f, {Sounds{"crowd_aww", "crowd_aww_3"}}};
@@ -72,7 +72,7 @@ const CrowdReaction& CrowdReactionFor(const Direction& d) {
     return scores.mine >= 1 && float(scores.mine) >= kCrowdGoodShare * float(scores.bestOther) ? kSolid : kPolite;
 }
 
-// A swell wins over a hush.
+// Where cues overlap, a louder crowd wins over a quieter one.
 float LevelAt(std::span<const CrowdCue> cues, float start, float t) {
     float lastActive = start;
     for (const CrowdCue& cue : cues)

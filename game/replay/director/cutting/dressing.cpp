@@ -25,7 +25,7 @@ std::vector<Moment> WorthRepeating(const Direction& d) {
     return chosen;
 }
 
-// When the action is over.
+// The end of the action in a run.
 float RoundEnd(const Direction& d) {
     if (const auto finish = d.Finish()) return *finish;
     const auto horn = d.ClockMarks().horn;
@@ -40,7 +40,7 @@ void AddEffect(Direction& d, Effect type, float from, float to, float intensity 
         d.edit.effects.push_back({.start = from, .end = to, .type = type, .intensity = intensity, .automatic = true});
 }
 
-// The climax if it is of this sort, else the first of the best.
+// The climax if it is of this sort, else the best such moment, and of equal ones the first.
 const Moment* Best(const Direction& d, bool (Moment::*isOfSort)() const, float Moment::* measure) {
     if (d.climax && (d.climax->*isOfSort)()) return d.climax;
     const Moment* best = nullptr;

@@ -14,7 +14,8 @@ using Kind = ReplayOverlayKind;
 
 constexpr Vec2 kCentre{0.5f, 0.5f}, kLowerThirdPosition{0.27f, 0.835f}, kBadgePosition{0.13f, 0.065f};
 constexpr Vec2 kScorebugPosition{0.2f, 0.08f}, kPipPosition{0.8f, 0.74f}, kLeftPipPosition{0.2f, 0.74f};
-constexpr Vec2 kRaceBoardPosition{0.5f, 0.85f};  // it is up while the trucks cross the line, in the middle of the picture
+// placed so that it doesn't hide the trucks, which cross the line in the middle of the picture while it is shown
+constexpr Vec2 kRaceBoardPosition{0.5f, 0.85f};
 
 // Seconds of playback.
 constexpr float kOpenDelay = 0.9f, kOpenHold = 3, kOpenLaunchLead = 0.6f, kMinGraphic = 1;
@@ -45,7 +46,7 @@ private:
         if (overlay.end > overlay.start) edit_.overlays.push_back(std::move(overlay));
     }
 
-    // A title while the trucks wait; if they do not, only the driver's name.
+    // Adds a title while the trucks are waiting. If they don't wait, only the driver's name is shown.
     void AddOpening() {
         const float from = d_.After(d_.start, kOpenDelay);
         const float to = std::min(d_.After(from, kOpenHold), d_.Before(d_.LaunchTime(), kOpenLaunchLead));
@@ -89,7 +90,7 @@ private:
         }
     }
 
-    // The run's records, each where it was set.
+    // Adds a badge for each record of the run, when it was set.
     void AddBadges() {
         constexpr float kComboWindow = 5;
         int busiest = 2;  // a combo has at least three moments
@@ -117,7 +118,7 @@ private:
             Showing(std::move(stat), NewOverlay(Kind::Stat, "stat_badge", from, to, kBadgePosition, 1)));
     }
 
-    // It shares its corner with the badges, and gives way to them.
+    // The score shares its corner with the badges, and gives way to them.
     void AddScorebugs() {
         bool countdown = false;
         if (std::isnan(d_.Recording().ClockAt(d_.start, countdown)) && d_.Recording().ScoreAt(focus_, d_.end) < 1) return;
@@ -131,7 +132,7 @@ private:
         }
     }
 
-    // While the cameras stay on one truck, a rival that is close gets a small picture.
+    // Adds small pictures of a rival that is close while the cameras stay on one truck.
     void AddInsets() {
         constexpr float kPipMinRun = 3;
         constexpr int kPipMax = 3;

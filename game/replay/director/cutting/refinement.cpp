@@ -18,7 +18,7 @@ constexpr Shot kRecastShots[] = {Shot::Wide,  Shot::Tracking, Shot::LowLead, Sho
                                  Shot::Cable, Shot::Orbit,    Shot::Chase};
 constexpr float kBeatSnap = 0.35f, kBeatShotMin = 0.6f;
 
-// The shot that keeps the truck framed longest.
+// Finds the shot that keeps the truck in the picture longest.
 Region Recast(const FilmSet& set, const Region* previous, float start, float end, int truck) {
     Region best;
     float bestShare = -1;
@@ -53,7 +53,7 @@ void CutBeforeTrucksLeave(const FilmSet& set, std::vector<Region>& shots) {
     std::vector<Region> done;
     const auto previous = [&] { return done.empty() ? nullptr : &done.back(); };
     for (Region shot : shots) {
-        bool tried = false;  // to replace what is left of it
+        bool tried = false;  // whether the rest of this shot has been replaced before
         while (JudgedOnFraming(shot.shot)) {
             const Rehearsal seen = FramedShare(set, shot);
             if (!seen.leaves) break;

@@ -19,7 +19,7 @@ constexpr float kRivalFillerShare = 0.25f;
 constexpr Shot kFillers[] = {Shot::Wide, Shot::Cable};
 constexpr Shot kBattleShots[] = {Shot::Wide, Shot::TwoShot, Shot::Wide, Shot::Wide};  // two of each truck
 
-// Each new shot begins where the list ends.
+// Makes the list of shots. Each new one begins where the list ends.
 class ShotList {
 public:
     explicit ShotList(Direction& d) : d_(d), set_(d.set), shots_(d.edit.cameraRegions), focus_(d.set.focusTruck) {}
@@ -77,7 +77,7 @@ private:
         EndAt(d_.end, 0);
     }
 
-    // Shots that would be left with no more than `shortest` go.
+    // Ends the list at this time, and drops shots that would have no more than `shortest` left.
     void EndAt(float time, float shortest) {
         std::erase_if(shots_, [&](const Region& shot) { return shot.start >= time - shortest; });
         shots_.empty() ? AddFiller(time, focus_) : Extend(time);
@@ -103,7 +103,7 @@ private:
         shots_.push_back(placement ? placement->region : wish.AsChase());
     }
 
-    // Where a shot of the ordinary length would end.
+    // When the next cut would come after a shot of ordinary length.
     float NextCut(float seed, float limit) const {
         const float seconds = set_.TvSegment() * (1 + (2 * d_.Roll(seed) - 1) * kShotJitter);
         return ShiftPlayback(d_.edit, Cursor(), seconds, limit);
@@ -145,7 +145,8 @@ private:
                std::ranges::count(shots_ | std::views::reverse | std::views::take(3), shot, &Region::shot);
     }
 
-    // After two shots of one truck, another to which something happens; now and then the nearest rival. Never at the finish.
+    // Which truck to show while nothing special happens. After two shots of one truck, another one follows; now and then the
+    // nearest rival. Never at the finish.
     int FillerTruck(float to) const {
         if (set_.footage.TruckCount() < 2 || shots_.empty()) return focus_;
         const int last = shots_.back().truck;

@@ -16,7 +16,7 @@ constexpr float kSoundVolumeJitter = 1.5f, kSoundPitchJitter = 0.05f;  // decibe
 struct Cue {
     float time;
     std::string_view tag;
-    bool isAnchor;  // sounds however close the one before is
+    bool isAnchor;  // is heard however close the sound before it is
 };
 
 std::string_view SoundTag(const Moment& m) {

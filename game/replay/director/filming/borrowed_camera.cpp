@@ -38,7 +38,7 @@ BorrowedCamera::BorrowedCamera() : bars_(&MakeBars()), shadow_(Find::First<Proje
     }
     originalFov_ = camera_->FieldOfView();
     wasReduced_ = camera_->Reduced();
-    camera_->SetReduced(false);  // the broadcast's writing lies in its picture
+    camera_->SetReduced(false);  // the broadcast's texts are part of the picture, and must stay sharp
     camera_->SetEnabled(true);
     if (shadow_) shadowWasOn_ = shadow_->Target();
 }

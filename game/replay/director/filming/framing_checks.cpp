@@ -11,7 +11,7 @@ namespace {
 
 constexpr float kFramingStep = 0.2f, kLeaveHold = 0.3f;
 constexpr float kMaxShotPitch = 30, kFramedFloor = 0.85f, kMinCutAngle = 30;
-constexpr Vec3 kSightPoints[] = {  // of its box: its middle, and low enough that a mound hides them
+constexpr Vec3 kSightPoints[] = {  // shares of the truck's box: its middle, and points so low that a mound hides them
     {0, 0, 0},
     {0.6f, -0.4f, 0.7f},
     {-0.6f, -0.4f, 0.7f},
@@ -25,7 +25,8 @@ Vec3 LineOfSight(const FilmSet& set, float t, const ReplayCameraRegion& region) 
 
 }  // namespace
 
-// How many points of the truck the camera can't see. What a line of sight meets close to the truck is the ground below it.
+// How many points of the truck the camera can't see. Whatever a line of sight meets right beside the truck is the ground
+// below it, and doesn't count.
 int HiddenPoints(const Pose& truck, Vec3 camera) {
     constexpr float kClose = 0.5f;  // metres
     return int(std::ranges::count_if(kSightPoints, [&](Vec3 point) {
@@ -75,7 +76,7 @@ Rehearsal FramedShare(const FilmSet& set, const ReplayCameraRegion& region) {
     Rehearsal result;
     OperatorState camera;
     std::optional<float> lost;
-    std::optional<Vec3> before;  // where it looked
+    std::optional<Vec3> before;  // where the camera looked in the last step
     int steps = 0;
     float framed = 0;
     for (float t = region.start; t < region.end; t += kFramingStep, steps++) {

@@ -25,12 +25,12 @@ Framing Frame(const FilmSet& set, float t, const Assignment& job) {
 }
 
 bool Respawns(const Footage& footage, int truck, float from, float to) {
-    constexpr float kJump = 3;  // metres, and what it could have driven
+    constexpr float kJump = 3;  // metres that it must be off, beyond what it could have driven
     return Distance(footage.Position(truck, from), footage.Position(truck, to)) >
            kJump + Footage::kMaxTruckSpeed * std::abs(to - from);
 }
 
-// The lens opens as a truck takes off, and closes after it has landed.
+// Zooms out when a truck takes off, and back in when it has landed.
 float CrashZoom(const FilmSet& set, float t, const ReplayCameraRegion* region) {
     constexpr float kWiden = 1.35f, kAttack = 0.5f, kRelease = 1.2f;
     if (!region || (region->shot != ReplayShot::Air && region->shot != ReplayShot::Wide)) return 1;
@@ -58,14 +58,15 @@ float TruckFov(const FilmSet& set, float t, int truck, const View& view) {
     return std::min(FovOf(needs), kMaxLensFov);
 }
 
-// By how much to turn so that all from low to high lies within the limit. What is too large, or nearly, gets a wider lens.
+// By how much to turn so that all from `low` to `high` lies within the limit. If that is nearly too large for the picture,
+// the limit grows, and so does the lens.
 float Overhang(float low, float high, float limit) {
     constexpr float kSlack = 8 * kRadians;
     limit = std::max(limit, (high - low) / 2 + kSlack);
     return high > limit ? high - limit : low < -limit ? low + limit : 0;
 }
 
-// Where a wall has pushed it to the truck, it stands above that.
+// A camera that a wall has pushed into the truck is raised above it.
 Vec3 OutOfTruck(Vec3 focus, Vec3 place) {
     constexpr float kRoom = 3.5f;  // metres around its middle
     const Vec3 away = place - focus;

@@ -35,7 +35,7 @@ struct Spot {
     float frame;
 };
 
-// Beside the flight, as high as most of it.
+// A place beside the flight, as high as most of it.
 Spot AirSpot(const Footage& footage, const ShotWish& wish, float side, float scale) {
     const Moment& jump = wish.moment;
     const Vec3 takeOff = footage.Position(wish.truck, jump.time), landing = footage.Position(wish.truck, jump.End());
@@ -46,7 +46,8 @@ Spot AirSpot(const Footage& footage, const ShotWish& wish, float side, float sca
 }
 
 Spot SpotFor(const Footage& footage, const ShotWish& wish, float side, float scale) {
-    // So many metres ahead and to the side of where the truck is at one time, by the way it looks at another.
+    // The place so many metres ahead of and beside the truck. `at` says when the truck is looked for, `heading` which way is
+    // ahead.
     const auto off = [&](float at, Vec3 heading, float ahead, float aside) {
         return footage.Position(wish.truck, at) + (heading * ahead + RightOf(heading) * (side * aside)) * scale;
     };

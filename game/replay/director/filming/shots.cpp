@@ -24,10 +24,10 @@ constexpr CameraOperator kMounted{0, 0.06f, 0.5f, 0.3f, 6};
 constexpr float kMinShotFov = 8, kMaxShotFov = 75;
 constexpr float kChaseDistance = 9, kChaseHeight = 2.4f;
 constexpr float kTvFrameHeight = 7.5f;
-constexpr Vec3 kOnboardMount{0, 3.25f, -1.6f};  // clear of the roof, which is in the picture
+constexpr Vec3 kOnboardMount{0, 3.25f, -1.6f};  // above the roof, which is in the picture
 constexpr float kOnboardPitch = 6, kOnboardFov = 75;
 
-// The lens through which so many metres at the subject fill the picture's height.
+// The field of view with which so many metres at the subject fill the picture's height.
 float FramedFov(Vec3 rig, Vec3 subject, float height) { return FovOf(height / 2 / std::max(Distance(rig, subject), 0.1f)); }
 
 float ShotFov(const FilmSet& set, Vec3 rig, Vec3 subject, float height, float least = kMinShotFov,
@@ -60,7 +60,7 @@ Framing AnchoredShot(const FilmSet& set, float t, const Region& region) {
             .op = inTheThick ? kHandheld : kTripod};
 }
 
-// The stands across the arena, in a slow pan.
+// A slow pan over the stands on the other side of the arena.
 Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kCrowdPan = 6, kStandsBehind = 20;
     const Arena& arena = set.arena;
@@ -75,7 +75,7 @@ Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
             .op = kTripod};
 }
 
-// From where television films the truck now.
+// Where television's camera for this shot is now.
 Vec3 TvRig(const FilmSet& set, const Television::Shot& shot, float t, int truck) {
     return shot.flies ? set.footage.SmoothedFocus(truck, t) + shot.place : shot.place;
 }
@@ -92,7 +92,7 @@ Framing OrbitShot(const FilmSet& set, float t, const Region& region) {
             .op = kDrone};
 }
 
-// 1 or -1, for the whole shot: by chance, unless that side leaves the arena.
+// The side of the truck, 1 or -1, for the whole shot. It is chosen by chance, unless the camera would leave the arena there.
 float DroneSide(const FilmSet& set, const Region& region, float offset) {
     constexpr float kArenaInset = 3;
     const float side = Hash(region.start + 5) > 0.5f ? -1 : 1;
@@ -112,7 +112,7 @@ Framing DroneTrackShot(const FilmSet& set, float t, const Region& region) {
             .op = kDrone};
 }
 
-// Now and then the second nearest, for a change.
+// The nearest wire; now and then the second nearest, for a change.
 const CableWire& NearestWire(const FilmSet& set, const Region& region) {
     constexpr float kCableSampleSpan = 5;
     Vec3 way[5];
@@ -127,7 +127,7 @@ const CableWire& NearestWire(const FilmSet& set, const Region& region) {
     return *(Hash(region.start + 9) > 0.7f ? second : nearest).second;
 }
 
-// It trails the truck by so much that it looks down at 20 degrees.
+// The camera on the wire stays so far behind the truck that it looks down at 20 degrees.
 Framing CableCamShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kCableTrail = 3, kCableSlope = 0.36397022f, kCableFrameHeight = 8, kNarrowest = 20;
     if (set.arena.wires.empty()) return DroneTrackShot(set, t, region);
@@ -154,7 +154,7 @@ Framing OnboardShot(const FilmSet& set, float t, const Region& region) {
             .op = kMounted};
 }
 
-// A crane: up from a tight frame, until most of the arena is in it.
+// Like a camera on a crane: it rises from a tight frame until most of the arena is in the picture.
 Framing RevealShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kRise = 22, kLookAway = 0.6f, kArenaShare = 0.6f;
     const float risen = SmoothStep(Progress(region, t));
@@ -190,7 +190,7 @@ Framing TwoShot(const FilmSet& set, float t, const Region& region) {
     return {.rig = rig, .aim = middle, .subject = middle, .fov = PairFov(set, rig, a, b, kPadding), .op = kCameraCar};
 }
 
-// Over the truck's shoulder.
+// Films the rival over the truck's shoulder.
 Framing RivalShot(const FilmSet& set, float t, const Region& region) {
     constexpr float kBack = 5, kShoulder = 1.2f, kHeight = 2.2f, kPadding = 3, kAim = 0.7f;
     const Vec3 a = set.footage.Focus(region.truck, t), b = set.footage.Focus(OtherIn(set, region), t);
@@ -235,7 +235,8 @@ Framing Directed(const FilmSet& set, float t, const Region& region) {
 
 Framing Chase(const FilmSet& set, float t, int truck) {
     const Footage& footage = set.footage;
-    constexpr float kAround = 0.6f;  // seconds before and after: what spins or rolls over doesn't whirl the camera round
+    // seconds before and after over which the heading is averaged, so that a spinning truck doesn't whirl the camera round
+    constexpr float kAround = 0.6f;
     const Vec3 heading =
         Normalise(footage.Heading(truck, t - kAround) + footage.Heading(truck, t) + footage.Heading(truck, t + kAround));
     return {.rig = footage.SmoothedFocus(truck, t) + (kUp * kChaseHeight - heading * kChaseDistance) * set.lens.Stretch(),

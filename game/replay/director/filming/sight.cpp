@@ -51,7 +51,7 @@ std::vector<Vec3> ParkedTrucks() {
     std::vector<Vec3> places;
     for (const TruckRoot* truck : Find::All<TruckRoot>())
         if (truck->isUIPreview) places.push_back(truck->GetTransform().Position());
-    // Cars to drive over are lower.
+    // Also cars that trucks drive over, which are lower than trucks.
     constexpr float kAbove = 0.4f, kLeast = 1;  // metres: of the camera over their roof, and their height
     for (const Collider* car : Find::All<Collider>())
         if (const Bounds box = car->WorldBounds();
@@ -60,7 +60,8 @@ std::vector<Vec3> ParkedTrucks() {
     return places;
 }
 
-// A truck counts as a cone with its top cut off: a camera that moves rises gently, and comes down behind it.
+// Raises the camera above parked trucks. Each counts as a blunt cone, so that a moving camera rises gently and comes down
+// gently behind it.
 Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera) {
     constexpr float kAround = 3.3f, kSlope = 1.5f;  // metres from a truck's middle, across; up
     for (const Vec3 truck : parked) {

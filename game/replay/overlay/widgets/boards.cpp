@@ -105,7 +105,7 @@ public:
             const float finish = FinishTimeOf(truck, t), sinceFinish = show_.Clock(t) - finish;
             const bool finished = race_ && finish > 0 && sinceFinish >= -0.001f;
             if (finished && rank == 0) lit = i, litSince = std::min(litSince, sinceFinish);
-            // The clock may stop at the line.
+            // The count may end with the clock at the finish line.
             const float counted =
                 std::min(rows_.Counted(i, age), finished && sinceFinish > 0.001f ? CountProgress(sinceFinish) : 1);
             Write(rows_.all[i], rank,
@@ -117,14 +117,14 @@ public:
     }
 
 private:
-    // In a show, that of the round.
+    // In a show of several rounds, the time of the round that is on.
     float FinishTimeOf(int truck, float t) const {
         const ReplayRound* round = recording_.RoundAt(t);
         return round ? round->source->FinishTimeOf(int(std::ranges::find(round->trucks, truck) - round->trucks.begin()))
                      : recording_.FinishTimeOf(truck);
     }
 
-    // 0 leads. Trucks without a place come last.
+    // The truck's place, where 0 leads. Trucks without a place come last.
     int Rank(int truck, float t) const {
         const auto key = [&](int which) {
             const int place = recording_.PositionAt(which, t);
@@ -159,7 +159,7 @@ private:
     Rows rows_;
     bool race_;
     std::vector<int> trucks_;
-    int player_ = 0;  // the player's row
+    int player_ = 0;  // the index of the player's row
     Element* shield_ = nullptr;
 };
 

@@ -34,7 +34,7 @@ public:
         return true;
     }
 
-    // It swells with each change. That is looked up, not remembered: the same after a seek.
+    // The number swells with each change. When that was is looked up in the recording, so it looks the same after a seek.
     bool Combo(float t, float) {
         constexpr float kPulse = 0.3f, kSwell = 0.45f;
         const int combo = recording_.ComboAt(Followed(), t);
@@ -91,7 +91,7 @@ public:
         return show_.Edit().SpeedAt(t) < 1;
     }
 
-    // A quarter of the overlay's time for each of 3, 2, 1 and go.
+    // Shows 3, 2, 1 and GO for a quarter of the overlay's time each.
     bool Countdown(float, float age) {
         const ReplayOverlay& o = show_.Edit().overlays[index_];
         const float quarters = Clamp01(age / std::max(show_.Edit().PlaybackTime(o.start, o.end), 0.01f)) * 4;
@@ -120,7 +120,7 @@ private:
 constexpr struct {
     std::string_view name;
     bool (Chip::*live)(float, float);
-    const char *key = nullptr, *english = nullptr;  // of its caption
+    const char *key = nullptr, *english = nullptr;  // the text of its caption
 } kChannels[] = {
     {"Timer", &Chip::Timer, "replay_overlay_time", "TIME"},
     {"Score", &Chip::Score, "replay_overlay_score", "SCORE"},

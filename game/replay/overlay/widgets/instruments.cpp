@@ -11,7 +11,7 @@ using namespace engine;
 namespace game::overlays {
 namespace {
 
-// The arena from above, with north up.
+// Draws the arena from above, with north at the top.
 class Minimap {
 public:
     Minimap(const directing::Footage& footage, const Element& art)
@@ -82,7 +82,7 @@ private:
     const doc::Word course_ = "--map-course", trail_ = "--map-trail", dot_ = "--map-dot", player_ = "--map-player";
 };
 
-// Three quarters of a circle, open at the bottom.
+// Draws a gauge as three quarters of a circle, open at the bottom.
 void DrawGauge(ui::Painter& painter, const Element& gauge, float fraction) {
     constexpr float kRedFrom = 0.85f;
     static const doc::Word kTrack = "--gauge-track", kFill = "--gauge-fill", kRed = "--gauge-red";

@@ -14,7 +14,7 @@ namespace {
 
 std::string NowDriving() { return Loc("replay_overlay_now_driving", "NOW DRIVING"); }
 
-// Under the driver's name; nothing where it would only repeat that.
+// Shows the truck under the driver's name, unless it would only repeat that.
 void ShowTruck(const Broadcast& show, Element& root, Label& label, int truck) {
     label.Set(SameName(show.TruckName(truck), show.BilledName(truck)) ? "" : show.TruckName(truck));
     root.Class("no-truck", label.Get().empty());
@@ -69,7 +69,8 @@ void BuildOpen(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
         if (const int truck = show.TruckFor(wanted); shown.Changed(truck)) {
             const std::string billed(Trim(show.BilledName(truck)));
             const std::size_t space =
-                SameName(billed, show.TruckName(truck)) ? billed.npos : billed.rfind(' ');  // a truck has no surname
+                // the name of a truck is not split: only drivers have surnames
+                SameName(billed, show.TruckName(truck)) ? billed.npos : billed.rfind(' ');
             first.Set(space == billed.npos ? "" : billed.substr(0, space)), last.Set(billed.substr(space + 1));
             root.Class("no-first", space == billed.npos), ShowTruck(show, root, truckName, truck);
         }

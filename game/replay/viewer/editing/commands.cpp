@@ -16,7 +16,8 @@ template <class T> EditItem PutRegion(ReplayEdit& edit, const T& region) {
     return Append(edit, region);
 }
 
-// A new shot takes only its own time from those that are there. What would be left for less than half a second goes to it, too.
+// A new shot replaces only those parts of others that it covers. If less than half a second of one would be left, the new
+// shot takes that, too.
 EditItem PutShot(ReplayEdit& edit, ReplayCameraRegion shot) {
     constexpr float kFlash = 0.5f;
     const Range own = RangeOf(shot);
@@ -58,7 +59,7 @@ void MoveTransitions(ReplayEdit& edit, Range from, Range to) {
     }
 }
 
-// Between the nearest of those that it may not overlap.
+// The free time around an item, up to the nearest neighbours that it may not overlap.
 Range RoomOf(ReplayEdit& edit, EditItem item, Range own, float duration) {
     Range room{0, duration};
     const auto keepOff = [&](const auto& other) {

@@ -21,14 +21,14 @@ void SetSubtitle(doc::Button& tile, const std::string& text) { tile.Find<doc::La
 
 // ---- Music
 
-// Two songs at once please nobody: the director's ends where the player's begins.
+// Ends the director's songs where the player's song begins, so that two never play at once.
 void EndAutomaticSongs(ReplayEdit& edit, float at) {
     std::erase_if(edit.audio, [&](const ReplayAudio& clip) { return clip.automatic && clip.start + MinRegion > at; });
     for (ReplayAudio& clip : edit.audio)
         if (clip.automatic) clip.end = std::min(clip.end, at);
 }
 
-// One of the catalogue, or the player's own.
+// Puts a song into the edit: one of the catalogue, or the player's own.
 void PickSong(Desk& desk, Sheet& sheet, const std::string& song, const std::string& media = "") {
     if (!sheet.replacing || !desk.Selected<ReplayAudio>())
         return sheet.AddItem([&](ReplayEdit& edit) {
@@ -71,7 +71,7 @@ void WireMusic(Desk& desk, Sheet& sheet) {
 
 // ---- The mix
 
-// The next replay that is directed follows the last choice.
+// The next replay begins with this choice.
 void RememberCommentary() { ReplayCommentary::SetMuted(!Desk::Edit().commentaryOn); }
 
 void WireMix(Desk& desk, Sheet& sheet) {
@@ -99,9 +99,9 @@ struct SoundRow {
     float length;
 };
 
-constexpr const char* kOwn = "ai";  // those that the player has had made from words
+constexpr const char* kOwn = "ai";  // the category of sounds that the player has had made from words
 
-// Ours, then those of the server.
+// The game's own sounds, then those of the server.
 std::vector<SoundRow> SoundsIn(std::string_view category) {
     std::vector<SoundRow> rows;
     if (category == kOwn)
@@ -125,7 +125,7 @@ std::vector<std::string> SoundCategories() {
     return all;
 }
 
-// Both are built anew when the server's sounds arrive, and when the player has had others made.
+// Makes the lists of sounds. They are made anew when the server's sounds arrive, and when the player has had others made.
 void BuildSoundLists(Desk& desk, Sheet& sheet) {
     const auto categories = std::make_shared<const std::vector<std::string>>(SoundCategories());
     const auto lists = std::make_shared<std::vector<doc::Element*>>();
@@ -165,7 +165,8 @@ void WireSounds(Desk& desk, Sheet& sheet) {
     for (const char* button : {"tool-sound", "lane-add-sfx"})
         desk.OnClick(button, [&desk, &sheet, complete, synced, showOwn] {
             showOwn();
-            if (ReplayLibrary::CanShare() && !std::exchange(*synced, true))  // with what was made on other machines
+            // also lists sounds that the player had made on other machines
+            if (ReplayLibrary::CanShare() && !std::exchange(*synced, true))
                 sheet.Await<void>(ReplayAI::SyncHistory(desk.life), [synced, showOwn](const Response<>& done) {
                     *synced = done.Success();
                     showOwn();

@@ -61,7 +61,7 @@ void WireBranding(Desk& desk, Sheet& sheet) {
     });
 }
 
-// Cards for the brandings of the player's other replays. What it gives fills them anew.
+// Makes cards for the brandings of the player's other replays. The function that it returns fills them anew.
 std::function<void()> WireRecentBrandings(Desk& desk, Sheet& sheet) {
     constexpr int MaxRecentBrandings = 8;
     const auto recent = std::make_shared<std::vector<ReplayBranding>>();

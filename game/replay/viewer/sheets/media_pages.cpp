@@ -75,7 +75,7 @@ std::string LogoName(const std::string& id) {
     return own.empty() ? Loc("replay_add_logo") : EscapeRichText(own);
 }
 
-// The league's own was loaded for the replay's graphics.
+// The league's own logo, which was loaded for the replay's graphics.
 Texture* LeagueLogo() {
     const ReplayCompositor* const compositor = Desk::Camera().Compositor();
     const ReplayOverlayLayer* const layer = compositor ? compositor->OverlayLayer() : nullptr;
@@ -94,7 +94,7 @@ void ShowLogo(Sheet& sheet, doc::Element& art, const std::string& id) {
 
 namespace {
 
-// That of the branding, also where it names none.
+// The logo of the branding. Without one, the league's, or else the first that comes with the game.
 std::string BrandLogo() {
     const std::string& own = Desk::Edit().branding.logo;
     if (!own.empty()) return own;
@@ -111,7 +111,7 @@ void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::
     doc::Element& grid = desk.Get("logo-grid");
     grid.Clear();
     const std::string current = !inherits ? BrandLogo() : place() ? *place() : "";
-    // Back to where the logo is asked for.
+    // Sets the logo, and goes back to the page that asked for it.
     const auto pick = [&sheet, inherits, place](const std::string& id) {
         if (place())
             sheet.Change([&] {

@@ -50,7 +50,7 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
             ReplayOverlay overlay{.kind = kind};
             overlay.*field = ids[i];
             const bool isAlone = Desk::Watching() && Desk::Player().Recording().trucks.size() == 1;
-            if (kind == Kind::Camera && isAlone) overlay.truck = 0;  // there is no rival to show
+            if (kind == Kind::Camera && isAlone) overlay.truck = 0;  // this truck is alone, so there is no rival to show
             return overlay;
         };
         sheet.BuildGrid(
@@ -75,7 +75,7 @@ void ShowKind(doc::Element& page, const ReplayOverlay& overlay) {
     page.Class("has-logo-pick", kind == Kind::Live || kind == Kind::Board);
 }
 
-// Buttons of the document whose names end in what they stand for.
+// Wires all buttons whose names consist of this prefix and the value that they stand for.
 void WireNamed(Desk& desk, Sheet& sheet, const char* cls, std::string_view prefix, std::string ReplayOverlay::* field) {
     for (const auto& button : desk.root.FindAll<doc::Button>({}, cls)) {
         const std::string id = button->Name().substr(prefix.size());
@@ -86,7 +86,7 @@ void WireNamed(Desk& desk, Sheet& sheet, const char* cls, std::string_view prefi
     }
 }
 
-// Trucks are others in each recording: their chips are made when their names no longer fit.
+// Makes the chips for the trucks anew when their names have changed, since each recording has other trucks.
 void WireTruckChips(Desk& desk, Sheet& sheet) {
     sheet.OnRefresh([&desk, &sheet, shown = std::vector<std::string>(), chips = Sheet::Buttons()] mutable {
         const auto* const overlay = desk.Selected<ReplayOverlay>();
@@ -174,7 +174,7 @@ void AddOverlay(Desk& desk, Sheet& sheet, ReplayOverlay wanted) {
     wanted.layer = NextLayer(Desk::Edit());
     ShowOverlayTab(desk, false);
     sheet.AddItem([&](ReplayEdit& edit) { return Append(edit, wanted); });
-    // In its first moments it is still coming in, and there would be nothing to see.
+    // Shows a moment when the graphic has come in: before that, there would be nothing to see.
     if (!Desk::Player().playing) desk.scrubTarget = std::min(span.start + OverlayEntrance, (span.start + span.end) / 2);
 }
 
@@ -185,7 +185,7 @@ void WireOverlayPages(Desk& desk, Sheet& sheet) {
     });
     sheet.WireText("overlay-text", sheet.OfSelected(&ReplayOverlay::text));
     auto& text = desk.Get<doc::TextField>("overlay-text");
-    desk.On<doc::FocusIn>(text, [&text](doc::FocusIn&) {  // what one types takes the place of the text that it began with
+    desk.On<doc::FocusIn>(text, [&text](doc::FocusIn&) {  // typing replaces the text that a new graphic begins with
         if (text.Value() == Loc("replay_text_default")) text.After(0, [&text] { text.edit.SelectAll(); });
     });
     sheet.WireText("overlay-subtext", sheet.OfSelected(&ReplayOverlay::subtext));

@@ -9,7 +9,7 @@ using namespace engine;
 namespace game::ReplayEditing {
 
 struct Sheet::Art {
-    std::map<std::string, Ref<Texture>> pictures;  // null: it is on its way, or cannot be had
+    std::map<std::string, Ref<Texture>> pictures;  // null: still loading, or not available
 
     ~Art() {
         for (const auto& [key, picture] : pictures) Destroy(picture.Get());

@@ -28,7 +28,7 @@ struct Tile {
     std::function<Sheet::PictureTask()> load;
 };
 
-// What the page shows now. Answers to what was asked before it are dropped.
+// The page, and what it shows now. Answers to earlier questions are dropped.
 class StickerPage final : public std::enable_shared_from_this<StickerPage> {
 public:
     StickerPage(Desk& desk, Sheet& sheet) : desk_(desk), sheet_(sheet), grid_(desk.Get("sticker-grid")) {}
@@ -128,7 +128,7 @@ private:
         AddTiles(grid_, std::move(tiles));
     }
 
-    // A tab for what the server has; one that knows no themes finds nothing there.
+    // Shows the tab only if the server has themes for it.
     void OfferGiphy() {
         doc::Element& tab = desk_.Get("sticker-tab-giphy");
         tab.Class("hidden");
@@ -198,7 +198,7 @@ private:
         if (made.empty()) grid.AddNew<doc::Label>(Loc("replay_ai_empty"))->Class("replay-section");
     }
 
-    // Once, unless it fails.
+    // Fetches what the player had made elsewhere, once, unless that fails.
     void Sync() {
         if (synced_ || !ReplayLibrary::CanShare()) return;
         synced_ = true;

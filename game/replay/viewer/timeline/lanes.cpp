@@ -22,14 +22,14 @@ ElementPool Clones(const char* markup, doc::Element& parent) {
         [markup, &parent] -> doc::Element& { return *Ref(Assets::Load<doc::Markup>(markup))->CloneInto(parent); });
 }
 
-// Letters of other languages have several bytes.
+// Counts letters, not bytes: those of other languages have several.
 int Letters(std::string_view text) {
     return int(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
 }
 
 doc::Length Share(float seconds) { return doc::Percent(seconds / Desk::Duration() * 100); }
 
-// Classes restyle when they are set, even to what they were.
+// Sets classes only if they have changed, since setting them always costs a restyle.
 void SetClasses(doc::Element& element, const std::string& classes) {
     if (const auto* shown = std::any_cast<std::string>(&element.data); shown && *shown == classes) return;
     element.data = classes;

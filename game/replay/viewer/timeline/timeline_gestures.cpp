@@ -107,7 +107,7 @@ void TimelineGestures::Scrub(float deltaX) {
 }
 
 void TimelineGestures::DragSelected(float x) {
-    if (!desk_.dragBefore) return;  // undo has come in between
+    if (!desk_.dragBefore) return;  // an undo has ended the drag
     const LaneDrag drag = gesture_.pick.drag;
     const Grip grip = drag == LaneDrag::Start ? Grip::Start : drag == LaneDrag::End ? Grip::End : Grip::Whole;
     desk_.scrubTarget = DragItem(Desk::Edit(), desk_.selected, grip, view_.TimeAtX(x) - gesture_.pick.grab, Desk::Duration(),

@@ -38,7 +38,7 @@ using namespace game;
 namespace game {
 namespace {
 
-// A click on the truck is one on whatever is behind it.
+// Clicks go through the truck to whatever is behind it.
 void ExcludeDisplayTruckRenderers(Renderer& renderer, ValidationArgs& args) {
     if (renderer.Get<TruckRoot>(Where::Above) && renderer.Get<TruckDisplayData>(Where::Above)) args.Invalidate();
 }
@@ -48,7 +48,7 @@ void RegisterSelectionExclusion() {
     installed = PixelPerfectSelection::ValidateSelectableRenderer.Add(&ExcludeDisplayTruckRenderers);
 }
 
-// Also one that never moves can be rammed.
+// Trucks on stands can be rammed as well, even if they never move.
 bool IsBattered(const TruckRoot& truck) {
     return std::ranges::any_of(truck.GetAll<DamageTarget>(Where::Below, Inactive::Include),
                                [](const DamageTarget* part) { return part->HasHits() || part->HasScrapeWear(); });
@@ -56,7 +56,8 @@ bool IsBattered(const TruckRoot& truck) {
 
 bool IsShadow(const SceneObject& object) { return object.Layer() == engine::Layers::Index("Shadow"); }
 
-// Levels come from strangers, and each truck takes memory and time. A stand beyond the budget stays empty or still.
+// Whether the level may show another truck: levels come from strangers, and each truck takes memory and time. Beyond the
+// budget, a stand stays empty, or its truck doesn't move.
 bool HasRoom(const TruckDisplayData& stand, const Budget& budget, bool moving) {
     const auto isOther = [&](const TruckDisplayData* other) {
         const TruckRoot* const truck = other->SpawnedTruck();
@@ -68,7 +69,7 @@ bool HasRoom(const TruckDisplayData& stand, const Budget& budget, bool moving) {
     return false;
 }
 
-// Its middle over the place, its tyres on it.
+// Puts the truck's middle above the place, and its tyres on it.
 void Recentre(const TruckRoot& truck, Vec3 place) {
     std::optional<Bounds> all;
     for (const MeshRenderer* renderer : truck.GetAll<MeshRenderer>(Where::Below)) {
@@ -126,7 +127,7 @@ void TruckDisplayData::OpenTruckPicker() {
         if (!self) return;
         self->sourceOID = truck.oid;
         self->SnapshotSelectedTruck();
-        self->DespawnTruck();  // also for the same truck, which may have been customised since
+        self->DespawnTruck();  // made anew even if it is the same truck, since that may have been customised
         self->Apply(ApplyChangeReason::Inspector);
     };
     TruckCollection::Create({.onTruckSelected = picked, .title = "Pick a Truck"});
@@ -157,7 +158,8 @@ void TruckDisplayData::SpawnTruck() {
     DespawnTruck();
     if (!HasRoom(*this, Budgets::kStandingTrucks, false)) return;
     Transform& root = VisualRoot();
-    for (TruckRoot* copied : root.GetAll<TruckRoot>(Where::Below)) Destroy(&copied->GetObject());  // with a duplicate
+    // a duplicated stand comes with a copy of its truck
+    for (TruckRoot* copied : root.GetAll<TruckRoot>(Where::Below)) Destroy(&copied->GetObject());
     try {
         spawnedTruck_ = &Generator::Trucks::Create(
             fmt::format("truck_display_{}_{}_{}", InstanceId(), chassis, body), chassis, body,
@@ -172,7 +174,8 @@ void TruckDisplayData::SpawnTruck() {
     for (auto* renderer : truck.truckBody->GetAll<MeshRenderer>(Where::Below, Inactive::Include)) renderer->SetEnabled(true);
     truck.fitted->ApplyRewardBlob(rewardDataBase64);
     if (auto* livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include)) {
-        std::string id = livery->eventObjectId, url = livery->resultFileKtx2Url;  // as the customisation has them
+        // from the customisation that was just applied
+        std::string id = livery->eventObjectId, url = livery->resultFileKtx2Url;
         if (id.empty()) id = liveryEventId, url.clear();
         if (url.empty() && id == liveryEventId) url = liveryKtx2Url;
         if (!id.empty()) livery->LoadFromEventId(id, url);
@@ -193,7 +196,7 @@ void TruckDisplayData::DespawnTruck() {
     Destroy(std::exchange(livery_, {}).Get());
     if (TruckRoot* const truck = std::exchange(spawnedTruck_, {}).Get()) {
         truck->DeInitialise();
-        truck->GetObject().SetActive(false);  // its successor stands in the same place
+        truck->GetObject().SetActive(false);  // hidden at once, since the next one stands in the same place
         Destroy(&truck->GetObject());
     }
 }

@@ -12,7 +12,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr Vec2 kViewBox{200, 100};  // the pole stands at its left edge
+static constexpr Vec2 kViewBox{200, 100};  // the pole stands at the left edge
 
 // For shapes that the backend names without drawing them.
 static constexpr std::pair<std::string_view, std::string_view> BuiltinShapeOutlines[] = {
@@ -62,7 +62,7 @@ void AIFlagGenerationDialog::UpdateShapeOutline() {
     outline->Repaint();
 }
 
-// Another shape needs another picture.
+// After a change of shape the old result no longer fits.
 void AIFlagGenerationDialog::PillPicked(const std::string& group, const OptionPills::Option&, bool isNew) {
     if (!IsShape(group) || !isNew) return;
     DropResult();

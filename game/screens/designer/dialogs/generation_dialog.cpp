@@ -115,7 +115,7 @@ void Dialog::OnWired() {
     if (!config_.initialEventId.empty()) StartRoutine(LoadInitialEvent());
 }
 
-// Those of the last time are there at once, newer ones follow.
+// Shows the suggestions of the last time at once, and newer ones when they arrive.
 Task<> Dialog::BuildPillRows() {
     const auto show = [this](AIGenericClient::PillGroups groups) {
         pills_.Show(*Part("pill-container"), std::move(groups));
@@ -251,7 +251,7 @@ Task<> Dialog::Pipeline(Order order) {
 }
 
 Task<Dialog::EventRef> Dialog::Request(Order order, Cancel cancel) {
-    struct Ambient {  // what the client adds to its next order
+    struct Ambient {  // when this ends, the client adds nothing to its next order
         ~Ambient() {
             AIGenericClient::SelectedPills = {};
             AIGenericClient::Context = {};

@@ -115,12 +115,12 @@ Task<> Dialog::WaitForUpload() {
     if (!uploadTabActive_) co_return;
     while (!uploading_.Done()) co_await NextFrame(Life());
     if (!referenceTexture_) throw Error(Language::GetTranslation(kAttach));
-    if (referenceUrl_.empty()) uploading_ = Upload(referenceTexture_->Pixels());  // it failed before
+    if (referenceUrl_.empty()) uploading_ = Upload(referenceTexture_->Pixels());  // the first try has failed
     while (!uploading_.Done()) co_await NextFrame(Life());
     if (referenceUrl_.empty()) throw Error(Language::GetTranslation(kUploadFailed));
 }
 
-// The player's picture takes the place of what is chosen.
+// Sends the player's own picture in place of the chosen options.
 void Dialog::BeforeDispatch(Parse::Map& pills, Parse::Map& context) {
     context.Remove(ReferenceUrlContextKey);
     if (!uploadTabActive_) return;

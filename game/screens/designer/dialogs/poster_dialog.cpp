@@ -131,10 +131,10 @@ void Dialog::PillPicked(const std::string& group, const OptionPills::Option& opt
     if (HasResult() && !fadingBack_.Running()) fadingBack_ = StartRoutine(FadeBackToLivePreview());
 }
 
-// Behind the truck lies a sample of the style, and a note says that it is no more.
+// Shows a sample of the style behind the truck, and a note that it is only a sample.
 void Dialog::ShowStyle() const {
     const OptionPills::Option* const style = pills_.SelectedOption("STYLE");
-    ShowPart("style-backdrop", true);  // a poster covers it, and fades over it
+    ShowPart("style-backdrop", true);  // always shown, since posters lie over it and fade into it
     ShowPart("style-note", style && !HasResult());
     const std::string folder = "PosterThumbs/";
     Texture* sample = style ? Assets::Load<Texture>(folder + style->Key) : nullptr;
@@ -149,7 +149,7 @@ void Dialog::ShowStyle() const {
                                         "NOTE: Sample only. Design and colors change based on truck design and pose.")));
 }
 
-// What poses the truck has no words of one's own.
+// Options that pose the truck can't be described in the player's own words.
 bool Dialog::AllowsCustom(const OptionPills::Group& group) const {
     const std::string told = Upper(group.Key + " " + group.Label);
     return std::ranges::none_of(

@@ -24,7 +24,7 @@ Image PixelsOf(const Texture& texture) {
     return Graphics::Read(all);
 }
 
-// Two in one second get two names.
+// Two posters that are saved in the same second get different names.
 static Path FreeName(const Path& folder) {
     const std::string stem = "Poster_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss");
     Path path = folder / (stem + ".png");

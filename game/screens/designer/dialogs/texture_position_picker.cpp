@@ -24,7 +24,7 @@ Picker& Picker::Open(Config config) {
 
 doc::PanelSettings* Picker::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
-// Behind flags, which can be seen through where their shape leaves some out.
+// Shown behind flags, to make visible which parts their shape leaves out.
 static void PaintCheckers(ui::Painter& painter, Vec2 room) {
     constexpr float kCell = 16;
     for (int i = 0; float(i) * kCell < room.y; i++)

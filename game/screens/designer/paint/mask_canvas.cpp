@@ -24,7 +24,7 @@ template <class F> void MaskCanvas::Within(Vec2 from, Vec2 to, Vec2 reach, F&& s
             set(texels_[std::size_t(y * size_ + x)], Vec2{(float(x) + 0.5f) / size, (float(y) + 0.5f) / size});
 }
 
-// The line is one shape, not many dabs: each texel is asked how far away it lies.
+// A round line is one shape, and not many dabs: each texel checks how far away from it it lies.
 void MaskCanvas::Line(Vec2 from, Vec2 to, const Brush& brush) {
     const uint8_t value = brush.erases ? 0 : 255;
     const float radius = std::max(brush.radius, 0.5f / float(size_)), aspect = std::max(brush.aspect, 0.01f);
@@ -91,7 +91,7 @@ MaskStroke CloseLoop(MaskCanvas& canvas, std::span<const Vec2> line, float radiu
 
 void TurnClockwise(MaskStroke& stroke, float aspect) {
     for (Vec2& point : stroke.points) point = {point.y, 1 - point.x};
-    stroke.radius /= aspect;  // a share of the height, which was the width
+    stroke.radius /= aspect;  // the radius is a share of the width, which was the height before
 }
 
 std::vector<Parse::Map> StrokesJson(std::span<const MaskStroke> strokes) {

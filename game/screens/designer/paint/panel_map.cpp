@@ -72,11 +72,12 @@ std::vector<RectInt> PanelMap::LargestPieces(std::span<const int> panels) const 
 }
 
 Rect PanelMap::RoomFor(float aspect, int panel) const {
-    constexpr float kShare = 0.8f;  // of the largest that fits: it has air, and the truck's name has room beside it
+    // how much of the largest picture that fits is used: so there is room around it, and beside it for the truck's name
+    constexpr float kShare = 0.8f;
     const RectInt box = Known() ? LargestPieces(std::span(&panel, 1))[0] : RectInt{};
     if (box.width <= 0 || !(aspect > 0)) return {};
 
-    // How many texels off the panel lie below and to the left of each corner
+    // For each corner, how many texels below and to the left of it are not on the panel
     const std::size_t row = std::size_t(box.width) + 1;
     std::vector<int> off(row * (std::size_t(box.height) + 1));
     for (int y = 0; y < box.height; y++)

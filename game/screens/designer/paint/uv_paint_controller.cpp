@@ -28,16 +28,16 @@ using namespace engine;
 
 namespace game {
 
-static const LayerSet kPaintLayer{"Ignore Raycast"};  // no other query sees it
+static const LayerSet kPaintLayer{"Ignore Raycast"};  // a layer that no other query looks at
 static const Property kMask{"_PaintMask"}, kMaskColour{"_PaintMaskColor"}, kOverlay{"_PaintMaskTex"}, kPaint{"_MainTex"};
 
 // ---- The model
 
-// A colour that stands out on a picture: across the colour circle from its average.
+// A colour that can be seen well on a picture: the opposite of its average.
 static Colour ContrastOf(const Texture* paint) {
     constexpr Colour kRed{1, 0, 0};
     if (!paint) return kRed;
-    const Temporary copy({32, 32});  // painted trucks have their texture on the card only
+    const Temporary copy({32, 32});  // copied, since painted trucks have their texture on the graphics card only
     Graphics::Copy(*paint, &*copy);
     const DrawInto into(&*copy);
     const Image small = Graphics::Read({0, 0, 32, 32});
@@ -91,7 +91,7 @@ std::optional<Hit> UVPaintController::HitAt(Vec2 screen) const {
     return hit && !IsInside(*hit, ray) ? hit : std::nullopt;
 }
 
-// Windows have no paint. A ray through one meets the inside of the far side.
+// Whether a ray has gone through a window and met the inside of the far side. Windows have no paint.
 bool UVPaintController::IsInside(const Hit& hit, const Ray& ray) const {
     const MeshData& mesh = target_->GetObject().Get<MeshFilter>()->SharedMesh()->Data();
     Vec3 outwards;
@@ -103,7 +103,7 @@ bool UVPaintController::IsInside(const Hit& hit, const Ray& ray) const {
     return Dot(target_->GetTransform().DirectionToWorld(outwards), ray.direction) > 0;
 }
 
-// A tap on a window means the panel that it is in.
+// A tap on a window means the panel around the window.
 std::optional<Hit> UVPaintController::HitAtOrAround(Vec2 screen) const {
     auto hit = HitAt(screen);
     if (hit || !camera || !collider_ || !HitAt(camera->RayAt(screen), kInfinity)) return hit;
@@ -117,7 +117,7 @@ std::optional<Hit> UVPaintController::HitAtOrAround(Vec2 screen) const {
     return hit;
 }
 
-// The camera looks at the same place from the other side of the truck.
+// The place on the other side of the truck, found by a ray from a mirrored camera.
 std::optional<Vec2> UVPaintController::MirroredUv(const Hit& hit) const {
     if (!mirrored_ || !camera || !target_) return {};
     const Vec3 across = target_->GetTransform().Right(), middle = target_->WorldBounds().centre;
@@ -179,8 +179,8 @@ void UVPaintController::Begin(const Hit& hit) {
     mirror_.stroke.isMirror = true;
 }
 
-// A panel may lie on the texture in several pieces. A line from one to another would run over what lies between them, so the
-// stroke ends there and another goes on.
+// A panel may lie on the texture in several pieces. A line from one to another would cross what lies between them, so the
+// stroke ends there, and a new one begins.
 void UVPaintController::Extend(Side& side, Vec2 uv, float moved) {
     constexpr float kSlack = 0.012f, kStretched = 2.5f;
     if (side.last && Length(uv - *side.last) > kSlack + kStretched * uvAMetre_ * moved) {
@@ -240,7 +240,7 @@ bool UVPaintController::End() {
     if (isLine) Replay();
     else if (brush_ == BrushType::Draw)
         for (const Side* side : {&own_, &mirror_}) {
-            if (!side->done.empty()) continue;  // no outline on the texture
+            if (!side->done.empty()) continue;  // its outline could not be drawn on the texture, so there is nothing to fill
             MaskStroke fill = CloseLoop(mask_, side->stroke.points, side->stroke.radius);
             fill.isMirror = side == &mirror_;
             if (!fill.points.empty()) strokes_.push_back(std::move(fill));
@@ -305,7 +305,7 @@ void UVPaintController::Replay() {
     }
 }
 
-// A gesture leaves its stroke, the same on the other side, and the fills of both, in this order.
+// Undoes a whole gesture: the stroke, its mirror image, and the fills of both, which were recorded in this order.
 void UVPaintController::Undo() {
     if (strokes_.empty()) return;
     const auto belongs = [](const MaskStroke& s) { return s.isMirror || s.goesOn || s.type == "fill"; };

@@ -104,7 +104,7 @@ private:
     bool gesture_ = false, startedOnModel_ = false;
     Side own_, mirror_;
     engine::Vec3 lastPoint_;  // last point of the gesture, in the world
-    float uvAMetre_ = 1;      // how far a step on the model leads on the texture
+    float uvAMetre_ = 1;      // texture units for each metre on the model
     int lastPanel_ = 0;
 };
 

@@ -70,7 +70,7 @@ Task<> PosterAssignment::LoadAndApply() {
 }
 
 void PosterAssignment::Show(Texture* texture) {
-    constexpr float kAspect = 0.8f;  // of the quad
+    constexpr float kAspect = 0.8f;  // width of the poster, for each unit of its height
     Destroy(std::exchange(texture_, texture).Get());
     Transform* const quad = GetTransform().Find("quad");
     if (!quad) return;
@@ -95,7 +95,7 @@ void PosterAssignment::OnUpdate() {
     if (hit && hit->collider->Get<PosterAssignment>(Where::Above) == this) PosterFullscreenViewer::Open(*texture_);
 }
 
-// ---- Its life
+// ---- Signing in, and the poster's beginning and end
 
 static Subscription login;
 static const StartupHook followLogins{

@@ -18,13 +18,13 @@ namespace game::PosterStore {
 
 static constexpr const char* kField = "posterAssignments";
 
-// The account that plays now; empty: none. It is known while the server is off, too, so the posters hang there all the same.
+// The account that plays now; empty: none. It is known even without a server, so the posters hang there then as well.
 static std::string Player() {
     const std::string player = Ownership::Player();
     return player == Ownership::kMachine ? "" : player;
 }
 
-// The server may have another address than on the day when the picture was made.
+// The picture's address at the present server, which may differ from that on the day when it was made.
 static std::string AtServer(const std::string& url) {
     constexpr std::string_view kFiles = "/parse/files/";
     const std::size_t files = url.find(kFiles);
@@ -46,7 +46,7 @@ static bool IsSame(const PosterSlotAssignment& a, const PosterSlotAssignment& b)
     return a.key == b.key && a.eventId == b.eventId && a.updatedAt == b.updatedAt;
 }
 
-// The account's posters, with those that were changed here and it doesn't know yet.
+// The account's posters, but with those that were changed here and not sent yet.
 static Records Merge(Records account, const std::vector<PosterSlotAssignment>& here) {
     for (const PosterSlotAssignment& one : here) {
         if (one.isInAccount || one.key.empty()) continue;
@@ -56,7 +56,7 @@ static Records Merge(Records account, const std::vector<PosterSlotAssignment>& h
     return account;
 }
 
-// What was changed since `sent` was read stays as it is, and is sent next.
+// Takes over the account's posters. Those that were changed here after `sent` was read stay, and are sent next.
 static void Take(Records account, const std::vector<PosterSlotAssignment>& sent) {
     const std::string player = Player();
     for (const PosterSlotAssignment& one : Here()) {
@@ -86,7 +86,7 @@ static Task<bool> Exchange(std::shared_ptr<ParseUser> user) {
     co_return true;
 }
 
-static std::string reconciledUserId;  // since the game was started
+static std::string reconciledUserId;  // the player whose posters were compared with the account since the game was started
 static const StartupHook begin{Startup::AfterFirstScene, [] { reconciledUserId.clear(); }};
 
 static Task<bool> ExchangeInTurn() {

@@ -10,15 +10,15 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kSize = 1024;       // of the plan
-constexpr float kMargin = 0.01f;  // around each panel
-constexpr int kSlit = 12;         // texels: steep edges leave such gaps in what is seen from above
+constexpr int kSize = 1024;       // texels along each side of the plan
+constexpr float kMargin = 0.01f;  // the space around each panel
+constexpr int kSlit = 12;         // texels: gaps of this width come from steep edges in what is seen from above
 
 struct Panel {
     int id = 0;
     Vec3 normal{};
     Vec2 low{kInfinity, kInfinity}, high{-kInfinity, -kInfinity};  // metres
-    Vec2 at{};                                                     // on the plan
+    Vec2 at{};                                                     // its place on the plan
     float scale = 1;
 
     bool LiesFlat() const { return normal.y > std::max(std::fabs(normal.x), std::fabs(normal.z)); }
@@ -115,7 +115,8 @@ private:
         for (std::size_t i = 0; i < kSize; i++) Close(i, kSize);
     }
 
-    // Filters take in texels around a piece, too, which would show as lines through a picture.
+    // Filters also read texels just outside a piece, which would show as lines through a picture. So each piece grows by
+    // two.
     static void Widen(std::vector<Vec2>& places, int size) {
         for (int round = 0; round < 2; round++) {
             const std::vector<Vec2> before = places;
@@ -138,7 +139,8 @@ private:
         }
     }
 
-    // The flank of a raised bonnet looks aside, but a picture on the bonnet runs on over it.
+    // The flank of a raised bonnet faces sideways, but a picture on the bonnet must run on over it. So it joins the flat
+    // panel.
     void TakeEdge(std::size_t t) {
         if (of_[t] < 0 || panels_[std::size_t(of_[t])].LiesFlat()) return;
         for (std::size_t i = 0; i < 3; i++)

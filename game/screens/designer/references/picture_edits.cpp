@@ -11,7 +11,7 @@ using namespace engine;
 
 namespace game {
 
-// `from` gives the pixel that comes to a place.
+// `from` returns the old pixel for each new place.
 template <class F> static Image Rearranged(const Image& picture, int width, int height, F&& from) {
     Image made{width, height, picture.format, Bytes(std::size_t(width) * std::size_t(height) * 4)};
     for (int y = 0; y < height; y++)
@@ -23,7 +23,7 @@ template <class F> static Image Rearranged(const Image& picture, int width, int 
     return made;
 }
 
-// Rows count from the lowest.
+// Rows are counted from the bottom.
 Image TurnedClockwise(const Image& picture) {
     return Rearranged(picture, picture.height, picture.width,
                       [&](int x, int y) { return std::pair(picture.width - 1 - y, x); });

@@ -117,7 +117,7 @@ void Builder::AddLayerForActivePanel(Image picture) {
     Refresh();
 }
 
-// What is held may change or go now.
+// Ends all drags, since what is held may now change or go.
 void Builder::LetGo() {
     for (const auto& [pointer, at] : pointers_) stage_->Release(pointer);
     pointers_.clear();
@@ -241,7 +241,7 @@ void Builder::Press(doc::PointerDown& e) {
                     break;
                 }
             if (drag_ == DragMode::None && std::ranges::find(own, active_) != own.end())
-                drag_ = DragMode::Body;  // from anywhere
+                drag_ = DragMode::Body;  // a press anywhere moves the picture
         }
         if (drag_ == DragMode::None) return;
         PushUndo();
@@ -277,9 +277,9 @@ void Builder::Lift(const doc::PointerUp& e) {
     Refresh();
 }
 
-// What two fingers do, for a mouse. Notches that follow each other are undone at once.
+// The mouse wheel turns and scales as two fingers do. Several notches in a row are one undo step.
 void Builder::Turn(doc::Wheel& e) {
-    constexpr float kLarger = 1.08f, kTurned = 5 * kRadians;  // a notch
+    constexpr float kLarger = 1.08f, kTurned = 5 * kRadians;  // for each notch
     constexpr double kPause = 0.7;
     if (active_ < 0) return;
     e.Stop();

@@ -9,7 +9,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Of nine numbers, row by row: maps points of a plane onto those of another, so that lines stay lines.
+// A matrix of nine numbers, row by row. It maps points of one plane onto another, so that straight lines stay straight.
 using Projection = std::array<double, 9>;
 
 std::optional<Projection> SquareToQuad(const std::array<Vec2, 4>& p) {
@@ -103,8 +103,8 @@ bool ReferenceLayer::Covers(Vec2 uv) const {
 
 // ---- All together
 
-// Of the largest piece: a side may have small ones elsewhere on the texture, and a picture that was fitted around all of
-// them would mostly lie in the gaps between.
+// The box around the panel's largest piece. A side may have small pieces elsewhere on the texture, and a picture that was
+// fitted around all of them would mostly lie in the gaps.
 Rect ReferenceCompositor::PanelBoundsUv(int panel) const {
     const RectInt box = panel < 1 || !plan_.panels.Known() ? RectInt{} : plan_.panels.LargestPieces(std::span(&panel, 1))[0];
     if (box.width <= 0) return {0, 0, 1, 1};
@@ -148,7 +148,7 @@ Image ReferenceCompositor::PartOfPlan(std::span<const ReferenceLayer> fromBelow,
     return made;
 }
 
-// `place` says where on the plan a pixel lies.
+// Draws the layers. `place` tells where on the plan a pixel of the image lies.
 template <class Place>
 void ReferenceCompositor::Lay(std::span<const ReferenceLayer> fromBelow, Image& on, Place place) const {
     for (const ReferenceLayer& layer : fromBelow) {

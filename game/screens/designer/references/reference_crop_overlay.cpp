@@ -49,7 +49,7 @@ bool Overlay::WireUI(doc::Element& root) {
     paint_->SetMarkColor({0, 0, 0, 255});
     paint_->SetActive(true);
     TrackUnwire([this] { paint_.reset(); });
-    if (const auto frame = root.Find("crop-frame")) stage_->Add(frame);  // above the marks
+    if (const auto frame = root.Find("crop-frame")) stage_->Add(frame);  // drawn above the marks
 
     Click("cancel-btn", [this] { Close(); });
     Click("confirm-btn", [this] { Confirm(); });
@@ -108,7 +108,7 @@ void Overlay::ShowPicture() {
     Relayout();
 }
 
-// The frame stays over the same part of the picture.
+// Turns the picture. The frame stays over the same part of it.
 void Overlay::Turn() {
     picture_ = TurnedClockwise(picture_);
     crop_ = {1 - crop_.y - crop_.height, crop_.x, crop_.height, crop_.width};

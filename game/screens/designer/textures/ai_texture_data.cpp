@@ -15,7 +15,7 @@ namespace game {
 
 Renderer* AITextureData::TargetRenderer() const { return targetRenderer_.Get(); }
 
-// A prop whose texture can be chosen from a list keeps how that lies.
+// A prop with a list of textures keeps their layout when a generated one is shown instead.
 void AITextureData::Show(Texture* texture) {
     if (auto* const chosen = Get<TextureData>()) return chosen->ShowInstead(texture);
     if (!targetRenderer_ || (!texture && !original_)) return;
@@ -75,7 +75,7 @@ Task<> AITextureData::Order() {
         const InspectorMemberUtil::MonitorChangesBlock edit(targets);
         SetTexture(made.texture, made.event->Id());
     }
-    co_await NextFrame();  // all that were selected together become one undo step
+    co_await NextFrame();  // changes of objects that are selected together become one undo step
     InspectorMemberUtil::CommitActiveModifications();
 }
 

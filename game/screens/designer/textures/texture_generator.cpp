@@ -33,7 +33,7 @@ void Screen::Fill() {
     OnClick("accept-btn", [this] { OnAcceptButtonClick(); });
     OnClick("cancel-btn", [this] { Close(); });
     WireValueChanged<float>(FindElement("temperature-slider"), [this](doc::Changed<float>&) { UpdateTemperatureLabel(); });
-    Part("preview").Class(tag_);  // a ground repeats, a sign does not
+    Part("preview").Class(tag_);  // the preview repeats textures of the ground, but not of a sign
     UpdateTemperatureLabel();
     loadingHistory_ = LoadHistory();
     UpdateUIStates();
@@ -142,7 +142,7 @@ void Screen::Want(Event event) {
     UpdateUIStates();
 }
 
-// The last one that was asked for counts.
+// Only the texture that was asked for last is shown.
 Task<> Screen::SelectTexture(Event event) {
     Want(event);
     const auto loaded = co_await AITextureClient::LoadTexture(event, plot_);

@@ -75,7 +75,7 @@ void GameModeBrowserDialog::SelectTab(Tab tab) {
 
 void GameModeBrowserDialog::Reload() {
     nextPage_.clear();
-    searched_ = Part<doc::TextField>("gm-search").Value();  // further pages belong to it, whatever is typed meanwhile
+    searched_ = Part<doc::TextField>("gm-search").Value();  // further pages use it too, whatever is typed in the meantime
     Part("gm-list").Clear();
     StartRoutine(LoadPageAsync(++query_));
 }
@@ -103,7 +103,7 @@ void GameModeBrowserDialog::AddItem(const Entry& entry) {
     LocalizeTree(*item);
     const auto write = [&](std::string_view name, std::string_view text) {
         const auto label = item->Find<doc::Label>(name);
-        label->SetMarkup(false);  // a stranger's
+        label->SetMarkup(false);  // another player may have written it
         label->Set(text);
     };
     const auto click = [&](std::string_view name, std::function<void()> call) {

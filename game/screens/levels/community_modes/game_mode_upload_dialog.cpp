@@ -20,7 +20,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// By ScriptPropertyKind: as players read them; records have them in lower case.
+// The name as players read it; records have it in lower case.
 std::string_view NameOf(ScriptPropertyKind kind) {
     using enum ScriptPropertyKind;
     switch (kind) {
@@ -62,7 +62,7 @@ std::vector<Parse::Data> TagsIn(std::string_view text) {
     return {tags.begin(), tags.end()};
 }
 
-// A mode of one level means nothing elsewhere.
+// A mod for one level's own mode is shared as one for all modes, since no other level has that mode.
 std::string SharedScope(const std::string& scope) {
     return ModScopes::CustomModeId(scope) ? std::string(ModScopes::Global) : scope;
 }
@@ -91,7 +91,7 @@ void GameModeUploadDialog::Fill() {
     ShowPart("gu-no-properties", script_.settings.empty());
     WireValueChanged<std::string>(FindElement("gu-name"), [this](doc::Changed<std::string>&) {
         ShowStatus({}, false);
-    });  // clears the message about what was missing
+    });  // typing clears the message about a missing name
     OnClick("gu-private", [this] { SetPublic(false); });
     OnClick("gu-public", [this] { SetPublic(true); });
     OnClick("gu-cancel", [this] { Close(); });
@@ -112,7 +112,8 @@ void GameModeUploadDialog::SetPublic(bool isPublic) {
     Part("gu-public").Class("chosen", isPublic);
 }
 
-// Until it is known whether the record can be replaced, nothing is uploaded: a second record would be made by mistake.
+// Nothing can be uploaded until it is known whether the old record can be replaced. Otherwise there could be a second one by
+// mistake.
 Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
     Part("gu-upload").Enable(false);
     while (true) {
@@ -146,7 +147,7 @@ Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
 Task<> GameModeUploadDialog::UploadAsync() {
     const std::string name(Trim(Part<doc::TextField>("gu-name").Value()));
     if (name.empty()) co_return ShowStatus({"gamemode_upload_name_required", "Give the mode a name."}, true);
-    // There is no history: what is replaced is gone.
+    // there is no history, so the newer version would be lost
     const bool isOlder = script_.uploadedVersion < latestVersion_;
     if (isOlder &&
         !co_await ConfirmLoss({"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"},

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// A server may put in an entry without an id, for the run that is not posted yet.
+// An entry without an id stands for the player's run that is not posted yet.
 BoardRow RowOf(const Leaderboards& entry) {
     const bool isUser = entry.Id().empty() || (entry.User() && ParseAccountAPI::MatchUserID(entry.User()->Id()));
     return {entry.Rank(),          entry.LevelScore(), entry.DisplayName(),      isUser,
@@ -25,7 +25,7 @@ BoardRows RowsOf(const Leaderboards::List& entries) {
 BoardRows WithOwnRow(BoardRows rows, BoardRow own, bool lowerIsBetter) {
     int rank = rows.empty() ? 1 : rows.front().rank;
     std::erase_if(rows, [](const BoardRow& row) { return row.isUser; });
-    const auto beaten = std::ranges::find_if(  // of equal scores the earlier one leads
+    const auto beaten = std::ranges::find_if(  // equal scores keep their order, so the earlier one leads
         rows, [&](const BoardRow& row) { return lowerIsBetter ? own.score < row.score : own.score > row.score; });
     rows.insert(beaten, std::move(own));
     for (BoardRow& row : rows) row.rank = rank++;

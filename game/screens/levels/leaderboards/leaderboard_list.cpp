@@ -7,9 +7,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kLayoutMs = 50;  // new rows have their places by then
+constexpr int kLayoutMs = 50;  // milliseconds after which new rows have been laid out
 
-// One after the other: a picture that is not in the cache has to be taken.
+// One after the other, since a picture that is not in the cache must be rendered first.
 Task<> LoadIcons(std::vector<doc::Ptr<LevelLeaderboardUIItem>> items) {
     for (const auto& item : items) co_await item->LoadIcon();
 }

@@ -100,7 +100,7 @@ void LevelLeaderboardManager::SelectBoard(int index) {
 
 void LevelLeaderboardManager::ApplySeason(const RolloverSettings& season) {
     season_ = season;
-    pastSeasons_.clear();  // the one that just ended is among them now
+    pastSeasons_.clear();  // to be asked for again, since the season that just ended is among them now
     SelectBoard(0);
     RenderSeasonBar();
     listingSeasons_ = LoadPastSeasons();
@@ -113,7 +113,7 @@ void LevelLeaderboardManager::RenderSeasonBar() {
     if (labels.empty()) return;
     doc::Dropdown& chooser = Part<doc::Dropdown>("seasons");
     chooser.SetChoices(labels);
-    chooser.SetQuietly(showLive_ ? labels.front() : labels.back());  // no past one can have been chosen yet
+    chooser.SetQuietly(showLive_ ? labels.front() : labels.back());  // no past season can have been chosen yet
 }
 
 Task<> LevelLeaderboardManager::LoadPastSeasons() {

@@ -35,7 +35,8 @@ const TruckAsset* PaintedTruckOf(const BoardRow& row) {
 
 void OnTruckIconClicked(const BoardRow& row) {
     const TruckAsset* const known = TruckOf(row);
-    const TruckAsset truck = known ? *known : TruckAsset{.displayName = "Unknown Truck"};  // of a later version
+    // a truck that only a later version of the game has
+    const TruckAsset truck = known ? *known : TruckAsset{.displayName = "Unknown Truck"};
     UITruckInfo::CreatePreview(truck, {.displayName = truck.displayName,
                                        .username = row.name,
                                        .horsepower = row.horsepower,

@@ -27,8 +27,8 @@ namespace {
 
 using Controller = LevelEndGameModeController;
 
-constexpr int kMultiplier = 6, kDoubled = 2 * kMultiplier;  // of the run's reward
-constexpr float kCountSpeed = 4;                            // of what is left to count, a second
+constexpr int kMultiplier = 6, kDoubled = 2 * kMultiplier;  // what the run's reward is multiplied by
+constexpr float kCountSpeed = 4;                            // share of the rest that is counted up each second
 constexpr int kPulseMs = 200;
 
 struct PageParts {
@@ -152,7 +152,7 @@ void Controller::Leave(const std::function<void()>& then) {
 
 // ---- The result
 
-// Nobody waits for a slow server, and the score is posted also when the screen has gone meanwhile.
+// Ranks the run. Nobody waits for a slow server, and the score is posted even if the screen has gone meanwhile.
 Task<> Controller::Rank(Promise<RunStanding> asked) {
     const Ref self = this;
     list_->Say({"PLEASE WAIT..."});
@@ -176,7 +176,7 @@ void Controller::SetupPlayerScoreUI(const RunVerdict& verdict) {
     Write("current-score", verdict.bestScore > 0 ? text(verdict.bestScore) : LanguageKey::Raw("-----"));
 }
 
-// The player may turn out to have a record already, so the run is judged anew.
+// The account may have a record already, so the run is ranked anew.
 Task<> Controller::LogIn() {
     if (co_await SignIn()) Rank(StandingOf(run_)).Forget();
 }
@@ -258,7 +258,7 @@ Task<> Controller::SubmitRating() {
         co_return DialogUtil::ShowInfoDialog({"level_rating_required", "Please specify a rating between 1 and 5 stars"});
     const bool wasGuest = !ParseAccountAPI::User();
     if (!co_await SignIn()) co_return;
-    if (wasGuest) Rank(StandingOf(run_)).Forget();  // now the score counts
+    if (wasGuest) Rank(StandingOf(run_)).Forget();  // the score counts now that the player has an account
 
     const ScopedSpinner spinner({"parse_submitting", "Submitting..."});
     const std::string review = Root()->Find<doc::TextField>("review")->Value();

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int kNeighbours = 15;
 
-// Null: it could not be fetched. An empty entry: the player has none.
+// Null: the entry could not be fetched. An empty entry: the player has none.
 Task<Leaderboards::Held> FetchOwnEntry(std::string levelId, std::string board) {
     try {
         const Leaderboards::Held entry = co_await Leaderboards::GetLevelUserLeaderboardData(levelId, board, false);
@@ -65,7 +65,7 @@ Task<RunStanding> RankAndPost(LevelRun run) {
     const RunVerdict& verdict = standing.verdict =
         JudgeRun(run.newScore, entry ? std::optional(entry->LevelScore()) : std::nullopt, timed);
 
-    // Before all else that may take long: a player who drives again at once must not lose the score.
+    // Posted before anything that may take long: a player who drives again at once must not lose the score.
     const bool isWorthPosting = verdict.mayBeRecord || (run.newScore > 0 && entry && DrivesAnotherTruck(run, *entry));
     if (isWorthPosting && ParseAccountAPI::User()) PostScoreAsync(run).Forget();
 
