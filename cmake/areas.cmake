@@ -1,10 +1,12 @@
-# An area is a folder with one idea. All its sources are taken as they lie there: no list to edit for a new file.
+# An area is a folder for one subject. All its source files are compiled, so new files needn't be listed
+# anywhere.
 #
-# Areas are object libraries. In static ones the linker would drop the classes, start-up hooks and makers that nobody
-# names, though they enter themselves into the registry.
+# Areas are object libraries. From static libraries, the linker would drop classes and start-up functions that
+# no other code names, although they register themselves.
 #
-# LIGHT: nothing in this area takes time while somebody plays, so the compiler does less, and is done a fifth sooner.
-# HOT: a race or a picture spends its time here, see hot.cmake.
+# LIGHT: the code in this area is never slow while somebody plays, so the compiler optimises it less, and
+# needs a fifth less time.
+# HOT: races or pictures spend much of their time in this area's code, see hot.cmake.
 set(all_areas "" CACHE INTERNAL "in the order of their ranks")
 
 function(area folder)
@@ -29,7 +31,7 @@ function(area folder)
     set(all_areas ${all_areas} ${name} CACHE INTERNAL "")
 endfunction()
 
-# Links a program with all areas, or with those up to one.
+# Links a program with all areas, or with those up to a given one.
 function(link_areas program)
     cmake_parse_arguments(PARSE_ARGV 1 link "" "UP_TO" "")
     foreach(name ${all_areas})

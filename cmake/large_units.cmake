@@ -1,9 +1,10 @@
-# Sources of one area can be compiled together, up to thirty at a time: what all of them include is then read once, and a first
-# build is quicker. A change to one of them takes longer, so who changes a lot turns it off:
+# Sources of one area can be compiled together, up to thirty at a time. Common headers are then read only
+# once, which makes the first build faster. But changing a single file takes longer, so developers turn this
+# off:
 #     cmake --preset release -DLARGE_UNITS=OFF
 option(LARGE_UNITS "compile the sources of an area together" OFF)
 
-function(in_large_units result folder)  # ... the full names of sources: puts what is to be compiled instead into `result`
+function(in_large_units result folder)  # ... the full names of sources. Puts the files to compile instead into `result`
     list(TRANSFORM ARGN REPLACE "^${PROJECT_SOURCE_DIR}/" "")
     execute_process(COMMAND cmake/group_sources ${ARGN} WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
         OUTPUT_VARIABLE groups OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
@@ -13,13 +14,15 @@ function(in_large_units result folder)  # ... the full names of sources: puts wh
         string(REGEX MATCH "[^ ]+\\.cpp" first ${group})
         cmake_path(SET unit NORMALIZE "${PROJECT_BINARY_DIR}/units/${folder}/${first}")
         string(REPLACE " " "\"\n#include \"" text ${group})
-        file(CONFIGURE OUTPUT ${unit} CONTENT "#include \"${text}\"\n" @ONLY)  # leaves an equal file as it is
+        # Doesn't touch the file if its content stays the same.
+        file(CONFIGURE OUTPUT ${unit} CONTENT "#include \"${text}\"\n" @ONLY)
         list(APPEND units ${unit})
     endforeach()
     set(${result} ${units} PARENT_SCOPE)
 endfunction()
 
-function(compiled_together target)  # ... its sources, and UNITS_IN a folder of its own, if others compile some of them, too
+# ... its sources, and UNITS_IN with a separate folder if other targets compile some of them as well.
+function(compiled_together target)
     cmake_parse_arguments(PARSE_ARGV 1 its "" "UNITS_IN" "")
     set(sources ${its_UNPARSED_ARGUMENTS})
     if(LARGE_UNITS)

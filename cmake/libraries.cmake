@@ -1,4 +1,4 @@
-# Libraries by what they do for us. An area names those that it uses.
+# External libraries, named by their purpose. Each area lists those that it uses.
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
 
@@ -8,7 +8,8 @@ function(library name)
     target_link_libraries(${name} INTERFACE ${lib_LINK})
     target_compile_definitions(${name} INTERFACE ${lib_DEFINE})
     if(lib_PACKAGES)
-        # pkg_check_modules() would start it twenty times for each, which takes most of a first build's preparation.
+        # Calls pkg-config directly: pkg_check_modules() would start it twenty times for each library, which
+        # takes most of the time of a first configuration.
         execute_process(COMMAND ${PKG_CONFIG_EXECUTABLE} --cflags --libs ${lib_PACKAGES}
             OUTPUT_VARIABLE flags OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
         separate_arguments(flags UNIX_COMMAND "${flags}")
@@ -29,7 +30,7 @@ library(boost_asio PACKAGES openssl)
 library(tbb PACKAGES tbb)
 library(json)
 library(sdl PACKAGES sdl2)
-library(desktop PACKAGES dbus-1)  # SDL brings it along
+library(desktop PACKAGES dbus-1)  # always there, since SDL depends on it
 library(bullet PACKAGES bullet)
 library(graphics PACKAGES epoxy egl)
 library(pictures PACKAGES libpng libjpeg libwebp libzstd LINK gif astcenc DEFINE ASTCENC_DYNAMIC_LIBRARY)
@@ -47,5 +48,6 @@ library(enet PACKAGES libenet)
 library(qr PACKAGES libqrencode)
 library(fmt PACKAGES fmt)
 library(fewer_triangles LINK meshoptimizer)
-# Debian builds these with x264, under the GPL. Whoever passes the game on without its source needs another build of them.
-library(films LINK dl)  # headers only, see engine/app/ffmpeg.h
+# Debian's FFmpeg contains x264, which has the GPL. Whoever distributes the game without its source code needs
+# another build of FFmpeg.
+library(films LINK dl)  # only the headers are used, see engine/app/ffmpeg.h

@@ -1,11 +1,13 @@
-// Addresses take turns in this process: however much one sends at once, all others wait for a single piece of it.
-const MOST_LOOKS = 200, LONG = 3;  // the latter: ms of work
+// Lets addresses take turns in this process. However much work one address causes at once, the others only ever wait for a
+// single piece of it.
+// Rounds in which new connections are accepted first; ms from which a piece of work counts as long.
+const MOST_LOOKS = 200, LONG = 3;
 
 class Turns {
-  #waiting = new Map();  // by address, whoever had the last turn last: what is to be done
-  #heard = false;        // another line since the last look
+  #waiting = new Map();  // by address: the pieces of work that wait. The address that had its turn last is at the end
+  #heard = false;        // whether work has arrived since the last round
   #looks = 0;
-  #took = 0;             // the last piece, in ms
+  #took = 0;             // ms that the last piece of work took
 
   take(address, work) {
     if (!this.#waiting.size) setImmediate(() => this.#next());
@@ -15,8 +17,8 @@ class Turns {
   hear() {
     this.#heard = true;
   }
-  // Node takes one new line between two pieces of work. If those are long, whoever opens many lines would hold up those of others. So all that
-  // wait to be taken come first.
+  // Between two pieces of work, Node accepts only one new connection. If the pieces are long, an address with many
+  // connections would hold up all new ones. So all connections that wait are accepted before the next piece.
   #next() {
     if (this.#heard && this.#took > LONG && ++this.#looks < MOST_LOOKS) {
       this.#heard = false;

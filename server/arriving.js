@@ -1,13 +1,14 @@
-// Lines on which messages come unasked. What has come of one that isn't whole yet lies in memory, and some never end. So each address has room
-// for so much at a time, and whoever sends more loses the line. Small ones take long if there are many, so addresses take turns with them.
+// Limits what arrives on connections where the other side sends without being asked. An incomplete message stays in memory,
+// and some are never completed. So each address has a limit, and a connection beyond it is closed. Many small messages take
+// long to read, so addresses take turns.
 const turns = require('./address_turns');
 
 const MOST_OF_ADDRESS = 72 << 20  // bytes: two of the longest answers to the script editor's page, or one to the testers' service
 
 class Arriving {
-    #bytes = new Map()  // by address
+    #bytes = new Map()  // bytes in memory, by address
 
-    // `line` reads messages from `socket`.
+    // Watches a connection. `line` reads messages from `socket`.
     watch(line, socket, address) {
         let read = socket.bytesRead, own = 0
         const count = bytes => {

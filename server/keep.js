@@ -1,17 +1,18 @@
-// Keeps a service running: it is a process of its own, and starts again whenever it ends by itself.
+// Keeps a service running: it runs in a process of its own, which is started again if it ends by itself.
 const {fork} = require('node:child_process');
 
 const PAUSE = 1000;  // ms
 
-// `program` calls isReady below. Its arguments come from `args(port)`, where the port is the one that it had before, if any: whoever
-// uses the service looks for it there.
+// `program` calls isReady below. `args(port)` returns its arguments. After a restart, `port` is the port that the service
+// had before, since its users look for it there.
 function keep(name, program, args) {
   let service, port, isEnding = false;
   function start() {
     service = fork(program, args(port));
     service.on('message', message => { port = message.port; });
     service.on('exit', code => {
-      if (isEnding || port === undefined) process.exit(isEnding ? 0 : code ?? 1);  // one that was never ready has said why
+      // A service that was never ready has printed the reason.
+      if (isEnding || port === undefined) process.exit(isEnding ? 0 : code ?? 1);
       console.error(`${name} has ended, and starts again`);
       setTimeout(start, PAUSE);
     });
@@ -24,11 +25,13 @@ function keep(name, program, args) {
   });
 }
 
-// `end(signal)` ends the service, or it ends at once. The next one may start right after that.
+// Tells the main process that the service is ready. `end(signal)` is called when the service should end; without it, the
+// process ends at once. The next one may start right after that.
 function isReady(port, end = () => process.exit()) {
   process.send({port});
   process.on('message', end);
-  for (const signal of ['SIGTERM', 'SIGINT']) process.on(signal, () => {});  // a terminal sends them to both
+  // Ignored here, since a terminal sends them to both processes, and the main one passes them on.
+  for (const signal of ['SIGTERM', 'SIGINT']) process.on(signal, () => {});
   process.on('disconnect', () => process.exit());
 }
 

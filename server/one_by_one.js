@@ -1,7 +1,7 @@
-// An HTTP server that nobody keeps busy alone. A line may bring any number of questions, whose answers nobody waits for: a few MB of them
-// would hold up everybody else, and fill the memory. So whoever sends the next one before the answer has come loses the line. Neither
-// the game nor a browser does that. An address has so many lines, since each takes some memory, and addresses take turns: whoever asks on all
-// of them at once waits for themselves.
+// An HTTP server that no single client can keep busy. Over one connection, a client could send any number of requests
+// without waiting for the answers: a few MB of them would hold up everybody else, and fill the memory. So a connection that
+// sends a request before the last answer has come is closed. Neither the game nor a browser does that. Each address can have
+// only so many connections, since each takes some memory, and addresses take turns.
 const http = require('node:http');
 const {PLAYERS, isProxy, blockOf, senderOf} = require('./proxy');
 const turns = require('./address_turns');
@@ -26,7 +26,8 @@ function createServer(settings, app) {
     socket.on('close', () => lines.get(address) > 1 ? lines.set(address, lines.get(address) - 1) : lines.delete(address));
   };
   return http.createServer(settings, answer).prependListener('connection', count)
-    .on('checkExpectation', ({socket}) => socket.destroy());  // Node would answer these by itself, however many there are
+    // Closed, since Node would answer these requests by itself, without any limit.
+    .on('checkExpectation', ({socket}) => socket.destroy());
 }
 
 module.exports = {createServer};

@@ -1,11 +1,12 @@
-// Who sends, as far as it can be told. Whatever strangers may do, they may do only so often from one address.
+// Finds out which address a request comes from. What strangers may do is limited by their address.
 const {BlockList, isIP} = require('node:net');
 
-// So many players may share an address, as in a club or at a school. All limits for addresses are reckoned from it.
+// The number of players who may share an address, as in a club or at a school. All limits for addresses are multiples of it.
 const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8;
 
-// Behind a proxy, such as one that speaks TLS, all players seem to have its address. The operator names it in
-// GRAVELMAW_PROXY="127.0.0.1 10.0.0.0/24", and it says in X-Forwarded-For who sends. Nobody else is believed about that.
+// Behind a proxy, such as one that adds TLS, all requests seem to come from the proxy. The operator names it in
+// GRAVELMAW_PROXY="127.0.0.1 10.0.0.0/24". Its header X-Forwarded-For tells the real sender. This header is ignored if it
+// comes from anybody else.
 const proxies = new BlockList();
 for (const word of (process.env.GRAVELMAW_PROXY ?? '').split(/[\s,]+/).filter(Boolean)) {
   const [address, bits] = word.split('/'), kind = isIP(address) && `ipv${isIP(address)}`;
@@ -16,7 +17,8 @@ for (const word of (process.env.GRAVELMAW_PROXY ?? '').split(/[\s,]+/).filter(Bo
 const plain = (address = '') => address.replace(/^::ffff:(?=[\d.]+$)/, '');
 const isProxy = address => isIP(plain(address)) > 0 && proxies.check(plain(address), `ipv${isIP(plain(address))}`);
 
-// A home has a whole block of IPv6 addresses, so they count as one: of 56 bits, as for the relay.
+// A home usually has a whole block of IPv6 addresses, so addresses with the same first 56 bits count as one. The relay does
+// the same.
 function blockOf(address = '') {
   if (!plain(address).includes(':')) return plain(address);
   const [head, tail] = address.split('::'), groups = head.split(':').filter(Boolean);
@@ -24,7 +26,8 @@ function blockOf(address = '') {
   return [...groups.slice(0, 3), groups[3].padStart(4, '0').slice(0, 2)].join(':');
 }
 
-// Each proxy adds whoever has asked it, so the last one that is no proxy of ours is the sender. What stands before that, anybody may write.
+// Each proxy appends the address that has sent it the request. So the last address that isn't one of our proxies is the
+// sender. The ones before it may be invented.
 function senderOf({socket, headers}) {
   const passedOn = String(headers['x-forwarded-for'] ?? '').split(',').map(one => plain(one.trim()));
   let sender = plain(socket.remoteAddress);

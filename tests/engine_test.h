@@ -11,14 +11,14 @@
 
 namespace engine {
 
-// For every test that needs more than plain values. Each test gets an engine of its own, and runs its frames by hand. Equal
-// steps give equal results.
+// The base of all tests that need the engine. Each test gets a new engine, and runs its frames explicitly. The same steps
+// always give the same results.
 //     class TruckTest : public EngineTest {};
 //     TEST_F(TruckTest, ComesToRest) { ...; Run(2); ... }
 class EngineTest : public testing::Test {
 protected:
-    // A test that needs the game's content says so: EngineTest({.content = {"content"}, .pictures = false}). Without the
-    // latter, pictures are drawn too.
+    // By default, there is no content and no pictures are drawn. A test that needs the game's content uses
+    // EngineTest({.content = {"content"}, .pictures = false}); without `pictures`, they are drawn.
     explicit EngineTest(AppInfo info = {.pictures = false}) {
         info.headless = true;
         info.persistent = info.cache = folder_;
@@ -39,7 +39,8 @@ protected:
     }
 
     const Path folder_ =
-        std::filesystem::temp_directory_path() / ("engine_test_" + std::to_string(getpid()));  // deleted with this object
+        // Deleted together with this object.
+        std::filesystem::temp_directory_path() / ("engine_test_" + std::to_string(getpid()));
 };
 
 }  // namespace engine

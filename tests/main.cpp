@@ -13,7 +13,7 @@
 namespace engine {
 namespace {
 
-// Templates of trucks name components of all floors of the game. Only one program holds them all.
+// Templates of trucks contain components from all areas of the game. Only the program with all tests has them all.
 bool IsOfHigherFloor(const LogEntry& entry) {
     return entry.message.contains("There is no Component") && std::string_view(program_invocation_short_name) != "test_game";
 }

@@ -1,10 +1,12 @@
-// Under which address players reach this server. There may be several: behind a router, those at home have another one than the
-// others, and it may change. So each gets addresses that begin like the one they have asked, and no record holds one.
+// The address under which players reach this server. There may be several: behind a router, players at home use another
+// address than players outside, and it may change. So each player gets links that begin with the address they themselves
+// have used, and no record stores an address.
 const {AsyncLocalStorage} = require('node:async_hooks');
 
-const asked = new AsyncLocalStorage();  // "192.168.0.12:7461", during a request
+// The host and port that the client has asked, such as "192.168.0.12:7461", while its request runs.
+const asked = new AsyncLocalStorage();
 
-// A name or an address, maybe with a port. Everything else that a stranger sends counts for nothing.
+// A host name or an IP address, with or without a port. Any other text in the header is ignored.
 const isHost = text => /^([\w.-]{1,200}|\[[\da-fA-F:.]{2,50}\])(:\d{1,5})?$/.test(text);
 
 const remember = (request, response, next) => asked.run(request.headers.host, next);
@@ -12,7 +14,7 @@ const ours = () => {
   const host = asked.getStore();
   return host && isHost(host) ? `http://${host}` : new URL(Parse.serverURL).origin;
 };
-// Without the port.
+// Our address without the port.
 const hostName = () => new URL(ours()).hostname;
 
 module.exports = {remember, ours, hostName};

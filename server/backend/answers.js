@@ -1,16 +1,16 @@
-// An answer lies in memory until whoever asked has taken it, and some never do. So what waits counts for its address until it has
-// gone, and a line that takes nothing for half a minute ends.
+// An answer stays in memory until the client has read it, and some clients never do. So the bytes that wait are counted for
+// the client's address, and a connection that reads nothing for half a minute is closed.
 const {PLAYERS, addressOf} = require('./senders');
 
 const OF_ADDRESS = Math.max(PLAYERS, 8) * (4 << 20), OF_ALL = 160 << 20;  // bytes, in each process
 const SMALL = 64 << 10;
-const PATIENCE = 30_000;  // ms
+const PATIENCE = 30_000;  // ms without any progress, after which a connection is closed
 const TOO_MUCH = JSON.stringify({code: 155, error: 'That was too much at once.'});
 
-// To make a large answer takes several times its size in memory, too. An answer is expected to be as large as the last one of the same
-// function to the same address.
+// Making a large answer takes several times its size in memory. Before it is made, its size is guessed: as large as the last
+// answer of the same function to the same address.
 const LARGE = 1 << 20, MOST_KNOWN = 10_000;
-const lately = new Map();  // bytes, by address and function
+const lately = new Map();  // the size of the last answer in bytes, by address and function
 const nameOf = request => `${addressOf(request)} ${/\/functions\/(\w+)/i.exec(request.originalUrl)?.[1]}`;  // the path of a function has many spellings
 const expected = request => lately.get(nameOf(request)) ?? 0;
 function remember(request, bytes) {
@@ -22,7 +22,8 @@ function remember(request, bytes) {
 const waiting = new Map();  // by response: {address, bytes}
 const bytesOf = address => [...waiting.values()].reduce((sum, one) => sum + (address === undefined || one.address === address ? one.bytes : 0), 0);
 
-// Many addresses together could fill the memory as well. Then those go for whom most is waiting.
+// Many addresses together could fill the memory as well. Then the connections of the address with the most waiting bytes are
+// closed.
 function makeRoom() {
   while (bytesOf() > OF_ALL) {
     const [response] = [...waiting].reduce((most, one) => bytesOf(one[1].address) > bytesOf(most[1].address) ? one : most);
@@ -47,7 +48,7 @@ function watch(request, response, next) {
   };
   response.end = (last, ...more) => {
     const bytes = typeof last === 'string' || last instanceof Uint8Array ? Buffer.byteLength(last) : 0;
-    // Small ones still go, so whoever reads nothing holds up nobody at their address.
+    // Small answers are always sent, so a client that reads nothing doesn't block others at its address.
     if (!response.headersSent && bytes > SMALL && bytesOf(address) > OF_ADDRESS) return refuse();
     if (request.method === 'POST') remember(request, bytes);
     if (bytes && !response.closed) {  // a closed response would never be taken out again

@@ -2,7 +2,7 @@ const {isDeepStrictEqual} = require('node:util');
 const schema = require('./schema');
 const {sql} = require('./sql');
 
-const NO_TABLE = '42P01';  // at the very first start
+const NO_TABLE = '42P01';  // PostgreSQL's code for a missing table, as at the very first start
 
 // The classes for the protocol's server to make or change, or none if the database has all of them as schema.js says. The server
 // compares them too, but one by one, which is a third of what the start of a backend computes.

@@ -1,5 +1,5 @@
-// A PostgreSQL of our own in a folder, reached only through a socket there. It ends when this process does, however that ends, and
-// starts again when it ends by itself.
+// A PostgreSQL server of our own. Its data lies in a folder, and it can only be reached through a socket there. It always
+// ends together with this process, and is started again if it ends by itself.
 const {execFileSync, spawn} = require('node:child_process');
 const {once} = require('node:events');
 const fs = require('node:fs');
@@ -10,12 +10,12 @@ const Trouble = require('./trouble');
 const PROGRAMS = '/usr/lib/postgresql';
 const PAUSE = 1000;
 
-const asRoot = process.getuid() === 0;  // PostgreSQL refuses that
+const asRoot = process.getuid() === 0;  // PostgreSQL refuses to run as root
 const dataIn = folder => path.join(folder, 'data');
 
-// ---- Which PostgreSQL
+// ---- Finding the right version of PostgreSQL
 
-// One reads only what the same version has written.
+// Each version can only read the data of the same version.
 function program(name, folder) {
   const installed = fs.existsSync(PROGRAMS) ? fs.readdirSync(PROGRAMS).filter(version => fs.existsSync(path.join(PROGRAMS, version, 'bin/postgres'))) : [];
   const written = path.join(dataIn(folder), 'PG_VERSION');
@@ -28,7 +28,7 @@ function program(name, folder) {
 const command = (name, folder, ...args) =>
   [...asRoot ? ['--reuid=postgres', '--regid=postgres', '--clear-groups'] : [], '--pdeathsig=INT', program(name, folder), ...args];
 
-// ---- What keeps it from starting
+// ---- Explaining why it doesn't start
 
 const REASONS = [
   [/No space left on device/, () => Trouble.from({code: 'ENOSPC'}).message],
@@ -44,9 +44,9 @@ function reasonIn(said, folder) {
 const read = file => { try { return fs.readFileSync(file, 'utf8'); } catch { return ''; } };
 const placeOf = folder => { try { const {dev, ino} = fs.statSync(folder); return `${dev} ${ino}`; } catch { return ''; } };
 
-// Two databases in one folder would destroy it, so PostgreSQL notes its process there, and another one refuses to start. A server
-// that was killed leaves one that is ending. After a power failure, or in a copy, the number means a process that has nothing to do
-// with it: a database works in its own folder.
+// Two database servers in one folder would destroy the data. So PostgreSQL writes its process id into a file, and refuses to
+// start if that process exists. If this server was killed, its old database may still be ending: wait for it. After a power
+// failure, or in a copied folder, the id may belong to another program. A database is recognised by its working directory.
 async function waitForEarlier(folder) {
   const note = path.join(dataIn(folder), 'postmaster.pid'), forSocket = path.join(folder, '.s.PGSQL.5432.lock');
   for (;; await sleep(50)) {
@@ -69,14 +69,15 @@ function create(folder) {
   }
 }
 
-// PostgreSQL notes there when it takes connections.
+// PostgreSQL writes "ready" into this file when it accepts connections.
 const isReady = (folder, id) => {
   const notes = fs.existsSync(path.join(dataIn(folder), 'postmaster.pid')) ? fs.readFileSync(path.join(dataIn(folder), 'postmaster.pid'), 'utf8').split('\n') : [];
   return Number(notes[0]) === id && notes[7]?.trim() === 'ready';
 };
 
-// Its owner may run programs, and what answers players must not: a hole in one query would open the whole machine. So that connects as
-// somebody who owns the tables, and nothing else. Older databases get this, too.
+// The owner of a database can run programs on the machine, so a hole in one query would open the whole machine to players.
+// The processes that answer players therefore connect as another role, which only owns the tables. Databases of older
+// versions are changed to this, too.
 const OWNER = 'backend', SERVER = 'server';
 const GIVE_TABLES = `DO $$ DECLARE change text; BEGIN
   IF NOT EXISTS (SELECT FROM pg_roles WHERE rolname = '${SERVER}') THEN CREATE ROLE ${SERVER} LOGIN; END IF;
@@ -98,7 +99,8 @@ class Database {
     const settings = {log_min_messages: 'fatal', statement_timeout: Database.LONGEST_STATEMENT, jit: 'off', min_wal_size: '32MB', max_wal_size: '192MB', wal_compression: 'on', max_connections: connections};
     this.folder = folder;
     this.settings = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
-    this.options = {host: folder, user: SERVER, database: 'postgres'};  // how this process connects
+    // The connection settings for the processes that answer players.
+    this.options = {host: folder, user: SERVER, database: 'postgres'};
   }
 
   async start() {
@@ -129,14 +131,14 @@ class Database {
     }
   }
 
-  // Everything is on the disk then.
+  // Ends the database. Everything is on the disk then.
   async stop() {
     this.isEnding = true;
     this.server?.kill('SIGINT');
     await this.ended;
   }
 
-  // All that it still holds in memory goes to the disk.
+  // Makes the database write everything to the disk that it still holds in memory.
   writeAll() {
     this.ask('CHECKPOINT');
   }

@@ -1,14 +1,15 @@
-// A request that fails ends itself. What it throws where nobody waits for it would end the process, and all other requests with it.
+// When a request fails, only that request ends. An exception that nothing catches would otherwise end the process, and all
+// other requests with it.
 const {AsyncLocalStorage} = require('node:async_hooks');
 
 const LONGEST = 1000;
 
 const answers = new AsyncLocalStorage();  // the response to the request for which this code runs
 
-// Comes before all that may fail.
+// The first handler of each request, so that errors in all others can be assigned to it.
 const alone = (request, response, next) => answers.run(response, next);
 
-// Others may have written the words of it, and an operator's terminal obeys some signs.
+// The error's text may contain what players have sent. Control characters are removed, since a terminal would obey them.
 const wordsOf = error => String(error?.stack ?? error).replace(/[^\P{C}\n]/gu, ' ').slice(0, LONGEST);
 
 function answer(error) {
@@ -19,13 +20,13 @@ function answer(error) {
   else response.status(500).json({code: 1, error: 'The server could not do that.'});
 }
 
-// The protocol's server ends the process at such errors, so call this once it is there.
+// The protocol's server ends the process at uncaught exceptions. Call this after it has started, to replace its handler.
 function contain() {
   process.removeAllListeners('uncaughtException');
   process.on('uncaughtException', answer);
 }
 
-// To the request for which this code runs; none for what the server does by itself.
+// The response to the request for which this code runs. Undefined for what the server does by itself.
 const response = () => answers.getStore();
 
 module.exports = {alone, contain, response};

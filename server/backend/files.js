@@ -1,4 +1,5 @@
-// Uploads, in the folder "files" of the backend's own. Each name begins at random, so none is written twice.
+// Uploads, in the folder "files" of the backend's own. Each name begins with random characters, so no file is ever
+// overwritten.
 const {randomBytes} = require('node:crypto');
 const {statfsSync} = require('node:fs');
 const fs = require('node:fs/promises');
@@ -6,13 +7,14 @@ const path = require('node:path');
 const {ours} = require('./address');
 
 const FOLDER = 'files';
-// Bytes of the disk. Uploads leave a part of it to careers and to the database, which ends when it finds none.
+// Free bytes that uploads must leave on the disk for careers and the database. PostgreSQL ends when the disk is full.
 const LEAST_RESERVE = 256 << 20, MOST_RESERVE = 2 * 2 ** 30, PART_RESERVED = 1 / 20;
-const FOR_RECORDS = 96 << 20;  // bytes of it that careers and records leave free, so that players can still log in
+const FOR_RECORDS = 96 << 20;  // free bytes that careers and records must leave, so that players can still log in
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
-// Every request asks this, and the system knows it at once. Asked without "Sync", it would wait behind files that go to the disk.
+// Asked at each request. The system answers at once, but the asynchronous call would have to wait for files that are being
+// written.
 function room() {
   const disk = statfsSync('.');
   return disk.bavail * disk.bsize;
@@ -26,8 +28,8 @@ async function diskSize() {
   return disk.blocks * disk.bsize;
 }
 
-// A record may replace an older file with this one, so it has to outlive a power failure before anybody hears of it. That takes its
-// bytes and its name, which lies in the folder.
+// A record may replace an older file by this one, so it has to survive a power failure before anybody is told that it is
+// stored. For that, both the file and the folder, which holds its name, must be written to the disk.
 async function flushFolder() {
   const folder = await fs.open(FOLDER);
   try {
@@ -49,20 +51,20 @@ async function write(name, bytes, leaves = forUploads()) {
   }
 }
 
-// Some older records hold a whole address in the place of the name.
+// Some older records hold a whole address instead of the file's name.
 const addressOf = name => `${ours()}/parse/files/${Parse.applicationId}/${encodeURIComponent(name.includes('/') ? nameIn(name) : name)}`;
 
 const named = name => Parse.File.fromJSON({__type: 'File', name, url: addressOf(name)});
 
-// For the functions: a file that can stand in a record.
+// Stores a file, and returns it in the form that records can hold.
 async function save(name, bytes, leaves = forUploads()) {
   const full = `${randomBytes(16).toString('hex')}_${name}`;
   await write(full, bytes, leaves);
   return named(full);
 }
 
-// A file that the game has uploaded, and now names in a parameter. Its address is ours, whatever the parameter says: else a
-// player could send the others to a stranger's.
+// A file that the game has uploaded and now names in a parameter; undefined if there is none. Only the name is used: a
+// player could otherwise store an address on another server, and all others would load it.
 async function given(value) {
   const name = value instanceof Parse.File ? value.name() : undefined;
   const isThere = typeof name === 'string' && !adapter.validateFilename(name) && await fs.access(placeOf(name)).then(() => true, () => false);
@@ -77,12 +79,13 @@ function nameIn(url) {
 }
 const byAddress = url => given(Parse.File.fromJSON({__type: 'File', name: nameIn(url), url}));
 
-// Where it lies, for programs of our own.
+// The file's path, for our own programs.
 const pathOf = file => path.resolve(placeOf(file.name()));
 
 const sizeOf = async name => (await fs.stat(placeOf(name))).size;
 
-// From the disk, as fast as whoever asked takes it: in memory, a few slow ones would fill that.
+// Sends the file straight from the disk, as fast as the client reads. If it were read into memory first, a few slow clients
+// could fill that.
 function send(response, name) {
   const isName = !adapter.validateFilename(name), missing = () => response.status(404).type('text/plain').send('File not found.');
   if (!isName) return missing();
@@ -99,13 +102,13 @@ async function olderThan(age) {
   return old;
 }
 
-// For the server.
+// The functions that the protocol's server calls.
 const adapter = {
   createFile: (name, bytes) => write(name, bytes),
   deleteFile: name => fs.rm(placeOf(name)),
   getFileData: name => fs.readFile(placeOf(name)),
   getFileLocation: (config, name) => addressOf(name),
-  // As it stands on the disk, behind what the server puts before it.
+  // Checks the name as it is stored, with the random characters that the server puts before it.
   validateFilename: name => /^\w[\w@. ~-]*$/.test(name) && encodeURIComponent(name).length <= 200 ? null
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };

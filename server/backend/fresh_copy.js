@@ -1,11 +1,12 @@
-// Tests start many backends, and each would take seconds to make the same classes and courses. So the first leaves a copy of its
-// folder where GRAVELMAW_FRESH_BACKEND says, and the others begin with that. Those that start meanwhile wait for it.
+// Speeds up tests, which start many backends: each would take seconds to create the same classes and courses. The first one
+// stores a copy of its folder at the path GRAVELMAW_FRESH_BACKEND, and the others start with that. Backends that start in
+// the meantime wait for the copy.
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
 const path = require('node:path');
 
 const place = process.env.GRAVELMAW_FRESH_BACKEND;
-let turn;  // an open file. Its lock ends with this process at the latest
+let turn;  // the lock file, open while this process makes the copy. The lock ends with the process at the latest
 
 exports.take = folder => {
   if (!place || fs.existsSync(path.join(folder, 'keys.json'))) return;
@@ -18,7 +19,8 @@ exports.take = folder => {
   execFileSync('cp', ['-a', `${place}/.`, folder]);
 };
 
-// While the database rests: to the copy it looks like a crash after everything was written.
+// Copies the folder while nobody uses the database. The copied database starts as if after a crash, with everything on the
+// disk.
 exports.leave = (folder, writeAll) => {
   if (!place || fs.existsSync(place)) return endTurn();
   writeAll();

@@ -1,19 +1,21 @@
-// Makes the indexes that schema.js names, before the first player is served. With a new one, records from before it existed are brought
-// to today's form.
+// Creates the indexes of schema.js before the first player is served. When an index is new, older records are brought to the
+// present format first.
 const {createHash} = require('node:crypto');
 const runCounts = require('./run_counts');
 const {indexes} = require('./schema');
 const {transaction} = require('./sql');
 
 const OURS = 'made_';
-// An index whose text has changed gets another name. From the name of a unique index, the protocol's server reads which field is taken.
+// The name contains a hash of the definition, so a changed index gets another name. The protocol's server reads from the
+// name of a unique index which field's value is taken.
 const nameOf = index => `${OURS}${index[2] ? `unique_${index[2]}_` : ''}${createHash('sha256').update(index.join(' ')).digest('hex').slice(0, 16)}`;
 
 const RENEWALS = [  // each of these may run more than once
-  // Places in a league had an index behind the level's id.
+  // Older records have the event's position behind the level's id.
   `UPDATE "LevelGroupLeaderboards" SET place = split_part(place, '#', 1) WHERE place LIKE '%#%'`,
   `UPDATE "LevelGroupLeaderboards" SET "scoredAt" = floor(extract(epoch FROM "updatedAt") * 1000) WHERE "scoredAt" IS NULL`,
-  // Replays were kept by their address, which changes with the machine's. Now it is the file's name, in which only these signs were written otherwise.
+  // Older records hold the replay's whole address, which changes with the server's. Now only the file's name is stored,
+  // where just these two characters were encoded.
   ...['Leaderboards', 'LevelGroupLeaderboards'].map(name =>
     `UPDATE "${name}" SET "replayUrl" = replace(replace(regexp_replace("replayUrl", '^.*/', ''), '%20', ' '), '%40', '@') WHERE "replayUrl" LIKE '%/%'`),
   `UPDATE "_User" SET "levelPlays" = made.plays
@@ -23,7 +25,8 @@ const RENEWALS = [  // each of these may run more than once
    WHERE own."scoredAt" IS NULL AND (own."leagueId", own."rotationStart", own."user") = (latest."leagueId", latest."rotationStart", latest."user")`,
 ];
 
-// Of records from before an index was unique, the first keeps what several have.
+// Makes a column's values unique before its index is created: of several records with the same value, the oldest keeps it,
+// and the others get their id appended.
 const tellApart = ([className, column]) => `
   UPDATE "${className}" SET ${column.slice(1, -1)} = ${column.slice(1, -1)} || ' ' || "objectId" WHERE "objectId" IN
     (SELECT "objectId" FROM (SELECT "objectId", row_number() OVER (PARTITION BY ${column.slice(1, -1)} ORDER BY "createdAt") AS place FROM "${className}"
@@ -35,7 +38,8 @@ exports.prepare = () => transaction(async sql => {
   const there = new Set((await sql(`SELECT indexname FROM pg_indexes WHERE indexname LIKE '${OURS}%'`)).map(one => one.indexname));
   const missing = indexes.filter(index => !there.has(nameOf(index))), wanted = new Set(indexes.map(nameOf));
   if (missing.length) for (const change of RENEWALS) await sql(change);
-  if (missing.length) await sql('CREATE EXTENSION IF NOT EXISTS pg_trgm');  // finds words inside of names
+  // An extension that speeds up the search for parts of names.
+  if (missing.length) await sql('CREATE EXTENSION IF NOT EXISTS pg_trgm');
   for (const index of missing) {
     if (index[2]) await sql(tellApart(index));
     await sql(`CREATE ${index[2] ? 'UNIQUE ' : ''}INDEX "${nameOf(index)}" ON "${index[0]}" ${index[1]}`);

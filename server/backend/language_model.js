@@ -1,5 +1,6 @@
-// Passes conversations to a language model of the common kind: GRAVELMAW_LANGUAGE_MODEL="address key [model]", as in
-// "https://models.example.org/v1/chat/completions secret large-1". Neither the key nor a conversation is ever written down.
+// Sends conversations to a language model with the usual chat-completion interface: GRAVELMAW_LANGUAGE_MODEL="address key
+// [model]", as in "https://models.example.org/v1/chat/completions secret large-1". Neither the key nor a conversation is
+// ever logged.
 const {readAll} = require('./replies');
 
 const ANSWERS_WITHIN = 180 * 1000, LARGEST = 4 << 20;
@@ -11,15 +12,16 @@ class ModelError extends Error {
   constructor(kind, mayCost = false) {
     super(`The language model is ${kind === 'busy' ? 'busy' : 'out of order'}.`);
     this.kind = kind;  // "busy" or "provider"
-    this.mayCost = mayCost;  // it may have thought all the same
+    this.mayCost = mayCost;  // the model may have worked on the question, so it may have to be paid for
   }
 }
 
-// A chat-completion request, and its response. Which model answers is for the settings to say.
+// Sends a chat-completion request, and returns the response. The settings decide which model answers.
 async function ask(request, signal) {
   const [address, key, model] = settings();
   let reply;
-  const over = new AbortController();  // AbortSignal.any forgets AbortSignal.timeout once memory is tidied up
+  // AbortSignal.any isn't used, since it can lose AbortSignal.timeout during garbage collection.
+  const over = new AbortController();
   const timer = setTimeout(() => over.abort(new DOMException('The model is silent', 'TimeoutError')), ANSWERS_WITHIN);
   signal.addEventListener('abort', () => over.abort(signal.reason), {once: true});
   if (signal.aborted) over.abort(signal.reason);

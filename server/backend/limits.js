@@ -1,5 +1,5 @@
-// How much a request may bring, and an account in a day. Asked before anybody reads it; how often each function may be called
-// stands beside its name.
+// Limits the size of requests, and how much an account can send in a day. They are checked before a request is read. How
+// often a function may be called stands beside its name.
 const express = require('express');
 const Database = require('./database');
 const {room} = require('./files');
@@ -11,36 +11,38 @@ const {takeShare} = require('./shares');
 const {MOST_OF_ADDRESS} = require('./sql');
 
 const LARGEST = 256 << 10;
-// Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
-const MOST_VALUES = 100_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: outside of texts
-const FOR_A_QUOTE = 5;  // signs: finding one takes as long
+// Limits for one body. Reading a million values would stop the process for half a second, and very deep ones would overflow
+// the stack.
+const MOST_VALUES = 100_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: characters outside of texts
+const FOR_A_QUOTE = 5;  // a text's quotation mark counts as so many characters, since finding it takes as long
 
-// All that the game asks for, and how. The master key opens the rest.
+// All paths and methods that the game uses. Everything else needs the master key.
 const METHODS = {
   'users': ['POST'], 'users/\\w+': ['GET', 'PUT'], 'logout': ['POST'], 'functions/\\w+': ['POST'], 'files/[^/]+': ['POST'],
   [`classes/(${open.join('|')})(/\\w+)?`]: ['GET'],
 };
 const ROUTES = Object.keys(METHODS);
-// What an address may say behind its "?". The protocol's server writes the names in there into its SQL, so they are words.
+// The allowed parameters of an address. The protocol's server writes field names from there into its SQL, so they may only
+// contain letters, digits and underscores.
 const QUESTION = {where: /^/, limit: /^\d{1,9}$/, skip: /^\d{1,9}$/, order: /^-?\w*(,-?\w+)*$/, keys: /^\w+(,\w+)*$/};
-// What it hears from the game's headers. Others would change how it reads a body, or whom it believes to hear. It keeps the last of them
-// with each session. A device names itself there, so its name must not look like an address.
+// The allowed headers of the protocol. Others could change how the server reads a body, or which user it believes to hear.
+// The last one is a name that the device chooses. It is stored with each session, and must not look like an address.
 const HEADERS = {'x-parse-application-id': /^/, 'x-parse-windows-key': /^/, 'x-parse-session-token': /^/, 'x-parse-installation-id': /^[\w-]{1,100}$/};
 
-// Functions that may bring more, from accounts only.
+// Functions that accept larger bodies, but only from accounts.
 const LARGE = {
   SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb', SaveGame: '32mb',
   AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', AI_BringPicture: '6mb', UploadUserLiveryTruck_v2: '8mb', ScriptAI_Turn: '2mb',
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };
 const LARGEST_FILE = '64mb';
-const CAREERS = '/functions/SaveGame';  // they have room of their own: see cloud/saves.js
+const CAREERS = '/functions/SaveGame';  // careers have a share of the disk of their own: see cloud/saves.js
 
-// ---- What the protocol's server hears
+// ---- Making requests unambiguous
 
-// It reads more into a request than we do: two slashes are one, "include[]" is a list, a body may name another method, session or
-// key, and HEAD is as good as GET. So each request has one spelling here, which is the game's, or the limits below would look at one
-// request, and the server answer another.
+// The protocol's server accepts many spellings of the same request: two slashes count as one, "include[]" is a list, a body
+// may name another method, session or key, and HEAD works like GET. So only the game's own spelling is accepted. Otherwise
+// the limits below could check one request, and the server would answer another.
 const routes = Object.entries(METHODS).map(([route, methods]) => ({isHere: new RegExp(`^/${route}/?$`), methods}));
 const methodsAt = path => routes.find(({isHere}) => isHere.test(path))?.methods ?? [];
 const forbid = response => response.status(400).set('Connection', 'close').json({code: 119, error: 'Permission denied'});
@@ -58,7 +60,7 @@ function asTheGameSpells(request, response, next) {
   next();
 }
 
-// The game writes PUT into the body of a POST, and there, too, that it has nothing to say.
+// The game sends PUT as a POST with `_method` in the body, and marks an empty body with `_noBody`.
 function asTheGameWraps(request, response, next) {
   const {_method = request.method, _noBody, ...values} = request.body ?? {}, names = Object.keys(values);
   const isPlain = request.baseUrl.endsWith('/users') ? names.every(name => playersOwn.includes(name)) : !names.some(name => name.startsWith('_'));
@@ -66,9 +68,9 @@ function asTheGameWraps(request, response, next) {
   else forbid(response);
 }
 
-// ---- What a body holds
+// ---- Checking bodies
 
-// Throws when it would take long to read. Signs inside texts count for nothing.
+// Throws if reading the body would take too long. Characters inside texts don't count.
 function checkValues(request, response, body) {
   const QUOTE = 0x22, BACKSLASH = 0x5c, COMMA = 0x2c, OPEN = [0x5b, 0x7b], CLOSE = [0x5d, 0x7d];
   let values = 0, depth = 0, signs = 0;
@@ -92,7 +94,7 @@ function checkValues(request, response, body) {
   }
 }
 
-// No game packs what it sends, and a packed body of 60 KB is one of 60 MB.
+// Compressed bodies are refused: one of 60 KB could become 60 MB, and the game never compresses.
 const json = limit => express.json({limit, inflate: false, type: () => true, verify: checkValues});
 
 // ---- Large bodies
@@ -112,7 +114,7 @@ const forAccounts = read => async (request, response, next) => {
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
   const kind = bytes > LARGEST || request.path.startsWith('/files/') ? 'uploads' : 'records';
   if (request.path !== CAREERS && !takeShare(kind, {account, address}, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
-  if (response.destroyed) return;  // gone meanwhile: nothing would end its turn
+  if (response.destroyed) return;  // the client has gone, so no event would end its turn
   request.hasTurn = request.isCounted = true;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
   read(request, response, next);
@@ -126,7 +128,7 @@ const forAll = read => async (request, response, next) => {
   read(request, response, next);
 };
 
-// Functions say themselves how often they may be called. What else the protocol offers may be asked for so often by an address.
+// Functions have their own limits. This one is for everything else that the protocol offers, for each address.
 const asked = new Tries('asked', 120 * PLAYERS, 60 * 1000);
 function isSeldom(request, response, next) {
   if (isOperators(request)) return next();
@@ -136,11 +138,12 @@ function isSeldom(request, response, next) {
   next();
 }
 
-// The protocol's server would read what comes with a question by itself, without these limits. No game sends any.
+// GET requests with a body are refused. The protocol's server would read the body itself, without these limits, and the game
+// never sends one.
 const withoutBody = (request, response, next) =>
   ['GET', 'HEAD'].includes(request.method) && (Number(request.get('Content-Length') ?? 0) !== 0 || request.get('Transfer-Encoding')) ? refuse(response, 400, 'That cannot be sent here.') : next();
 
-// What it has read, the server does not read again.
+// Reads and checks all bodies. The protocol's server doesn't read them again.
 function bodies() {
   const router = express.Router();
   router.use(asTheGameSpells, withoutBody);
@@ -157,8 +160,8 @@ function bodies() {
 
 // ---- The protocol's own objects
 
-// The protocol's own objects may come in where a function's form names them, and, with its operations, in records that the operator writes.
-// Elsewhere they make no sense, and the server would fail while it reads them, or when it tells of a record that holds one.
+// The protocol's special objects are allowed where a function's form names them, and in records that the operator writes.
+// Elsewhere they make no sense, and the server would fail when it reads them, or when it sends a record that contains one.
 const IN_FORMS = ['File', 'Date', 'Bytes'];
 
 const holdsOther = (value, kinds) => typeof value === 'object' && value !== null &&
@@ -170,7 +173,8 @@ const only = kinds => (request, response, next) =>
 // ---- Lists
 
 const LONGEST_LIST = 1000;
-// Games ask briefly. Long conditions hold up everybody, and each point in a field's name makes another one of all that stands before it.
+// The game's queries are short. Long conditions would hold up everybody, and the server copies a field's whole name for each
+// dot in it.
 const LONGEST_QUESTION = 1000;
 const isPart = ({limit = 0, skip = 0}) => limit >= 0 && limit <= LONGEST_LIST && skip >= 0;
 function partOfList({query}, response, next) {
@@ -179,10 +183,11 @@ function partOfList({query}, response, next) {
   else next();
 }
 
-// These lists take the database long, and its connections are few. Whoever doesn't read an answer holds up nobody at their address.
+// These queries can keep the database busy for long, and there are few connections. So each address has only a few turns at
+// once. A turn ends at the latest after the longest query, also when the client doesn't read the answer.
 const takeTurn = turnsByAddress(MOST_OF_ADDRESS);
 const inTurn = (request, response, next) => takeTurn(() => new Promise(resolve => {
-  if (response.closed) return resolve();  // gone meanwhile
+  if (response.closed) return resolve();  // the client has gone meanwhile
   const latest = setTimeout(resolve, Database.LONGEST_STATEMENT);
   response.on('close', () => {
     clearTimeout(latest);
@@ -193,7 +198,8 @@ const inTurn = (request, response, next) => takeTurn(() => new Promise(resolve =
 
 // ---- The disk
 
-// A database that finds no room ends, and does not start again. Uploads stop first, then records; logging in needs little.
+// PostgreSQL ends when the disk is full, and can't start again. So uploads stop first, then records. Logging in needs only
+// little room.
 const FOR_LOGINS = 24 << 20;
 function needRoom(request, response, next) {
   if (request.method === 'GET' || room() >= FOR_LOGINS) next();

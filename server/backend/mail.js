@@ -5,10 +5,10 @@ const [server, from] = (process.env.GRAVELMAW_MAIL ?? '').split(' ');
 delete process.env.GRAVELMAW_MAIL;  // it holds a password, and other programs are started from here
 const transport = server ? nodemailer.createTransport(server, {from: `Gravelmaw <${from}>`}) : null;
 
-// What a server says of a failure may hold the mail.
+// Logs only the codes of an error, since the server's message may contain the mail.
 const log = error => console.error('mail', error.code ?? '', error.responseCode ?? '');
 
-// Throws when no mail can be sent now, whoever it is for.
+// Throws if the mail server can't be reached. The answer is the same for every player.
 async function check() {
   try {
     await transport.verify();
@@ -18,10 +18,11 @@ async function check() {
   }
 }
 
-// One person's address. Others would be lists or groups to a mail server: "a@example.org, b@example.org".
+// Whether the text is the address of one person. Others would be lists or groups to a mail server: "a@example.org,
+// b@example.org".
 const isAddress = text => /^[^\s@,;:<>()[\]\\"]+@[\p{L}\p{N}.-]+$/u.test(text);
 
-// Nobody waits for it: how long it takes would tell whether there is such a player.
+// The caller doesn't wait for the mail: the time it takes would reveal whether there is such a player.
 const send = (to, subject, text) => void (isAddress(to) && transport.sendMail({to, subject, text}).catch(log));
 
 module.exports = {canSend: Boolean(server), check, isAddress, send};

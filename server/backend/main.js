@@ -1,5 +1,6 @@
-// See ./start. When the backend is ready, it prints "ready", its address, its id and the clients' key. This process answers nobody:
-// it keeps the database and the processes that do running, and ends only with what the operator has to mend.
+// The backend's main process; see ./start. When everything is ready, it prints "ready", its address, its id and the clients'
+// key. It doesn't answer players itself: it keeps the database and the worker processes running, and only ends at errors
+// that the operator has to fix.
 const {randomBytes} = require('node:crypto');
 const {once} = require('node:events');
 const fs = require('node:fs');
@@ -11,18 +12,19 @@ const freshCopy = require('./fresh_copy');
 const Trouble = require('./trouble');
 const Workers = require('./workers');
 
-// Random, from the first start.
+// The server's keys. They are created at the first start.
 function keysIn(folder) {
   const file = path.join(folder, 'keys.json');
   const fresh = () => randomBytes(20).toString('hex');
   if (!fs.existsSync(file)) {
     fs.writeFileSync(`${file}.new`, JSON.stringify({appId: fresh(), dotNetKey: fresh(), masterKey: fresh()}), {mode: 0o600, flush: true});
-    fs.renameSync(`${file}.new`, file);  // never half a file
+    fs.renameSync(`${file}.new`, file);  // renamed only when it is complete, so there is never half a file
   }
   return JSON.parse(fs.readFileSync(file));
 }
 
-// Whoever serves others is reached by several addresses, and behind a router the machine doesn't have the one that they use.
+// If other machines may connect, it listens on all of this machine's addresses. Behind a router, the address that players
+// use isn't one of them.
 async function listen(port, host, take) {
   const isForOthers = !/^(localhost|127\..*|::1)$/.test(host);
   const listener = net.createServer({pauseOnConnect: true}, take).listen({port, ...!isForOthers && {host}});
@@ -34,7 +36,7 @@ async function listen(port, host, take) {
   return listener.address().port;
 }
 
-// Several backends, also on other machines, can share a database that somebody else runs: see the README.
+// A database that somebody else runs. Several backends, also on other machines, can share it: see the README.
 const elsewhere = address => ({connectionString: address, statement_timeout: Database.LONGEST_STATEMENT});
 
 async function main(where, port = 1337, host = '127.0.0.1') {
@@ -47,7 +49,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   });
 
   fs.mkdirSync(folder, {recursive: true});
-  process.chdir(folder);  // uploads go to "files" there
+  process.chdir(folder);  // the folder "files" for uploads is looked for there
   if (database) freshCopy.take(folder);
   const keys = keysIn(folder);
   const settings = (async () => {

@@ -1,5 +1,6 @@
-// Has pictures made, and hands them out at an address where one waits for them. By default our own painter makes them; with
-// GRAVELMAW_PICTURE_MODEL="address key [model]" one of the common kind does, and the painter lays its picture on the truck.
+// Has pictures made, and offers each at an address that answers when the picture is ready. By default our own painter makes
+// them. With GRAVELMAW_PICTURE_MODEL="address key [model]", a model with the usual interface makes them, and the painter
+// puts its picture on the truck.
 const {spawn} = require('node:child_process');
 const {randomBytes} = require('node:crypto');
 const fs = require('node:fs');
@@ -21,18 +22,18 @@ const PAINTS_FOR = 120 * 1000, HOLDS_FOR = 100 * 1000, KEEPS_FOR = 10 * 60 * 100
 const ASKS_EVERY = 200;
 const LARGEST = 32 << 20;  // bytes of a model's picture
 
-// A model's pictures cost money, so there are only so many a day. After that, our painter works alone. Accounts are free: without
-// the second limit, somebody with a few of them could use up everybody's.
+// A model's pictures cost money, so their number is limited for each day. After that, the painter works without the model.
+// Accounts are free, so each address has a limit as well. Otherwise a few accounts of one person could use up all of them.
 const DAY = 24 * 3600 * 1000;
 const fromModel = new Tries('model', 2000, DAY), byAddress = new Tries('model by address', 50 * PLAYERS, DAY);
 
 const isOffline = () => !fs.existsSync(PAINTER);
 
-// ---- One after another, and the players in turn: whoever orders many only holds up their own. Each process has a queue, and all
-// of a machine share its painters.
+// ---- The queue. Players take turns, so whoever orders many pictures only delays their own. Each process has its own queue,
+// and all processes on a machine share the number of painters that may run at once
 
 let running = 0;
-const waiting = new Map();  // by player, whoever had the last turn last
+const waiting = new Map();  // the waiting orders by player, in the order of their turns
 const ahead = player => [...waiting].reduce((sum, [other, orders]) => sum + (other === player ? orders.length : 1), 0);
 
 function letNextIn() {
@@ -57,9 +58,10 @@ async function inQueue(player, work) {
   }
 }
 
-// One that crashes is started again, once.
+// Runs the painter. If it crashes, it is started again, once.
 function paint(job, isSecond = false) {
-  const {GRAVELMAW_PICTURE_MODEL, GRAVELMAW_LANGUAGE_MODEL, ...env} = process.env;  // it reads strangers' pictures, and needs no keys
+  // The painter reads pictures from strangers, so it doesn't get our keys.
+  const {GRAVELMAW_PICTURE_MODEL, GRAVELMAW_LANGUAGE_MODEL, ...env} = process.env;
   return new Promise((resolve, reject) => {
     const painter = spawn(PAINTER, {env, stdio: ['pipe', 'ignore', 'pipe'], timeout: PAINTS_FOR, killSignal: 'SIGKILL'});
     let said = '';
@@ -71,7 +73,7 @@ function paint(job, isSecond = false) {
   });
 }
 
-// ---- A model's picture
+// ---- Pictures from a model
 
 async function askModel(prompt, file, address) {
   fromModel.add('');
@@ -91,13 +93,16 @@ async function askModel(prompt, file, address) {
 
 let lastSeconds = 6;
 const onTheirWay = new Shared('pictures on their way', 30 * 1000), made = new Shared('pictures', KEEPS_FOR);  // by token; the latter: {status, file, text}
-const LOST = {status: 422, text: 'The server has started again meanwhile. Please try once more.'};  // the process that made it has ended
+// The answer for a picture whose process has ended before it was ready.
+const LOST = {status: 422, text: 'The server has started again meanwhile. Please try once more.'};
 
-// Not for what the painter makes without an example, nor where the player gave one.
+// The model isn't asked for textures and signs, which the painter makes alone, for changes of a picture, or if the player
+// has sent an example.
 const asksModel = ({kind, from, reference}, address) =>
   process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference && !fromModel.isOver('') && !byAddress.isOver(address);
 
-// Gives the picture to `keep`, which stores it. Gives what that gives: the file for the game. `example`: bytes of a picture that the player gave.
+// Makes the picture, and passes the files to `keep`, which stores them. Returns what `keep` returns: the file for the game.
+// `example`: the bytes of a picture that the player has sent.
 async function make(order, example, keep, address) {
   const job = {...order}, isModels = !example && asksModel(job, address);
   const into = await fsp.mkdtemp(path.join(os.tmpdir(), 'picture-'));
@@ -119,24 +124,24 @@ async function make(order, example, keep, address) {
 const addressOf = token => `${ours()}/pictures/${token}`;
 const makeNow = (job, example, keep, {player, address}) => inQueue(player, () => make(job, example, keep, address));
 
-// An address for what is there already.
+// An address that answers at once, for a picture that is ready already.
 async function ready() {
   const token = randomBytes(20).toString('hex');
   await made.set(token, {status: 200, text: ''});
   return addressOf(token);
 }
 
-// The address answers when the picture is there.
+// Starts making a picture. Its address answers when it is ready.
 async function order(job, example, keep, payer) {
   const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(payer.player)) / AT_ONCE));
-  await made.set(token, LOST);  // counts as lost until there is more to tell
+  await made.set(token, LOST);  // stays there until the picture is ready, in case this process ends before
   const arrive = await onTheirWay.hold(token);
   const done = makeNow(job, example, keep, payer).then(file => ({status: 200, file: file.name()}), error => ({status: 422, text: error.message}));
   done.then(result => made.set(token, result)).catch(() => {}).then(arrive);
   return {done, ktx2WaitUrl: addressOf(token), estimatedSeconds: seconds};
 }
 
-// Another process may be making it.
+// Waits until the picture is ready. Another process may be making it.
 async function resultOf(token) {
   for (const until = Date.now() + HOLDS_FOR; Date.now() < until; await sleep(ASKS_EVERY))
     if (!await onTheirWay.get(token)) return await made.get(token) ?? {status: 404, text: ''};

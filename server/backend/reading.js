@@ -1,15 +1,16 @@
-// Bodies take several times their size in memory while they are read and answered. So only so much is read at a time: of one account,
-// of one address, and of all. What is more waits for its turn, which ends with the response.
+// A request's body takes several times its size in memory while it is read and answered. So the bytes that are read at the
+// same time are limited for each account, for each address, and in total. Other requests wait for their turn, which lasts
+// until the response has been sent.
 const answers = require('./answers');
 const failures = require('./failures');
 const files = require('./files');
 const {PLAYERS, addressOf} = require('./senders');
 
-const OF_ACCOUNT = 2;  // large ones
+const OF_ACCOUNT = 2;  // large requests
 const OF_ALL = 160 << 20, OF_ADDRESS = Math.min(Math.max(PLAYERS, 8) * (16 << 20), OF_ALL * 3 / 4);  // bytes, which take five times as many in memory
-const LARGE = 1 << 20;  // bytes. Smaller requests never wait for large ones, nor for those of others
-const COPIES = 3;  // in memory of an answer, while it is made
-const MOST_WAITING = 5 * PLAYERS;  // requests of an address, for large ones and for others
+const LARGE = 1 << 20;  // bytes. Smaller requests never wait because of large ones, or because of other addresses
+const COPIES = 3;  // so often an answer is in memory while it is made
+const MOST_WAITING = 5 * PLAYERS;  // requests of one address, counted separately for large and small ones
 
 const running = new Set();
 let waiting = [];
@@ -37,7 +38,7 @@ function begin() {
   waiting = still;
 }
 
-// Resolves when it may be read, or gives false when too many wait. `sender`: {account, address}.
+// Resolves to true when the request may be read. Returns false if too many are waiting. `sender`: {account, address}.
 function turnToRead(sender, size, response) {
   const bytes = Math.min(size + COPIES * answers.expected(response.req), OF_ADDRESS);
   if (response.closed || alike(waiting, sender.address, bytes).length >= MOST_WAITING) return false;
@@ -53,7 +54,7 @@ function turnToRead(sender, size, response) {
   });
 }
 
-// A file as the protocol puts it into an answer.
+// A file's content in the protocol's form, to be sent as part of an answer. Waits until there is enough memory for it.
 async function contentOf(file, {user}) {
   const response = failures.response(), taken = bytesOf([...running].filter(one => one.response === response));
   const bytes = COPIES * await files.sizeOf(file.name()) - taken;

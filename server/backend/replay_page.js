@@ -1,4 +1,4 @@
-// What a browser shows at the address of a shared replay: what it is, and how the game plays it.
+// The page that a browser shows at the address of a shared replay: what the replay is, and how to watch it in the game.
 const escape = text => String(text).replace(/[&<>"']/g, sign => `&#${sign.charCodeAt()};`);
 
 const STYLE = `
@@ -33,7 +33,7 @@ ${picture ? `<img src="${escape(new URL(picture).pathname)}" alt="">` : ''}
 }
 
 async function answer(request, response) {
-  const {byCode} = require('./cloud/replays');  // there once the server runs
+  const {byCode} = require('./cloud/replays');  // required only here, since it can't be loaded before the server runs
   const {code} = request.params, replay = /^\w{1,20}$/.test(code) ? await byCode(code) : undefined;
   response.set({'Content-Security-Policy': "default-src 'none'; img-src 'self'; style-src 'unsafe-inline'", 'X-Content-Type-Options': 'nosniff'});
   response.status(replay ? 200 : 404).type('html').send(replay ? show(replay)

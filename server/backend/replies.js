@@ -1,4 +1,4 @@
-// What another server answers, if it is no larger than that.
+// Reads another server's answer, but at most `most` bytes.
 async function readAll(reply, most) {
   const parts = [];
   let size = 0;

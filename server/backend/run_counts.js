@@ -1,38 +1,41 @@
-// How many runs each board has, by their scores. The database keeps these counts by itself, with triggers, and a rank is the sum of a few of
-// them. So it costs the same, however many players race.
+// Counts the runs of each board by their scores, so that a run's rank is found quickly. Database triggers keep the counts up
+// to date. A rank is the sum of a few counts, so it takes the same time however many players race.
 const {createHash} = require('node:crypto');
 const {order} = require('./schema');
 
-// A board is the sum of its wide spans, of so many points or milliseconds. Where a run lies in its own one, narrow spans say.
+// The widths of the ranges of scores that are counted, in points or milliseconds. To find a rank, the wide ranges before the
+// run's own are added up, then the narrow ones within it, and the rest is counted run by run.
 const WIDE = 16384, NARROW = 128;
 
-// What the runs of a board have in common. Its name is these values with blanks between them: here in SQL, and in a Ladder as well.
+// The columns that identify a board. Their values, joined with blanks, are the board's name, here in SQL and in the class
+// Ladder.
 const PLACES = {Leaderboards: ['"levelId"', 'period', '"GameMode"'], LevelGroupLeaderboards: ['"leagueId"', '"rotationStart"', 'place', '"GameMode"']};
 const boardOf = className => `concat_ws(' ', ${PLACES[className].join(', ')})`;
-// Of equal runs the earlier leads.
+// The column by which equal runs are ordered, the earlier first.
 const TIME = {Leaderboards: '"updatedAt"', LevelGroupLeaderboards: '"scoredAt"'}, TYPE_OF_TIME = {Leaderboards: 'timestamptz', LevelGroupLeaderboards: 'float8'};
 
-// ---- Asking, in SQL. `board` and the others are texts of it, such as $1.
+// ---- Queries. These functions return SQL; `board` and the other parameters are SQL too, such as $1.
 
 const total = board => `(SELECT coalesce(sum(runs), 0)::int FROM "_RunCounts" WHERE board = ${board} AND span = ${WIDE})`;
 
 const spansBefore = (board, span, from, to) =>
   `(SELECT coalesce(sum(runs), 0)::int FROM "_RunCounts" WHERE board = ${board} AND span = ${span} AND part >= ${from} AND part < ${to})`;
-// How many runs come before one with this worth (see order.run) and time. `where` finds the board's runs in the class.
+// The number of runs that come before one with this score (as in order.run) and time. `where` selects the board's runs in
+// the table.
 function before(className, where, board, worth, time) {
   const partOf = span => `floor(${worth}::float8 / ${span})::int`;
   return `(${spansBefore(board, WIDE, -(2 ** 31), partOf(WIDE))} + ${spansBefore(board, NARROW, `${WIDE / NARROW} * ${partOf(WIDE)}`, partOf(NARROW))} +
     (SELECT count(*)::int FROM "${className}" WHERE ${where} AND ${order.run} >= ${NARROW} * ${partOf(NARROW)} AND (${order.run}, ${TIME[className]}) < (${worth}::float8, ${time}::${TYPE_OF_TIME[className]})))`;
 }
 
-// ---- Keeping them
+// ---- Keeping the counts up to date
 
 const counted = (className, runs) => `
   INSERT INTO "_RunCounts" AS known (board, span, part, runs)
   SELECT ${boardOf(className)}, span, floor(${order.run} / span)::int, sum(change) FROM ${runs}, unnest(ARRAY[${WIDE}, ${NARROW}]) span
   WHERE "LevelScore" IS NOT NULL GROUP BY 1, 2, 3 HAVING sum(change) <> 0 ORDER BY 1, 2, 3  -- in one order, or two players could wait for each other
   ON CONFLICT (board, span, part) DO UPDATE SET runs = known.runs + excluded.runs`;
-// By name: OLD.* would fail in connections that are open while the table gets another field.
+// Lists the columns one by one: OLD.* would fail in open connections when the table gets a new column.
 const fieldsOf = (className, row) => [...PLACES[className], '"LevelScore"'].map(field => `${row}.${field}`).join(', ');
 const trigger = className => `
   CREATE OR REPLACE FUNCTION "count${className}"() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
@@ -40,7 +43,7 @@ const trigger = className => `
     RETURN NULL;
   END $$`;
 
-// Counts all anew if this file has changed since.
+// Creates the triggers. If they have changed since the last start, all runs are counted again.
 async function prepare(sql) {
   await sql('CREATE TABLE IF NOT EXISTS "_RunCounts" (board text COLLATE "C", span int, part int, runs int, PRIMARY KEY (board, span, part))');
   for (const className in PLACES) {

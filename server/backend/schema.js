@@ -1,5 +1,5 @@
-// All that the database stores. It is made from this table at each start, and closed then: a class, a field or a type that is
-// not here cannot be saved, not even by our own functions.
+// All classes and fields that the database stores. The tables are made from this at each start, and can't change later: a
+// class, field or type that is missing here can't be saved, not even by our own functions.
 
 const {WORTH} = require('./cloud/scores');
 
@@ -10,9 +10,10 @@ const classes = {
   _User: {
     isAdmin: 'Boolean', visits: 'Array', prizeDays: 'Object', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', smallLook: 'String', largeLook: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date',
-    cancelledDeletion: 'Date',  // when it was asked for, until the player has read that the account stays
+    // When the player had asked for the deletion. Removed once the game has told them that the account stays.
+    cancelledDeletion: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
-    joinedLevelGroups: 'Array',  // by their codes
+    joinedLevelGroups: 'Array',  // the codes of the private leagues that the player has joined
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
     levelPlays: 'Number',  // of all levels that the player has made
     publishedBytes: 'Number',  // of all levels, also of those that were deleted
@@ -41,7 +42,8 @@ const classes = {
     Owner: '_User', ownId: 'String', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
     logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', revisionIds: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
     schedule: 'Array', next: 'Object', earlierOrders: 'Array', began: 'Object', wasJoined: 'Boolean', edition: 'String',
-    excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
+    // Only in older leagues, which have no schedule.
+    excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',
   },
   LevelGroupLeaderboards: {
     leagueId: 'String', place: 'String', rotationStart: 'Number', GameMode: 'String', user: '_User', scoredAt: 'Number',
@@ -49,7 +51,7 @@ const classes = {
   },
   LevelGroupProgress: {
     leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', skips: 'Number', runs: 'Array', scoredAt: 'Number', claimed: 'Boolean', claimId: 'String', rank: 'Number',
-    hadRival: 'Boolean',  // whose account is gone
+    hadRival: 'Boolean',  // a rival who has deleted their account since. Prizes need a rival
   },
   LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object', change: 'Object'},
   CommunityLevelProp: {
@@ -75,8 +77,8 @@ const classes = {
     user: '_User', status: 'String', userPrompt: 'String', promptType: 'String', prefabName: 'String', truckName: 'String', liveryObjectId: 'String',
     resultFileJpg: 'File', resultFilePng: 'File', resultFileKtx2: 'File', resultFileThumb: 'File', iconFile: 'File', iconFileHd: 'File', iconFileAdmin: 'File',
     truckSnapshotHash: 'String', parentEvent: 'String', editPrompt: 'String', disabledToggles: 'Array', archivedAt: 'Date', moderationStatus: 'String', moderationReason: 'String',
-    unknownWords: 'Array',  // of the prompt
-    broughtAs: 'String',  // its id at the server that painted it, if that was another one
+    unknownWords: 'Array',  // words of the prompt that the painter doesn't know
+    broughtAs: 'String',  // the picture's id at the server that it comes from, if that was another one
   },
   AIGenericEvent: {
     user: '_User', status: 'String', targetKey: 'String', userPrompt: 'String', maskKey: 'String', truckName: 'String', selectedPills: 'Object',
@@ -93,30 +95,33 @@ const classes = {
     passwordSalt: 'String', passwordHash: 'String', revision: 'Number', state: 'File', plotAssignments: 'Object', screenshot: 'File',
     presence: 'Array', trusted: 'Array', admitted: 'Array',
     level: 'PublishedLevel', closed: 'Boolean', restores: 'Number', buildingDisabled: 'Boolean', noBuildDuringEvents: 'Boolean',
-    destroyAt: 'Date',  // of worlds that were closed before `closed` was there
+    destroyAt: 'Date',  // only in older worlds, which were closed before the field `closed` existed
   },
   BuildPlot: {
     worldId: 'String', plotId: 'String', bounds: 'Object', assigned: '_User', maxObjects: 'Number', objectCount: 'Number', revision: 'Number',
     state: 'File', savedAt: 'Number', deletedAt: 'Date',
   },
-  BuildPlotState: {plot: 'BuildPlot', state: 'File', revision: 'Number', objectCount: 'Number', since: 'Number'},  // an older one
+  // An earlier state of a plot, to which it can be put back.
+  BuildPlotState: {plot: 'BuildPlot', state: 'File', revision: 'Number', objectCount: 'Number', since: 'Number'},
   BuildCheckpoint: {worldId: 'String', label: 'String', kind: 'String', frameRevision: 'Number', plotCount: 'Number', state: 'File'},
   BuildReport: {worldId: 'String', reported: '_User', reporter: '_User', reason: 'String', context: 'String', resolved: 'Boolean'},
   SavedGame: {user: '_User', name: 'String', data: 'File', picture: 'File', savedAt: 'Number', career: 'Object', past: 'String'},
   FacebookScreenshot: {user: '_User', image: 'File'},
-  Message: {to: '_User', type: 'String', body: 'String', from: 'String', data: 'Object', read: 'Boolean'},  // written by hand, too
+  // The operator can write these by hand, too.
+  Message: {to: '_User', type: 'String', body: 'String', from: 'String', data: 'Object', read: 'Boolean'},
   ContentReport: {reporter: '_User', contentClassName: 'String', contentId: 'String', reasons: 'Array'},
-  LeftLevels: {address: 'String', bytes: 'Number'},  // published by players whose account has gone. See cloud/kept.js
+  // Bytes of levels whose makers have deleted their accounts. They still count for the address: see cloud/kept.js.
+  LeftLevels: {address: 'String', bytes: 'Number'},
   GameSettings: {Key: 'String', Value: 'String'},  // written by hand, with the master key
 };
 
-// What lists are sorted and searched by. PostgreSQL keeps it in the indexes below, so it is reckoned only when a record changes. A
-// query finds its index only if it uses the same words.
+// The expressions by which lists are sorted and searched. The indexes below store their values, so PostgreSQL only computes
+// them when a record changes. A query must contain the same expression, or it doesn't use the index.
 const order = {
   published: 'coalesce("PublishedAt", "createdAt")',
-  // Stars count for more the more of them there are: each level begins with two votes of three stars.
+  // The rating is weighted by the number of votes: each level starts with two votes of three stars.
   ranked: '(("AverageRating" * "RatingCount" + 6) / ("RatingCount" + 2) + log(1 + "HighestPlayCount"))',
-  // What is new has a chance: a level needs twice the plays to stay beside one that is a week younger.
+  // New levels have an advantage: to rank equally, a level that is a week older needs twice the plays.
   risingLevel: '(log(1 + "HighestPlayCount") / log(2) + extract(epoch from coalesce("PublishedAt", "createdAt") at time zone \'UTC\') / 604800)',
   risingLeague: '(log(1 + plays) / log(2) + extract(epoch from "createdAt" at time zone \'UTC\') / 604800)',
   shuffled: 'hashtext("objectId")',
@@ -124,8 +129,9 @@ const order = {
   leagueWords: `(coalesce("displayName", '') || ' ' || coalesce("groupName", '') || ' ' || coalesce(tags::text, ''))`,
 };
 
-// [class, what PostgreSQL's CREATE INDEX says behind its name]. They are made at the next start, and dropped when they are no longer here.
-// A third word means that no two records have the same there: whoever is second hears that this is taken.
+// [class, the SQL behind CREATE INDEX … ON class]. Missing indexes are created at the next start, and those that are removed
+// here are dropped. A third element makes the index unique: the second player who wants the same value reads that it is
+// taken.
 const indexes = [
   ['_Session', '("sessionToken")'],
   ['_Session', '("user")'],
@@ -212,19 +218,20 @@ const indexes = [
   ['BuildReport', '("createdAt" DESC)'],
 ];
 
-// The game queries these itself, so everybody reads them. All others are for the functions alone.
+// The game reads these classes without our functions, so everybody can read them. All others are only for the functions.
 const open = ['GameSettings', 'ZOZizizaEvent', 'AIGenericEvent', 'AITextureEvent'];
-// The protocol's own objects that everybody may send in records: none, since nobody writes any.
+// The protocol's special objects that players may send in records: none, since players write no records themselves.
 const sendable = [];
 
-// All that players write into their accounts by themselves.
+// The fields of accounts that players may write themselves.
 const playersOwn = ['username', 'password', 'email'];
 
 const everybody = {'*': true};
 const closed = {find: {}, count: {}, get: {}, create: {}, update: {}, delete: {}, addField: {}};
 
 function rights(className) {
-  if (className === '_User') return {...closed, get: everybody, create: everybody, update: everybody};  // a user's own record only
+  // Users can change only their own record.
+  if (className === '_User') return {...closed, get: everybody, create: everybody, update: everybody};
   return open.includes(className) ? {...closed, find: everybody, get: everybody} : closed;
 }
 

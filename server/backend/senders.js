@@ -1,4 +1,4 @@
-// Who sends, as far as it can be told: accounts are free, so what somebody may do is counted by address, too.
+// Identifies who sends a request. Accounts are free, so limits also count by address.
 const failures = require('./failures');
 const {PLAYERS, blockOf} = require('../proxy');
 
@@ -6,7 +6,8 @@ const addressOf = ({ip}) => blockOf(ip);
 
 // ---- Turns
 
-// At most so many of an address work at once, and the others of that address wait. What the server does by itself needs no turn.
+// At most `most` requests of one address work at the same time, and its others wait. Work of the server itself, without a
+// request, never waits.
 function turnsByAddress(most) {
   const all = new Map();  // by address: {running, waiting}
   return async work => {

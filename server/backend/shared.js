@@ -1,26 +1,27 @@
-// What the processes of a backend know together, also those on other machines. It lies in the database, in tables that hold nothing
-// for long: a crash of the database empties them, which costs little and makes them fast.
+// Data that all processes of a backend share, also on other machines. It is stored in database tables for short-lived data:
+// they are fast because a crash of the database empties them, which does little harm.
 const {sql} = require('./sql');
 
-// `isNew`: the whole server has just started, so what is due each hour is due now.
+// `isNew`: the whole server has just started, so hourly work is done at once.
 async function prepare(isNew) {
   await sql('CREATE UNLOGGED TABLE IF NOT EXISTS "_Shared" (topic text, key text COLLATE "C", value jsonb, until bigint, PRIMARY KEY (topic, key))');
   await sql('CREATE UNLOGGED TABLE IF NOT EXISTS "_Counts" (id text PRIMARY KEY, count bigint, until bigint)');
   if (isNew) await sql(`DELETE FROM "_Shared" WHERE topic = 'hourly'`);
-  setInterval(forget, 5 * CLOCKS).unref();  // not before: a busy machine may take minutes to start
+  setInterval(forget, 5 * CLOCKS).unref();  // not earlier, since a busy machine may take minutes to start
 }
 
 // ---- How long something is remembered
 
 const CLOCKS = 60 * 1000;  // ms by which the clocks of two machines may differ
 
-// For what lasts `lifetime` from its beginning, and so until `until`. If more than that is left, the clock was set back since, and
-// nobody should wait for it to catch up.
+// Whether something that lasts `lifetime` milliseconds, and ends at `until`, still counts. If more time is left than
+// `lifetime`, the clock was set back meanwhile. Then it counts as over, so that nobody has to wait for the clock to catch
+// up.
 const isAlive = (until, lifetime) => until > Date.now() && until <= Date.now() + lifetime + CLOCKS;
 
-// ---- A map
+// ---- Shared maps
 
-// Its entries are forgotten when nobody has set them anew for so many milliseconds.
+// A map that all processes share. An entry is forgotten `lifetime` milliseconds after it was last set.
 class Shared {
   constructor(topic, lifetime) {
     Object.assign(this, {topic, lifetime});
@@ -33,12 +34,12 @@ class Shared {
     const [row] = await sql('SELECT value FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 AND key = $4', [...this.living(), key]);
     return row?.value;
   }
-  // Pairs of key and value, of all keys that begin so. Whoever was set last comes last.
+  // [key, value] for all keys that begin with `prefix`. The entries that were set last come last.
   async entries(prefix = '') {
     const rows = await sql('SELECT key, value FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 AND key ^@ $4 ORDER BY until', [...this.living(), prefix]);
     return rows.map(({key, value}) => [key, value]);
   }
-  // How many there are, by the first word of their keys.
+  // The number of entries for each first word of their keys.
   async countByWord() {
     const rows = await sql(`SELECT split_part(key, ' ', 1) AS word, count(*)::int AS count FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 GROUP BY 1`, this.living());
     return new Map(rows.map(({word, count}) => [word, count]));
@@ -50,7 +51,7 @@ class Shared {
   async delete(key) {
     await sql('DELETE FROM "_Shared" WHERE topic = $1 AND key = $2', [this.topic, key]);
   }
-  // Set until the function that it gives is called, or until this process ends.
+  // Keeps an entry alive until the returned function is called, or until this process ends.
   async hold(key, value = true) {
     await this.set(key, value);
     const again = setInterval(() => this.set(key, value).catch(() => {}), this.lifetime / 3).unref();
@@ -61,9 +62,10 @@ class Shared {
   }
 }
 
-// ---- Counts
+// ---- Shared counts
 
-// Adds to several counts. Where one is over, it begins anew, and is over at the given time. Gives {count, until} by id.
+// Adds to several counts, each {id, count, until}. A count whose time is over starts from zero, with the new `until`.
+// Returns {count, until} by id.
 async function countTogether(news) {
   if (!news.length) return new Map();
   const column = read => news.map(read);
@@ -77,7 +79,8 @@ async function countTogether(news) {
   return new Map(rows.map(({id, ...total}) => [id, total]));
 }
 
-// Deletes what is over. What seems to be from the future stays: another machine, whose clock is ahead, may have written it.
+// Deletes entries whose time is over. Entries with a time far in the future stay, since another machine's clock may be
+// ahead.
 function forget() {
   for (const table of ['_Shared', '_Counts']) sql(`DELETE FROM "${table}" WHERE until < $1`, [Date.now() - CLOCKS]).catch(() => {});
 }

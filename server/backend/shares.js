@@ -1,20 +1,21 @@
-// How much one player, and all who play at one address, may have this server keep in a day. Accounts are free, so the address
-// counts as well. What players of one kind fill leaves room for the next: uploads end first, then careers and records.
+// Limits how many bytes one player, and all players at one address, can store on this server in a day. Accounts are free, so
+// addresses have limits too. Each kind of data leaves some room for the next: when the disk fills up, uploads stop first,
+// then careers and records.
 const {FOR_RECORDS, forUploads, room} = require('./files');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS, addressOf} = require('./senders');
 
-const DAY = 24 * 3600 * 1000, MOST_A_DAY = 1 << 30;  // bytes from one account, and at most a third of the room that is left
+const DAY = 24 * 3600 * 1000, MOST_A_DAY = 1 << 30;  // bytes from one account. Also never more than a third of the free room
 
-// `least`: a small one takes its place, too.
+// `least`: smaller data counts as so many bytes. `leaves`: free bytes that must remain on the disk.
 const share = (name, least, leaves) => ({sent: new Tries(name, MOST_A_DAY, DAY), least, leaves});
 const SHARES = {
   uploads: share('uploaded', 32 << 10, forUploads),
   records: share('recorded', 1 << 10, () => FOR_RECORDS),  // a player who has used up their uploads can still save a script
-  careers: share('careers', 1 << 10, () => FOR_RECORDS),   // and one who has used up everything else, their career
+  careers: share('careers', 1 << 10, () => FOR_RECORDS),   // and a player who has used up both can still save their career
 };
 
-// False: there is none left.
+// Counts the bytes. False if the player or the address has reached its limit.
 function takeShare(kind, {account, address}, size) {
   const {sent, least, leaves} = SHARES[kind], free = Math.max(room() - leaves(), 0), bytes = Math.max(size, least);
   if (account && sent.count(account) + bytes > Math.min(free / 3, MOST_A_DAY)) return false;
@@ -23,7 +24,7 @@ function takeShare(kind, {account, address}, size) {
   return true;
 }
 
-// The account and address that this request came from.
+// The account and address that sent the request.
 const senderOf = request => ({account: request.auth?.user?.id ?? request.user?.id, address: addressOf(request)});
 
 module.exports = {takeShare, senderOf};

@@ -1,4 +1,5 @@
-// Who does what when several processes could, also on other machines: locks in the database, which end with the process that has them.
+// Makes sure that only one process does something at a time, also on other machines. It uses locks in the database, which
+// end when their process ends.
 const {setTimeout: sleep} = require('node:timers/promises');
 const {Shared} = require('./shared');
 const {connect} = require('./sql');
@@ -12,7 +13,7 @@ function open() {
   return own;
 }
 
-// One after the other, as the driver asks for it.
+// Queries run one after the other, since the driver allows only one at a time on a connection.
 let last = Promise.resolve();
 function ask(text, values) {
   const answer = last.then(async () => (await open())(text, values));
@@ -25,7 +26,7 @@ function ask(text, values) {
 const lock = async key => (await ask('SELECT pg_try_advisory_lock(hashtextextended($1, 0)) AS "isOurs"', [key]))[0].isOurs;
 const unlock = key => void ask('SELECT pg_advisory_unlock(hashtextextended($1, 0))', [key]).catch(() => {});
 
-// While it works, no other process does anything for the same key. In one process, inTurn() of records.js sees to that.
+// Runs `work` while no other process runs something for the same key. Within one process, use inTurn() of records.js.
 async function alone(key, work) {
   for (let pause = 2; !await lock(key); pause = Math.min(2 * pause, 50)) await sleep(pause);
   try {
@@ -35,8 +36,8 @@ async function alone(key, work) {
   }
 }
 
-// Does the work when one of so many places is free.
-const places = new Set();  // taken by this process: the database would give it the same one twice
+// Runs `work` as soon as fewer than `count` others run under this name.
+const places = new Set();  // the places that this process has taken. The database would let it lock the same one twice
 async function inPlace(name, count, work) {
   for (;; await sleep(100)) for (let i = 0; i < count; i++) {
     const place = `${name} ${i}`;
@@ -50,12 +51,12 @@ async function inPlace(name, count, work) {
   }
 }
 
-// ---- What one process does each hour, whichever comes first
+// ---- Hourly work, which only one process does
 
 const HOUR = 3600 * 1000;
 const done = new Shared('hourly', 0.9 * HOUR);
 
-// `failure`: what the operator reads before the reason, as in "Unnamed files stay".
+// `failure`: the beginning of the message if it fails, such as "Unnamed files stay".
 function hourly(failure, work) {
   const run = () => alone(`hourly ${failure}`, async () => {
     if (await done.get(failure)) return;
@@ -63,7 +64,7 @@ function hourly(failure, work) {
     await work();
   }).catch(error => console.error(`${failure}: ${error.message}`));
   setInterval(run, HOUR).unref();
-  setTimeout(run, 1000).unref();  // once the server answers
+  setTimeout(run, 1000).unref();  // soon after the server has started
 }
 
 module.exports = {alone, inPlace, hourly};

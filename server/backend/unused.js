@@ -1,5 +1,6 @@
-// The protocol's server reads all that it could ever need: clients of other databases, of directories and of services that wake phones,
-// another language for queries. That is half of what the start of a process computes. It gets this file in place of each of them.
+// The protocol's server loads many modules that it never needs here: for other databases, for directory services and push
+// notifications, and for another query language. That takes half of a process's starting time. So it gets this file instead
+// of each of them.
 const {registerHooks} = require('node:module');
 const {pathToFileURL} = require('node:url');
 
@@ -8,4 +9,5 @@ const here = {url: pathToFileURL(__filename).href, format: 'commonjs', shortCirc
 
 registerHooks({resolve: (name, context, next) => UNUSED.includes(name) ? here : next(name, context)});
 
-module.exports = {send() {}, getValidPushTypes: () => []};  // it looks whether the client for phones has these
+// The server checks that the module for push notifications has these functions.
+module.exports = {send() {}, getValidPushTypes: () => []};

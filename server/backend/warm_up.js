@@ -1,9 +1,10 @@
-// What runs for the first time takes twenty times as long: functions are compiled, and each connection plans its queries. Where hundreds
-// of players come at once, they would wait for seconds. So a new process asks itself first what they will ask.
+// The first requests to a new process take twenty times as long: functions must be compiled, and each connection plans its
+// queries. If hundreds of players came at once, they would wait for seconds. So a new process first sends the most frequent
+// requests to itself.
 const {once} = require('node:events');
 const http = require('node:http');
 
-const AT_ONCE = 10, ROUNDS = 2;  // so many connections to the database each process has
+const AT_ONCE = 10, ROUNDS = 2;  // as many as a process has connections to the database
 
 module.exports = async (app, {appId, dotNetKey}) => {
   const server = http.createServer(app).listen(0, '127.0.0.1');

@@ -1,10 +1,10 @@
-// One of the processes that answer players: the protocol's own server, with the functions in cloud/. See workers.js.
+// A process that answers players. It runs the protocol's server with the functions in cloud/. See workers.js.
 const {performance} = require('node:perf_hooks');
 const path = require('node:path');
 
-process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // or it makes a folder wherever it is started
+process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // otherwise the library creates a folder for logs wherever it is started
 require('./unused');
-require('parse-server/lib/defaults').default.silent = true;  // it has advice on settings for whoever writes programs
+require('parse-server/lib/defaults').default.silent = true;  // otherwise the library prints advice about settings
 const express = require('express');
 const {ParseServer} = require('parse-server');
 const {PostgresStorageAdapter} = require('parse-server/lib/Adapters/Storage/Postgres/PostgresStorageAdapter');
@@ -26,12 +26,13 @@ const sql = require('./sql');
 const turns = require('./turns');
 const warmUp = require('./warm_up');
 
-const TELLS_EVERY = 2000;  // ms
-// Until a request has said what it is about. Whoever connects and says nothing is sent away then.
+const TELLS_EVERY = 2000;  // ms between two reports of how busy this process is
+// Connections that don't send a request's headers within this time are closed.
 const PATIENCE = {headersTimeout: 20_000, connectionsCheckingInterval: 2000};  // ms
 
 async function begin({keys, url, database, isFirst, isExtra}) {
-  // Connections stay: a new one plans each query anew, and thirty at once, after some calm seconds, take all cores from the players.
+  // Connections are never closed: new ones must plan each query again, and if thirty open at once after a quiet time, they
+  // slow down all players.
   const databaseAdapter = new PostgresStorageAdapter({databaseOptions: {...database, idleTimeoutMillis: 0}});
   sql.use(databaseAdapter);
   const definitions = isFirst ? await classes.toMake() : [];
@@ -57,16 +58,18 @@ async function begin({keys, url, database, isFirst, isExtra}) {
   app.use(failures.alone);
   app.use(answers.watch);
   app.use(address.remember);
-  app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));  // each copy of the game has them
+  // The keys are no secret, since each copy of the game has them.
+  app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));
   app.get('/assets/:file', assets.serve);
   app.get('/parse/files/:id/:name', ({params: {id, name}}, response, next) => id === keys.appId ? files.send(response, name) : next());
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
-  // Of several processes that start at once, each finds what the one before it has made.
+  // Only one process starts at a time, so each finds what the one before it has created.
   await turns.alone('start', async () => {
     await shared.prepare(isFirst);
     await server.start();
-    app.use('/parse', needRoom, bodies(), server.app.disable('etag'));  // or each answer is hashed. From here on, functions reach records without the network
+    // Without "etag", since each answer would be hashed. From here on, functions can use records without the network.
+    app.use('/parse', needRoom, bodies(), server.app.disable('etag'));
     failures.contain();
     if (isFirst) for (const {prepare} of [indexes, require('./cloud/names'), require('./cloud/courses')]) await prepare();
   });
@@ -74,10 +77,11 @@ async function begin({keys, url, database, isFirst, isExtra}) {
 
   if (isExtra) await warmUp(app, keys);
   const answering = createServer(PATIENCE, app);
-  answering.emit('listening');  // another process listens for this one. Its time limits begin with this event
+  // No port is opened: workers.js passes connections to this server. The event starts the server's time limits.
+  answering.emit('listening');
   process.on('message', ({isConnection}, connection) => {
     if (isConnection) process.send({isFree: true});
-    if (!connection) return;  // the connection was gone before it came here
+    if (!connection) return;  // the client had gone before the connection arrived here
     answering.emit('connection', connection);
     connection.resume();
   });
@@ -94,7 +98,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
 process.on('disconnect', () => process.exit());
 process.on('message', ({settings}) => settings && begin(settings).catch(error => {
   const fromDatabase = /^(E[A-Z]+|[0-9A-Z]{5})$/.test(error.code) && `The database cannot be used: ${error.message || error.errors?.[0].message}`;
-  const isHidden = error.code === 1;  // the protocol's server tells nobody what the database has said
+  const isHidden = error.code === 1;  // the protocol's server hides the database's error message
   console.error(fromDatabase || (isHidden ? 'The database has ended before this process was ready' : error));
   process.exit(1);
 }));

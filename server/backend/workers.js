@@ -1,8 +1,9 @@
-// The processes that answer players. One is enough for a living room. When those that run are busy, another one starts, up to one
-// for each core, or as many as GRAVELMAW_PROCESSES says. Whichever ends starts again.
+// Starts the processes that answer players. A few players need only one. When the running ones are busy, another one is
+// started, up to one for each core, or always as many as GRAVELMAW_PROCESSES says. A process that ends is started again.
 //
-// Connections come in here and wait for a process that is free, so players wait for a moment where they would be refused. Addresses
-// take turns: however many connections come from one, they don't hold up the others.
+// This process accepts all connections, and passes each to a process that is free. So when many players come at once, they
+// wait for a moment instead of being refused. Addresses take turns, so many connections from one address don't hold up the
+// others.
 const {fork} = require('node:child_process');
 const os = require('node:os');
 const path = require('node:path');
@@ -11,7 +12,9 @@ const {isProxy} = require('../proxy');
 const {PLAYERS, addressOf} = require('./senders');
 const Trouble = require('./trouble');
 
-const BUSY = 0.5;  // share of a process's time. Another process starts then, since it needs some seconds until it helps
+// When the processes are busy for more than this share of their time, another one is started. It needs some seconds until it
+// helps.
+const BUSY = 0.5;
 const PAUSE = 1000;
 const MOST_WAITING = 32 * PLAYERS;  // connections from one address. More are closed
 
@@ -19,20 +22,22 @@ class Workers {
   constructor() {
     this.wanted = Number(process.env.GRAVELMAW_PROCESSES) || 0;
     this.most = this.wanted || os.availableParallelism();
-    this.busy = new Map();  // by worker: the share of its time
+    this.busy = new Map();  // by worker: the share of its time in which it was busy
     this.free = [];
     this.waiting = new Map();  // by address, in the order of their turns: its connections
-    this.given = new Map();  // by worker: a connection that it has not taken over yet
+    this.given = new Map();  // by worker: the connection that was passed to it, until it confirms that
   }
 
-  // Resolves when the first answers. `settings`, for worker.js, may be a promise: the process reads its programs meanwhile.
+  // Resolves when the first process answers. `settings`, for worker.js, may be a promise: the process loads its modules
+  // meanwhile.
   async begin(settings) {
     this.settings = settings;
     await this.start({isFirst: true});
     await Promise.all(Array.from({length: Math.max(this.wanted - 1, 0)}, () => this.start()));
   }
 
-  // The first one brings the database up to date. One that others could do without for a while makes itself ready for many players.
+  // The first process also brings the database up to date. An extra one warms up before it answers players, since the others
+  // can do without it for a while.
   async start({isFirst = false, isExtra = false} = {}) {
     const worker = fork(path.join(__dirname, 'worker.js'));
     this.busy.set(worker, 0);
@@ -69,14 +74,14 @@ class Workers {
   }
 
   take(connection) {
-    connection.on('error', () => {});  // gone while it waited
+    connection.on('error', () => {});  // the client may go while it waits
     const address = addressOf({ip: connection.remoteAddress}), waiting = this.waiting.get(address) ?? [];
     if (waiting.length >= MOST_WAITING && !isProxy(connection.remoteAddress)) return connection.destroy();
     waiting.push(connection);
     this.waiting.set(address, waiting);
     this.handOut();
   }
-  // When it has taken over its last connection: a busy one gets no more than that.
+  // Called when a process has confirmed its last connection. A busy one confirms late, so it gets fewer.
   freed(worker) {
     this.given.get(worker)?.destroy();  // the worker has the connection now, so this closes only our end
     this.given.delete(worker);
@@ -87,7 +92,7 @@ class Workers {
     while (this.free.length && this.waiting.size) {
       const [[address, waiting]] = this.waiting, worker = this.free.shift(), connection = waiting.shift();
       this.waiting.delete(address);
-      if (waiting.length) this.waiting.set(address, waiting);  // this address goes to the end of the line
+      if (waiting.length) this.waiting.set(address, waiting);  // this address goes to the end of the queue
       this.given.set(worker, connection);
       worker.send({isConnection: true}, connection, {keepOpen: true});
     }

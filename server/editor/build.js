@@ -1,4 +1,4 @@
-// Makes the page: one file each for text, code and looks, since the game serves no folders.
+// Builds the script editor's page into one file each for HTML, JavaScript and CSS, since the game serves no folders.
 import { build } from 'esbuild'
 import { appendFile, mkdir, readFile, readdir, writeFile } from 'node:fs/promises'
 
@@ -20,8 +20,9 @@ const { metafile } = await build({
     metafile: true,
 })
 
-// Whoever passes the page on must pass on the notices of what is in it. `tools/licences` shows them in the game, too.
-const holders = new Map()  // of each text, which many share
+// Collects the licence notices of all packages in the page, which must be passed on with it. `tools/licences` shows them in
+// the game, too.
+const holders = new Map()  // the packages by the text of their licence, which many share
 for (const name of new Set(Object.keys(metafile.inputs).map(file => /node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(file)?.[1]))) {
     if (!name) continue
     const folder = new URL(`node_modules/${name}/`, here)

@@ -2,33 +2,37 @@ import { randomBytes, randomInt } from 'node:crypto'
 import { KnownFiles, fileIn } from './known_files.js'
 import proxy from '../proxy.js'
 
-const LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'  // none looks like another
+const LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'  // without letters and digits that look alike
 const CODE_LENGTH = 6
-const ASK_LIMIT = 120_000           // ms; the player may be picking an object
-const KEPT = 10 * 60_000            // for a game that has lost its line
-const CODE_GOOD = 60 * 60_000       // whoever saw a code on somebody's screen can't use it the next day
-const PAGE_SILENCE = 5_000          // a page asks for news each second
+const ASK_LIMIT = 120_000           // ms for an answer of the game, in which the player may have to pick an object
+const KEPT = 10 * 60_000            // ms in which a game that has lost its connection can come back
+const CODE_GOOD = 60 * 60_000       // ms, so that somebody who has seen a code on a screen can't use it the next day
+// Ms without a request, after which a page counts as closed. Open pages ask for news each second.
+const PAGE_SILENCE = 5_000
 const { PLAYERS } = proxy
-const TRIES = 2 * PLAYERS, TRIES_EACH = 60_000  // codes that one address may try
+const TRIES = 2 * PLAYERS, TRIES_EACH = 60_000  // the codes that one address may try; the ms after which it may try again
 const MOST_FROM_ADDRESS = 12 * PLAYERS, MOST_GAMES = Math.max(1_000, 2 * MOST_FROM_ADDRESS)
-// Reading a long message holds up everybody, so only what a page has asked for may be long.
+// Reading a long message delays everybody, so a game may only send long ones when a page has asked for something.
 const LONGEST_UNASKED = 4 << 20
-const MOST_OBJECTS = 256 << 10      // of a level, as text
-const MOST_PAGES = 20               // of one game; the oldest one has to be paired anew then
-const LONGEST_ID = 100              // of a request, in letters
-const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the assistant, for a page that asks; as text, since values take 25 times as much
+const MOST_OBJECTS = 256 << 10      // characters of a level's list of objects
+const MOST_PAGES = 20               // pages of one game. With more, the oldest one has to be paired again
+const LONGEST_ID = 100              // characters of a request's id
+// The assistant's requests, steps and characters of a result that are kept for a page until it asks. Results are kept as
+// text, since parsed values take 25 times as much memory.
+const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10
 
-// All that is kept for pages counts for the address from which it came: scripts, objects, and the assistant's answers. Games made up by
-// a stranger could fill the memory otherwise.
-const KEPT_FOR_ADDRESS = (2 << 20) * PLAYERS, KEPT_FOR_ALL = Math.max(128 << 20, 2 * KEPT_FOR_ADDRESS)  // letters, of two bytes
-const RECKONED_EVERY = 64 << 10     // bytes that a game has sent
+// Everything that is kept for pages counts for the address of the game that has sent it: scripts, objects, and the
+// assistant's answers. Otherwise a stranger could fill the memory with invented games.
+// Characters of two bytes each.
+const KEPT_FOR_ADDRESS = (2 << 20) * PLAYERS, KEPT_FOR_ALL = Math.max(128 << 20, 2 * KEPT_FOR_ADDRESS)
+const RECKONED_EVERY = 64 << 10     // after so many bytes from a game, its texts are counted again
 
-const AWAY = 203  // HTTP's word for an answer by another than the one who was asked
+const AWAY = 203  // the HTTP status of an answer that comes from this service instead of the game, which can't be reached
 
 const secret = () => randomBytes(24).toString('base64url')
 const refusal = (status, message) => Object.assign(new Error(message), { status })
 
-// A game that is there, or will be again.
+// A game that is connected, or that may come back.
 class Game {
     constructor(code) {
         this.id = secret()
@@ -37,9 +41,9 @@ class Game {
         this.pages = new Set()
         this.waiting = new Map()
         this.files = new KnownFiles()
-        this.objects = null     // of the level, as text
-        this.asked = new Map()  // jobs of the assistant: their news, and their answer
-        this.unreckoned = 0     // bytes that it has sent since its texts were counted
+        this.objects = null     // the objects of the level, as text
+        this.asked = new Map()  // requests to the assistant: their progress and their answer
+        this.unreckoned = 0     // bytes that have arrived since the texts were last counted
         this.lastLogSeq = 0
         this.lastAsked = 0
         this.attached = false
@@ -55,7 +59,7 @@ class Game {
         return this.files.letters + (this.objects?.length ?? 0) + answers
     }
 
-    // A page asks the game itself then, as long as that is there.
+    // Frees memory. Pages ask the game itself then, as long as it is connected.
     forgetTexts() {
         this.files.forget()
         this.objects = null
@@ -71,11 +75,11 @@ class Game {
         if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(message))
     }
 
-    // A page's request; gives { status, body }.
+    // Answers a page's request with { status, body }.
     async answer(method, path, body) {
         this.lastAsked = Date.now()
         if (method === 'GET' && path === '/api/objects' && this.objects) {
-            this.send({ t: 'objectsRequest' })  // for the next time: authors ask while they type
+            this.send({ t: 'objectsRequest' })  // gets a newer list for the next request, since authors ask while they type
             return { status: this.isAway ? AWAY : 200, body: { objects: JSON.parse(this.objects) } }
         }
         const file = fileIn(method, path, body), reads = method === 'GET'
@@ -111,7 +115,7 @@ class Game {
         else asked.resolve(answer)
     }
 
-    // Of the assistant. Its answers come when the page is not asking.
+    // A request to the assistant. The game sends its answers at any time, so they are kept until the page asks.
     requestOf(id) {
         if (typeof id !== 'string' || !id || id.length > LONGEST_ID) return { steps: [] }
         if (!this.asked.has(id)) this.asked.set(id, { steps: [], result: null })
@@ -139,7 +143,7 @@ class Game {
             if (message.status === 202 && this.waiting.has(message.id)) this.requestOf(message.body?.requestId)
             this.settle(message.id, { status: message.status, body: message.body })
         }
-        const request = this.asked.get(message.requestId)  // a page's, or nobody waits for it
+        const request = this.asked.get(message.requestId)  // undefined if no page waits for it
         if (message.t === 'aiProgress' && request) {
             request.steps.push({ text: String(message.text).slice(0, 300) })
             if (request.steps.length > KEPT_STEPS) request.steps.shift()
@@ -169,9 +173,9 @@ class Game {
 }
 
 export class Games {
-    all = new Map()    // by resume token
-    pages = new Map()  // by the secret of a page
-    tries = new Map()  // by address
+    all = new Map()    // by the token with which a game comes back
+    pages = new Map()  // by the secret that the page got when it was paired
+    tries = new Map()  // codes that were tried, by address
 
     constructor() {
         setInterval(() => this.tidy(), 1_000).unref()
@@ -194,12 +198,12 @@ export class Games {
         return { code: game.code, url: `${this.address}/?code=${game.code}`, expiresAt: game.codeEnds }
     }
 
-    // The first message says whether a game is new or comes back.
+    // Handles a game's new connection. Its first message says whether the game is new or comes back.
     welcome(socket, address) {
         let game = null
         socket.on('error', () => socket.terminate())
         socket.on('close', () => game?.lose(socket))
-        // Whatever a message does wrong ends its sender's line, and not the service.
+        // An error in a message closes the sender's connection, but doesn't end the service.
         socket.on('message', data => {
             try {
                 if (data.length > LONGEST_UNASKED && !game?.waiting.size) throw refusal(413, 'That is too large.')
@@ -228,7 +232,7 @@ export class Games {
             if (!known) game.files.take(message)
             this.all.set(game.resumeToken, game)
             const former = game.socket
-            game.lose(former)  // whoever waits for its answers hears at once that they are gone
+            game.lose(former)  // pages that wait for its answers are told at once that they won't come
             former?.terminate()
             Object.assign(game, { socket, address })
             game.send({
@@ -238,7 +242,8 @@ export class Games {
         }
     }
 
-    // Forgets the files of the game that has had the most kept: first among those at the sender's address, then among all.
+    // Frees memory by forgetting the files of the game with the most text: first among the games at the sender's address,
+    // then among all.
     makeRoom(sender) {
         sender.unreckoned = 0
         const sizes = [...this.all.values()].map(game => ({ game, letters: game.letters })).sort((a, b) => b.letters - a.letters)
@@ -259,7 +264,7 @@ export class Games {
         for (const page of game.pages) this.pages.delete(page)
     }
 
-    // The games don't come back by themselves.
+    // Ends the service for all games, and tells them not to connect again.
     end(reason, message) {
         for (const game of [...this.all.values()]) {
             game.send({ t: 'ended', reason, message })
@@ -268,7 +273,8 @@ export class Games {
         }
     }
 
-    // Gives a page the secret that it asks with from then on. A code is good for one page: the game shows the next.
+    // Returns the secret that the page sends with all later requests. Each code can be used by one page only; then the game
+    // shows a new one.
     pair(code, address) {
         const tried = this.tries.get(address) ?? 0
         if (tried >= TRIES) throw refusal(429, 'Too many codes were tried. Wait a minute.')

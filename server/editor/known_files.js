@@ -1,8 +1,9 @@
-// A game's scripts as it last told of them. While its line is broken, pages read them here, and leave here what they save. The
-// game gets that when it is back, unless the file has changed there meanwhile: then the page asks its author.
-const MOST = 1 << 20, LONGEST_PATH = 300  // letters, of one game
+// The texts of a game's scripts, as the game last sent them. While its connection is broken, pages read and save them here.
+// When the game is back, it gets what was saved, unless it has changed the same file meanwhile. In that case, the page asks
+// its author which text to keep.
+const MOST = 1 << 20, LONGEST_PATH = 300  // characters for one game
 
-// Reads a page's request about a file: { method, path, text }. Undefined: it is about something else.
+// Extracts the file from a page's request: { method, path, text }. Null or undefined if the request isn't about a file.
 export function fileIn(method, target, body) {
     const [route, query] = target.split('?')
     if (route !== '/api/file') return null
@@ -13,14 +14,15 @@ export function fileIn(method, target, body) {
 
 export class KnownFiles {
     #texts = new Map()  // by path
-    #left = new Map()   // by path: { text, before }. Without a text the file shall be removed
+    // By path: { text, before }, what pages have saved while the game was away. Without a text, the file is to be removed.
+    #left = new Map()
     #letters = 0
 
-    get letters() {  // as if each path were of the greatest length
+    get letters() {  // counts each path as if it had the greatest length
         return this.#letters + LONGEST_PATH * (this.#texts.size + this.#left.size)
     }
 
-    // Pages then find them only while the game is there.
+    // Frees memory. Pages can then read the files only while the game is connected.
     forget() {
         this.#texts.clear()
         this.#left.clear()
@@ -46,7 +48,7 @@ export class KnownFiles {
         return left
     }
 
-    // What the game says of its files. Gives what it must be told now that it is back.
+    // Handles the game's messages about its files. Returns the messages that the game must get now that it is back.
     take({ t, path, content, files, replace }) {
         if (t === 'fileChanged' || t === 'fileDeleted') this.#know(String(path), t === 'fileChanged' ? content : null)
         if (t !== 'hello' && t !== 'sync') return []
@@ -60,7 +62,7 @@ export class KnownFiles {
         })
     }
 
-    // In place of the game. False: it can't be left here.
+    // Saves a file for the game while it is away. False: that isn't possible.
     leave({ path, text }) {
         this.#takeLeft(path)
         if (!this.#texts.has(path) || !this.#hasRoom(path, text ?? '')) return false
@@ -71,7 +73,7 @@ export class KnownFiles {
 
     read = path => this.#texts.get(path)
 
-    // The game itself is asked to write the file, and then has done so.
+    // Called before and after the game itself has written a file.
     begin = ({ path }) => this.#takeLeft(path)
     done = ({ path, text }) => this.#know(path, text)
 }

@@ -1,10 +1,10 @@
-// What we send lies in memory until it has been taken, and some never take it. So what waits counts for its address, together with the
-// requests that still wait for an answer. Whoever has too much waiting loses the line.
+// Limits what waits to be sent. It stays in memory until the client has read it, and some clients never do. So it counts for
+// the client's address, together with the requests that still wait for an answer. A connection beyond the limit is closed.
 const MOST_OF_ADDRESS = 72 << 20  // bytes: two of the longest answers
-const PATIENCE = 30_000           // ms, with a page that takes nothing of its answer
+const PATIENCE = 30_000           // ms without any progress, after which a page's connection is closed
 
 export class Leaving {
-    #bytes = new Map()  // by address
+    #bytes = new Map()  // bytes in memory, by address
 
     #hasRoom(address, more) {
         const all = (this.#bytes.get(address) ?? 0) + more
@@ -22,7 +22,7 @@ export class Leaving {
         }
     }
 
-    // `longest`: bytes of a request that doesn't say how long it is.
+    // `longest`: the bytes that are counted for a request that doesn't tell its length.
     watchAnswer(response, address, longest) {
         const { end, req: { headers, socket } } = response
         let own = 0

@@ -1,4 +1,4 @@
-//     node main.js [PORT [HOST]]
+// Starts the script editor's service: node main.js [PORT [HOST]]
 import { fileURLToPath } from 'node:url'
 import keeping from '../keep.js'
 

@@ -33,14 +33,16 @@ async function bodyOf(request, most = MOST_BODY) {
 
 const urlOf = text => URL.canParse(text) ? new URL(text) : null
 
-// Asked by its own page? Pages of others name themselves as the origin, or reach this machine by a name of theirs.
+// Whether a request comes from the service's own page. Pages of other sites have another origin, or use a host name of their
+// own for this machine.
 function isOwn({ headers }, host) {
     const here = urlOf(`http://${headers.host}`)
     if (!here || !(isIP(here.hostname.replace(/[[\]]/g, '')) || ['localhost', host?.toLowerCase()].includes(here.hostname))) return false
     return headers.origin === undefined || urlOf(headers.origin)?.host === here.host
 }
 
-// Port 0: a free one. With a host, by which others reach this machine, it serves them too.
+// Port 0 takes a free one. `host` is the address by which other machines reach this one; without it, only this machine is
+// served.
 export async function serve(port, host) {
     const games = new Games(), leaving = new Leaving()
     const server = oneByOne.createServer({}, async (request, response) => {
@@ -69,7 +71,7 @@ export async function serve(port, host) {
         server,
         path: '/ws/game',
         maxPayload: MOST_MESSAGE,
-        verifyClient: ({ req }) => !req.headers.origin,  // a game has none; a page of somebody else's has
+        verifyClient: ({ req }) => !req.headers.origin,  // games send no origin. Pages of other sites do, and are refused
     })
 
     const arriving = new Arriving()

@@ -12,13 +12,13 @@ namespace {
 
 using namespace make;
 
-// Paints ask for the windows of what they lie on.
+// Some paints ask for the shape of the body under them. A flat picture uses a plain box.
 const Shape& Board() {
     static const Shape board({Solid{.kind = Solid::Kind::Box, .from = {0, 0, 0}, .to = {1, 9, 9}}});
     return board;
 }
 
-// `place` gives z and y in metres for a pixel's place from 0,0 to 1,1.
+// `place` converts a pixel's position, from 0,0 to 1,1, into z and y in metres.
 template <class F> Image Paint(const std::string& lines, int wide, int high, float fine, F place) {
     std::vector<make::Paint> paints;
     for (const Node& line : engine::ParseNodes(lines, "the design")) {
@@ -51,7 +51,8 @@ Image PaintFlat(const std::string& lines, int wide, int high, float width) {
 Image PaintRound(const std::string& lines, int size) {
     return Paint(lines, size, size, 2.8f / float(size), [](Vec2 p) {
         const Vec2 off{(p.x < 0.5f ? p.x - 0.25f : p.x - 0.75f) * 4, (p.y - 0.5f) * 2};
-        constexpr float kRepeats = 4, kLength = 2.8f;  // metres of each repeat
+        // The design is repeated around the tyre; the metres of the design in each repeat.
+        constexpr float kRepeats = 4, kLength = 2.8f;
         const float turn = std::atan2(off.x, off.y) / 6.2831853f * kRepeats;
         return Vec2{(turn - std::round(turn)) * kLength, Length(off) * 2.2f - 0.6f};
     });

@@ -58,14 +58,15 @@ public:
         Patterns();
         Parts();
         using Place = Wish::Place;
-        const bool isAside = wish_.place != Place::Sides;  // the sides are free for the emblem
+        // The name is somewhere else, so the sides are free for the emblem.
+        const bool isAside = wish_.place != Place::Sides;
         const bool hasName = !Letters().empty() && !isAside;
         if (!wish_.emblems.empty()) {
             const Wanted& second = wish_.emblems[wish_.emblems.size() > 1 ? 1 : 0];
             if (wish_.bonnetIsCovered && wish_.place != Place::Roof) Emblem(second, Face::Top, {-0.2f, 0}, 0.75f);
             else if (!wish_.bonnetIsCovered && wish_.place != Place::Bonnet) Emblem(second, Face::Top, {1.75f, 0}, 0.95f);
         }
-        if (wish_.worn) Line("rust 0.42");  // below what is to be read
+        if (wish_.worn) Line("rust 0.42");  // rust comes first, so that it doesn't cover letters and pictures
         Sides(std::move(room), hasName);
         const float letters = float(wish_.lettering.size() + 1);
         if (wish_.place == Place::Tail) Name(0, 0.5f, std::min(0.4f, 2.2f / letters), " behind=1.5");
@@ -75,10 +76,11 @@ public:
         return std::move(lines_);
     }
 
-    // The picture and the name share the even places, in the order that leaves them larger.
+    // Places the picture and the name on even parts of the sides, in the order that leaves more room for both.
     void Sides(SideRoom room, bool hasName) {
         using Place = SideRoom::Place;
-        constexpr float kEmblem = 1.08f, kName = 0.5f, kRim = 0.35f;  // metres; letters
+        // Emblem and name in metres; the room around the name in letters.
+        constexpr float kEmblem = 1.08f, kName = 0.5f, kRim = 0.35f;
         const bool hasPicture = wish_.picture || !wish_.emblems.empty();
         const float wide = hasName ? make::Lettering(Letters()).Width() + kRim : 0;
         const float aspect = wish_.picture ? wish_.picture->aspect : 0.95f, flat = std::sqrt(std::max(aspect, 1.f));
@@ -89,7 +91,7 @@ public:
         };
         std::vector<Layout> layouts;
         for (const float split : {-0.9f, -0.4f, 0.f, 0.4f, 0.8f})
-            for (const bool ahead : {true, false}) {  // the picture
+            for (const bool ahead : {true, false}) {  // whether the picture is before the name
                 Layout each{room, {}, {}, 0};
                 if (hasPicture)
                     each.picture =
@@ -97,8 +99,8 @@ public:
                 if (hasName)
                     each.name = each.room.Take(wide / 1.3f, kName * 1.3f, ahead || !hasPicture ? -3 : split,
                                                ahead && hasPicture ? split : 3);
-                each.name.size /= 1.3f;  // it stands slanted, and has a shadow
-                // A picture wants to be seen from afar; beyond a hand's height letters gain little
+                each.name.size /= 1.3f;  // the name is slanted and has a shadow, so it needs more room than its letters
+                // Larger pictures are always better, but letters higher than a hand gain little
                 each.worth = 2 * flat * each.picture.size + 4 * std::min(each.name.size, 0.26f) + each.name.size +
                              0.1f * Dice(ahead ? 11 : 12);
                 layouts.push_back(std::move(each));
@@ -118,7 +120,8 @@ public:
     }
 
     std::string Change(const Region& at) {
-        if (wish_.ground.empty()) ground_ = Colour{0.5f, 0.5f, 0.5f}, isChange_ = true;  // nobody knows what lies there
+        // The colour below the change isn't known.
+        if (wish_.ground.empty()) ground_ = Colour{0.5f, 0.5f, 0.5f}, isChange_ = true;
         if (!wish_.ground.empty()) Coat(1.35f, 0.1f);
         if (!wish_.patterns.empty()) Patterns();
         Parts();
@@ -157,7 +160,7 @@ public:
         return std::move(lines_);
     }
 
-    // A badge grows narrower towards its foot, where the name stands.
+    // A badge gets narrower towards the bottom, where the name is.
     std::string Badge() {
         lettersAcross_ = 0.64f;
         return Flat({-0.7f, 0, 1.4f, 1.4f}, true);
@@ -177,7 +180,7 @@ public:
     }
 
 private:
-    // Of what is seen and what is read on a flat picture: one above the other, or side by side where there is little height.
+    // The heights of the emblem and the name on a flat picture: one above the other, or side by side if the picture is low.
     struct Sizes {
         float emblem = 0, name = 0;
         bool inRow = false;
@@ -197,12 +200,12 @@ private:
     }
     float Dice(int k) const { return make::Dice(seed_, k, 77); }
 
-    // That of the palette which is seen best on this one.
+    // The colour of the palette that contrasts most with this ground.
     Colour Against(Colour ground, std::size_t from = 0) const {
         return *std::max_element(palette_.begin() + std::ptrdiff_t(std::min(from, palette_.size() - 1)), palette_.end(),
                                  [&](Colour a, Colour b) { return Apart(a, ground) < Apart(b, ground); });
     }
-    // The one that was named for it, or the next of the palette that differs.
+    // The colour that the prompt names for this thing, or else the next colour of the palette that isn't used yet.
     Colour Pick(const Wanted& wanted, std::size_t i) const {
         if (i < wanted.colours.size()) return wanted.colours[i];
         std::vector<Colour> seen;
@@ -227,7 +230,8 @@ private:
 
     void Patterns() {
         std::vector<Wanted> patterns = wish_.patterns;
-        const bool isToldByPart = !wish_.ground.empty() && !wish_.parts.empty();  // "teal, the roof orange"
+        // Such as "teal, the roof orange", which needs no pattern.
+        const bool isToldByPart = !wish_.ground.empty() && !wish_.parts.empty();
         if (patterns.empty() && !wish_.theme->isLook && (wish_.plain || isToldByPart)) return;
         if (patterns.empty()) {
             static constexpr std::string_view kAny[] = {"blades", "stripes", "slashes"};
@@ -296,7 +300,7 @@ private:
         else if (what == "pelt")
             Line("pelt 0.34 {} seed={}", wanted.colours.empty() && Light(ground_) > 0.3f ? "#14100c" : a, seed);
         else if (what == "dots") Line("dots 0.34 {}", a);
-        else if (what == "slice") {  // of a melon: seeds above its rind
+        else if (what == "slice") {  // a slice of melon: seeds above the rind
             Line("dots 0.3 #1b1210");
             Line("below 0.42 {}", b);
             Line("below 0.34 {}", a);
@@ -314,7 +318,7 @@ private:
         } else Line("blades {} {} {} seed={}", a, b, Hex(Shade(Pick(wanted, 0), 0.6f)), seed);
     }
 
-    // Not always the brightest: trucks shall not look alike.
+    // The emblem's colour when the prompt names none. It isn't always the brightest, so that trucks don't all look alike.
     Colour OfEmblem() const {
         std::vector<Colour> seen;
         for (std::size_t i = 1; i < palette_.size(); i++)
@@ -326,7 +330,7 @@ private:
         const bool isSeen = !wanted.colours.empty() && (isChange_ || Apart(wanted.colours[0], ground_) > 0.35f);
         const Colour colour = isSeen ? wanted.colours[0] : OfEmblem();
         const Colour below = wanted.colours.size() > 1 ? wanted.colours[1] : Shade(colour, 0.62f);
-        // What is dark, or not far from its ground, gets a light border as stickers have
+        // Dark emblems, and those with too little contrast, get a light border like a sticker
         const bool isDark = Light(colour) < 0.3f;
         const bool isNear = !isDark && !isChange_ && Apart(colour, ground_) < 0.8f && Light(colour) < 0.6f;
         const Colour edge = isDark || isNear ? Against(colour) : ColourFrom(0x0b0b0d);
@@ -337,10 +341,10 @@ private:
              Hex(Shade(colour, 1.06f)), Hex(below), Hex(edge), Hex(glow), isNear ? 0.05f : 0.03f, Named(face));
     }
 
-    // Of the name, those that can be painted
+    // The letters of the name that can be painted
     std::string Letters() const { return InLetters(wish_.lettering, 24); }
 
-    // Seen well on a part that has a colour of its own, too.
+    // The colour for letters on this part. It contrasts with the part's own colour, if it has one.
     Colour OfLetters(std::string_view part) const {
         const auto own = std::ranges::find(wish_.parts, part, &ColouredPart::part);
         return own == wish_.parts.end() ? Against(ground_, 1) : Against(own->colour);
@@ -378,7 +382,7 @@ private:
     bool isChange_ = false;
     std::vector<Colour> palette_;
     std::string lines_;
-    float lettersAcross_ = 0;  // the share of the width that a name may take; 0: most of it, by a guess
+    float lettersAcross_ = 0;  // the share of the picture's width that the name may take; 0: most of it, roughly
 };
 
 }  // namespace

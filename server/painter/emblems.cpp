@@ -19,7 +19,7 @@ namespace {
 using Outline = std::vector<Vec2>;
 
 struct Line {
-    std::vector<std::string> words;  // the first is its name
+    std::vector<std::string> words;  // the words that mean this emblem. The first one is its name
     std::string outlines;
 };
 
@@ -64,7 +64,7 @@ std::vector<Outline> ReadOutlines(std::string_view text) {
     return outlines;
 }
 
-// Outlines that run the other way are holes.
+// The distance to the nearest outline, negative inside. Outlines that run in the opposite direction are holes.
 float DistanceTo(const std::vector<Outline>& outlines, Vec2 p) {
     float nearest = engine::kInfinity;
     int winding = 0;
@@ -111,7 +111,7 @@ std::string_view Emblem::Meant(std::string_view word) {
 }
 
 const Emblem& Emblem::Of(std::string_view name) {
-    static std::map<std::string, Emblem, std::less<>> known;  // recipes are read on one thread
+    static std::map<std::string, Emblem, std::less<>> known;  // no lock is needed, since all recipes are read on one thread
     if (const auto found = known.find(name); found != known.end()) return found->second;
     for (const Line& line : All())
         if (line.words.front() == name) return known.emplace(name, Emblem(line.outlines)).first->second;

@@ -12,11 +12,12 @@ namespace game::painter {
 // `emblems.txt` contains them.
 class Emblem {
 public:
-    // From -0.5 to 0.5 each way, y up; what looks aside looks along x. Negative inside, in the same units.
+    // The distance to the silhouette's edge, negative inside. The silhouette lies between -0.5 and 0.5 in both directions,
+    // with y upwards. Animals in profile look towards +x.
     float Distance(engine::Vec2) const;
 
-    static const Emblem& Of(std::string_view name);        // throws for one that is not there
-    static std::string_view Meant(std::string_view word);  // the name; empty: no silhouette shows that
+    static const Emblem& Of(std::string_view name);        // throws if there is no such silhouette
+    static std::string_view Meant(std::string_view word);  // the name of the silhouette for this word; empty: there is none
 
 private:
     static constexpr int kSide = 256;

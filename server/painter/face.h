@@ -9,7 +9,7 @@ namespace game::painter {
 
 // The side from which a truck's body is seen: from left or right, from above, from the front or the back.
 enum class Face { Sides, Top, Front, Tail };
-inline constexpr std::string_view kFaceNames[] = {"sides", "top", "front", "tail"};  // as recipes name them: on=top
+inline constexpr std::string_view kFaceNames[] = {"sides", "top", "front", "tail"};  // the names in recipes, as in on=top
 
 inline std::string_view Named(Face face) { return kFaceNames[int(face)]; }
 inline Face FaceNamed(std::string_view name) {
@@ -36,14 +36,15 @@ inline bool Shows(Face face, engine::Vec3 normal) {
     return false;
 }
 
-// The two measures that say where on a face something lies: z,y on the sides, z,x on top, x,y before and behind.
+// The two coordinates that describe a position on this face: z,y on the sides, z,x on top, x,y at the front and back.
 inline engine::Vec2 PlaceOn(Face face, engine::Vec3 point) {
     return face == Face::Sides ? engine::Vec2{point.z, point.y}
            : face == Face::Top ? engine::Vec2{point.z, point.x}
                                : engine::Vec2{point.x, point.y};
 }
 
-// From there to a point as one reads: to the right and up. The top is read from before the truck.
+// The offset from `from` to a point, as seen by somebody who reads what is painted there: to the right and up. The top is
+// read by somebody in front of the truck.
 inline engine::Vec2 ReadingOn(Face face, engine::Vec3 point, engine::Vec2 from) {
     const engine::Vec2 off = PlaceOn(face, point) - from;
     switch (face) {

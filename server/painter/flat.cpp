@@ -38,7 +38,7 @@ std::optional<Image> ReadFile(const std::string& path) {
     return file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
 }
 
-// What changes, changes only where it was marked.
+// For a change, takes the new picture only where the player has marked it, and keeps the old one elsewhere.
 Image Changed(const Job& job, Image fresh) {
     if (job.from.empty()) return fresh;
     const std::optional<Image> old = ReadFile(job.from);
@@ -55,7 +55,7 @@ Image Cut(Image& picture, int left, int low, int width, int height) {
     return part;
 }
 
-// Without what is clear around it.
+// Cuts off the transparent edges.
 Image Trimmed(Image picture) {
     int left = picture.width, right = -1, low = picture.height, high = -1;
     for (int y = 0; y < picture.height; y++)
@@ -68,8 +68,8 @@ Image Trimmed(Image picture) {
     return Cut(picture, left, low, right - left + 1, high - low + 1);
 }
 
-// Leaves nothing free, and shows a dark ground through what is clear in the picture. What would stand over is cut away before
-// anything is enlarged: a line of a thousand pixels would else become gigabytes.
+// Scales the picture so that it covers the whole area, and puts a dark ground behind transparent places. What would stick
+// out is cut off before the picture is enlarged: otherwise a line of a thousand pixels would take gigabytes.
 Image Filled(Image picture, int width, int height) {
     const float scale = std::max(float(width) / float(picture.width), float(height) / float(picture.height));
     const int wide = std::clamp(int(float(width) / scale + 0.5f), 1, picture.width);
@@ -85,7 +85,8 @@ Image Filled(Image picture, int width, int height) {
     return filled;
 }
 
-// A truck that was photographed before nothing, on a picture. `up`: from its middle, as a share of the picture.
+// Draws a truck, photographed on a transparent ground, on the poster. `up`: how far above the middle, as a share of the
+// height.
 void Place(const Image& truck, Image& on, float share, float up) {
     const float scale =
         std::min(share * float(on.width) / float(truck.width), 0.66f * float(on.height) / float(truck.height));
@@ -101,7 +102,7 @@ void Place(const Image& truck, Image& on, float share, float up) {
         }
 }
 
-// The ground of a poster's style, as the game shows it beforehand.
+// The background of the chosen poster style, from the same picture that the game shows in the list of styles.
 std::optional<Image> StyleOf(const Job& job) {
     static constexpr std::pair<std::string_view, const char*> kStyles[] = {
         {"rays", "sunburst"}, {"galaxy", "night"},   {"fire", "fire"},     {"ice", "ice"},
@@ -116,7 +117,7 @@ std::optional<Image> StyleOf(const Job& job) {
     return canvas.Finish();
 }
 
-// The chosen style rises from below into what the player's own words ask for.
+// Blends the style into the lower part of the picture that was made from the player's own words.
 void RiseInto(Image& words, const Image& style) {
     for (int y = 0; y < words.height; y++) {
         const float share = make::Step(0.85f, 0.3f, float(y) / float(words.height));
@@ -127,7 +128,7 @@ void RiseInto(Image& words, const Image& style) {
     }
 }
 
-// What an artist makes of the words, darker towards its edges, so that the truck stands out.
+// The poster's background from the prompt. It is darker towards its edges, so that the truck stands out.
 Image GroundOf(const Job& job, Wish wish, bool withEmblem) {
     if (std::ranges::find(wish.patterns, "rays", &Wanted::what) == wish.patterns.end())
         wish.patterns.insert(wish.patterns.begin(), {"rays", {}});
@@ -148,7 +149,7 @@ Image GroundOf(const Job& job, Wish wish, bool withEmblem) {
 // ---- Textures
 
 struct Material {
-    std::string_view words, lines;  // with blanks around each word; a recipe with a fill and noise
+    std::string_view words, lines;  // `words` has blanks around each word; `lines` is a recipe with a fill and noise
 };
 constexpr Material kMaterials[] = {
     {" grass lawn meadow field ",
@@ -172,7 +173,7 @@ constexpr Material kMaterials[] = {
     {" ice snow frozen ", "fill #dcefff\nnoise #a9d4f2 waves=5 share=0.5 soft=0.4\ncracks #7fb6dc across=5 width=0.008"},
 };
 
-// The first that the prompt names, in the colour that it gives: "blue tiles". Empty: it names none.
+// The first material that the prompt names, such as "tiles", in the colour that it names. Empty: it names no material.
 std::string MaterialFrom(const std::string& prompt, const std::vector<Colour>& colours) {
     std::string said = " ";
     for (const char c : prompt) said += std::isalpha(static_cast<unsigned char>(c)) ? char(std::tolower(c)) : ' ';
@@ -185,7 +186,8 @@ std::string MaterialFrom(const std::string& prompt, const std::vector<Colour>& c
     if (found == std::end(kMaterials)) return {};
 
     std::string lines(found->lines);
-    const bool isRedBrick = lines.contains("bricks 5") && colours == ReadPrompt("red", "design").ground;  // as all are
+    // Bricks are red anyway.
+    const bool isRedBrick = lines.contains("bricks 5") && colours == ReadPrompt("red", "design").ground;
     if (colours.empty() || isRedBrick) return lines;
     const Colour own = colours[0];
     lines.replace(lines.find('#'), 7, Hex(own));
@@ -193,7 +195,7 @@ std::string MaterialFrom(const std::string& prompt, const std::vector<Colour>& c
     return lines;
 }
 
-// "Pink with white dots". Empty: there is no such pattern among what is wished.
+// A pattern for texts like "pink with white dots". Empty: the wish contains no such pattern.
 std::string MotifFrom(const Wish& wish) {
     static constexpr std::string_view kMotifs[] = {"stripes", "dots", "checks", "spots"};
     const auto motif = std::ranges::find_if(
@@ -205,7 +207,7 @@ std::string MotifFrom(const Wish& wish) {
     return fmt::format("fill {}\nmotif {} {}\ngrain 0.06 waves=64", Hex(ground), motif->what, Hex(on));
 }
 
-// For all other words: clouds in the colours of whatever they name.
+// For all other prompts: clouds in the colours that the prompt names, or that belong to its things.
 std::string CloudsFrom(const Wish& wish) {
     std::vector<Colour> colours = wish.ground;
     for (const auto* list : {&wish.patterns, &wish.emblems})
@@ -220,12 +222,12 @@ std::string CloudsFrom(const Wish& wish) {
 
 Image PaintFlag(const Job& job) {
     constexpr float kWidth = 1.05f,
-                    kHeight = 1.4f;  // half as wide again as high, as the cloth hangs, whatever the picture's sides
+                    kHeight = 1.4f;  // a cloth is half as wide again as high, whatever the picture's own proportions
     const int wide = job.width, high = job.height / 2;
     std::vector<Vec2> outline = ReadOutline(job.outline);
     if (outline.empty()) outline = {{0, 0}, {job.outlineWidth, 0}, {job.outlineWidth, 100}, {0, 100}};
     for (Vec2& at : outline) at = {(at.x / job.outlineWidth * 2 - 1) * kWidth, (1 - at.y / 100) * kHeight};
-    std::vector<Vec2> behind = outline;  // there the pole is on the right
+    std::vector<Vec2> behind = outline;  // the outline as seen from behind, with the pole on the right
     for (Vec2& at : behind) at.x = -at.x;
 
     const Wish wish = WishOf(job, true);
@@ -258,7 +260,7 @@ Image PaintLogo(const Job& job) {
     const std::optional<Image> given = ReadFile(job.reference);
     Image image = given ? Filled(*given, job.width, job.height)
                         : PaintFlat(DesignBadge(wish, unsigned(job.seed)), job.width, job.height, 0.7f);
-    for (int y = 0; y < image.height; y++)  // a badge: round above, pointed below
+    for (int y = 0; y < image.height; y++)  // cut out in the form of a badge: round at the top, pointed at the bottom
         for (int x = 0; x < image.width; x++) {
             const Vec2 p{std::fabs((float(x) + 0.5f) / float(image.width) - 0.5f) * 2,
                          (float(y) + 0.5f) / float(image.height) * 2 - 1};
@@ -283,7 +285,7 @@ Image PaintPoster(const Job& job) {
     const bool saysMore = !own.patterns.empty() || !own.emblems.empty() || !own.ground.empty() || !own.theme->words.empty();
     Image image = sample && !saysMore ? *sample : GroundOf(job, std::move(wish), !truck);
     if (sample && saysMore) RiseInto(image, *sample);
-    const bool below = job.style.find("bottom") != job.style.npos;  // the title
+    const bool below = job.style.find("bottom") != job.style.npos;  // the title is at the bottom
     if (truck) Place(Trimmed(*truck), image, 0.94f, below && !title.empty() ? 0.04f : -0.04f);
     if (!title.empty()) {
         const make::Lettering name(InLetters(title, 20));

@@ -83,7 +83,7 @@ constexpr ForeignWord kForeign[] = {
     {" شمس soleil sonne ", "sun"},
     {" نخلة نخيل palmier palmiers palmera palmeras palme palmen ", "palm"},
     {" وردة ورود زهور fleur fleurs flor flores blume blumen ", "flower"},
-    // The truck, and the words between all these
+    // The truck itself, and small words that stand between all these
     {" شاحنة سيارة عربة camion camionnette voiture camión camioneta furgoneta coche lastwagen lieferwagen laster auto "
      "wagen ",
      "truck"},
@@ -101,7 +101,8 @@ constexpr ForeignWord kForeign[] = {
     {" في من قوس محرك le les un une du de des el los las una der das ein eine einen einem einer den dem ", "the"},
 };
 
-// Whoever types Arabic in a hurry leaves out hamzas and dots: "احمر", "وردى".
+// Many people leave out hamzas and dots when they type Arabic: "احمر", "وردى". This does the same to a word, so that both
+// spellings are found.
 std::string Hurried(std::string_view arabic) {
     std::string text(arabic);
     for (const auto& [letter, plain] :
@@ -129,7 +130,7 @@ std::string_view EnglishFor(std::string_view word) {
     return meant;
 }
 
-// German writes in one word what other languages write in two: "hellgrün", "rosafarben".
+// German writes a shade and a colour as one word: "hellgrün", "rosafarben".
 struct Shaded {
     std::string_view shade, colour;  // in English. If `colour` is empty, the word is no colour
 };
@@ -143,11 +144,12 @@ Shaded ShadedColour(std::string_view word) {
     const std::string whole = " " + std::string(colour) + " ";
     read.colour = EnglishFor(colour);
     const auto isIn = [&](const NamedColour& each) { return each.words.contains(whole); };
-    if (read.colour.empty() && std::ranges::any_of(kColours, isIn)) read.colour = colour;  // "hellrosa"
+    // A colour that has the same name in English, as in "hellrosa".
+    if (read.colour.empty() && std::ranges::any_of(kColours, isIn)) read.colour = colour;
     return read;
 }
 
-// A flower in English, and in French a colour, unless an article stands before it.
+// Whether "rose" means the French colour: it does unless an article stands before it. In English it is a flower.
 bool IsFrenchPink(const std::vector<std::string>& words, std::size_t at) {
     if (words[at] != "rose" && words[at] != "roses") return false;
     const auto is = [](std::string_view known, const std::string& word) { return known.contains(" " + word + " "); };
@@ -157,7 +159,7 @@ bool IsFrenchPink(const std::vector<std::string>& words, std::size_t at) {
            });
 }
 
-// Arabic writes "and", "with" and "the" in one word with what follows.
+// In Arabic, "and", "with" and "the" are written together with the next word.
 struct Prefix {
     std::string_view letters, english;
 };
@@ -179,7 +181,7 @@ std::vector<std::string> InEnglish(const std::vector<std::string>& words) {
             meant = colour;
             if (!shade.empty()) english.emplace_back(shade);
         }
-        // "bleu foncé" is dark blue.
+        // In French the shade comes second: "bleu foncé" is dark blue.
         const bool isShade = meant == "dark" || meant == "light";
         if (isShade && !english.empty() && !word.starts_with("dunk") && !word.starts_with("hell"))
             english.emplace(english.end() - 1, meant);

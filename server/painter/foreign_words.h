@@ -5,7 +5,7 @@
 
 namespace game::painter {
 
-// Puts English words in place of those of other languages, as far as the painter has a use for them.
+// Translates words of other languages into English, if the painter can use them.
 std::vector<std::string> InEnglish(const std::vector<std::string>& words);
 
 }  // namespace game::painter

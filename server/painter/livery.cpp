@@ -24,7 +24,8 @@ namespace {
 
 constexpr int kSide = 2048;
 
-// Paint that its maker gave the truck. What belongs to its shape stays: seals, gaps, eyes.
+// The kinds of paint in a truck's recipe that a livery replaces. Other kinds belong to the body's shape and stay: seals,
+// gaps, eyes.
 constexpr std::array kOldPaint{"coat",     "below",   "band",    "stripe", "checks", "camouflage", "name",
                                "stickers", "sweep",   "stars",   "web",    "flames", "zigzag",     "uprights",
                                "hazard",   "slashes", "rainbow", "panel",  "peaks",  "scales",     "spots",
@@ -67,7 +68,8 @@ bool HasAirScoop(const std::vector<Node>& lines) {
 }
 bool HasAirScoop(const std::string& body) { return HasAirScoop(RecipeOf(body).children); }
 
-// Between the first and the last gap of its sides; with a single gap, all that lies before it.
+// The doors lie between the first and the last gap on the truck's sides. If there is only one gap, everything in front of it
+// counts as door.
 Wish::Doors DoorsOf(const std::string& body) {
     std::vector<Node> lines;
     TakeShape(RecipeOf(body).children, {}, lines);
@@ -81,7 +83,8 @@ Wish::Doors DoorsOf(const std::string& body) {
     return doors.back < doors.front ? doors : Wish::Doors();
 }
 
-// The player's own, which lies where there is room. What they have laid out themselves lies over all paint.
+// A picture that the player has sent, to be placed where there is room. One with the layout of the texture is painted over
+// everything else, by LaidOut.
 std::optional<Picture> PictureOf(const Job& job) {
     if (job.reference.empty() || job.laidOut) return {};
     const auto file = engine::Files::Read(job.reference);
@@ -98,15 +101,17 @@ Wish WishOf(const Job& job) {
     return wish;
 }
 
-// Pictures for single panels. Where a file knows no clear places, they are black.
+// Pictures that the player has placed on the truck's panels. Files without transparency are black where they are empty.
 std::optional<Image> LaidOut(const Job& job) {
-    constexpr int kBlack = 40;  // of three channels: what a JPEG makes of it
+    // The sum of red, green and blue up to which a pixel counts as black: JPEG files aren't exact.
+    constexpr int kBlack = 40;
     const auto file = job.laidOut ? engine::Files::Read(job.reference) : std::nullopt;
     std::optional<Image> given = file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
     if (!given) return {};
     bool isOpaque = true;
     for (std::size_t i = 3; i < given->bytes.size() && isOpaque; i += 4) isOpaque = int(given->bytes[i]) == 255;
-    for (std::size_t i = 0; i + 3 < given->bytes.size(); i += 4) {  // colours that share the room with nothing
+    // Multiplied by their opacity, so that they can be blended.
+    for (std::size_t i = 0; i + 3 < given->bytes.size(); i += 4) {
         std::byte* const c = &given->bytes[i];
         if (isOpaque) c[3] = int(c[0]) + int(c[1]) + int(c[2]) > kBlack ? std::byte(255) : std::byte();
         for (int k = 0; k < 3; k++) c[k] = std::byte(int(c[k]) * int(c[3]) / 255);
@@ -122,7 +127,7 @@ void LayOver(Image& paint, const Image& given) {
                 std::byte(std::min(255, int(over.bytes[c]) + int(paint.bytes[c]) * (255 - int(over.bytes[i + 3])) / 255));
 }
 
-// Without what the player's own pictures cover, so that the name stands beside them.
+// The even parts of the sides that aren't covered by the player's own pictures, so that the name is painted beside those.
 SideRoom RoomBeside(const std::optional<Image>& laidOut, const engine::MeshData& shell) {
     SideRoom room(shell);
     if (!laidOut) return room;
@@ -155,7 +160,7 @@ int PanelAt(const Image& labels, const Stroke& stroke) {
     return int(labels.bytes[(texel(stroke.points[0][1]) * std::size_t(labels.width) + texel(stroke.points[0][0])) * 4]);
 }
 
-// Where words want a picture. The sides have the name already, so it goes to the bonnet if they don't say.
+// The panel on which the words want a picture. Without such words it is the bonnet, since the name is on the sides.
 int PanelNamed(std::string_view words, const std::string& body) {
     switch (ReadPlace(words)) {
         case Wish::Place::Roof: return 60;
@@ -168,7 +173,7 @@ int PanelNamed(std::string_view words, const std::string& body) {
     return HasAirScoop(body) ? 60 : 30;
 }
 
-// Of a side, its largest even place; of another panel, all of it.
+// The region for a picture on a panel: the largest even part of a side, or the whole of another panel.
 Region RoomOn(int panel, const Picture& picture, const Image& labels, const engine::MeshData& shell) {
     std::vector<float> mask(std::size_t(labels.width) * std::size_t(labels.height));
     for (std::size_t i = 0; i < mask.size(); i++) mask[i] = float(int(labels.bytes[i * 4]) == panel);
@@ -189,7 +194,7 @@ Image Change(const Job& job) {
 
     const std::optional<Picture> picture = PictureOf(job);
     std::string lines;
-    if (job.action == "remove") {  // what lies below: the paint without anything on it
+    if (job.action == "remove") {  // removes what is painted on the marked part: only the ground's colours stay
         Wish plain = ReadPrompt(job.style, "design");
         plain.emblems.clear(), plain.lettering.clear(), plain.number.clear();
         plain.patterns = {{"fade", {}}};
@@ -198,7 +203,8 @@ Image Change(const Job& job) {
         const Region at = job.strokes.empty() ? Region() : RegionOf(job.strokes, labels, shell);
         Wish wish = ReadPrompt(job.prompt, job.type);
         wish.doors = DoorsOf(job.body);
-        if (!job.strokes.empty())  // they say where: "a copper bonnet" colours what is marked
+        // The marked part is painted, whatever part the words name: "a copper bonnet" makes it copper.
+        if (!job.strokes.empty())
             for (const ColouredPart& each : std::exchange(wish.parts, {})) wish.ground.push_back(each.colour);
         lines = DesignChange(wish, unsigned(job.seed), at);
         if (picture) {

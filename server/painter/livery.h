@@ -5,9 +5,9 @@
 
 namespace game::painter {
 
-// The paint of a truck, laid out like its texture. Opacity is gloss.
+// Paints a truck's livery, with the layout of its texture. The alpha channel is the gloss.
 engine::Image PaintLivery(const Job&);
 
-engine::MeshData ShellOf(const std::string& body);  // what it lies on
+engine::MeshData ShellOf(const std::string& body);  // the surface of the body that is painted
 
 }  // namespace game::painter

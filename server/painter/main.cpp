@@ -1,5 +1,5 @@
-// painter: reads a job as JSON from its input, and leaves the picture in the job's folder. What went wrong stands on its error
-// output, and is meant for players.
+// painter: reads a job as JSON from its standard input, and writes the picture into the job's folder. If it fails, it prints
+// a message for the player to its standard error.
 #include <unistd.h>
 
 #include <cstdio>
@@ -22,7 +22,8 @@ static void Save(const game::painter::Job& job, const Image& picture) {
     Files::Replace(folder / "result.ktx2", WriteKtx2(picture));
     Files::Replace(folder / "thumb.jpg", WriteJpeg(game::painter::ThumbOf(job, picture), 85));
     std::string unknown;
-    const bool isNameAlone = job.prompt == job.name;  // as for a league's logo, which shows it in letters
+    // A league's logo shows its name in letters, so these words aren't unknown.
+    const bool isNameAlone = job.prompt == job.name;
     for (const std::string& word : game::painter::UnknownWords(isNameAlone ? "" : job.prompt, job.type))
         unknown += word + "\n";
     Files::Replace(folder / "unknown.txt", AsBytes(unknown));

@@ -9,7 +9,7 @@ using engine::Vec2;
 namespace game::painter {
 
 std::vector<Vec2> ReadOutline(std::string_view path) {
-    constexpr int kSteps = 16;  // of a curve
+    constexpr int kSteps = 16;  // straight pieces of each curve
     std::vector<Vec2> corners;
     std::vector<float> numbers;
     char command = 0;
@@ -18,7 +18,7 @@ std::vector<Vec2> ReadOutline(std::string_view path) {
         const std::size_t needed = command == 'C' ? 6 : command == 'Q' ? 4 : 2;
         if (numbers.size() < needed) return;
         const Vec2 from = corners.empty() ? place(0) : corners.back(), to = place(needed / 2 - 1);
-        // A quadratic curve is a cubic one whose inner points lie two thirds of the way to its own
+        // A quadratic curve equals a cubic one whose control points lie two thirds of the way to its own control point
         const Vec2 a = command == 'C' ? place(0) : from + (place(0) - from) * (2 / 3.f);
         const Vec2 b = command == 'C' ? place(1) : to + (place(0) - to) * (2 / 3.f);
         for (int i = 1; i < kSteps && needed > 2; i++) {
@@ -54,7 +54,8 @@ bool IsWithin(const std::vector<Vec2>& outline, Vec2 p) {
 }
 
 engine::Rect RoomWithin(const std::vector<Vec2>& outline, float aspect) {
-    constexpr int kSizes = 60, kPlaces = 40, kTests = 8;  // places across; points on each side
+    // Sizes that are tried; places in each direction; points that are tested on each side.
+    constexpr int kSizes = 60, kPlaces = 40, kTests = 8;
     Vec2 low = outline.at(0), high = low;
     for (const Vec2 corner : outline) {
         low = {std::min(low.x, corner.x), std::min(low.y, corner.y)};
@@ -63,7 +64,8 @@ engine::Rect RoomWithin(const std::vector<Vec2>& outline, float aspect) {
     const Vec2 all = high - low;
     const auto isFree = [&](const engine::Rect& room) {
         for (int i = 0; i < 4 * kTests; i++) {
-            constexpr float kInside = 0.98f;  // or those that touch the edge would count as outside
+            // A little less than 1, since points on the outline itself would count as outside.
+            constexpr float kInside = 0.98f;
             const float along = (float(i / 4) / kTests * 2 - 1) * kInside, across = i % 2 ? kInside : -kInside;
             const Vec2 off = i % 4 < 2 ? Vec2{along, across} : Vec2{across, -along};
             if (!IsWithin(outline, room.Centre() + Vec2{off.x * room.width / 2, off.y * room.height / 2})) return false;
@@ -72,7 +74,7 @@ engine::Rect RoomWithin(const std::vector<Vec2>& outline, float aspect) {
     };
     for (int size = kSizes; size > 0; size--) {
         const float height = std::min(all.y, all.x / aspect) * float(size) / kSizes;
-        const Vec2 left = all - Vec2{height * aspect, height};  // to be moved in
+        const Vec2 left = all - Vec2{height * aspect, height};  // how far the rectangle can be moved
         engine::Rect best;
         float nearest = 2;
         for (int i = 0; i < kPlaces * kPlaces; i++) {

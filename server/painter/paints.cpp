@@ -1,4 +1,5 @@
-// Paints that only the painter uses, beside all those of truck recipes. On a flat picture everything is a side.
+// Kinds of paint that only the painter uses, in addition to those of truck recipes. A flat picture is painted like a truck's
+// side.
 
 #include <algorithm>
 #include <memory>
@@ -22,11 +23,11 @@ constexpr Colour kBlack{0.03f, 0.03f, 0.035f, 0.85f};
 
 Colour Of(const Colour& inner, const Colour& outer, float share) { return Lerp(outer, inner, Clamp01(share)); }
 
-// Places on the body, as if it were unrolled: patterns run on over its edges.
+// Coordinates on the body as if its sides were unfolded, so that patterns continue over its edges.
 Vec2 Unrolled(const Spot& at) { return {at.point.z, at.point.y - 0.9f * std::fabs(at.point.x)}; }
 
-// emblem wolf 0.2,0.5 0.8 #top #bottom edge=#line rim=0.03 glow=#colour on=top: the middle and the height, see face.h. On the
-// sides both look forward.
+// emblem wolf 0.2,0.5 0.8 #top #bottom edge=#line rim=0.03 glow=#colour on=top: a silhouette with its middle and its height,
+// see face.h. On both sides it looks forward.
 const PaintKind emblem{
     "emblem", [](const Node& line) -> Paint {
         const Emblem& shape = Emblem::Of(line.At<std::string>(0));
@@ -44,13 +45,14 @@ const PaintKind emblem{
             const float d = shape.Distance(p) * height;
             if (halo > 0) c = Lerp(c, glow.WithAlpha(c.a), 0.8f * Step(halo + rim, rim, d));
             Lay(c, edge, d - rim, at.fine);
-            const float light = Step(-0.01f, -0.05f, shape.Distance(p + Vec2{-0.012f, 0.016f}));  // a little relief
+            // A light edge on one side makes it look raised.
+            const float light = Step(-0.01f, -0.05f, shape.Distance(p + Vec2{-0.012f, 0.016f}));
             Lay(c, Shaded(Lerp(bottom, top, p.y + 0.5f), 0.82f + 0.18f * light), d, at.fine);
         };
     }};
 
-// Some bonnets stand high between their fenders, which then have a top of their own.
-bool IsAboveFender(const Spot& at) {  // the flank of such a bonnet
+// Some bonnets are higher than the fenders beside them, and the fenders have a top of their own.
+bool IsAboveFender(const Spot& at) {  // the side of such a bonnet
     const auto isFartherOut = [&](float down) {
         return at.shape.Skin({std::fabs(at.point.x) + 0.15f, at.point.y - down, at.point.z}) < 0;
     };
@@ -58,22 +60,22 @@ bool IsAboveFender(const Spot& at) {  // the flank of such a bonnet
 }
 bool IsBelowBonnet(const Spot& at) { return at.shape.Skin({0, at.point.y + 0.2f, at.point.z}) < 0; }
 
-// The mesh has its edges in steps, which show where two colours meet.
+// The mesh is uneven along its edges, which shows where two colours meet. So normals there are smoothed.
 Vec3 SmoothNormal(const Spot& at) {
     const Vec3 n = at.normal;
     const bool isOnEdge = std::max({std::fabs(n.x), std::fabs(n.y), std::fabs(n.z)}) < 0.97f;
     return isOnEdge ? at.shape.Normal(at.point) : n;
 }
 
-// part bonnet #colour back=-0.9 front=0.9 high=0.92: all of the bonnet, roof, doors, sides, sills, fenders, front or tail. The
-// numbers say where the doors are
+// part bonnet #colour back=-0.9 front=0.9 high=0.92: one part of the truck in this colour: bonnet, roof, doors, sides,
+// sills, fenders, front or tail. The numbers are the ends and the height of the doors
 const PaintKind part{
     "part", [](const Node& line) -> Paint {
         const std::string what = line.At<std::string>(0);
         const Colour colour = ReadColour(line, 1);
         const float back = line.Get("back", -0.9f), front = line.Get("front", 0.9f), high = line.Get("high", 0.92f);
-        constexpr float kRoof = 1.2f;   // all bonnets are lower
-        constexpr float kFlat = 0.75f;  // windscreens are steeper
+        constexpr float kRoof = 1.2f;   // all bonnets are lower than this
+        constexpr float kFlat = 0.75f;  // the least y of a bonnet's normal. Windscreens are steeper
         constexpr float kSills = 0.32f, kBelt = 1.05f;
         return [=](const Spot& at, Colour& c) {
             if (at.part == Solid::Use::Hollow) return;
@@ -89,7 +91,8 @@ const PaintKind part{
             else if (what == "sills") isOn = p.y < kSills;
             else if (what == "front") isOn = face == Face::Front && p.y < kBelt;
             else if (what == "tail") isOn = face == Face::Tail && p.y < high;
-            else if (front == Wish::Doors::kNoBonnet)  // its face, and what is over the wheels
+            // Without a bonnet, the truck's face counts as one, and the area above the wheels as fenders.
+            else if (front == Wish::Doors::kNoBonnet)
                 isOn = what == "bonnet" ? face == Face::Front && p.y < kBelt : isAside && p.z > back && p.y < kSills;
             else if (what == "bonnet") isOn = isBeforeCab && p.y < kRoof && isBonnet();
             else isOn = isBeforeCab && p.y < high && !isBonnet();  // fenders
@@ -115,7 +118,8 @@ const PaintKind title{"title", [](const Node& line) -> Paint {
                           };
                       }};
 
-// scatter star 0.4 #colour share=0.8 seed=1: small ones all over, so far apart, each turned another way
+// scatter star 0.4 #colour share=0.8 seed=1: small silhouettes all over the truck, each turned differently. The number is
+// their distance
 const PaintKind scatter{
     "scatter", [](const Node& line) -> Paint {
         const Emblem& shape = Emblem::Of(line.At<std::string>(0));
@@ -139,7 +143,7 @@ const PaintKind scatter{
         };
     }};
 
-// bolts #colour #glow count=3 seed=1: lightning along the flanks. Each is thick in its middle and forks
+// bolts #colour #glow count=3 seed=1: lightning along the sides. Each bolt has branches, and is thickest in its middle
 const PaintKind bolts{
     "bolts", [](const Node& line) -> Paint {
         const Colour core = ReadColour(line, 0), glow = ReadColour(line, 1);
@@ -154,7 +158,7 @@ const PaintKind bolts{
             constexpr int kCorners = 13;
             Vec2 at{2.7f - 0.5f * dice(90), -0.65f + 1.25f * (float(bolt) + 0.5f * dice(91)) / float(count)};
             for (int k = 0; k < kCorners; k++) {
-                const bool back = k % 3 == 2;  // two steps on, one back
+                const bool back = k % 3 == 2;  // each bolt goes two steps backwards along the truck, then one forwards
                 const Vec2 next = at + (back ? Vec2{0.1f + 0.12f * dice(k), -0.16f - 0.12f * dice(k + 20)}
                                              : Vec2{-0.34f - 0.32f * dice(k), 0.03f + 0.16f * dice(k + 20)});
                 const auto width = [](int i) { return 0.042f * std::sin(3.14159f * (float(i) + 0.2f) / (kCorners + 0.4f)); };
@@ -179,7 +183,7 @@ const PaintKind bolts{
         };
     }};
 
-// drips 0.75 #colour edge=#line length=0.5 seed=1: runs down from this height
+// drips 0.75 #colour edge=#line length=0.5 seed=1: paint that runs down from this height
 const PaintKind drips{
     "drips", [](const Node& line) -> Paint {
         const float height = line.At<float>(0), length = line.Get("length", 0.5f);
@@ -226,11 +230,12 @@ const PaintKind splats{
                         if (out > 2.2f * size) continue;
                         const Colour& colour = colours[std::size_t(Dice(i, j, key + 4) * float(colours.size()))];
                         const float around = Bumps(Vec3{2 * std::cos(angle), 2 * std::sin(angle), float(i * 7 + j * 13)}, 2);
-                        // Round in its middle; thin arms run outwards, each with a drop before it
+                        // A round blot with thin arms. Each arm ends in a drop
                         const int arms = 9 + int(6 * Dice(i, j, key + 5));
                         const float turn = (angle / 6.2832f + 0.5f) * float(arms);
                         const int arm = int(turn) % arms;
-                        const float off = (turn - std::floor(turn) - 0.5f) / float(arms) * 6.2832f;  // from its middle
+                        // The angle from the arm's middle line.
+                        const float off = (turn - std::floor(turn) - 0.5f) / float(arms) * 6.2832f;
                         const float far = size * (0.95f + 0.75f * Dice(arm, i * 31 + j, key + 6));
                         const float aside = std::fabs(out * std::sin(off)), along = out * std::cos(off);
                         const float thick = size * (0.05f + 0.1f * std::max(0.f, 1 - along / far));
@@ -243,7 +248,7 @@ const PaintKind splats{
         };
     }};
 
-// pelt 0.3 #colour wild=1 seed=1: stripes as a tiger or a zebra has them, so far apart
+// pelt 0.3 #colour wild=1 seed=1: stripes like those of a tiger or a zebra. The number is their distance
 const PaintKind pelt{
     "pelt", [](const Node& line) -> Paint {
         const float apart = line.At<float>(0), wild = line.Get("wild", 1.f);
@@ -252,13 +257,13 @@ const PaintKind pelt{
         return [=](const Spot& at, Colour& c) {
             const Vec2 p = Unrolled(at);
             const float bent = p.x + 0.35f * p.y + wild * 0.5f * (Bumps(p * 1.9f, seed, 2) - 0.5f);
-            const float t = bent / apart, stripe = std::fabs(t - std::floor(t) - 0.5f) * 2;  // 0 in its middle
+            const float t = bent / apart, stripe = std::fabs(t - std::floor(t) - 0.5f) * 2;  // 0 in the stripe's middle
             const float tip = Step(0.15f, 0.75f, Bumps(Vec2{std::floor(t) * 3.7f, p.y * 1.7f}, seed + 2, 2));
             Lay(c, colour, (stripe - 0.62f * tip) * apart / 2, std::max(at.fine, 0.008f));
         };
     }};
 
-// dots 0.3 #colour: round ones in rows, so far apart
+// dots 0.3 #colour: dots in rows. The number is their distance
 const PaintKind dots{"dots", [](const Node& line) -> Paint {
                          const float apart = line.At<float>(0);
                          const Colour colour = ReadColour(line, 1);
@@ -288,7 +293,7 @@ const PaintKind comb{
         };
     }};
 
-// rays 0.4,0.3 #colour count=16: light from a place at z,y
+// rays 0.4,0.3 #colour count=16: rays of light from this point
 const PaintKind rays{"rays", [](const Node& line) -> Paint {
                          const Vec2 middle = line.At<Vec2>(0);
                          const Colour colour = ReadColour(line, 1);
@@ -301,7 +306,7 @@ const PaintKind rays{"rays", [](const Node& line) -> Paint {
                          };
                      }};
 
-// nebula #a #b #c seed=1: clouds of gas, and stars
+// nebula #a #b #c seed=1: clouds of gas with stars
 const PaintKind nebula{"nebula", [](const Node& line) -> Paint {
                            std::vector<Colour> colours;
                            for (std::size_t i = 0; i < line.plain.size(); i++) colours.push_back(ReadColour(line, i, 0.9f));
@@ -324,7 +329,7 @@ const PaintKind nebula{"nebula", [](const Node& line) -> Paint {
                            };
                        }};
 
-// swell 0.35 #a #b foam=#colour: waves one behind another, from this height down
+// swell 0.35 #a #b foam=#colour: waves one behind the other, from this height downwards
 const PaintKind swell{"swell", [](const Node& line) -> Paint {
                           const float height = line.At<float>(0);
                           const Colour near = ReadColour(line, 1), far = ReadColour(line, 2),
@@ -342,7 +347,7 @@ const PaintKind swell{"swell", [](const Node& line) -> Paint {
                           };
                       }};
 
-// fade #colour from=1.5 to=-1.5: into this colour along the truck, in fine drops
+// fade #colour from=1.5 to=-1.5: changes into this colour along the truck, in fine drops
 const PaintKind fade{"fade", [](const Node& line) -> Paint {
                          const Colour colour = ReadColour(line, 0);
                          const float from = line.Get("from", 1.5f), to = line.Get("to", -1.5f);
@@ -352,7 +357,7 @@ const PaintKind fade{"fade", [](const Node& line) -> Paint {
                          };
                      }};
 
-// blades #a #b seed=1: long sharp shapes that sweep back, as race teams like them
+// blades #a #b seed=1: long pointed shapes that sweep backwards, as on racing trucks
 const PaintKind blades{"blades", [](const Node& line) -> Paint {
                            std::vector<Colour> colours;
                            for (std::size_t i = 0; i < line.plain.size(); i++) colours.push_back(ReadColour(line, i));
@@ -374,7 +379,7 @@ const PaintKind blades{"blades", [](const Node& line) -> Paint {
                            };
                        }};
 
-// plaid 0.5 #a #b: woven bands
+// plaid 0.5 #a #b: a tartan pattern. The number is the distance of its bands
 const PaintKind plaid{"plaid", [](const Node& line) -> Paint {
                           const float apart = line.At<float>(0);
                           const Colour one = ReadColour(line, 1, 0.5f), other = ReadColour(line, 2, 0.5f);
@@ -402,14 +407,15 @@ Colour Look(const engine::Image& image, Vec2 at) {
     return engine::Colour32(c[0], c[1], c[2], c[3]);
 }
 
-// kept FILE: paint that is there already, laid out like this one. Creases are shaded in it, and would be once more
+// kept FILE: the present paint, with the same layout. It has the shadows in creases already, so they are taken out before
+// they are painted again
 const PaintKind kept{"kept", [](const Node& line) -> Paint {
                          return [image = ReadPicture(line)](const Spot& at, Colour& c) {
                              c = Shaded(Look(*image, at.texel), 1 / (0.5f + 0.5f * at.openness));
                          };
                      }};
 
-// The mean of all that lies within a square, `half` pixels to each side.
+// The mean colour of a square, `half` pixels to each side of its middle.
 Colour Look(const engine::Image& image, Vec2 at, float half) {
     const Vec2 size{float(image.width), float(image.height)}, middle = at * size;
     const int steps = std::clamp(int(std::ceil(2 * half)), 1, 16);
@@ -420,13 +426,15 @@ Colour Look(const engine::Image& image, Vec2 at, float half) {
         const Vec2 pixel = middle + off;
         if (pixel.x < 0 || pixel.y < 0 || pixel.x >= size.x || pixel.y >= size.y) continue;
         const Colour c = Look(image, {pixel.x / size.x, pixel.y / size.y});
-        sum = {sum.r + c.r * c.a, sum.g + c.g * c.a, sum.b + c.b * c.a, sum.a + c.a};  // what is clear has no colour
+        // Weighted by opacity, since transparent pixels have no colour.
+        sum = {sum.r + c.r * c.a, sum.g + c.g * c.a, sum.b + c.b * c.a, sum.a + c.a};
     }
     if (sum.a <= 0) return {0, 0, 0, 0};
     return {sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a / float(steps * steps)};
 }
 
-// decal FILE 0.2,0.5 0.8 on=top: a whole picture, clear where it is clear; its middle and its height, see face.h
+// decal FILE 0.2,0.5 0.8 on=top: a picture with its middle and its height, see face.h. Its transparent parts stay
+// transparent
 const PaintKind decal{"decal", [](const Node& line) -> Paint {
                           const auto image = ReadPicture(line);
                           const Vec2 middle = line.At<Vec2>(1);

@@ -14,7 +14,8 @@ using engine::Vec3;
 namespace game::painter {
 namespace {
 
-constexpr float kStray = 0.02f;  // the share of what is marked that may lie astray at each end
+// The share of the marked points that is ignored at each end, since it may be there by accident.
+constexpr float kStray = 0.02f;
 constexpr float kLeast = 0.2f, kDeep = 0.45f;
 
 int SideOf(const std::vector<float>& mask) { return int(std::lround(std::sqrt(double(mask.size())))); }
@@ -24,12 +25,12 @@ template <class T> T Blend(const std::vector<T>& of, const MeshData& mesh, std::
     return corner(0) * weights.x + corner(1) * weights.y + corner(2) * weights.z;
 }
 
-// How far out it lies, as seen from there.
+// How far out a point lies on this face.
 float DepthOn(Face face, Vec3 point) {
     return face == Face::Sides ? point.x : face == Face::Top ? point.y : face == Face::Front ? point.z : -point.z;
 }
 
-// The ends of all but the stray ones
+// The range of the values, without the few that are ignored at each end
 struct Ends {
     float low, high;
     float Middle() const { return (low + high) / 2; }
@@ -50,7 +51,7 @@ Ends EndsOf(std::vector<float>& values) {
 Region RegionOf(const std::vector<float>& mask, const MeshData& shell) {
     const int side = SideOf(mask);
     struct Marked {
-        std::vector<float> first, second;  // both measures of the place
+        std::vector<float> first, second;  // the two coordinates from PlaceOn
     };
     std::array<Marked, 4> faces;
     make::ForTexels(shell, side, [&](int x, int y, std::size_t t, Vec3 weights) {
@@ -91,7 +92,8 @@ void MarkAll(const Region& region, Vec2 size, const MeshData& shell, std::vector
         float depth;
     };
     std::vector<Texel> within;
-    std::vector<float> left, right;  // how deep the marked ones lie. Only the sides have two halves
+    // The depths of the marked points on the truck's left and right. Only the sides have two halves.
+    std::vector<float> left, right;
     make::ForTexels(shell, side, [&](int x, int y, std::size_t t, Vec3 weights) {
         const Vec3 point = Blend(shell.points, shell, t, weights);
         if (!Shows(region.face, Blend(shell.normals, shell, t, weights))) return;

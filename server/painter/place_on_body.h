@@ -9,23 +9,22 @@
 
 namespace game::painter {
 
-// A rectangle on one face of a body, for what shall be laid there. In metres.
+// A rectangle on one face of a body, where something is to be painted. In metres.
 struct Region {
     Face face = Face::Sides;
-    engine::Vec2 middle{0, 0.5f};   // as PlaceOn gives it
-    engine::Vec2 room{0.9f, 0.9f};  // its width and height as one reads
+    engine::Vec2 middle{0, 0.5f};   // the coordinates from PlaceOn
+    engine::Vec2 room{0.9f, 0.9f};  // its width and height for somebody who reads it
 };
 
-// The region that is marked on a square texture. Small marks elsewhere are ignored. If nothing is marked, it is the usual
-// place.
+// The region that is marked on a square texture. Small marks elsewhere are ignored. If nothing is marked, a default region.
 Region RegionOf(const std::vector<float>& mask, const engine::MeshData& shell);
 
-// Where a player has led the brush. Its width alone would tell less: it also touches what lies beside that place on the
-// texture, which may be the other end of the truck.
+// The region along which the player has led the brush. The marked texels alone would be misleading: the brush also touches
+// neighbours on the texture, which may be at the other end of the truck.
 Region RegionOf(std::span<const Stroke>, const engine::Image& panels, const engine::MeshData& shell);
 
-// Adds to the marks what lies near them within `size` around the region's middle: a picture shows whole, however roughly its
-// place was marked.
+// Marks everything within `size` around the region's middle, so that a picture is shown whole even if its place was marked
+// roughly.
 void MarkAll(const Region&, engine::Vec2 size, const engine::MeshData& shell, std::vector<float>& mask);
 
 }  // namespace game::painter

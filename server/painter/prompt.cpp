@@ -13,13 +13,13 @@
 namespace game::painter {
 namespace {
 
-// Also of several: "bees" are meant by "bee".
+// Whether the list contains the word, or its singular: "bees" is found as "bee".
 bool Has(std::string_view words, std::string_view word) {
     const auto has = [&](std::string_view one) { return words.find(" " + std::string(one) + " ") != words.npos; };
     return !word.empty() && (has(word) || (word.size() > 3 && word.ends_with('s') && has(word.substr(0, word.size() - 1))));
 }
 
-// What is no letter of any language becomes the sign that means the same in English.
+// Replaces digits and punctuation of other scripts by the usual ones.
 char32_t Plain(char32_t letter) {
     if (letter >= U'٠' && letter <= U'٩') return U'0' + (letter - U'٠');
     if (letter == U'،' || letter == U'؛' || letter == U'、' || letter == U'。') return ',';
@@ -28,7 +28,7 @@ char32_t Plain(char32_t letter) {
     return letter >= 0x80 && isSign ? U' ' : letter;
 }
 
-// Commas and what ends a sentence are words, too: ",".
+// Splits a text into words. Commas and the ends of sentences become words of their own: ",".
 std::vector<std::string> WordsOf(std::string_view text) {
     std::vector<std::string> words(1);
     while (!text.empty()) {
@@ -49,7 +49,7 @@ std::vector<std::string> WordsOf(std::string_view text) {
     return words;
 }
 
-// "spider web" is a web, "navy blue" one colour, and "ice cream" isn't cream.
+// Joins pairs of words that mean one thing: "spider web" is a web, "navy blue" one colour, and "ice cream" isn't cream.
 std::vector<std::string> Joined(std::vector<std::string> words) {
     for (std::size_t i = 0; i + 1 < words.size(); i++) {
         const std::string both = words[i] + words[i + 1];
@@ -62,7 +62,7 @@ std::vector<std::string> Joined(std::vector<std::string> words) {
     return words;
 }
 
-// What stands between quotes is to be read on the truck.
+// Removes a text in quotation marks from the prompt, and returns it: it is painted as letters.
 std::string TakeQuoted(std::string& text) {
     for (const auto& [open, close] : {std::pair<std::string, std::string>{"\"", "\""}, {"“", "”"}, {"„", "“"}, {"«", "»"}}) {
         const std::size_t begin = text.find(open), end = begin == text.npos ? begin : text.find(close, begin + open.size());
@@ -74,8 +74,8 @@ std::string TakeQuoted(std::string& text) {
     return {};
 }
 
-// Most people use no quotes: "a dragon with the words MIND THE GAP on red". Capitals end where small letters begin, and what
-// has both goes on up to a comma.
+// The same without quotation marks, as most people write it: "a dragon with the words MIND THE GAP on red". If the text
+// begins with words in capitals, it ends before the first small letter, otherwise at a comma.
 std::string TakeSaid(std::string& text) {
     for (const std::string_view sign : {"with the words ", "with the word ", "with the text ", "that says ", "which says ",
                                         "that reads ", "which reads ", "saying "}) {
@@ -84,7 +84,7 @@ std::string TakeSaid(std::string& text) {
         std::string said = text.substr(begin + sign.size());
         said.resize(std::min(said.find_first_of(",.;"), said.size()));
         const std::size_t small = said.find_first_of("abcdefghijklmnopqrstuvwxyz");
-        const bool beginsLarge = small != said.npos && small > 2;  // "I am" doesn't
+        const bool beginsLarge = small != said.npos && small > 2;  // "MIND" begins with a word in capitals, "I am" doesn't
         if (const std::size_t space = said.rfind(' ', small); beginsLarge && space != said.npos) said.resize(space);
         text.erase(begin, sign.size() + said.size());
         return said;
@@ -92,8 +92,8 @@ std::string TakeSaid(std::string& text) {
     return {};
 }
 
-// Goes through a prompt from word to word. Colours belong to the thing that they stand before ("a copper bonnet"), or behind
-// which they stand alone ("the bonnet in copper").
+// Reads a prompt word by word. A colour belongs to the thing behind it ("a copper bonnet"), or to the thing before it if
+// nothing follows ("the bonnet in copper").
 class Reader {
 public:
     Reader(Wish& wish, std::vector<std::string>& words) : wish_(wish), words_(words) {}
@@ -112,15 +112,18 @@ public:
         ToGround(pending_);
         for (const NamedPart& each : parts_) {
             if (!each.colour) continue;
-            if (each.part == "sills" && wish_.ground.empty()) wish_.ground = {*each.colour};  // "cream above, red below"
+            // "cream above, red below": the lower colour is the ground.
+            if (each.part == "sills" && wish_.ground.empty()) wish_.ground = {*each.colour};
             else wish_.parts.push_back({std::string(each.part), *each.colour});
         }
-        for (Wanted& pattern : wish_.patterns)  // "blue and white stripes" are white ones on blue, and zebras have dark ones
+        // In "blue and white stripes", the first colour is the ground. Spots and pelts are dark by themselves, so for them
+        // even a single colour is the ground.
+        for (Wanted& pattern : wish_.patterns)
             if (pattern.colours.size() > (Has(" spots pelt ", pattern.what) ? 0 : 1) && wish_.ground.empty()) {
                 wish_.ground.push_back(pattern.colours[0]);
                 pattern.colours.erase(pattern.colours.begin());
             }
-        // The first silhouette gets the most room, which is on the sides.
+        // The sides have the most room for a picture, so the silhouette that the prompt wants there comes first.
         if (const auto wanted = std::ranges::find(wish_.emblems, onSides_, &Wanted::what); wanted != wish_.emblems.end())
             std::rotate(wish_.emblems.begin(), wanted, wanted + 1);
         const bool isEverywhere = any(" everywhere ") || std::ranges::search(words_, kAllOver).begin() != words_.end();
@@ -137,7 +140,7 @@ private:
     using Colours = std::vector<Colour>;
     struct NamedPart {
         std::string_view part;
-        std::optional<Colour> colour;  // none: the words there name no colour
+        std::optional<Colour> colour;  // none: the prompt names the part without a colour
     };
 
     void ReadWord(const std::string& word) {
@@ -145,7 +148,8 @@ private:
         if (word == ",") {
             isApart_ = true, last_ = nullptr;
             std::size_t next = at_ + 1;
-            if (pending_.size() > 1 && !TakeColour(next)) ToGround(pending_);  // "black and purple, a spider"
+            // "black and purple, a spider": the colours before the comma are the ground.
+            if (pending_.size() > 1 && !TakeColour(next)) ToGround(pending_);
         }
         if (const auto colour = TakeColour(at_)) {
             EndPhrase();
@@ -166,7 +170,7 @@ private:
         if (IsWhere(at_)) return;
         if (const std::string_view part = PartAt(at_); !part.empty()) return ReadPart(part);
         if (word == "on" || word == "over") return ReadWhere();
-        if (Has(kAnew, word)) {  // "blue with a gold lion"
+        if (Has(kAnew, word)) {  // "blue with a gold lion": what stands before "with" is the ground
             ToGround(pending_);
             isStrange_ = false, isTold_ = true;
         } else if (Has(kUnpainted, word) && (!TakeBehind().empty() || !pending_.empty())) {
@@ -186,7 +190,8 @@ private:
         isList_ = false;
     }
 
-    // Where something lies, or what it lies on: "a skull on the roof", "copper on the bonnet", "yellow on dark blue"
+    // Reads "on" and "over". Behind them is a thing's place or its ground: "a skull on the roof", "copper on the bonnet",
+    // "yellow on dark blue"
     void ReadWhere() {
         const std::size_t next = PastLinks(at_ + 1);
         const bool isPart = !PartAt(next).empty();
@@ -202,7 +207,7 @@ private:
         else ToGround(pending_);
     }
 
-    // "no name, without stripes"
+    // Reads what the player doesn't want: "no name, without stripes"
     void LeaveOut() {
         if (!isStrange_) ToGround(pending_);
         const std::size_t next = PastLinks(at_ + 1);
@@ -214,7 +219,7 @@ private:
             words_[at_ = next].clear();
     }
 
-    // Something to be painted on the truck: a pattern, a silhouette or both, as "tiger" is a head and stripes
+    // Reads a thing that can be painted: a pattern, a silhouette or both, as "tiger" is a head and stripes
     bool ReadThing(const std::string& word) {
         const std::string_view pattern = PatternOf(word);
         const bool isCoat = Has(" spots pelt ", pattern) && at_ + 1 < words_.size() && Has(kCoat, words_[at_ + 1]);
@@ -234,14 +239,15 @@ private:
         afterLast_ = at_ + 1;
         return true;
     }
-    // "Un camion fantôme rose": in other languages the vehicle stands first, and its colour last.
+    // In some languages, the vehicle stands before the word that describes it, and the colour comes last: "un camion fantôme
+    // rose".
     bool IsKindOfVehicle() const {
         std::size_t before = at_;
         while (before > 0 && words_[before - 1] == "the") before--;
         return before > 0 && Has(kVehicles, words_[before - 1]);
     }
     static std::string_view PatternOf(const std::string& word) {
-        if (word == "star") return {};  // one is a picture, many are a pattern
+        if (word == "star") return {};  // one star is a silhouette, several are a pattern
         const auto pattern = std::ranges::find_if(kPatterns, [&](const Pattern& p) { return Has(p.words, word); });
         return pattern == std::end(kPatterns) ? std::string_view() : pattern->name;
     }
@@ -254,7 +260,7 @@ private:
 
     // ---- Parts of the truck
 
-    // The part of the truck that the word at this place names; "": none.
+    // The part of the truck that is named at this position; "": none.
     std::string_view PartAt(std::size_t at) const {
         if (at >= words_.size()) return {};
         const std::string& word = words_[at];
@@ -268,7 +274,7 @@ private:
                                                                                                 : "fenders";
     }
 
-    // It only says where the next thing is: "the front doors", "white side stripes"
+    // Whether the word only describes the next one: "the front doors", "white side stripes"
     bool IsWhere(std::size_t at) const {
         if (at + 1 >= words_.size()) return false;
         const std::string &word = words_[at], &next = words_[at + 1];
@@ -278,7 +284,7 @@ private:
     }
 
     void ReadPart(std::string_view part) {
-        if (isApart_ && !isStrange_) ToGround(pending_);  // "mint, the bonnet"
+        if (isApart_ && !isStrange_) ToGround(pending_);  // "mint, the bonnet": the colour before the comma is the ground
         const Colours behind = TakeBehind();
         std::optional<Colour> colour;
         if (!behind.empty()) {
@@ -287,10 +293,10 @@ private:
         } else if (!pending_.empty() && !isStrange_) {
             colour = pending_.back();
             pending_.pop_back();
-        } else if (isList_) {  // "a black roof and bonnet"
+        } else if (isList_) {  // "a black roof and bonnet": both have the same colour
             colour = parts_.back().colour;
         }
-        if (colour && !isStrange_) ToGround(pending_);  // "mint, copper bonnet"
+        if (colour && !isStrange_) ToGround(pending_);  // "mint, copper bonnet": colours that are left over are the ground
         parts_.push_back({part, colour});
         isList_ = true;
         last_ = nullptr;
@@ -299,7 +305,7 @@ private:
 
     // ---- Colours
 
-    // A colour at this place, or "dark" or "light" and one. It goes on to what stands behind.
+    // The colour at this position, also with a word before it, as in "dark red". Moves `at` behind it.
     std::optional<Colour> TakeColour(std::size_t& at) const {
         std::size_t i = at;
         float shade = 1;
@@ -311,11 +317,12 @@ private:
         if (named == std::end(kColours)) return {};
         at = i + 1;
         const Colour c = ColourFrom(named->colour);
-        if (shade < 1 && std::max({c.r, c.g, c.b}) < 0.4f) shade = 0.75f;  // "deep navy" isn't black
+        // Dark colours are darkened less, so that "deep navy" isn't black.
+        if (shade < 1 && std::max({c.r, c.g, c.b}) < 0.4f) shade = 0.75f;
         return shade < 1 ? Colour{c.r * shade, c.g * shade, c.b * shade} : Lerp(c, Colour::White(), shade - 1);
     }
 
-    // Those that stand from here on and before nothing else: "the bonnet copper", "a skull in gold and black"
+    // The colours that follow and belong to the thing before them: "the bonnet copper", "a skull in gold and black"
     Colours ColoursBehind(std::size_t& at) const {
         Colours found;
         while (at < words_.size() && Has(kBehind, words_[at])) at++;
@@ -344,7 +351,8 @@ private:
     void ToGround(Colours& colours) { ToGround(std::exchange(colours, {})); }
     void ToGround(Colours&& colours) { wish_.ground.insert(wish_.ground.end(), colours.begin(), colours.end()); }
 
-    // Colours before something unknown are its own, and seen in details. The first such thing is the truck: "a black beast".
+    // Colours of an unknown thing are used for the ground if it is the first one, as in "a black beast", and otherwise for
+    // details.
     void EndPhrase() {
         if (!std::exchange(isStrange_, false)) return;
         Colours& to = isTold_ ? wish_.accents : wish_.ground;
@@ -353,18 +361,18 @@ private:
     }
 
     Wish& wish_;
-    std::vector<std::string>& words_;  // without those that were only named to be left out, once read
+    std::vector<std::string>& words_;  // without the words that the prompt excludes, once it has been read
     std::size_t at_ = 0;
-    Colours pending_;         // named, but not yet what for
-    Wanted* last_ = nullptr;  // named last, unless that was something else
-    Colours ofLast_;          // if that is a silhouette
+    Colours pending_;         // colours that were named, but don't belong to anything yet
+    Wanted* last_ = nullptr;  // the thing that was named last; nullptr: something else was named since
+    Colours ofLast_;          // the colours of the last thing, if that is a silhouette
     std::size_t afterLast_ = 0;
-    bool isStrange_ = false;  // a word that nobody knows stands behind the pending ones
-    bool isApart_ = false;    // a comma stands behind them
-    bool isTold_ = false;     // what the truck is: now come the things on it
+    bool isStrange_ = false;  // an unknown word stands behind the pending colours
+    bool isApart_ = false;    // a comma stands behind the pending colours
+    bool isTold_ = false;     // the truck itself has been described, and what follows is on it
     std::vector<NamedPart> parts_;
-    std::string onSides_;  // what shall lie there
-    bool isList_ = false;  // only "and" and the like since the last part
+    std::string onSides_;  // the thing that the prompt wants on the sides
+    bool isList_ = false;  // since the last part there were only words like "and"
 };
 
 }  // namespace
@@ -415,7 +423,7 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
 
     const std::string beast = wish.emblems.empty() ? "" : wish.emblems[0].what;
     int best = 0;
-    bool isScene = false;  // "a white shark in the ocean": more than the beast itself
+    bool isScene = false;  // whether the prompt describes a whole scene, such as "a white shark in the ocean"
     for (const Theme& theme : kThemes) {
         const auto hits = [&](const std::string& word) { return Has(theme.words, word); };
         const int count = int(std::ranges::count_if(words, hits));

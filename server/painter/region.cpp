@@ -12,10 +12,12 @@ using engine::Vec2;
 namespace game::painter {
 namespace {
 
-constexpr int kGap = 8, kTolerance = 8;  // labels below this are no panel; ids that differ by no more are one
+// Panels have labels from kGap on, and labels that differ by kTolerance or less mean the same panel.
+constexpr int kGap = 8, kTolerance = 8;
 
 constexpr int64_t kMostWork =
-    2'000'000'000;  // texels and edges that are looked at: some seconds. A drawing takes a hundredth
+    // A limit for the texels and edges that are examined, which takes some seconds. A normal drawing needs a hundredth.
+    2'000'000'000;
 
 class Marks {
 public:
@@ -113,7 +115,7 @@ Image Scaled(const Image& from, int width, int height) {
     if (from.width == width && from.height == height) return from;
     Image to{width, height, from.format, engine::Bytes(std::size_t(width) * std::size_t(height) * 4)};
     const float stepX = float(from.width) / float(width), stepY = float(from.height) / float(height);
-    if (stepX < 1 && stepY < 1) {  // the blend of the nearest four
+    if (stepX < 1 && stepY < 1) {  // enlarging: blends the four nearest pixels
         const auto pixel = [&](int x, int y, std::size_t c) {
             const int row = std::clamp(y, 0, from.height - 1), column = std::clamp(x, 0, from.width - 1);
             return float(int(from.bytes[(std::size_t(row) * std::size_t(from.width) + std::size_t(column)) * 4 + c]));
@@ -134,7 +136,7 @@ Image Scaled(const Image& from, int width, int height) {
     }
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++) {
-            // The mean of all that a texel covers.
+            // Shrinking: the mean of all pixels that the new one covers.
             const float left = float(x) * stepX, low = float(y) * stepY;
             const int countX = std::max(1, int(std::round(stepX))), countY = std::max(1, int(std::round(stepY)));
             for (std::size_t c = 0; c < 4; c++) {

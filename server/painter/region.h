@@ -7,10 +7,10 @@
 
 namespace game::painter {
 
-// The share of each texel that may change, 0 to 1, the lowest row first. Nothing marked: all of it.
+// How much each texel may change, from 0 to 1, beginning with the lowest row. If nothing is marked, everything may.
 std::vector<float> MarkedBy(std::span<const Stroke>, int width, int height, const engine::Image* panels);
 
-// `after` where it may change, `before` elsewhere. Both are as large as the mask.
+// Blends two pictures: `after` where the mask is 1, `before` where it is 0. Both have the mask's size.
 engine::Image Within(const std::vector<float>& mask, const engine::Image& before, engine::Image after);
 
 engine::Image Scaled(const engine::Image&, int width, int height);

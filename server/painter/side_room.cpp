@@ -8,14 +8,15 @@ using engine::Vec3;
 namespace game::painter {
 namespace {
 
-constexpr float kUpright = 0.86f;  // of a normal that points aside
-constexpr float kStep = 0.022f;    // metres from cell to cell: more is an edge
+constexpr float kUpright = 0.86f;  // the least x of the normal of a surface that counts as a side
+constexpr float kStep = 0.022f;    // metres. If neighbouring cells differ more in depth, there is an edge between them
 constexpr float kRoughShare = 0.02f;
 
 }  // namespace
 
 SideRoom::SideRoom(const engine::MeshData& shell) : sums_(std::size_t(kLong + 1) * (kHigh + 1)) {
-    std::vector<float> out(std::size_t(kLong) * kHigh, shell.indices.empty() ? 1.f : 0.f);  // how far aside each cell lies
+    // The depth of each cell, measured outwards.
+    std::vector<float> out(std::size_t(kLong) * kHigh, shell.indices.empty() ? 1.f : 0.f);
     for (std::size_t t = 0; t + 2 < shell.indices.size(); t += 3) {
         const auto corner = [&](std::size_t i) { return shell.points[shell.indices[t + i]]; };
         const Vec3 a = corner(0), ab = corner(1) - a, ac = corner(2) - a;
@@ -66,7 +67,7 @@ SideRoom::Place SideRoom::Take(float wide, float most, float from, float to) {
             for (int x = first; x + across <= last; x++) {
                 const int blocked = Blocked(x, y, x + across, y + high);
                 if (float(blocked) > kRoughShare * float(across * high)) continue;
-                // Two pixels of air on each side, too
+                // Of equally large places, the one with the most room around it is best
                 const int air = Blocked(std::max(x - 2, 0), std::max(y - 2, 0), std::min(x + across + 2, kLong),
                                         std::min(y + high + 2, kHigh));
                 if (air < best) best = air, left = x, low = y;
@@ -76,7 +77,8 @@ SideRoom::Place SideRoom::Take(float wide, float most, float from, float to) {
         return {kBack + (float(left) + 0.5f * float(across)) * kCell, kLow + (float(low) + 0.5f * float(high)) * kCell,
                 float(high) * kCell};
     }
-    return {0.5f * (std::max(from, -2.f) + std::min(to, 2.f)), 0.5f, 0.25f * most};  // nowhere: small, in the middle
+    // If there is no room at all, a small place in the middle.
+    return {0.5f * (std::max(from, -2.f) + std::min(to, 2.f)), 0.5f, 0.25f * most};
 }
 
 }  // namespace game::painter

@@ -6,15 +6,16 @@
 
 namespace game::painter {
 
-// Where the sides of a body are even, so that letters and pictures on them stay whole. What is taken is taken.
+// Finds even areas on the sides of a body, where letters and pictures aren't distorted. Each area can be taken only once.
 class SideRoom {
 public:
-    explicit SideRoom(const engine::MeshData& shell);  // without one: a plain side of a usual size
+    explicit SideRoom(const engine::MeshData& shell);  // an empty mesh stands for a plain side of the usual size
 
     struct Place {
-        float along, height, size;  // its middle, and how high it is
+        float along, height, size;  // the middle of the place, and its height
     };
-    // The largest place that is `wide` times as wide as high, between two points along the body.
+    // Takes the largest free place that is `wide` times as wide as high and lies between two points along the body. `most`:
+    // the greatest height.
     Place Take(float wide, float most, float from = -3, float to = 3);
     void Cover(engine::Vec2 middle, engine::Vec2 size);  // call it for areas that are taken already
 
@@ -25,7 +26,7 @@ private:
     void Close(int left, int low, int right, int high);
     int Blocked(int left, int low, int right, int high) const;  // how many cells in this area are blocked
 
-    std::vector<int> sums_;  // for each cell, how many are blocked from the lower left up to it
+    std::vector<int> sums_;  // for each cell, the number of blocked cells to its lower left
 };
 
 }  // namespace game::painter

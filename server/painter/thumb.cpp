@@ -14,9 +14,10 @@ namespace game::painter {
 namespace {
 
 constexpr std::byte kInside[] = {std::byte(22), std::byte(20), std::byte(20)};
-constexpr int kWide = 320, kHigh = 200, kFine = 2;  // pixels of a pixel, each way
+// The picture's size, and how much larger it is drawn before it is shrunk, for smooth edges.
+constexpr int kWide = 320, kHigh = 200, kFine = 2;
 
-// Draws from the front, the right and above. Nearer is in front.
+// Draws a truck, seen from the front, the right and above. A depth buffer decides what is visible.
 class Portrait {
 public:
     explicit Portrait(const engine::Bounds& box) : middle_(box.centre) {
@@ -27,7 +28,7 @@ public:
             reach = {std::max(reach.x, std::fabs(at.x)), std::max(reach.y, std::fabs(at.y))};
         }
         scale_ = 0.47f * std::min(float(picture_.width) / reach.x, float(picture_.height) / reach.y);
-        for (std::size_t i = 0; i < depth_.size(); i++) {  // a dark wall, lighter below
+        for (std::size_t i = 0; i < depth_.size(); i++) {  // the background is a dark wall that is lighter at the bottom
             const float light = 1 - float(i / std::size_t(picture_.width)) / float(picture_.height);
             const auto shade = [&](float dark, float more) { return std::byte(int(dark + more * light)); };
             std::byte* const to = &picture_.bytes[i * 4];
@@ -35,7 +36,7 @@ public:
         }
     }
 
-    // `colour` gives the bytes of a place in the texture.
+    // `colour` returns the bytes of the texture at a position.
     template <class F> void Draw(const std::array<Vec3, 3>& points, const std::array<Vec3, 3>& normals, F colour) {
         const Vec3 a = Seen(points[0]), b = Seen(points[1]), c = Seen(points[2]);
         const float area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
@@ -81,7 +82,7 @@ private:
     std::vector<float> depth_ = std::vector<float>(kWide * kHigh * kFine * kFine, -1e9f);
 };
 
-// Tyres are not painted, but a truck without them is none.
+// Liveries have no tyres, but a truck needs some in its picture.
 void AddTyres(Portrait& portrait, const engine::Bounds& body, float radius) {
     static constexpr std::byte kRubber[] = {std::byte(34), std::byte(31), std::byte(30)},
                                kRim[] = {std::byte(190), std::byte(190), std::byte(195)};
@@ -136,13 +137,15 @@ Image ThumbOf(const Job& job, const Image& picture) {
     constexpr int kWidth = 256;
     if (job.kind == "livery") return OnTruck(job, picture);
     if (job.kind == "flag") {
-        const auto begin = picture.bytes.end() - std::ptrdiff_t(picture.height / 2) * picture.width * 4;  // above its back
+        // The upper half of the picture, which shows the front.
+        const auto begin = picture.bytes.end() - std::ptrdiff_t(picture.height / 2) * picture.width * 4;
         Image front{picture.width, picture.height / 2, picture.format, {begin, picture.bytes.end()}};
-        for (std::size_t i = 0; i < front.bytes.size(); i++)  // a JPEG would show what was cut off
+        // JPEG files have no transparency, so transparent pixels get one colour.
+        for (std::size_t i = 0; i < front.bytes.size(); i++)
             if (front.bytes[i | 3] == std::byte()) front.bytes[i] = std::byte(i % 4 == 3 ? 0 : 24);
         return Scaled(front, kWidth, kWidth * 2 / 3);
     }
-    if (job.kind == "tyres") {  // the outer side
+    if (job.kind == "tyres") {  // shows the side of the tyre that faces outwards
         Image outer{picture.width / 2, picture.height, picture.format, {}};
         for (int y = 0; y < picture.height; y++) {
             const auto row = picture.bytes.begin() + std::ptrdiff_t(y) * picture.width * 4;

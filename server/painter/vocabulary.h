@@ -9,7 +9,7 @@
 namespace game::painter {
 
 struct NamedColour {
-    std::string_view words;  // two that stand side by side are read as one: "navy blue"
+    std::string_view words;  // two words that stand side by side are read as one: "navy blue"
     uint32_t colour;
 };
 inline constexpr NamedColour kColours[] = {
@@ -85,7 +85,7 @@ inline constexpr Pattern kPatterns[] = {
 };
 
 inline constexpr Theme kThemes[] = {
-    // Things that everybody knows by their colours and pattern.
+    // Things that people recognise by their colours and pattern.
     {" watermelon watermelons melon ", 0xe8334a, 0x1f7a34, 0xe6f2c4, 0xffffff, "slice", true},
     {" strawberry strawberries ", 0xd4182a, 0xffe08a, 0x2f9a3a, 0xffffff, "dots", true},
     {" pizza pizzas pepperoni ", 0xf7bd3c, 0xb8201a, 0x17351a, 0xfff4d0, "dots", true},
@@ -126,7 +126,7 @@ inline constexpr Theme kThemes[] = {
     {" tiger lion savanna ", 0xf08a1a, 0x140d08, 0xf6ecd4, 0xfff0cf, "pelt"},
     {" zebra panda cow penguin dalmatian ", 0xf2f3f4, 0x101114, 0xd0141c, 0xffffff, "pelt"},
     {" police cop sheriff ", 0x0f1115, 0xf4f5f6, 0x1658c8, 0xffd21c, "panel"},
-    // The rest is for prompts that name none of these.
+    // Themes without words, for prompts that match none of the others.
     {"", 0x12161d, 0xd0141c, 0xf4f5f6, 0xffd21c, ""},
     {"", 0x102a5a, 0xf47a12, 0xf4f5f6, 0xffe27a, ""},
     {"", 0x1c1030, 0x22cbd8, 0xff2fb0, 0xf4f5f6, ""},
@@ -141,17 +141,18 @@ inline constexpr std::string_view kGround =
     " truck car body bodywork base background ground paint coat all whole entire everything everywhere rest remaining "
     "monster livery design pickup van lorry semi suv jeep cab cabin ";
 
-// "A pink ice cream van" is a pink van.
+// A word before one of these only describes the vehicle: "a pink ice cream van" is a pink van.
 inline constexpr std::string_view kVehicles = " truck car van lorry semi suv jeep pickup ";
 
 struct PartWords {
-    std::string_view words, part;  // as recipes name it: see `part` in paints.cpp
+    std::string_view words, part;  // the part's name in recipes: see `part` in paints.cpp
 };
 inline constexpr PartWords kParts[] = {{" bonnet hood ", "bonnet"},
                                        {" roof top above ", "roof"},
                                        {" doors door ", "doors"},
                                        {" sides side flanks flank ", "sides"},
-                                       {" fenders fender mudguards mudguard ", "fenders"},  // also "wings" in some prompts
+                                       // Also "wings", unless they are an animal's.
+                                       {" fenders fender mudguards mudguard ", "fenders"},
                                        {" grille grill radiator front ", "front"},
                                        {" tailgate rear back ", "tail"},
                                        {" sills sill bottom below underneath ", "sills"}};
@@ -161,12 +162,15 @@ inline constexpr std::string_view kFlying =
     " angel angelic bird eagle hawk falcon raven crow owl bat feather feathered dragon wyvern griffin butterfly fairy "
     "pegasus phoenix devil demon heart flying spread pair huge giant big ";
 
-inline constexpr std::string_view kHide = " skin hide fur ";           // "toad skin" covers the truck
-inline constexpr std::string_view kAnew = " with has having except ";  // what stands before has its colours
-inline constexpr std::string_view kUnpainted =                         // parts that take no livery
+// The word before it describes the truck's whole surface: "toad skin".
+inline constexpr std::string_view kHide = " skin hide fur ";
+inline constexpr std::string_view kAnew = " with has having except ";  // colours before these words belong to the ground
+inline constexpr std::string_view kUnpainted =                         // parts that aren't painted
     " wheel tyre tire rim bumper mirror exhaust pipe light headlight lamp window glass seat chassis frame ";
-inline constexpr std::string_view kCoat = " spots stripes patches print pattern ";  // "leopard spots" call for no leopard
-// "A brown bull" is a brown truck, but "a white skull" lies on a black one.
+// Before these words, an animal's name means only its pattern: "leopard spots".
+inline constexpr std::string_view kCoat = " spots stripes patches print pattern ";
+// The colour of these animals is the truck's: "a brown bull" is a brown truck. Other things lie on another ground: "a white
+// skull".
 inline constexpr std::string_view kBeasts =
     " wolf dragon seadragon wyvern shark tiger lion bull chargingbull snake cobra spider scorpion gorilla bear horse "
     "unicorn raven bat owl crocodile rhino ram goat elephant mammoth boar cat dog octopus fish ant frog turtle dinosaur "
@@ -181,15 +185,15 @@ inline constexpr std::string_view kLinks =
     " number a an any the and or of in at to by for its his her my your some very big small huge little left right upper "
     "lower shiny glossy matt matte metallic polished coloured colored painted , ";
 
-// Words between a thing and its colour, if the colour comes second: "the roof should be in white"
+// Words that can stand between a thing and its colour when the colour comes second: "the roof should be in white"
 inline constexpr std::string_view kBehind =
     " in is are be should must which that painted coloured colored all else bright shiny glossy matt "
     "matte metallic polished : ";
-// Behind such a colour. Before anything else, it belongs to that: "the roof white stripes"
+// Words that can follow such a colour. Before any other word, the colour belongs to that: "the roof white stripes"
 inline constexpr std::string_view kEnds =
     " , and or with has having but except on over in at to from of for by while please paint the a an its ";
 
-// Words around those that say what players want to see
+// Words that people use around their wish, and that mean nothing for the picture
 inline constexpr std::string_view kTalk =
     " i'm i me we us you he she they them this these that those there here it's want wants wanted would could can will like "
     "love please make makes made give gives put get let do does need needs not nice cool great awesome amazing beautiful "
@@ -199,7 +203,7 @@ inline constexpr std::string_view kTalk =
     "through "
     "away off into onto about than then but if when where what who how why dark deep light pale pastel bright without ";
 
-// Words that have a meaning, or need none
+// Lists of words that count as known, since they have a meaning or need none
 inline constexpr std::string_view kUnderstood[] = {kGround, kVehicles, kFlying, kHide,      kAnew,  kUnpainted,
                                                    kCoat,   kHalves,   kPlain,  kLettering, kLinks, kBehind,
                                                    kEnds,   kMatt,     kShiny,  kWorn,      kDirty, kTalk};

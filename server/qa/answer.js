@@ -1,11 +1,11 @@
-// See ./answer.
+// The program behind the command answer, which explains its use.
 const fs = require('node:fs');
 const path = require('node:path');
 const {printable} = require('./names');
 const {Talks, STATES, WANTED, waitsForTeam} = require('./talks');
 
 const [folder, id, ...rest] = process.argv.slice(2);
-const say = text => console.log(printable(text));  // most of it comes from players
+const say = text => console.log(printable(text));  // makes texts safe for a terminal, since most come from players
 const fail = text => (console.error(text), process.exit(1));
 if (!fs.existsSync(path.join(folder, 'talks'))) fail(`${folder} is no folder of the testers' service`);
 const talks = new Talks(path.join(folder, 'talks'));
@@ -32,7 +32,7 @@ if (!id) {
   if (!waiting.length) say('Nobody waits for an answer.');
 } else {
   if (!talks.has(id)) fail(`There is no talk ${id}`);
-  if (rest[0] === 'wants') {  // also of people who reported a bug: they are asked in their chat
+  if (rest[0] === 'wants') {  // also works for the id of a reported bug: the player is asked in their chat
     const {by, name} = talks.read(id), [, kind, ...what] = rest;
     if (!WANTED.includes(kind)) fail(`Only these can be asked for: ${WANTED.join(', ')}`);
     const missing = {file: 'file or folder', playerprefs: 'settings', script: 'lines'}[kind];
@@ -47,7 +47,8 @@ if (!id) {
   }
   const state = Object.hasOwn(STATES, rest[0] ?? '') ? rest.shift() : '';
   const asks = rest[0] === 'solved?';
-  const words = rest.slice(asks ? 1 : 0).join(' ') || (asks ? 'Is your problem solved?' : '');  // also without quotes
+  // Several words needn't be in quotes.
+  const words = rest.slice(asks ? 1 : 0).join(' ') || (asks ? 'Is your problem solved?' : '');
   talks.add(id, {sees: 'team'});
   if (state) talks.add(id, {state});
   if (words) talks.say(id, 'team', words, {asks, name: process.env.GRAVELMAW_TEAM_NAME ?? ''});

@@ -1,15 +1,17 @@
-// Games of testers that are open for questions from afar. Each holds a line to us; questions go down that line.
+// The games of testers that allow questions from the team. Each keeps a connection to this service, over which it gets the
+// questions.
 const {randomUUID} = require('node:crypto');
 const {WebSocketServer} = require('ws');
 const {Arriving} = require('../arriving');
 const {senderOf} = require('../proxy');
 
 const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
-const MISSING = 4000, WRONG_KEY = 4001;  // the game then stays away for good
-const FIRST_WITHIN = 10_000, LONGEST_FIRST = 4096;  // from strangers
+// Codes with which a connection is closed. After WRONG_KEY, the game doesn't try again.
+const MISSING = 4000, WRONG_KEY = 4001;
+const FIRST_WITHIN = 10_000, LONGEST_FIRST = 4096;  // ms and bytes for the first message, before the game has shown its key
 const LONGEST_NAME = 500;
 
-// For who wonders why a game was away.
+// Explains why a game was away, from the game's own report.
 const describe = ({consecutiveFailures, outageMs, lastError}) =>
   `${Math.round(Number(outageMs) / 1000)} s, ${Number(consecutiveFailures)} tries: ${String(lastError).slice(0, 200)}`;
 
@@ -32,13 +34,13 @@ class Devices {
 
   #take(line, socket) {
     let game = null;
-    // A long message takes memory while it arrives
+    // Closes the connection if the first message is too long, while it still arrives
     const before = socket.bytesRead;
     const count = () => socket.bytesRead - before > LONGEST_FIRST && line.terminate();
     socket.on('data', count);
     const waiting = setTimeout(() => line.terminate(), FIRST_WITHIN);
     line.on('error', () => line.terminate());
-    // Whatever a message does wrong ends its sender's line, and not the service.
+    // An error in a message closes the sender's connection, but doesn't end the service.
     line.on('message', data => {
       try { hear(JSON.parse(data)); } catch { line.close(MISSING); }
     });
@@ -70,11 +72,11 @@ class Devices {
 
   list() { return [...this.#games.values()].map(({id, name, version, outage}) => ({id, name, version, outage})); }
 
-  // By the beginning of its id or name.
+  // Finds a game by the beginning of its id or name.
   has(who) { return Boolean(this.#find(who)); }
   #find(who) { return [...this.#games.values()].find(({id, name}) => id.startsWith(who) || name.startsWith(who)); }
 
-  // Null: no answer came. The player reads who asks, why, and how urgent it is.
+  // Sends a question to a game. Null: no answer came. The player reads who asks, why, and how urgent it is.
   async ask(game, method, path, body, {who, why, urgency} = {}) {
     game = this.#find(game);
     if (!game) return null;

@@ -1,17 +1,18 @@
-// How much may be sent to the service, before anybody reads it. Every tester's game has the key, so one of them may be a stranger's.
+// Limits what can be sent to the service, before it is read. Every tester's game contains the key, so strangers may have it,
+// too.
 const fs = require('node:fs');
 const {blockOf} = require('../proxy');
 
 const MB = 1 << 20;
 const LARGEST_FILE = 64 * MB, MOST_FILES = 100, LARGEST_TEXT = 8 * MB;
-const LARGEST_REQUEST = 256 * MB;    // with all its files
-const LARGEST_UNPACKED = 256 * MB;   // of one request, all files together
-const LEAST_ROOM = 512 * MB;         // of the disk
+const LARGEST_REQUEST = 256 * MB;    // bytes of a request with all its files
+const LARGEST_UNPACKED = 256 * MB;   // bytes of all files of a request after unpacking
+const LEAST_ROOM = 512 * MB;         // free bytes that must remain on the disk
 const DAY = 24 * 3600 * 1000;
 
 const tooMuch = (status, error) => Object.assign(new Error(error), {status});
 
-// What is free for more, in the disk that holds the folder.
+// The free bytes on the folder's disk that may be used.
 function roomIn(folder) {
   const {bavail, bsize} = fs.statfsSync(folder);
   return bavail * bsize - LEAST_ROOM;
@@ -20,7 +21,7 @@ function needRoom(folder, bytes = 0) {
   if (roomIn(folder) < bytes) throw tooMuch(507, 'The disk is full.');
 }
 
-// What each address has sent today, so that none shuts out the others: {bytes, words, talks, reports, until}.
+// What each address has sent today, so that no address can use up everything: {bytes, words, talks, reports, until}.
 const taken = new Map();
 function takenBy(address) {
   const block = blockOf(address), now = Date.now();
@@ -29,16 +30,18 @@ function takenBy(address) {
   return taken.get(block);
 }
 
-// It may take a third of the room that is left.
-const LEAST_COUNTED = 4096;  // bytes: a line takes a block of the disk, too
+// Counts bytes on the disk for an address. It may use a third of the free room in a day.
+const LEAST_COUNTED = 4096;  // bytes: even a short line takes a whole block of the disk
 function takeShare(folder, address, bytes) {
   const own = takenBy(address), counted = Math.max(bytes, LEAST_COUNTED);
   if (own.bytes + counted > roomIn(folder) / 3) throw tooMuch(507, 'The disk has no room for more from you today.');
   own.bytes += counted;
 }
 
-// Every list shows all talks, and every report is looked for among all others. Most of what is written in talks lies in memory.
-const MOST = {talks: 300, reports: 2000, words: 8 * MB}, LEAST_WORDS = 512;  // the latter two in bytes: a vote is kept, too
+// Limits for each address and day, since all talks are shown in every list, and each report is compared with all others.
+// `words` are bytes of messages, which stay in memory.
+// `words` and LEAST_WORDS are in bytes. Even a vote counts, since it is stored.
+const MOST = {talks: 300, reports: 2000, words: 8 * MB}, LEAST_WORDS = 512;
 function count(kind, address, more = 1) {
   const own = takenBy(address);
   if (own[kind] + more > MOST[kind]) throw tooMuch(429, 'That is enough for today.');
@@ -48,11 +51,12 @@ const beginTalk = address => count('talks', address);
 const beginReport = address => count('reports', address);
 const takeWords = (address, bytes) => count('words', address, Math.max(bytes, LEAST_WORDS));
 
-// A machine names itself with each request, and the service remembers who has voted.
+// Each request names the machine that sends it. These names are stored with votes, so they can't be long.
 const LONGEST_DEVICE = 100;
 const needShortName = (request, response, next) => next(request.get('X-Device-Id')?.length > LONGEST_DEVICE ? tooMuch(400, 'That is no name of a machine.') : undefined);
 
-// Before a request is read, which takes memory. A packed one would count for a thousandth of what is kept of it.
+// Checks a request's size before it is read, since reading takes memory. Compressed requests are refused, since they can
+// become a thousand times larger.
 function wholeRequest(request, response, next) {
   if (request.get('Content-Encoding')) return next(tooMuch(415, 'Send it as it is.'));
   const bytes = Number(request.get('Content-Length'));
@@ -60,9 +64,9 @@ function wholeRequest(request, response, next) {
   next(bytes > LARGEST_REQUEST ? tooMuch(413, 'That is too large.') : undefined);
 }
 
-// Forms lie in memory until they are whole, and some never are. So each address may send two at a time, and all together so much;
-// others wait. A turn ends with the response.
-const FORMS_AT_ONCE = 2, MOST_WAITING = 50, MOST_IN_MEMORY = 1 << 30;  // bytes
+// Forms with files stay in memory until they are complete, and some never are. So each address can send two at a time, and
+// there is a limit for all together. Others wait for their turn, which lasts until the response has been sent.
+const FORMS_AT_ONCE = 2, MOST_WAITING = 50, MOST_IN_MEMORY = 1 << 30;  // the last one: bytes
 const running = new Set();
 let waiting = [];
 

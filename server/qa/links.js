@@ -1,4 +1,5 @@
-// Links that open without the key, for the player's browser: films play there. They hold for an hour, or until the service ends.
+// Makes links that work without the key, so that the player's browser can show films. They are valid for an hour, or until
+// the service ends.
 const {createHmac, randomBytes, timingSafeEqual} = require('node:crypto');
 const express = require('express');
 
@@ -11,7 +12,7 @@ function links(talks, needKey) {
   const app = express.Router();
   app.get('/api/files/sign', needKey, (request, response) => {
     const name = String(request.query.path).split('/').pop(), until = Date.now() + HOLDS;
-    talks.picture(name);  // throws if it's no name of ours
+    talks.picture(name);  // throws if there is no such file
     response.json({url: `/api/files/${name}?until=${until}&sign=${sign(`${name} ${until}`)}`});
   });
   app.get('/api/files/:name', (request, response, next) => {

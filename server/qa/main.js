@@ -1,4 +1,4 @@
-// See ./start.
+// The program behind the command start, which explains its use.
 const path = require('node:path');
 const {keep} = require('../keep');
 

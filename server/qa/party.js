@@ -1,4 +1,5 @@
-// See ./party. The games don't know each other: each says in its status what it offers and waits for.
+// The program behind the command party, which explains its use. The games don't talk to each other: each tells in its status
+// which values it offers and what it waits for, and this program passes them on.
 const fs = require('node:fs');
 const path = require('node:path');
 
@@ -22,7 +23,7 @@ async function run(seat, path, body) {
 
 const isOver = ({status}) => !['running', 'stuck'].includes(status.state);
 
-// What a game offers is kept here, and given to whoever waits for it.
+// Stores the values that the games offer, and sends them to the games that wait for them.
 async function connect(games, shared) {
   for (const {status} of games) Object.assign(shared, status.party?.share);
   const barrier = games[0].status.party?.barrier;
@@ -31,7 +32,8 @@ async function connect(games, shared) {
     if (!party) return;
     const acked = Object.keys(party.share), values = Object.fromEntries(party.wait.filter(name => name in shared).map(name => [name, shared[name]]));
     if (acked.length || passed.length || Object.keys(values).length)
-      await ask(seat, `/run-test/resolve?id=${runId}&directive=party`, JSON.stringify({acked, values, barriers: passed}));  // refused if it has ended meanwhile
+      // The game refuses this if its tour has ended meanwhile.
+      await ask(seat, `/run-test/resolve?id=${runId}&directive=party`, JSON.stringify({acked, values, barriers: passed}));
   }));
 }
 

@@ -1,4 +1,4 @@
-// Reports as folders that a person can open: what happened in report.md, and the evidence beside it.
+// Stores each report as a folder that people can read: report.md tells what happened, and the files are beside it.
 const {createHash} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
@@ -9,18 +9,20 @@ const {clock, plain, printable} = require('./names');
 
 const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
-// null for what cannot be unpacked, or takes more than `room`: it is kept as it came, and the rest of its report with it.
+// Null if the file can't be unpacked, or is larger than `room`. Then the file is stored as it is, and so is the rest of the
+// report.
 const unpack = (bytes, room) => promisify(zlib.gunzip)(bytes, {maxOutputLength: Math.max(room, 1)}).catch(() => null);
 
 class Reports {
   constructor(folder, talks) {
     this.folder = folder;
     this.talks = talks;
-    this.filmed = new Set();  // errors, by issue
+    this.filmed = new Set();  // the ids of errors for which there is a video already
     fs.mkdirSync(folder, {recursive: true});
   }
 
-  // One after the other, since files are unpacked in memory. `sender`: the address it came from.
+  // Reports are stored one after the other, since their files are unpacked in memory. `sender`: the address that the report
+  // comes from.
   take(metadata, files, sender) {
     return this.inTurn(() => this.takeNow(metadata, files, sender));
   }
@@ -38,12 +40,13 @@ class Reports {
     const json = JSON.stringify(metadata), page = describe(metadata);
     takeShare(this.folder, sender, json.length + page.length);
     const id = digest(json);
-    const known = this.find(id);  // a game that did not hear our answer sends its report again
+    const known = this.find(id);  // if the answer was lost, the game sends the same report again
     if (!known) beginReport(sender);
     const name = known ? [known] : [clock(Date.now()), plain(metadata.type ?? 'report', 20), plain(metadata.title ?? metadata.errorMessage ?? '', 60), id];
     const folder = path.join(this.folder, name.filter(Boolean).join(' '));
     fs.mkdirSync(folder, {recursive: true});
-    fs.writeFileSync(path.join(folder, 'metadata.json'), json);  // not indented: deep values would take a thousand times their size
+    // Not indented, since deeply nested values would become a thousand times larger.
+    fs.writeFileSync(path.join(folder, 'metadata.json'), json);
     fs.writeFileSync(path.join(folder, 'report.md'), printable(page));
     await this.keep(folder, files, sender);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`)) {
@@ -52,7 +55,8 @@ class Reports {
     }
     const issueId = metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`);
     const offered = Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : [];
-    const collect = offered.filter(name => name !== 'video' || !this.filmed.has(issueId));  // the next ones look the same, and are large
+    // One video for each error is enough, since videos are large.
+    const collect = offered.filter(name => name !== 'video' || !this.filmed.has(issueId));
     if (collect.includes('video')) this.filmed.add(issueId);
     return {eventId: id, issueId, collect};
   }
@@ -75,13 +79,15 @@ class Reports {
       room -= length;
       takeShare(this.folder, sender, length);
       needRoom(this.folder, length);
-      const name = plain(unpacked ? originalname.slice(0, -5) : originalname, 70) || 'file';  // a disk takes 255 bytes
+      // A file name can have 255 bytes.
+      const name = plain(unpacked ? originalname.slice(0, -5) : originalname, 70) || 'file';
       const known = /^(screenshot|video|logs|hierarchy|context_(hierarchy|shots(_x\d)?))$/.test(fieldname);
       fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), unpacked || buffer);
     }
   }
 
-  // What the player's screen showed, for them to see again. Films are large, and so stand on the disk only once.
+  // Stores the pictures and videos of the player's screen, so that the player can see them again. A video takes room on the
+  // disk only once.
   pictures(files = [], folder) {
     return files.filter(({fieldname}) => ['screenshot', 'video'].includes(fieldname)).flatMap(({fieldname, originalname, buffer}) => {
       try { return [this.talks.keepPicture(buffer, fieldname === 'video' && path.join(folder, plain(originalname, 70)))]; } catch { return []; }
@@ -92,7 +98,8 @@ class Reports {
 const text = value => typeof value === 'string' ? value : value === undefined ? '' : JSON.stringify(value);
 const fenced = body => body ? ['```', text(body).trimEnd(), '```', ''] : [];
 
-// What the game tells of an event is JSON in a text: {"properties":{"canvas":"Shop","dwellMs":"900"}} reads "canvas=Shop dwellMs=900".
+// Makes an event's data readable. The game sends JSON in a text: {"properties":{"canvas":"Shop","dwellMs":"900"}} becomes
+// "canvas=Shop dwellMs=900".
 function plainData(data) {
   try {
     const {properties, ...rest} = JSON.parse(data);
@@ -100,7 +107,7 @@ function plainData(data) {
   } catch { return data; }
 }
 
-// Of the player's clock, from a second on.
+// Tells how wrong the player's clock is, if it is a second or more.
 const lateness = ms => Math.abs(ms) >= 1000 ? ` by the machine's clock, which is ${(Math.abs(ms) / 1000).toFixed(1)} s ${ms > 0 ? 'slow' : 'fast'}` : '';
 
 function describe(report) {

@@ -1,4 +1,5 @@
-// The process that main.js keeps running. When the service is ready, it prints "ready", its address and the key that games need.
+// The service's process, which main.js keeps running. When it is ready, it prints "ready", its address and the key that
+// games need.
 const {randomBytes, timingSafeEqual} = require('node:crypto');
 const {once} = require('node:events');
 const fs = require('node:fs');
@@ -17,7 +18,7 @@ const {Sessions} = require('./sessions');
 const {support} = require('./support');
 const {Talks} = require('./talks');
 
-// Random, from the first start.
+// The key that games need. It is created at the first start.
 function keyIn(folder) {
   const file = path.join(folder, 'key');
   if (!fs.existsSync(file)) fs.writeFileSync(file, randomBytes(20).toString('hex'), {mode: 0o600});
@@ -32,7 +33,7 @@ function isSame(given, key) {
 const needKey = key => (request, response, next) =>
   isSame(request.get('X-Api-Key'), key) ? next() : response.status(401).json({error: 'The key is wrong.'});
 
-// Whoever may look into games needs a key that no game has. It is new at each start; ./ask reads it.
+// Questions to games need another key, which no game contains. It is new at each start, and ./ask reads it from a file.
 function openQuestions(app, folder, devices, sessions) {
   const key = randomBytes(20).toString('hex');
   const routes = express.Router();
@@ -44,7 +45,8 @@ function openQuestions(app, folder, devices, sessions) {
   });
   const deviceOf = ({params: {id}}) => sessions.deviceAt(id) ?? id;
   routes.get('/:id', (request, response) => response.status(devices().has(deviceOf(request)) ? 200 : 404).json({}));
-  const text = header => Buffer.from(header ?? '', 'latin1').toString();  // names have other letters, too
+  // Headers arrive as Latin-1, but names can have other letters.
+  const text = header => Buffer.from(header ?? '', 'latin1').toString();
   routes.all('/:id/ask/{*path}', async (request, response) => {
     const path = request.originalUrl.replace(/^\/api\/devices\/[^/]*\/ask/, ''), game = deviceOf(request);
     if (!devices().has(game)) return response.status(404).json({error: 'No such game is here.'});
@@ -57,8 +59,8 @@ function openQuestions(app, folder, devices, sessions) {
   return url => fs.writeFileSync(path.join(folder, 'ask.curl'), `# ${url}\nheader = "X-Api-Key: ${key}"\nsilent\n`, {mode: 0o600});
 }
 
-// What the maker has written by hand, if anything; see README.md. They hear of each mistake once. Until it is mended, games
-// keep what they have.
+// Reads a file that the operator has written, if there is one; see README.md. Each mistake in it is reported only once.
+// Until it is fixed, games keep their last settings.
 const mistakes = new Map();
 function ownIn(folder, name) {
   const file = path.join(folder, name);
@@ -78,12 +80,12 @@ async function main(where, port, host = '127.0.0.1') {
   fs.mkdirSync(folder, {recursive: true});
   const key = keyIn(folder);
   const talks = new Talks(path.join(folder, 'talks'));
-  talks.heads('wish');  // the first look at many takes seconds
+  talks.heads('wish');  // reads all talks now, since that takes seconds when there are many
   const reports = new Reports(path.join(folder, 'reports'), talks);
   const form = [wholeRequest, formTurn, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
 
   const app = express();
-  app.set('trust proxy', isProxy);  // see backend/README.md
+  app.set('trust proxy', isProxy);  // the operator's proxy tells the sender's address: see backend/README.md
   let devices;
   const sessions = new Sessions();
   const own = () => ownIn(folder, 'config.json') ?? {};
@@ -92,10 +94,10 @@ async function main(where, port, host = '127.0.0.1') {
   app.use(links(talks, needKey(key)));
   app.use(needKey(key), needShortName);
   app.get('/api/v1/config', (request, response) => {
-    const {iceServers, ...config} = own();  // their passwords are for those who show live pictures
+    const {iceServers, ...config} = own();  // left out, since these servers have passwords that only live pictures need
     response.json(config);
   });
-  // For all that is kept as it comes. Reports are counted once they are unpacked.
+  // Counts the bytes of everything that is stored as it arrives. Reports are counted after they are unpacked.
   const countBody = (request, response, next) => request.method !== 'POST' ? next() : wholeRequest(request, response, error => {
     if (!error) takeShare(folder, request.ip, Number(request.get('Content-Length')));
     next(error);
@@ -106,7 +108,7 @@ async function main(where, port, host = '127.0.0.1') {
     fs.appendFileSync(path.join(scripts, `${plain(request.body.name || request.body.id, 60) || 'script'}.jsonl`), JSON.stringify({at, device, ...request.body}) + '\n');
     response.json({});
   });
-  // Who played with whom, so that the reports of one match can be found.
+  // Stores who played with whom, so that all reports of one match can be found.
   app.post('/api/v1/analytics/events', express.json({limit: '100kb'}), (request, response) => {
     const at = new Date().toISOString(), joined = [].concat(request.body?.events ?? []).filter(event => event?.name === 'linked_session.join');
     const lines = joined.map(({deviceId, sessionId, properties}) => JSON.stringify({at, deviceId, sessionId, ...properties}) + '\n').join('');

@@ -1,13 +1,13 @@
-// Tests that drive several games at once. Each game takes a seat with a word of its own, and is asked by the seat's name.
+// Tests that need several games at once. Each game takes a seat with a secret word, and can be reached by the seat's name.
 const {randomBytes} = require('node:crypto');
 
 const MOST_SEATS = 32;
 
 class Sessions {
-  #seats = new Map();  // by word
+  #seats = new Map();  // by the secret word
   #newest = '';
 
-  // Seats by what each is there for: "host", "guest", "guest". The second guest is called guest-2.
+  // Creates a session with a seat for each role: "host", "guest", "guest". The second guest's seat is called guest-2.
   begin(roles) {
     if (!roles.length || roles.length > MOST_SEATS) throw Object.assign(new Error(`A session has 1 to ${MOST_SEATS} seats.`), {status: 400});
     const id = this.#newest = randomBytes(4).toString('hex'), count = {};
@@ -27,7 +27,7 @@ class Sessions {
     return {session_id: seat.id, seat: seat.seat, role_hint: seat.role};
   }
 
-  // In the newest session; undefined: nobody sits there.
+  // The game in this seat of the newest session; undefined: there is none.
   deviceAt(name) {
     return [...this.#seats.values()].find(({id, seat}) => id === this.#newest && seat === name)?.device || undefined;
   }

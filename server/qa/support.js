@@ -1,4 +1,5 @@
-// What the game's help screens ask for. A player is known by their machine's id, which nobody else is ever told.
+// The requests of the game's help screens. A player is identified by their machine's id, which no other player ever gets to
+// see.
 const fs = require('node:fs');
 const express = require('express');
 const {beginTalk} = require('./limits');
@@ -6,7 +7,7 @@ const {Talks, STATES, typeOf, isNewFor} = require('./talks');
 
 const PAGE = 25, MOST_IN_A_PAGE = 100, LARGEST_PICTURE = 5 << 20;
 
-// What wishes can be about. The service's folder may have a tags.json of its own.
+// The topics of wishes. A file tags.json in the service's folder replaces them.
 const TAGS = [
   {id: 'trucks', name: 'Trucks', color: '#e4601a'}, {id: 'arenas', name: 'Arenas', color: '#9ccb4c'}, {id: 'online', name: 'Online', color: '#55b4f2'},
   {id: 'editor', name: 'Level editor', color: '#ffb627'}, {id: 'looks', name: 'Looks and sound', color: '#d87ad0'},
@@ -20,7 +21,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     if (!request.device || request.device === 'team') return response.status(400).json({error: 'Who asks?'});
     next();
   });
-  // Of a talk that this player may read
+  // Finds a talk that this player may read
   const find = (request, kind) => {
     const talk = talks.read(request.params.id);
     if (talk?.kind !== kind || kind === 'bug' && talk.by !== request.device) throw Object.assign(new Error('There is no such talk.'), {status: 404});
@@ -30,7 +31,7 @@ function support(talks, form, needRoom, tags = TAGS) {
   const shown = (talk, device) => wish(talk, device, tags);
   const see = (talk, device) => isNewFor(talk, device) && talks.add(talk.id, {sees: device});
 
-  // ---- Pictures that go with what is written
+  // ---- Pictures in messages
 
   app.post(['/api/feedback/attachments', '/api/v1/issues/comment-attachments'], form, (request, response) => {
     const file = request.files?.find(each => each.fieldname === 'file');
@@ -74,7 +75,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     response.json({});
   });
 
-  // ---- What the team asked the player to send. They have agreed, or none of this would come
+  // ---- Files and data that the team has asked a player for. They only arrive if the player has agreed
 
   const open = request => {
     const talk = talks.read(Talks.chatOf(request.device));
@@ -103,7 +104,8 @@ function support(talks, form, needRoom, tags = TAGS) {
     const all = talks.heads('bug'), own = all.filter(talk => talk.by === request.device), others = all.filter(talk => talk.affected.has(request.device));
     response.json({issues: [
       ...own.map(talk => ({...issue(talk), issueId: talk.id, issueType: 'bug_report', unread: isNewFor(talk, request.device)})),
-      ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: talk.moved > (talk.seen[request.device] ?? '')})),  // what was said there is private
+      // Other players' messages about this bug are private.
+      ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: talk.moved > (talk.seen[request.device] ?? '')})),
     ]});
   });
   app.get('/api/v1/issues/bug_report/:id', (request, response) => {
@@ -142,7 +144,8 @@ function support(talks, form, needRoom, tags = TAGS) {
     response.json({id: made.id});
   });
   app.post('/api/feedback/similarity', (request, response) => {
-    const LONGEST = 200;  // letters that are compared, since that is done with each wish
+    // Characters that are compared. More would take too long, since the title is compared with all wishes.
+    const LONGEST = 200;
     const title = String(request.body.title).slice(0, LONGEST);
     const matches = talks.heads('wish').map(talk => ({...shown(talk, request.device), score: likeness(title, talk.title.slice(0, LONGEST))}));
     response.json({matches: matches.filter(each => each.score > 0.5).sort((a, b) => b.score - a.score).slice(0, 5)});
@@ -171,13 +174,13 @@ function support(talks, form, needRoom, tags = TAGS) {
   return app;
 }
 
-// Films open in the browser: see links.js.
+// Films have an address that opens in the browser: see links.js.
 const media = (pictures = []) => pictures.map(name => {
   const mime = typeOf(name), type = mime.split('/')[0];
   return {type, url: `${type === 'video' ? '/api/files' : '/api/feedback/attachments'}/${name}`, mime};
 });
 
-// Where a player wants to be told of answers.
+// The mail address at which a player wants to hear of answers.
 const addressOf = ({body: {email}}) => typeof email === 'string' && email.length <= 320 && /^[^\s@]+@[^\s@]+$/.test(email) ? {email} : {};
 
 const chatMessage = (said, talk) => ({
@@ -198,7 +201,8 @@ const wish = (talk, device, tags) => ({
   tags: tags.filter(({id}) => talk.tags.includes(id)), attachments: media(talk.pictures),
   unreadReplyCount: talk.by === device && isNewFor(talk, device) ? 1 : 0});
 
-// 1: every word of the shorter one is in the other. Words count as equal by their first letters: "ramp", "ramps".
+// How similar two titles are. 1: all words of the shorter one are in the other. Only the first letters of each word are
+// compared, so "ramp" equals "ramps".
 function likeness(one, other) {
   const words = text => new Set(text.toLowerCase().split(/[^\p{L}\p{N}]+/u).filter(word => word.length > 3).map(word => word.slice(0, 4)));
   const [fewer, more] = [words(one), words(other)].sort((a, b) => a.size - b.size);

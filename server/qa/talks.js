@@ -1,33 +1,36 @@
-// What players and the maker say to each other: help, reported bugs, wishes. Each talk is a file of lines, one for whatever
-// happened. The service and ./answer both only add lines, so neither can undo the other; what holds now follows from all.
+// The conversations between players and the team: help, reported bugs, wishes. Each is a file with one line for each event.
+// The service and ./answer only ever append lines, so they can't overwrite each other's changes. The present state results
+// from reading all lines.
 const {createHash, randomBytes} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
 const {clock, plain} = require('./names');
 
-const LONGEST = 8000, LONGEST_TITLE = 200, LONGEST_LINE = 128 << 10;  // letters of a text, of a title or name, and of a line
-const MOST_IN_A_TALK = 2 << 20, MOST_IN_ALL = 256 << 20;  // bytes of files. What lists show of them lies in memory, and takes no more than that
+// Characters of a text, of a title or name, and of a line.
+const LONGEST = 8000, LONGEST_TITLE = 200, LONGEST_LINE = 128 << 10;
+// Bytes of one file, and of all files. The parts that lists show are kept in memory, which this limits, too.
+const MOST_IN_A_TALK = 2 << 20, MOST_IN_ALL = 256 << 20;
 
 const MOST_PICTURES = 10;
-const PICTURES = [  // and films. `holds` stands at the byte `at`
+const PICTURES = [  // allowed pictures and videos. A file is recognised by the bytes `holds` at the position `at`
   {ending: 'png', type: 'image/png', at: 0, holds: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', type: 'image/jpeg', at: 0, holds: Buffer.from([0xff, 0xd8, 0xff])},
   {ending: 'mp4', type: 'video/mp4', at: 4, holds: Buffer.from('ftyp')},
 ];
 const typeOf = name => PICTURES.find(({ending}) => name.endsWith(ending)).type;
 
-const WANTED = ['file', 'playerprefs', 'deviceinfo', 'look', 'script'];  // of a player's machine
+const WANTED = ['file', 'playerprefs', 'deviceinfo', 'look', 'script'];  // what the team can ask a player for
 
-const STATES = {  // what the maker says, what players read, and the colour that games give it
+const STATES = {  // for each state: what players read, and the name by which games choose its colour
   open: ['Open', 'open'],
   started: ['Being worked on', 'started'],
   mended: ['Mended', 'completed'],
   declined: ['Stays as it is', 'canceled'],
 };
 
-const LOOKS_EVERY = 1000;  // ms, for what ./answer has written meanwhile
+const LOOKS_EVERY = 1000;  // ms between two looks for lines that ./answer has written
 
 class Talks {
-  #heads = new Map();     // by id: {talk, read}, the latter in bytes
+  #heads = new Map();     // by id: {talk, read}, where `read` is the number of bytes that were read from the file
   #looked = -Infinity;
 
   constructor(folder) {
@@ -40,7 +43,7 @@ class Talks {
     return `chat-${createHash('sha256').update(device).digest('hex').slice(0, 12)}`;
   }
 
-  // `by` is a player's machine, or "team".
+  // Starts a talk. `by` is the id of a player's machine, or "team".
   begin(kind, {id = `${kind}-${randomBytes(6).toString('hex')}`, title, body = '', by, name = '', pictures, tags = []}) {
     this.add(id, {begins: kind, title: short(title), body: text(body), by: short(by), name: short(name), ...this.shown(pictures), tags});
     return this.read(id);
@@ -53,7 +56,7 @@ class Talks {
     return {...line, at: this.add(id, line)};
   }
 
-  // Asks a player for something from their machine, in their chat. Nothing comes unless they agree.
+  // Asks a player in their chat for something from their machine. It is only sent if they agree.
   want(device, name, kind, what) {
     const id = Talks.chatOf(device);
     if (!WANTED.includes(kind)) throw Object.assign(new Error(`Only these can be asked for: ${WANTED.join(', ')}`), {status: 400});
@@ -62,7 +65,7 @@ class Talks {
     return id;
   }
 
-  // What a player sent lies in a folder of their talk. Gives the path below `sent`.
+  // Stores what a player has sent, in a folder for their talk. Returns the path below `sent`.
   keepSent(talk, name, bytes) {
     const folder = plain(`${talk.title} ${talk.id}`, 100);
     fs.mkdirSync(path.join(this.sent, folder), {recursive: true});
@@ -84,7 +87,7 @@ class Talks {
     return at;
   }
 
-  // Before a player writes.
+  // Throws if there is no room for more messages.
   needRoom() {
     const bytes = [...this.#heads.values()].reduce((sum, {read}) => sum + read, 0);
     if (bytes > MOST_IN_ALL) throw Object.assign(new Error('There is no room for more talks.'), {status: 507});
@@ -107,12 +110,13 @@ class Talks {
     return this.ids().map(id => this.read(id)).filter(Boolean);
   }
 
-  // For lists, which need no messages. Those are most of a file, so this skips their lines.
+  // The talks without their messages, for lists. Messages are the largest part of the files, so this only reads the other
+  // lines.
   heads(kind) {
     if (Date.now() - this.#looked > LOOKS_EVERY) {
       const ids = new Set(this.ids());
       for (const id of ids) this.#catchUp(id);
-      for (const id of this.#heads.keys()) if (!ids.has(id)) this.#heads.delete(id);  // the maker has deleted it
+      for (const id of this.#heads.keys()) if (!ids.has(id)) this.#heads.delete(id);  // the operator has deleted the file
       this.#looked = Date.now();
     }
     return [...this.#heads.values()].map(one => whole(one.talk)).filter(talk => talk?.kind === kind);
@@ -126,11 +130,12 @@ class Talks {
   #catchUp(id) {
     const {size} = fs.statSync(this.file(id));
     if (size === this.#headOf(id).read) return;
-    if (size < this.#headOf(id).read) this.#heads.delete(id);  // the maker has changed it
+    // The operator has changed the file, so it is read again from the start.
+    if (size < this.#headOf(id).read) this.#heads.delete(id);
     const head = this.#headOf(id), news = Buffer.alloc(size - head.read), file = fs.openSync(this.file(id));
     try {
       fs.readSync(file, news, 0, news.length, head.read);
-      const end = news.lastIndexOf('\n') + 1;  // the last line may still be on its way
+      const end = news.lastIndexOf('\n') + 1;  // the last line may not be complete yet
       fold(head.talk, news.toString('utf8', 0, end));
       head.read += end;
     } finally {
@@ -138,9 +143,9 @@ class Talks {
     }
   }
 
-  // ---- Pictures, by names that nobody can guess
+  // ---- Pictures. They have random names that nobody can guess
 
-  // `same`: a file of this disk that holds the same, and takes no more room then.
+  // `same`: a file on the disk with the same bytes. It is linked, so that it takes no additional room.
   keepPicture(bytes, same) {
     const kind = PICTURES.find(({at, holds}) => bytes?.subarray(at, at + holds.length).equals(holds));
     if (!kind) throw Object.assign(new Error('This is no picture.'), {status: 415});
@@ -169,17 +174,17 @@ class Talks {
 
 const text = (value, most = LONGEST) => (typeof value === 'string' ? value : '').slice(0, most);
 const short = value => text(value, LONGEST_TITLE);
-// Where a player was when they wrote. A message comes without it rather than not at all.
+// Checks the data about where in the game the player was. If it is invalid, the message is stored without it.
 const isContext = value => typeof value === 'object' && value !== null && JSON.stringify(value).length < LONGEST_LINE / 2;
 
-// Without `said`, only their number is kept.
+// An empty talk. If `said` is removed, only the messages' number is counted.
 const empty = id => ({id, said: [], comments: 0, votes: new Set(), affected: new Set(), emails: new Map(), state: 'open', seen: {}, changed: '', moved: ''});
 const whole = talk => talk.kind ? talk : null;
 
 function fold(talk, lines) {
   for (const each of lines.split('\n')) {
-    if (each.length > LONGEST_LINE) continue;  // they were written once, and take seconds to read
-    try { note(talk, JSON.parse(each)); } catch {}  // the last one, when the power went
+    if (each.length > LONGEST_LINE) continue;  // such lines come from older versions, and would take seconds to read
+    try { note(talk, JSON.parse(each)); } catch {}  // the last line may be incomplete after a power failure
   }
   return talk;
 }
@@ -197,7 +202,8 @@ function note(talk, line) {
   if (line.state) talk.state = line.state, talk.moved = line.at;
   if (line.solves) Object.assign(talk.said?.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed, sent: line.sent ?? [], trouble: line.trouble});
   if (line.sees) talk.seen[line.sees] = line.at;
-  if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused
+  // The last change that the player hasn't made, for the mark "unread".
+  if (line.state || line.by === 'team') talk.changed = line.at;
 }
 
 const isNewFor = (talk, device) => talk.changed > (talk.seen[device] ?? '');

@@ -1,5 +1,5 @@
-// See ./watch. A browser can't send the service's key along, so this program stands between them: only the address that it
-// prints is let through, and only to what the page needs.
+// The program behind the command watch. A browser can't send the service's key, so this program adds it to the browser's
+// requests. It only accepts requests with the secret address that it prints, and only those that the page needs.
 const {randomBytes} = require('node:crypto');
 const fs = require('node:fs');
 const http = require('node:http');

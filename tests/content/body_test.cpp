@@ -10,7 +10,7 @@
 namespace game::make {
 namespace {
 
-// A box with a slot: edges, corners, and two sides that look at each other.
+// A box with a slot has edges, corners, and two surfaces that face each other.
 float SlottedBox(Vec3 p) {
     const auto box = [&](Vec3 centre, Vec3 half) {
         const Vec3 q = p - centre;
@@ -85,13 +85,14 @@ TEST(Unwrap, UsesNoTexelTwice) {
 
 TEST(Hull, HoldsAllPointsAndIsClosed) {
     std::vector<Vec3> points;
-    for (int i = 0; i < 3000; i++) {  // a flat-sided body, as trucks are
+    for (int i = 0; i < 3000; i++) {  // a body with flat sides, like those of trucks
         const Vec3 p{2 * Dice(i, 1) - 1, Dice(i, 2), 5 * Dice(i, 3)};
         points.push_back({p.x, i % 3 ? p.y : 1, p.z});
     }
     const engine::MeshData hull = Hull(points);
     EXPECT_LE(hull.points.size(), 64u);
-    EXPECT_EQ(hull.indices.size() / 3, 2 * hull.points.size() - 4);  // of every closed surface without holes
+    // True for every closed surface of triangles without holes.
+    EXPECT_EQ(hull.indices.size() / 3, 2 * hull.points.size() - 4);
     for (std::size_t i = 0; i < hull.indices.size(); i += 3) {
         const Vec3 a = hull.points[hull.indices[i]], b = hull.points[hull.indices[i + 1]],
                    c = hull.points[hull.indices[i + 2]];

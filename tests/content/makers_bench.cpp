@@ -9,7 +9,7 @@ namespace {
 
 using namespace engine;
 
-// All content from nothing. It must take less than two minutes on eight cores: 960 s of processor time.
+// Makes all content from its recipes. It must take less than two minutes on eight cores: 960 s of processor time.
 void MakeEverything(benchmark::State& state) {
     const Path folder = std::filesystem::temp_directory_path() / ("makers_bench_" + std::to_string(getpid()));
     AppInfo info{.content = {"content"}, .pictures = false, .firstScene = false};

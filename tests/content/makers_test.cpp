@@ -16,7 +16,7 @@ namespace {
 
 using namespace engine;
 
-// With all that the game loads, so that recipes can name each other.
+// Loads all of the game's content, since recipes can refer to each other.
 class MakersTest : public EngineTest {
 protected:
     MakersTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
@@ -39,7 +39,7 @@ float AreaOf(const MeshData& mesh) {
     return area;
 }
 
-// Code that dents bodies keeps their triangles in lists of 16 bits, and needs points everywhere.
+// The code that dents bodies stores triangles with 16-bit indices, and needs corners everywhere on the surface.
 TEST_F(MakersTest, BodiesCanBeDented) {
     const std::vector<std::string> names = All("Body/", ".truck");
     std::vector<std::string> faults(names.size());
@@ -68,7 +68,7 @@ TEST_F(MakersTest, EqualRecipesGiveEqualBytes) {
 }
 
 struct Wave {
-    std::vector<float> samples;  // of all channels in turn
+    std::vector<float> samples;  // the samples of all channels, interleaved
     std::size_t channels;
 
     explicit Wave(Bytes file) {
@@ -106,7 +106,7 @@ TEST_F(MakersTest, SongsAreEquallyLoud) {
     }
 }
 
-// The game goes over from one recording of a motor to another, and reckons with these multiples of its idle speed.
+// The game blends between recordings of a motor at different speeds, and relies on these multiples of its idle speed.
 TEST_F(MakersTest, MotorsTurnAsFastAsTheGameExpects) {
     for (const auto& [name, idle] : {std::pair{"big", 1040.0}, {"small", 1300.0}, {"diesel", 580.0}}) {
         const std::string path = std::string("Sounds/Engines/") + name;
@@ -124,11 +124,11 @@ TEST_F(MakersTest, MotorsTurnAsFastAsTheGameExpects) {
     }
 }
 
-// The banks of a heavy V8 fire unevenly: one hears multiples of half the shaft's speed beside the eight strokes.
+// The cylinders of a heavy V8 fire unevenly. So besides the eight strokes, multiples of half the shaft's speed can be heard.
 TEST_F(MakersTest, TheBigMotorBurbles) {
     const Wave drive(Make("Sounds/Engines/big.motor").at("Sounds/Engines/big_drive.flac"));
     const std::vector<float> sound = drive.AsOneLoudspeakerPlaysIt();
-    const auto decibels = [&](double order) {  // how loud that multiple of the shaft's speed is
+    const auto decibels = [&](double order) {  // the loudness at this multiple of the shaft's speed
         std::complex<double> sum = 0;
         for (std::size_t i = 0; i < sound.size(); i++)
             sum += std::polar(double(sound[i]), -2 * std::numbers::pi * order * 5 * 1040 / 60 * double(i) / 48'000);
@@ -140,13 +140,13 @@ TEST_F(MakersTest, TheBigMotorBurbles) {
     }
 }
 
-// A wave is as long as the shift by which it is most like itself.
+// Finds the length of a wave: shifted by that length, the sound resembles itself most.
 TEST_F(MakersTest, GuitarsAreInTune) {
     for (const auto& [player, note, hertz] :
          {std::tuple{"bass", "E1", 41.2}, {"lead", "A4", 440.0}, {"lead", "F#5", 740.0}}) {
         const std::string score = std::string("song form=a\n  part a bars=1\n    ") + player + " " + note + " steps=1";
         const std::vector<float> sound = Wave(Assets::Make("a.song", score).begin()->second).AsOneLoudspeakerPlaysIt();
-        const int waves = int(hertz / 40);  // several, for a finer measure
+        const int waves = int(hertz / 40);  // several waves together are measured more precisely
         const double expected = waves * 48'000 / hertz, leeway = 0.4 * 48'000 / hertz;
         const auto likeness = [&](int shift) {
             return std::inner_product(&sound[4000], &sound[12'000], &sound[4000 + shift], 0.0);
@@ -161,8 +161,9 @@ TEST_F(MakersTest, GuitarsAreInTune) {
 TEST(Content, RecipesAndTextsTakeLessThanThreeMegabytes) {
     std::uintmax_t bytes = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator("content"))
-        if (entry.is_regular_file() && !entry.path().string().contains("VyrIdeWeb") &&  // that one is built into place
-            entry.path().extension() != ".jpg")                                         // photographs of the game
+        // The script editor's page, which its own build puts there.
+        if (entry.is_regular_file() && !entry.path().string().contains("VyrIdeWeb") &&
+            entry.path().extension() != ".jpg")  // photographs of the game
             bytes += entry.file_size();
     EXPECT_LT(bytes, 3'000'000u);
 }

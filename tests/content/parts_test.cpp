@@ -14,7 +14,7 @@ engine::MeshData Built(const char* lines) {
     return std::move(builder).Finish().mesh;
 }
 
-// Six times the volume: positive only if the surface is closed and looks outwards.
+// Six times the volume. It is positive only if the surface is closed and faces outwards.
 float Volume(const engine::MeshData& mesh) {
     float sum = 0;
     for (std::size_t i = 0; i < mesh.indices.size(); i += 3) {
@@ -28,7 +28,7 @@ float Volume(const engine::MeshData& mesh) {
 TEST(Parts, SolidsAreClosedAndLookOutwards) {
     struct Case {
         const char* lines;
-        float volume;  // a little less than that of the round thing
+        float volume;  // slightly less than the volume of the perfectly round shape
     };
     constexpr Case kCases[] = {
         {"box 0,0,0 1,2,3", 48},

@@ -15,7 +15,7 @@ namespace {
 
 using namespace engine;
 
-// The shift by which most of its stretches are most like themselves.
+// The voice's pitch: shifted by the length of a wave, most pieces of the recording resemble themselves most.
 float PitchOf(const Samples& voice) {
     constexpr int kStretch = kRate / 25, kLowest = 70, kHighest = 350;  // hertz
     std::vector<float> found;

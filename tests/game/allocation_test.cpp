@@ -10,13 +10,14 @@ TEST_F(TruckTest, DrivingAllocatesNothing) {
     TruckRoot& truck = NewTruck();
     truck.inputController->throttle = 0.7f;
     truck.inputController->steering = 0.4f;
-    Run(10);  // until lists have grown
+    Run(10);  // until all lists have reached their final size
     const auto inAStretch = [] {
         const int before = allocations;
         for (int step = 0; step < 250; step++) engine::Loop::Step(engine::Time::FixedStep());
         return allocations - before;
     };
-    // All threads are counted, so one stretch may catch other work. What driving allocates is in both.
+    // Other threads are counted too, so one of the two measurements may include other work. Allocations of driving itself
+    // appear in both.
     const int first = inAStretch(), second = inAStretch();
     EXPECT_TRUE(first == 0 || second == 0) << first << " and " << second;
 }

@@ -1,7 +1,8 @@
-// People register, visit each other, copy and restore folders, reinstall, lose the line and close the window, in an order that chance
-// decides; in half of the months they answer each question with Enter. The game saves only by itself. After each step, somebody looks
-// with nothing but the account: every career that its player has seen in the main menu for ten seconds, with the server there, is in
-// reach, or one that has gone on from it. Each day has other months, of which the test plays as many as fit into a minute.
+// Simulates players for a month, in random order: they register, visit each other, copy and restore folders, reinstall the
+// game, lose the connection and close the window. In half of the months they answer each question with Enter. The game saves
+// only by itself. After each step, the test looks from outside with nothing but the account: every career that its player
+// has seen in the main menu for ten seconds, while the server was there, must still be available, or one that continues it.
+// Each day tests other months, as many as fit into a minute.
 //     GRAVELMAW_MONTH="4711 3600" ./test RealCareersMonth     // the month of seed 4711, and as many more as fit into an hour
 #include <fmt/format.h>
 
@@ -40,12 +41,12 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// What lies in the folder of a game, as far as its players know. It is copied with it.
+// The content of a game's folder, as far as its players know it. When the folder is copied, this is copied, too.
 struct Home {
     std::string player = Ownership::kMachine;
-    std::vector<std::string> earlier = {};         // who has played before, and hasn't signed out
-    std::map<std::string, CareerFacts> left = {};  // by player: as it was when they were here last
-    std::vector<CareerFacts> machines = {};        // that were played without an account
+    std::vector<std::string> earlier = {};         // players who have played before, and haven't signed out
+    std::map<std::string, CareerFacts> left = {};  // by player: the state of the career when they last left
+    std::vector<CareerFacts> machines = {};        // careers that were played without an account
 };
 
 class CareersMonth {
@@ -144,12 +145,12 @@ private:
             return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
         });
         NativePlatform::ofGame = &platform_;
-        CloudSaveController::mayAutoSave = [](bool) { return true; };  // the player is in the main menu
+        CloudSaveController::mayAutoSave = [](bool) { return true; };  // saving is always allowed, as in the main menu
         const Task<> opening = OpenAsync();
         while (!opening.Done()) Frame();
         const Parse::Server& server = ServerNow().server;
         ConnectTo(server.url, server.id, server.key);
-        Follow(true);  // the main menu opens
+        Follow(true);  // as when the main menu opens
     }
     void Stop() {
         Application::Stop();
@@ -176,7 +177,7 @@ private:
         co_return true;
     }
 
-    // True: another career has opened.
+    // Returns true if another career has opened.
     bool Follow(bool atOnce) {
         stateLeft_.clear();
         const bool isOther = Await(Careers::FollowPlayer(atOnce));
@@ -184,7 +185,7 @@ private:
         return isOther;
     }
 
-    // The main menu opens, and the player looks at it for ten seconds.
+    // Opens the main menu, where the player stays for ten seconds.
     void Settle() {
         while (Follow(true)) {
         }
@@ -223,7 +224,8 @@ private:
         const std::string who = fmt::format("{} of server {}", person, server_ + 1), name = person + std::to_string(seed_);
         const bool isNew = !ids_.contains(who);
         Leave();
-        if (isOnline_ && !HasSession()) ParseAccountAPI::ForceInvalidateCurrentUser();  // the game has told them
+        // The game has told the player that the session has ended.
+        if (isOnline_ && !HasSession()) ParseAccountAPI::ForceInvalidateCurrentUser();
         const bool isIn =
             Await(isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
                         : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false)));
@@ -258,7 +260,7 @@ private:
         Now().left.erase(Now().player);
     }
 
-    // The player knows what they do. But of what stays then, nothing else may be lost.
+    // Deletes a saved game on purpose. Nothing else may be lost by that.
     void DeleteSave() {
         const bool hasLine = isOnline_ && HasSession();
         const auto all = Await(CloudSaveController::ListAsync());
@@ -320,7 +322,7 @@ private:
     void EndSession() {
         if (isOnline_ && ParseAccountAPI::User()) Ask(server_, "logout", ParseAccountAPI::User()->SessionToken(), {});
     }
-    // For some seconds, whatever is done next.
+    // The server doesn't answer for some seconds, whatever the player does next.
     void Hang() {
         resuming_ = {};  // has the last one ended?
         ServerNow().Signal(SIGSTOP);
@@ -329,7 +331,7 @@ private:
             server.Signal(SIGCONT);
         });
     }
-    void ChangeServer() {  // which knows no session of the other's
+    void ChangeServer() {  // the other server doesn't know this session
         Stop();
         server_ = 1 - server_;
         Start();
@@ -338,7 +340,7 @@ private:
     // ---- Is all there?
 
     void Leave() {
-        Careers::NoteState();  // as does any copy that is made now
+        Careers::NoteState();  // copies of the folder that are made now contain the same state
         if (const auto here = CareerHere(); here && Careers::IsPlayers()) Now().left.insert_or_assign(Now().player, *here);
     }
 
@@ -371,7 +373,8 @@ private:
         seen.push_back(career);
     }
 
-    // From another machine: a login would end the session that the account has on this one. Empty: the server refuses it.
+    // Sends a request as if from another machine. A normal login would end the account's session on this one. Empty: the
+    // server has refused it.
     static Task<Parse::Map> AskElsewhere(Parse::Server server, std::string path, std::string session,
                                          Parse::Map parameters) {
         WebRequest request =
@@ -394,7 +397,7 @@ private:
         return Await(
             AskElsewhere(servers_[std::size_t(server)]->server, std::move(path), std::move(session), std::move(parameters)));
     }
-    // The account may have been signed in elsewhere from a copy of this folder, which ends this session.
+    // Whether the account is still signed in here. A login from a copy of this folder ends this session.
     bool HasSession() const {
         return Ownership::IsSignedIn() &&
                Ask(server_, "functions/ListSavedGames", ParseAccountAPI::User()->SessionToken(), {})["result"];
@@ -409,7 +412,7 @@ private:
         return session;
     }
     int ServerOf(const std::string& player) const { return NameOf(player).back() - '1'; }
-    // Nothing: the game has just saved, and the server has moved this one to another name.
+    // Loads a saved game from the server. Empty: it has another name now, because the game has just saved.
     std::optional<CareerFacts> Fetch(const std::string& player, const std::string& name) {
         const Parse::Map loaded = Ask(ServerOf(player), "functions/LoadSavedGame", SessionOf(player), {{"name", name}});
         const auto data = loaded["result"]["data"].To<Bytes>();
@@ -451,12 +454,14 @@ private:
 
     int machine_ = 0, server_ = 0;
     bool isOnline_ = true, isFreelyChosen_ = false;
-    std::string stateLeft_;  // of the career from which its player has just gone to another
+    std::string stateLeft_;  // the state of the career that the player has just left for another one
     Home homes_[kMachines];
     std::optional<Home> backup_;
-    std::map<std::string, std::string> ids_;                // by name
-    std::map<std::string, std::string> sessions_;           // by id, of whoever looks
-    std::map<std::string, std::vector<CareerFacts>> seen_;  // by id; the latest of each
+    std::map<std::string, std::string> ids_;  // the accounts' ids by the players' names
+    // By the account's id: sessions with which the test looks at saved games.
+    std::map<std::string, std::string> sessions_;
+    // By the account's id: the latest state of each career that the player has seen.
+    std::map<std::string, std::vector<CareerFacts>> seen_;
 };
 
 TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) {

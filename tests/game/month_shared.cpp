@@ -131,7 +131,7 @@ void SharedThings::FoundLeague(const std::string& name) {
     leagues_.push_back({league->Id(), std::move(levels)});
 }
 
-// ---- Is all there?
+// ---- Checking that nothing is lost
 
 void SharedThings::Check(int user) {
     if (const Run* const run = Any(runs_)) {

@@ -21,9 +21,9 @@
 
 namespace game {
 
-// ---- Time passes
+// ---- How time passes
 
-// Decides whether the player agrees to the question with this button. None: always
+// Decides whether the player agrees to a question by pressing this button. Empty: the player always agrees
 inline std::function<bool(const std::string& button)> agrees;
 
 inline void PassFrame() {
@@ -56,14 +56,14 @@ class SharedThings {
 public:
     explicit SharedThings(engine::Random& chance) : chance_(chance) {}
 
-    // All need a line, and somebody who is signed in: a number of the month's.
+    // these functions need a connection and a player who is signed in. `user` is that player's number in the test
     void Published(const std::string& level) { levels_.insert(level); }
     void Deleted(const std::string& level) { levels_.erase(level); }
     void Drive();
     void FoundWorld(int user, const std::string& name);
     void EnterWorld(int user);
     void BuildInWorld(int user);
-    void ChangeWorld(int user);  // closes it, hides it, or gives it a password
+    void ChangeWorld(int user);  // closes or hides the world, or gives it a password
     void FoundLeague(const std::string& name);
 
     void Check(int user);
@@ -77,7 +77,7 @@ private:
     struct World {
         int owner;
         std::string id, name;
-        Bytes ground, built = {};  // none: an empty world; nobody has built there
+        Bytes ground, built = {};  // ground: empty for a world without a level. built: empty until somebody has built there
         int revision = 0;
         bool listed = true, closed = false, hasPassword = false;
     };
@@ -94,7 +94,7 @@ private:
     void CheckWorld(const World&, int user);
 
     engine::Random& chance_;
-    std::set<std::string> levels_;  // levels that are in the store
+    std::set<std::string> levels_;  // the published levels
     std::vector<Run> runs_;
     std::vector<World> worlds_;
     std::vector<League> leagues_;

@@ -1,7 +1,8 @@
-// A month of two machines and two servers, with the real store and the real backend: careers, championships, painted trucks, levels,
-// replays, films, worlds and leagues; friends who sign up and forget to sign out, and no account at all; days without a line, answers
-// that get lost, closed windows and a clock that is wrong, in an order that chance decides. After each step all that was made is there,
-// once, and with whom it belongs. Each day has other months, of which the test plays as many as fit into a minute.
+// Simulates a month with two machines, two servers, the real save files and the real backend: careers, championships,
+// painted trucks, levels, replays, films, worlds and leagues. Friends sign up and forget to sign out, or have no account;
+// connections break, answers get lost, windows are closed, and a clock is wrong, all in random order. After each step,
+// everything that was made must still exist, exactly once, and belong to the right player. Each day tests other months, as
+// many as fit into a minute.
 //     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, and as many more as fit into an hour
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -59,24 +60,27 @@ namespace {
 constexpr int kNobody = -1, kServers = 2;
 const char* const kPeople[] = {"anna", "bert", "carl"};
 constexpr int kPlayers =
-    int(std::size(kPeople));  // each may have an account at each server: their number, and kPlayers more
+    // Each person may have an account at each server. Those at the second one have numbers that are higher by kPlayers.
+    int(std::size(kPeople));
 const char* PersonOf(int account) { return kPeople[account % kPlayers]; }
 
-// Something that the player may change on each of their machines. Two such things of one truck may wait on two machines.
+// Something that the player can change on each machine. A truck may have two such things whose changes wait on different
+// machines.
 struct Changed {
-    int at;             // the machine on which that was last
-    bool waits = true;  // it has not reached the server from there
+    int at;             // the machine on which it was changed last
+    bool waits = true;  // the change hasn't been sent to the server yet
     int value = 0;
 };
 
-// What the player remembers of a truck that they had painted.
+// What the player remembers of a truck that was painted for them.
 struct Made {
     int owner;  // an account, or kNobody
     std::string ownId, name;
     Changed born, naming, paint, flags, engine, tyres, dents;
-    std::set<int> machines = {};  // that have shown it
-    bool isTouched = true;        // painted, named or customised since a copy of it was made, or since it was one
-    bool isTorn = false;          // it was copied on two machines: it is there, but which changes won is anybody's guess
+    std::set<int> machines = {};  // the machines that have shown it
+    bool isTouched = true;        // whether it was painted, named or customised since it was last copied
+    // It was changed on two machines as copies. It must exist, but which changes win is undefined.
+    bool isTorn = false;
 };
 
 // A level that was built on one of the machines.
@@ -84,25 +88,26 @@ struct Built {
     int machine;
     std::string name;
     int version = 1;
-    std::map<int, int> published = {};  // version, by account
+    std::map<int, int> published = {};  // the published version, by account
 };
 
 struct Run {
     int machine, owner;
     std::string id;
-    bool isKept;  // it has a star, or was cut by hand. Of the others, the latest stay
+    bool isKept;  // marked with a star, or cut by hand. Of all others, only the latest are kept
 };
 
-// By which a player knows their career again.
+// How a player recognises their career.
 struct Career {
-    int cash, event;  // the next one of their championship
+    int cash, event;  // event: the next one of the championship
     auto operator<=>(const Career&) const = default;
 };
 
-std::map<std::string, int> asked;  // how often, by the button that agrees: what nobody was asked wasn't tried
+// The number of questions, by the button that agrees. A question that never came wasn't tested.
+std::map<std::string, int> asked;
 
 class Month {
-    static constexpr int kCup = 1;  // the championship that is driven
+    static constexpr int kCup = 1;  // the championship that the players drive
 
 public:
     using Servers = std::vector<std::unique_ptr<Parse::BackendProcess>>;
@@ -202,11 +207,11 @@ private:
         const Task<> opening = OpenAsync();
         while (!opening.Done()) Frame();
         if (!IsTruckUnlocked(1) || ObjectDb()->All<TruckUnlocked>().empty())
-            SetUnlockedTruck(5), SaveProfile();  // else the player gets the cash for one
+            SetUnlockedTruck(5), SaveProfile();  // a player without a truck would get the money for one
         copied_ = Careers::copied.Add([this](const std::string& owner) { taken_.push_back(owner); });
         if (isConnected_) Connect();
     }
-    // Who is signed in here, and nobody else, is so after a restart, too.
+    // After a restart, the same player must still be signed in.
     void Connect() {
         const Parse::Server& server = servers_[std::size_t(server_)]->server;
         ConnectTo(server.url, server.id, server.key);
@@ -216,7 +221,7 @@ private:
     void Stop() {
         lost_.clear();
         late_.reset();
-        isConnected_ = true;  // the next start finds the server
+        isConnected_ = true;  // from the next start on, the game finds the server
         network_.End(), copied_.End();
         NativePlatform::ofGame = nullptr;
         CloudSaveController::mayAutoSave = {};
@@ -238,7 +243,7 @@ private:
         return nothing;
     }
 
-    void SendLost() {  // the server gets it, but nobody hears of that
+    void SendLost() {  // the server gets the request, but its answer is lost
         if (late_) lost_.push_back(Web::Send(*std::exchange(late_, std::nullopt)));
     }
 
@@ -257,7 +262,7 @@ private:
         co_return true;
     }
 
-    // The main menu opens, twice: an answer may have been lost.
+    // Opens the main menu twice, since the first answer may be lost.
     void Settle() {
         for (int i = 0; i < 2; i++) {
             for (int frame = 0; frame < 5; frame++) Frame();
@@ -288,7 +293,7 @@ private:
         const auto found = std::ranges::find(all, truck.ownId, &LiveryUnlocked::ownId);
         return found == all.end() ? 0 : found->truck;
     }
-    // One that stands here, and of which no change of the same thing waits on the other machine.
+    // A random truck on this machine, unless the other machine has a waiting change of the same thing.
     Made* AnyToChange(Changed Made::* thing) {
         std::vector<Made*> fitting;
         for (Made& truck : trucks_)
@@ -361,7 +366,8 @@ private:
     }
     void Race() {
         EnsureSelectedTruckValid();
-        GameModeChampionship(*Championship(kCup), FindUnfinishedChampionship(kCup));  // finds all opponents, or others
+        // Creates the opponents' trucks, or takes others.
+        GameModeChampionship(*Championship(kCup), FindUnfinishedChampionship(kCup));
         ChampionshipInfo::current = nullptr;
         auto run = FindUnfinishedChampionship(kCup).value();
         std::vector<int> places;
@@ -388,11 +394,11 @@ private:
     // ---- Careers
 
     std::string OwnerOf(int account) const { return account == kNobody ? Ownership::kMachine : ids_.at(account); }
-    // To the server of their account, and a session there. Another server hasn't heard of them.
+    // Whether the player's account has a session at the present server. Accounts of the other server are unknown there.
     bool HasLine() const { return online_ && user_ != kNobody && user_ / kPlayers == server_ && ParseAccountAPI::User(); }
 
     struct ClosedWindow {};
-    // Which career shall it be? Chance says; the one that isn't chosen stays.
+    // Answers the question which career to use at random. The other one must be kept.
     bool Agrees(const std::string& button) {
         asked[button]++;
         const bool isOpenOnes = button == "It's mine" || button == "The open one";
@@ -411,7 +417,7 @@ private:
         NoteCareer();
     }
 
-    // It may be another one than before only if the player was asked.
+    // The open career may only have changed if the player was asked.
     void NoteCareer() {
         Need(Careers::IsPlayers(), "the open career is that of whoever plays");
         const auto mine = careers_.find({user_, machine_});
@@ -435,7 +441,7 @@ private:
         }
     }
 
-    // The career of somebody else is offered only to who has said that it was theirs.
+    // Another player's career may only be offered to somebody who has said that it is theirs.
     void CheckClaim(const std::string& agreedTo, int from) {
         const int mine = oneAs_[std::size_t(user_ % kPlayers)], theirs = oneAs_[std::size_t(from % kPlayers)];
         if (agreedTo == "It's mine") std::ranges::replace(oneAs_, theirs, mine);
@@ -452,7 +458,7 @@ private:
         if (save == saves_.end()) return;
         const CloudSaveMetadata* found = nullptr;
         const auto all = Await(CloudSaveController::ListAsync());
-        for (const CloudSaveMetadata& one : all)  // one that lies here is newer than the account's
+        for (const CloudSaveMetadata& one : all)  // the copy on this machine is newer than the account's
             if (one.name.starts_with(save->second.first) && !CloudSaveUtility::IsFromElsewhere(one.name) &&
                 CloudSaveController::OwnerOf(one) == OwnerOf(user_) && (!found || CloudSaveUtility::LiesHere(one.name)))
                 found = &one;
@@ -463,7 +469,7 @@ private:
         Need(IsSaved(before), "what it replaced is kept");
         Played();
     }
-    // Itself, or one that has gone on from it.
+    // Whether this career is saved, or one that continues it.
     bool IsSaved(const CareerFacts& career) const {
         for (const CloudSaveMetadata& save : Await(NativePlatform::ofGame->GetCloudSaves())) {
             const auto archive = Await(NativePlatform::ofGame->LoadFromCloud(save.name, save.deviceName));
@@ -473,7 +479,7 @@ private:
         return false;
     }
 
-    // Whoever goes on with a copy of a career has copies of its trucks and runs, too, and keeps what they had made themselves.
+    // A player who continues a copy of a career also gets copies of its trucks and runs, and keeps their own.
     void TakeAlong(int from) {
         for (const LiveryUnlocked& theirs : ObjectDb()->All<LiveryUnlocked>())
             if (theirs.owner == (from == kNobody ? "" : ids_.at(from)))
@@ -497,7 +503,7 @@ private:
         return std::ranges::any_of(
             runs_, [&](const Run& run) { return run.owner == owner && run.machine == machine_ && run.id == id; });
     }
-    // As it is here now.
+    // Remembers the truck as it is on this machine now.
     void NoteTruck(const LiveryUnlocked& livery) {
         const auto known = std::ranges::find_if(
             trucks_, [&](const Made& truck) { return truck.owner == user_ && truck.ownId == livery.ownId; });
@@ -525,7 +531,7 @@ private:
             {-1, fmt::format("{}, version {}", level.name, level.version), CommonEntityData::None(), nullptr, {}});
         return content.ToBytes();
     }
-    static LevelPtr Draft(const Built& level) {  // null: it is not on this machine
+    static LevelPtr Draft(const Built& level) {  // null: the level isn't on this machine
         for (const LevelPtr& here : LocalLevels::All())
             if (here->Name() == level.name) return here;
         return nullptr;
@@ -542,7 +548,7 @@ private:
         draft.SetName(levels_.back().name);
         LocalLevels::Save(draft, ContentOf(levels_.back()));
     }
-    Built* AnyLevelAsTheirs() {  // who changes another player's saves a copy first
+    Built* AnyLevelAsTheirs() {  // when a player changes another player's saved level, the game copies it first
         Built* const level = AnyLevel();
         if (!level || LocalLevels::IsTheirs(*Draft(*level))) return level;
         BuildLevel();
@@ -554,9 +560,9 @@ private:
         level->version++;
         LocalLevels::Save(*Draft(*level), ContentOf(*level));
     }
-    void PublishLevel() {  // as the editor does it
+    void PublishLevel() {  // publishes a level like the editor
         Built* const level = AnyLevelAsTheirs();
-        if (!level || !ParseAccountAPI::User() || server_ != 0) return;  // it asks players to sign in first
+        if (!level || !ParseAccountAPI::User() || server_ != 0) return;  // the editor asks players to sign in first
         if (chance_.Range(0, 3) == 0) LoseAnswer();
         const LevelPtr draft = Draft(*level);
         const auto record = Await(StoreRecordOf(draft));
@@ -615,7 +621,7 @@ private:
         runs_.push_back({machine_, user_, fmt::format("run{}", ++names_), wish < 2});
         const auto recording = SampleRecording(20, runs_.back().id);
         recording->meta.createdUtc =
-            fmt::format("2031-05-{:02}T12:00:00Z", chance_.Range(1, 29));  // by this machine's clock
+            fmt::format("2031-05-{:02}T12:00:00Z", chance_.Range(1, 29));  // according to this machine's clock
         Need(ReplayLibrary::Store(recording, LookOf("picture"), wish == 0 ? std::optional(true) : std::nullopt).Success(),
              "the run is kept");
         if (wish == 1) Need(ReplayLibrary::SaveEdits(*recording, true).Success(), "the film is kept");
@@ -632,7 +638,7 @@ private:
         if (run == runs_.end()) return;
         ReplayLibrary::RemoveStar(run->id, [] {});
         run->isKept = false;
-        if (!IsRecent(*run)) runs_.erase(run);  // the player was asked, and has agreed
+        if (!IsRecent(*run)) runs_.erase(run);  // the player was asked, and has agreed to delete it
     }
 
     void ToggleLine() {
@@ -646,7 +652,7 @@ private:
     }
     void LoseAnswer() {
         losesAnswer_ = true;
-        comesLate_ = chance_.Range(0, 2) != 0;  // after whatever is sent next
+        comesLate_ = chance_.Range(0, 2) != 0;  // the next answer comes too late
     }
     void SignInOrOut() {
         if (user_ != kNobody && (ParseAccountAPI::User() || chance_.Range(0, 3) == 0))
@@ -679,7 +685,7 @@ private:
         closesAtQuestion_ = chance_.Range(0, 4) == 0;
         try {
             while (!signing.Done()) Frame();
-        } catch (const ClosedWindow&) {  // so nobody has signed in
+        } catch (const ClosedWindow&) {  // the window was closed, so nobody has signed in
             ids_[account] = ParseAccountAPI::User()->Id();
             std::move(signing).Forget();
             return CloseWindow();
@@ -697,7 +703,7 @@ private:
     }
     template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
 
-    // Whoever has a career here from another server is offered it when they register.
+    // A player who has a career from another server on this machine is offered it when they register.
     void CheckOffer() {
         const int other = (user_ + kPlayers) % (kServers * kPlayers);
         const auto theirs = careers_.find({other, machine_});
@@ -721,7 +727,7 @@ private:
     }
     static Task<bool> Result(Promise<bool> promise) { co_return co_await promise; }
 
-    void ChangeServer() {  // which knows no session of the other's
+    void ChangeServer() {  // the other server doesn't know this session
         Stop();
         server_ = 1 - server_;
         Start();
@@ -738,7 +744,7 @@ private:
         Start();
     }
 
-    // ---- Is all there?
+    // ---- Checking that nothing is lost
 
     void Check() {
         CheckCareers();
@@ -746,7 +752,8 @@ private:
         CheckLevels();
         for (const std::string slot : {"door", "wall"}) {
             const auto mine = posters_.find({user_, slot});
-            const Changed poster = mine == posters_.end() ? Changed{machine_} : mine->second;  // none
+            // The default if there is none.
+            const Changed poster = mine == posters_.end() ? Changed{machine_} : mine->second;
             if (poster.at == machine_ || (!poster.waits && HasLine()))
                 Need(PosterStore::Of(slot).EventId == (poster.value ? std::to_string(poster.value) : ""),
                      fmt::format("the {} has poster {}, and not {}", slot, poster.value, PosterStore::Of(slot).EventId));
@@ -760,7 +767,7 @@ private:
         }
     }
 
-    // The open one, and those that wait here for their players.
+    // Checks the open career, and those that are kept here for other players.
     void CheckCareers() const {
         for (const auto& [place, career] : careers_) {
             if (place.second != machine_) continue;
@@ -831,7 +838,8 @@ private:
     const Servers& servers_;
     const Path folder_;
     const int seed_;
-    const bool pressesEnter_ = seed_ % 2 == 0;  // at each question about careers
+    // In half of the months, the player answers each question about careers with Enter.
+    const bool pressesEnter_ = seed_ % 2 == 0;
     std::string story_;
 
     NativePlatform platform_{std::make_shared<AccountPlatform>()};
@@ -839,7 +847,7 @@ private:
     std::optional<WebRequest> late_;
     std::vector<WebCall> lost_;
     bool online_ = true, losesAnswer_ = false, comesLate_ = false;
-    bool isConnected_ = true;  // the game knows where its server is
+    bool isConnected_ = true;  // the game has the server's address
 
     int machine_ = 0, server_ = 0, user_ = kNobody, names_ = 0;
     int users_[2] = {kNobody, kNobody};
@@ -847,17 +855,18 @@ private:
     std::vector<Made> trucks_;
     std::vector<Built> levels_;
     std::vector<Run> runs_;
-    std::map<std::pair<int, std::string>, Changed> posters_;  // by account and place; 0: none
-    std::map<int, std::string> ids_;                          // of the accounts that there are
+    std::map<std::pair<int, std::string>, Changed> posters_;  // by account and place; 0: no poster
+    std::map<int, std::string> ids_;                          // the ids of all accounts
     std::map<std::pair<int, int>, Career> careers_;           // by account and machine
-    std::map<std::pair<int, int>, CareerFacts> facts_;        // of the same
+    std::map<std::pair<int, int>, CareerFacts> facts_;        // by account and machine
     std::set<Career> everPlayed_{{kStarterCash, 0}};
-    std::map<Career, std::set<int>> heldBy_;    // accounts
-    std::array<int, kPlayers> oneAs_{0, 1, 2};  // people who have said that a career of the other was theirs have one number
-    std::string agreedTo_;                      // the button
+    std::map<Career, std::set<int>> heldBy_;  // the accounts that have each career
+    // People get the same number if one of them has said that the other's career was theirs.
+    std::array<int, kPlayers> oneAs_{0, 1, 2};
+    std::string agreedTo_;  // the last button with which the player agreed
     bool closesAtQuestion_ = false;
-    std::optional<bool> takesOpen_;   // what the player has answered; none: they weren't asked
-    std::vector<std::string> taken_;  // of whose careers they have got copies
+    std::optional<bool> takesOpen_;   // whether the player has kept the open career; empty: there was no question
+    std::vector<std::string> taken_;  // the accounts of whose careers this player has got copies
     SharedThings shared_{chance_};
     std::map<std::pair<int, int>, std::pair<std::string, Career>> saves_;  // by account and machine
 };

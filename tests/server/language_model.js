@@ -1,5 +1,5 @@
-// A language model of the common kind that gives prepared answers, and makes the mistakes that it is told to. Each answer is a
-// text, an HTTP status, a list of tool calls [name, arguments], or a function of the request that gives one of these.
+// A stand-in for a language model, with prepared answers and mistakes. Each answer is a text, an HTTP status, a list of tool
+// calls [name, arguments], or a function of the request that returns one of these.
 const {once} = require('node:events');
 const {createServer} = require('node:http');
 
@@ -27,7 +27,7 @@ async function serve(answers, port = 0) {
   return {address: `http://127.0.0.1:${server.address().port}/v1/chat/completions`, asked, stop: () => server.close()};
 }
 
-// With a file of answers it is a program, and prints its address.
+// Started with a file of answers, it runs as a program and prints its address.
 if (require.main === module) serve(require(require('node:path').resolve(process.argv[2]))).then(({address}) => console.log(address));
 
 module.exports = {serve};

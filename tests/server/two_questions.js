@@ -1,7 +1,8 @@
-// Two questions on one line, the second before the first is answered. No game does that, and every service hangs up.
+// Sends two requests over one connection, the second before the first is answered. The game never does that, and every
+// service closes the connection.
 const net = require('node:net');
 
-// Gives how many answers came before the line was closed.
+// Returns how many answers arrived before the connection was closed.
 module.exports = (url, path = '/') => new Promise((resolve, reject) => {
   const {hostname, port, host} = new URL(url), question = `GET ${path} HTTP/1.1\r\nHost: ${host}\r\n\r\n`;
   let said = '';

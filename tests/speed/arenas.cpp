@@ -9,7 +9,7 @@ using namespace engine;
 
 namespace game::speed {
 
-// With pictures: most of it is bringing meshes and textures back.
+// Measures how long arenas take to open. It draws pictures, since most of the time goes into loading meshes and textures.
 void Arenas() {
     const Game game(true);
     double took = 0;
@@ -20,7 +20,7 @@ void Arenas() {
         Camera& camera = SceneObject::Create("Camera").Add<Camera>();
         camera.SetFar(1500);
         camera.GetTransform().SetPose({0, 30, -60}, Quat::Euler({20, 0, 0}));
-        const Task<Image> picture = Graphics::Capture();  // else nothing is drawn
+        const Task<Image> picture = Graphics::Capture();  // without this, nothing is drawn
         while (!picture.Done()) Game::Frame();
         took = Cpu() - before;
     }

@@ -49,7 +49,7 @@ CameraPlace Arena(const std::string& name) {
     return place;
 }
 
-// Trees in clumps, with lanes between them, and what builders put there to drive on.
+// Plants trees in groups with lanes between them, and places some props to drive on.
 void Plant() {
     constexpr const char* kTrees[] = {"Nature/oak", "Nature/pine", "Nature/oak", "Nature/palm", "Nature/bush"};
     constexpr const char* kThings[] = {"Ramps/kicker",    "Ramps/table_top", "Ramps/kicker_big", "Blocks/wall",
@@ -63,7 +63,8 @@ void Plant() {
                                     Quat::Euler({0, dice.Range(0.f, 360.f), 0}));
         SceneObjectUtils::ResetObjectPosition(prop);
     };
-    const auto isFree = [](Vec3 at) { return Distance(at, Vec3{0, 0, -44}) > 12; };  // where trucks start
+    // Keeps the place free where trucks start.
+    const auto isFree = [](Vec3 at) { return Distance(at, Vec3{0, 0, -44}) > 12; };
     for (int clump = 0; clump < 45; clump++) {
         const Vec3 middle{dice.Range(-kWide, kWide), 0, dice.Range(-kWide, kWide)};
         for (int tree = 0; tree < 6; tree++)
@@ -103,7 +104,7 @@ CameraPlace OpenCameraPlace(const std::string& name) {
     CameraPlace place = Arena("level_01");
     const Vec3 spot = place.start + place.heading * Vec3::Forward() * 30;
     place.pinata = std::make_shared<LonePinata>(spot);
-    place.targets.insert(place.targets.end(), place.targets.size(), spot);  // half of the time it is rammed
+    place.targets.insert(place.targets.end(), place.targets.size(), spot);  // rammed half of the time
     return place;
 }
 

@@ -39,10 +39,11 @@ namespace {
 
 constexpr double kStep = 0.02, kFilmStep = 0.04;
 
-// What one camera showed in one place.
+// Collects figures about the pictures of one camera in one level.
 class Tally {
 public:
-    // The truck is lost while less than this share of it is in sight. Whoever films something else on purpose has no share.
+    // The truck counts as lost if less than this share of it is visible. For shots that show something else on purpose, this
+    // isn't measured.
     static constexpr float kEnough = 0.6f;
 
     explicit Tally(std::string camera) : camera_(std::move(camera)) {}
@@ -65,7 +66,7 @@ public:
         last_ = {now, truck, sight->hider ? sight->hider->Name() : "the picture's edge"};
         if (lostFor_ > longest_) longest_ = lostFor_, worst_ = last_;
     }
-    void Cut() { before_.known = false; }  // the truck may still be lost
+    void Cut() { before_.known = false; }  // the camera has jumped, so its turn isn't measured. The truck may still be lost
     void End() { Cut(), Found(); }
 
     void Print(const std::string& place) {
@@ -86,7 +87,7 @@ private:
     struct Moment {
         double time = 0;
         Vec3 place;
-        std::string thing;  // that hid the truck, or holds the camera
+        std::string thing;  // the thing that hid the truck, or that contains the camera
     };
 
     void Found() {
@@ -101,7 +102,7 @@ private:
     int frames_ = 0, judged_ = 0, lost_ = 0, inside_ = 0;
     double lostFor_ = 0, longest_ = 0;
     Moment worst_, last_, firstInside_, fastestTurn_;
-    std::vector<float> turns_;  // degrees a second
+    std::vector<float> turns_;  // how fast the camera turned, in degrees a second
     float fastest_ = 0;
     struct {
         bool known = false;
@@ -120,7 +121,7 @@ public:
         const auto& models = DatabaseAssets::AllTrucks;
         const TruckAsset& model = *models[std::size_t(run * 7 + 3) % models.size()];
         TruckRoot& truck = Generator::Trucks::Create("bench", model, place_.start, place_.heading);
-        truck.Initialise(false, nullptr, 3.4f, true);  // with the best parts, it flies farthest
+        truck.Initialise(false, nullptr, 3.4f, true);  // the best parts, with which the truck flies farthest
         truck.MoveToGround(place_.start, place_.heading);
         truck.SettleOnSprings();
         SettingsGame::CreateCameras(truck, place_.television, false);
@@ -161,13 +162,13 @@ private:
                                                                            {"DeathCamera", "at the end"},
                                                                            {kWinnerCamera, "winner"},
                                                                            {"Look Frame", "finish"}};
-        // The rival in the finish's picture drives the same way, a little later.
+        // A rival for the picture of the finish. It drives the same way, a little later.
         constexpr std::size_t kBehind = 100;  // frames
         std::vector<Vec3> way;
         Transform& rival = SceneObject::Create("Rival").GetTransform();
         rival.SetPosition(truck.GetTransform().Position() - truck.GetTransform().Forward() * 20);
         CreateWinnerCamera(truck, truck.GetTransform());
-        Cameras::EnableCamera("Follow");  // which has the picture before
+        Cameras::EnableCamera("Follow");  // the camera that is active before the photograph
         Game::Frame(kStep);
         WatchFinishOf(truck, truck);
         dynamic_cast<CameraSmoothLookFrame&>(*Cameras::Find("Look Frame")).lookAtTarget = &rival;
@@ -189,7 +190,7 @@ private:
         DestroyNow(&rival.GetObject());
     }
 
-    // The director's cut, and its television camera alone.
+    // Tests the director's film of a replay, and its television camera alone.
     void Film(const ReplayRecording& recording, TruckRoot& shown, const TruckPoints& points, const DrawnLevel& level) {
         using namespace directing;
         FilmSet set(recording, Lens{});
@@ -208,7 +209,8 @@ private:
                 judge_.GetTransform().SetPose(view.position, view.rotation);
                 judge_.SetFieldOfView(view.fov);
                 const Pose truck = set.footage.TruckPose(t, 0).value_or(Pose{});
-                shown.MoveTo(truck.position, truck.rotation);  // or else a camera would stand in it where it drove last
+                // Otherwise the truck would still stand where it was last, maybe around a camera.
+                shown.MoveTo(truck.position, truck.rotation);
                 const bool counts = !shot || (JudgedOnFraming(shot->shot) && shot->shot != ReplayShot::TwoShot &&
                                               shot->shot != ReplayShot::Rival);
                 const auto seen = [&] {
@@ -221,7 +223,7 @@ private:
         }
     }
 
-    // From where the truck was now and then: the photo's camera, and the drone that flies off from there.
+    // Tests the photo camera and the drone, which start from some of the places where the truck was.
     void Photograph(TruckRoot& truck, const TruckPoints& points, const DrawnLevel& level) {
         auto& orbit = dynamic_cast<CameraRotate&>(*Cameras::Find("Auto Rotate"));
         Random dice(11);

@@ -18,7 +18,7 @@ ChanceDriver::ChanceDriver(int seed, std::vector<Vec3> targets) : dice_(seed), t
 }
 
 void ChanceDriver::Press(TruckRoot& truck, Pedals& ofTruck) {
-    constexpr float kPatience = 3;  // seconds on its roof, or before a wall
+    constexpr float kPatience = 3;  // seconds for which it lies on its roof or stands before a wall, until it gives up
     const float step = float(Time::FixedStep());
     const bool lies = truck.GetTransform().Up().y < 0.3f, stands = Length(truck.chassis->Velocity()) < 1;
     stuck_ = stands && (lies || mood_ != Mood::Rests) ? stuck_ + step : 0;
@@ -42,7 +42,7 @@ void ChanceDriver::Press(TruckRoot& truck, Pedals& ofTruck) {
 void ChanceDriver::Choose(TruckRoot& truck) {
     static constexpr struct {
         Mood mood;
-        float share, least, most;  // seconds
+        float share, least, most;  // how often this mood comes, and how long it lasts in seconds
     } kMoods[] = {{Mood::Jumps, 0.2f, 2, 5},
                   {Mood::Rams, 0.4f, 3, 7},
                   {Mood::BacksUp, 0.25f, 2, 6},
@@ -54,7 +54,7 @@ void ChanceDriver::Choose(TruckRoot& truck) {
     mood_ = next->mood, left_ = dice_.Range(next->least, next->most), side_ = dice_.Range(-1.f, 1.f);
     const Vec3 here = truck.GetTransform().Position();
     target_ = targets_[std::size_t(dice_.Range(0, int(targets_.size())))];
-    if (mood_ == Mood::BacksUp)  // into the nearest thing, where there is no room for a camera
+    if (mood_ == Mood::BacksUp)  // into the nearest thing, so that there is no room for a camera behind the truck
         target_ = *std::ranges::min_element(targets_, {}, [&](Vec3 one) { return Distance(one, here); });
 }
 

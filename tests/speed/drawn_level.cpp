@@ -22,8 +22,8 @@ using namespace engine;
 namespace game::speed {
 namespace {
 
-constexpr int kLayer = 2;           // which nobody's rays see unless they ask for it
-constexpr int kTransparent = 2500;  // from this queue on
+constexpr int kLayer = 2;           // a layer that rays only hit if they ask for it
+constexpr int kTransparent = 2500;  // materials from this place in the drawing order on are transparent
 
 uint32_t TruckLayers() {
     return Layers::Mask({"Truck", "TruckAction", "Wheel", "Axle", "TyreOff", "BareRim", "Debris", "EventParticipant"});
@@ -37,7 +37,7 @@ std::string_view ShaderOf(const Renderer& renderer) {
 }  // namespace
 
 DrawnLevel::DrawnLevel() {
-    std::set<const Renderer*> coarse;  // what is seen only from afar
+    std::set<const Renderer*> coarse;  // simplified meshes that are only seen from afar
     for (const LodGroup* group : Find::All<LodGroup>())
         for (std::size_t level = 1; level < group->Levels().size(); level++)
             for (const Ref<Renderer>& renderer : group->Levels()[level].renderers) coarse.insert(renderer.Get());
@@ -50,13 +50,13 @@ DrawnLevel::~DrawnLevel() {
 }
 
 void DrawnLevel::Add(Renderer& renderer) {
-    static const LayerSet kSoft{"Crushable"};  // dents as it is driven over
+    static const LayerSet kSoft{"Crushable"};  // gets dents when trucks drive over it
     const auto* const filter = renderer.Get<MeshFilter>();
     const Material* const material = renderer.SharedMaterial();
     if (!renderer.Enabled() || !filter || !filter->SharedMesh() || !material || material->Queue() > kTransparent) return;
     const std::string_view shader = ShaderOf(renderer);
     if (shader.ends_with("Leaves") || shader.ends_with("Cloth") || material->Keyword("_OPENS"))
-        return;  // open before trucks
+        return;  // these open when a truck comes
     if (renderer.Get<Body>(Where::Above) || renderer.Get<TruckRoot>(Where::Above) || kSoft.Has(renderer.GetObject().Layer()))
         return;
     SceneObject& object = SceneObject::Create("Drawn", &renderer.GetTransform());
@@ -84,7 +84,7 @@ DrawnLevel::Face DrawnLevel::Described(const Hit& hit, Vec3 way) const {
 }
 
 template <class F> void DrawnLevel::Pass(Vec3 eye, Vec3 way, float length, F each) const {
-    constexpr float kOn = 0.01f;  // metres behind what was met
+    constexpr float kOn = 0.01f;  // metres; continues just behind the last hit
     constexpr int kMost = 24;
     way = Normalise(way);
     for (float gone = 0; int met : std::views::iota(0, kMost)) {
@@ -121,11 +121,11 @@ const SceneObject* DrawnLevel::Holder(Vec3 eye) const {
     constexpr float kNear = 0.05f;
     Collider* one[1];
     const uint32_t unseen = Layers::Mask({"LevelBounds", "NoClip"}) | 1u << kLayer;
-    const LowEdge* const edge = Find::First<LowEdge>();  // more than its barrier isn't seen
+    const LowEdge* const edge = Find::First<LowEdge>();  // only the barrier of the arena's edge is visible
     const Filter solid{.layers = ~unseen, .except = edge ? &edge->GetObject() : nullptr};
     if (!Physics::Overlap(Volume::Ball(eye, kNear), one, solid).empty()) return &one[0]->GetObject();
     const SceneObject* holder = nullptr;
-    // A thing without a collider shows its back, whichever way one looks.
+    // A surface without a collider may contain the camera: then the camera sees the surface's back in every direction.
     for (const Vec3 way : {Vec3{1, 0.1f, 0}, {-1, 0.1f, 0}, {0, 0.1f, 1}, {0, 0.1f, -1}, {0, 1, 0.1f}, {0.1f, -1, 0}}) {
         const SceneObject* back = nullptr;
         Pass(eye, way, 12, [&](const Face& face) {

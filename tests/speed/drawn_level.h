@@ -15,19 +15,20 @@ struct Hit;
 
 namespace game::speed {
 
-// All that is drawn of a level, for rays: much of what hides a truck has no collider, such as treetops and stands. Things that
-// move by physics count by their own colliders.
+// Everything visible in a level, for rays. Many things that hide a truck have no collider, such as treetops and stands.
+// Things that are moved by physics are represented by their own colliders.
 class DrawnLevel {
 public:
     using Vec3 = engine::Vec3;
 
-    bool looseHides = true;  // also things that moved while it was driven: a recording has them elsewhere
+    bool looseHides = true;  // whether things count that moved during the drive. A recording shows them elsewhere
 
     DrawnLevel();
     ~DrawnLevel();
     DrawnLevel(const DrawnLevel&) = delete;
 
-    // What stands in the way; nullptr: nothing. Close before the point, such as the ground below a tyre, doesn't count.
+    // The thing between the two positions; nullptr: nothing. Things very close to the point don't count, such as the ground
+    // below a tyre.
     const engine::SceneObject* Hider(Vec3 eye, Vec3 point) const;
     // The object that contains this point: something solid, a truck, or the ground above it. nullptr: none.
     const engine::SceneObject* Holder(Vec3 eye) const;
@@ -36,19 +37,20 @@ private:
     struct Copy {
         engine::Ref<engine::Renderer> of;
         bool isGround;
-        bool opensNearby;  // the shader makes it transparent near the camera
+        bool opensNearby;  // its shader makes it transparent near the camera
     };
     struct Face {
         Vec3 point, normal;
         float distance;
         const Copy* copy;
-        bool towards;  // who looks sees its front
+        bool towards;  // the ray hits the front of the surface
     };
 
     const engine::SceneObject* GroundAbove(Vec3 eye) const;
     void Add(engine::Renderer&);
     Face Described(const engine::Hit&, Vec3 way) const;
-    template <class F> void Pass(Vec3 eye, Vec3 way, float length, F each) const;  // goes on until `each` returns true
+    // Calls `each` for each hit, until that returns true.
+    template <class F> void Pass(Vec3 eye, Vec3 way, float length, F each) const;
 
     std::map<const engine::Collider*, Copy> copies_;
     std::vector<engine::Ref<engine::Object>> objects_;

@@ -9,14 +9,14 @@
 
 namespace game::speed {
 
-// Trucks that computers drive round an arena, into each other and over what stands there.
+// A field of computer-driven trucks, which race round an arena, collide, and drive over things.
 class Field {
 public:
     static constexpr double kStep = 0.02;
 
     Field(const char* arena, int trucks);
 
-    static double Race(double seconds);  // gives what it took of the processor
+    static double Race(double seconds);  // returns the processor time that it took
 
     std::vector<TruckRoot*> trucks;
 

@@ -7,7 +7,7 @@
 
 namespace game::speed {
 
-// Free roam's piñata, as it hangs there while the event goes on. Nobody takes part.
+// The piñata of free roam, hanging as it does during the event, but without any players.
 class LonePinata final : public IFreeroamEventContext {
 public:
     explicit LonePinata(Vec3 spot) : spot_(spot), visuals_(pinata_smash::PinataSmashMode().MakeVisuals()) {

@@ -48,7 +48,7 @@ Game::~Game() {
 }  // namespace game::speed
 
 int main(int count, char** values) {
-    mallopt(M_ARENA_MAX, 2);  // as the game does
+    mallopt(M_ARENA_MAX, 2);  // the same setting as the game's
     using namespace game::speed;
     const std::map<std::string_view, void (*)()> all{{"race", Race},       {"watch", Watch},    {"replay", Replay},
                                                      {"picture", Picture}, {"props", Props},    {"heaps", Heaps},

@@ -9,11 +9,11 @@
 
 namespace game::speed {
 
-double Cpu();   // seconds of this process, all threads
-double Wall();  // seconds
+double Cpu();   // processor time of this process and all its threads, in seconds
+double Wall();  // real time in seconds
 double Median(int runs, const std::function<double()>& measure);
 
-// Prints one line of the table: the measured value, and the one that we want.
+// Prints one line of the table: the measured value, and the value that we aim for.
 void Say(std::string_view work, double today, double wanted, std::string_view unit);
 
 // A game without a window, whose frames are stepped by hand. One for each process.
@@ -41,10 +41,11 @@ void Arenas();
 void Scripts();
 void Watch();
 
-// The race again, begun a hair differently: what breaks is chance, and costs up to a third more in one drive than in another.
+// The same race from a slightly different start. Which parts break is random, and makes a drive up to a third more expensive
+// than another.
 void Drive(int number);
 
-// Lines for tools/cameras, from a place of its list.
+// Prints the lines for tools/cameras, beginning from one of its places.
 void ShowHowCamerasFare(const std::string& place, double seconds, int runs);
 
 }  // namespace game::speed

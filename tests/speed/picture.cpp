@@ -26,7 +26,7 @@ Task<double> WorkOf(int frames) {
     co_return Cpu() - before;
 }
 
-// In short turns, as in watch.cpp.
+// Measures alternately in short pieces, for the reason in watch.cpp.
 Task<> MeasureFilm(std::vector<std::string>) {
     constexpr int kTurns = 15, kFrames = 24;
     const Task<> filming = SnagwireVideoRing::Run();

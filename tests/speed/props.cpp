@@ -30,7 +30,7 @@ constexpr const char* kStill[] = {"Blocks/block", "Blocks/wedge",   "Blocks/wall
                                   "Nature/oak",   "Nature/boulder", "Signs/flag",  "Blocks/cylinder"};
 constexpr const char* kLoose[] = {"Crushables/sedan", "Crushables/crate_stack", "Crushables/drum_stack", "Crushables/fence"};
 
-// A field of props, as a player's level has them.
+// A level with a field of props, like those that players build.
 Bytes LevelOf(int count, bool withLoose) {
     std::vector<const char*> kinds(std::begin(kStill), std::end(kStill));
     if (withLoose) kinds.insert(kinds.end(), std::begin(kLoose), std::end(kLoose));
@@ -54,7 +54,8 @@ void Clear() {
     Game::Frame();
 }
 
-// Seconds for a level whose props all stand in one place, as only a stranger would make it: opened, driven in and left.
+// The seconds that a level takes if all its props stand in one place, which only an attacker would build: to open it, drive
+// in it and leave it.
 double SecondsOfHeap(const char* kind, int count) {
     const auto prop = std::make_shared<PropEntityRestorationData>();
     prop->assetProxy.assetResourcePath = std::string("Props/") + kind;
@@ -70,11 +71,11 @@ double SecondsOfHeap(const char* kind, int count) {
 
 }  // namespace
 
-// Blocks and cones up to what a level may hold.
+// Tests heaps of blocks and cones, up to the largest number in a level.
 void Heaps() {
     const Game game(false);
     const auto compare = [](const char* kind, int count) {
-        SecondsOfHeap(kind, 100);  // reads its files
+        SecondsOfHeap(kind, 100);  // a first run, which loads the files
         const double half = SecondsOfHeap(kind, count / 2);
         Say(fmt::format("{} x {} in one place, beside half of them", count, kind), SecondsOfHeap(kind, count) / half, 2.2,
             "times");
@@ -97,7 +98,7 @@ void Props() {
 
     LevelOf(1000, false);
     for (int frame = 0; frame < 2; frame++) {
-        const Task<Image> watched = Graphics::Capture();  // else nothing is drawn
+        const Task<Image> watched = Graphics::Capture();  // without this, nothing is drawn
         while (!watched.Done()) Game::Frame();
     }
     Say("1,000 props in view", Graphics::LastFrame().draws, 100, "draws");
@@ -107,7 +108,7 @@ void Props() {
     Clear();
     SceneEditData level = SceneEditData::FromBytes(bytes);
     camera.SetEnabled(false);
-    Loop::SetDeterministic(false);  // loading looks at the clock to give frames up
+    Loop::SetDeterministic(false);  // otherwise the loader wouldn't spread its work over several frames
     const double before = Cpu();
     double longest = 0;
     const Task<> load = std::move(level.sceneEntityData).LoadEntitiesToScene();

@@ -36,7 +36,7 @@ Field::Field(const char* arena, int count) {
     Game::Run(2, kStep);
 }
 
-// Each goes from one starting place of the arena to the next, for ten minutes.
+// Adds a truck that drives from one starting place of the arena to the next, for ten minutes.
 void Field::Add(std::size_t number, const std::vector<Vec3>& points, float power) {
     constexpr std::size_t kLaps = 20;
     RacingLine& line = *lines_.emplace_back(&SceneObject::Create("Line").Add<RacingLine>());
@@ -66,9 +66,10 @@ double Field::Race(double seconds) {
     return Cpu() - before;
 }
 
-// Equal before and after a change that nobody shall feel: where all bodies are and how fast, and each dent.
+// Prints a hash of all bodies' positions and speeds, and of each dent. It stays the same if a change doesn't affect how the
+// game drives.
 static void SayFingerprint() {
-    uint64_t sum = 0xcbf29ce484222325;  // FNV-1a
+    uint64_t sum = 0xcbf29ce484222325;  // the start value of the hash FNV-1a
     const auto add = [&](Vec3 v) {
         for (const float part : {v.x, v.y, v.z}) sum = (sum ^ std::bit_cast<uint32_t>(part)) * 0x100000001b3;
     };

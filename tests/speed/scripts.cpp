@@ -37,7 +37,7 @@ lua_Integer CallLua(lua_State* lua, const char* name, int count) {
 
 }  // namespace
 
-// The same programs in both languages, in turn, so that other work on the machine slows both.
+// Runs the same programs in both languages alternately, so that other work on the machine slows down both.
 void Scripts() {
     const Game game(false);
     lua_State* const lua = luaL_newstate();

@@ -17,20 +17,20 @@ class TruckRoot;
 
 namespace game::speed {
 
-// Points all over a truck, by which a camera's picture of it is measured.
+// Points all over a truck, to measure how much of it a camera shows.
 class TruckPoints {
 public:
     static constexpr std::size_t kCount = 48;
     using Places = std::array<engine::Vec3, kCount>;
 
-    explicit TruckPoints(const TruckRoot&);  // which stands there whole
+    explicit TruckPoints(const TruckRoot&);  // the truck must be undamaged
 
-    Places Now() const;                                    // in the world
-    Places At(engine::Vec3 position, engine::Quat) const;  // of the truck, as it was at first
+    Places Now() const;                                    // the positions in the world
+    Places At(engine::Vec3 position, engine::Quat) const;  // the positions if the undamaged truck stood there
 
     struct Sight {
-        float share = 0;  // of the truck that the picture shows
-        // What hides the rest, or a part of it; nullptr: the edge of the picture does
+        float share = 0;  // the share of the truck that is visible
+        // The thing that hides the rest, or a part of it; nullptr: the rest is outside of the picture
         const engine::SceneObject* hider = nullptr;
     };
     static Sight InSight(const engine::Camera&, const Places&, const DrawnLevel&);

@@ -4,8 +4,8 @@
 
 namespace game::speed {
 
-// In short turns, since the race itself is never twice the same. The middle of them all says nothing of what else the machine
-// did meanwhile.
+// Runs the race alternately with and without the method profiler, in short pieces, since the race is never the same twice.
+// The median ignores moments in which other programs were busy.
 void Watch() {
     const Game game(false);
     const Field field("level_01", 8);

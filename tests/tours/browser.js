@@ -1,13 +1,14 @@
-// What the programs beside tours share: a service, the game that comes to it, and a browser with the script editor's page.
+// Helpers for the programs that accompany tours: the service, the game that connects to it, and a browser with the script
+// editor's page.
 //     await withPage(async ({ page, toured }) => { ... await toured('1_driven') })
-// tools/tours reads the service's port from the first line, and shows what went wrong.
+// tools/tours reads the service's port from the first line of output, and prints errors.
 import { existsSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { serve } from '../../server/editor/service.js'
 
 const { chromium } = createRequire(new URL('../../server/editor/package.json', import.meta.url))('playwright-core')
 
-const patience = Number(process.env.patience ?? 1)  // with a sanitizer, tools/tours gives everything more time
+const patience = Number(process.env.patience ?? 1)  // the factor for all time limits. It is higher with a sanitizer
 
 export const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
 export const until = async (what, condition) => {
@@ -15,7 +16,7 @@ export const until = async (what, condition) => {
         if (Date.now() > latest) throw new Error(`Waited in vain for ${what}`)
 }
 
-// The tour has taken a picture of that name: so both go step by step, however busy the machine is.
+// Waits until the tour has taken the picture with this name. So both stay in step, however busy the machine is.
 const toured = name => until(`the tour's ${name}`, () => existsSync(`${process.argv[2]}/${name}.png`))
 
 async function pairedGame() {
@@ -26,7 +27,7 @@ async function pairedGame() {
     return { games, game, address }
 }
 
-// The game shows the page itself, and has no desktop to open it on.
+// The game itself serves the page here, and there is no desktop on which it could open a browser.
 async function gameAlone() {
     console.log('local')
     const said = () => existsSync(`${process.argv[2]}/log`) && /this is not opened: (\S+)\n/.exec(readFileSync(`${process.argv[2]}/log`, 'utf8'))?.[1]
@@ -42,7 +43,8 @@ export async function withPage(play, { alone, ...look } = {}) {
     page.setDefaultTimeout(120_000 * patience)
     const errors = []
     page.on('pageerror', error => errors.push(error.message))
-    // On a busy machine the list of words comes later than the letters, and sometimes has to be asked for.
+    // On a busy machine, the list of completions comes later than the typed letters, and sometimes has to be requested
+    // again.
     const offered = word => until(`the word ${word}`, () => page.locator(`.cm-tooltip-autocomplete >> text=${word}`).first().waitFor({ timeout: 5000 })
         .then(() => true, () => page.keyboard.press('Control+Space').then(() => false)))
     const picture = name => page.screenshot({ path: `${process.argv[2]}/page_${name}.png` })
@@ -50,7 +52,7 @@ export async function withPage(play, { alone, ...look } = {}) {
         await page.goto(`${address}/?code=${game.code}`)
         await page.waitForSelector('.welcome')
     }
-    // A template is where one begins.
+    // Creates a script from a template.
     const make = async (template, name) => {
         await page.click('.welcome >> text=New game mode')
         await page.click(`.card:has-text("${template}")`)

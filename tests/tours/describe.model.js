@@ -1,4 +1,5 @@
-// What the language model says in the tour describe: it looks at the level, asks, makes a mistake and mends it.
+// The prepared answers of the language model for the tour describe: it looks at the level, asks the player, makes a mistake
+// and fixes it.
 const path = 'Level/Modes/FlipDuel.cs';
 const script = field => `// Whoever lands enough combos first wins.
 public int Goal = 3;  // 1..10 Combos to land
@@ -44,7 +45,8 @@ module.exports = [
     return JSON.stringify({questions: questions[language].map(([text, choices]) => ({text, choices, recommended: 0}))});
   },
   'DONE',
-  question => said(question).includes(questions[language][1][1][1]) ? '{"ready":true}' : 500,  // what the player chose
+  // The player's answer must be in the question.
+  question => said(question).includes(questions[language][1][1][1]) ? '{"ready":true}' : 500,
   [['propose_edit', {path, code: script('Gaol')}]],
   [['propose_edit', {path, code: script('Goal')}], ['propose_edit', {path: 'Level/Modes/FlipDuel/hud.uss', code: sheet}]],
   () => [['propose_edit', {path: 'Level/Modes/FlipDuel/hud.uxml', code: panel, summary: summary[language], notes: 'Combos of each truck are counted in landed.'}]],

@@ -1,4 +1,5 @@
-// What the language model says in the tour describe_mod: its mod compiles, but never ends a count. Told so, it mends that.
+// The prepared answers of the language model for the tour describe_mod. Its mod compiles, but contains an endless loop. When
+// it hears of that, it fixes it.
 const path = 'Level/Mods/Honk.cs', folder = 'Level/Mods/Honk/';
 const script = step => `// Counts the seconds for everybody.
 int seconds = 0;
@@ -24,5 +25,6 @@ module.exports = [
     ['propose_edit', {path: folder + 'hud.uxml', code: panel}]],
   question => JSON.stringify(question.messages).includes('OnSecond') ? [['propose_edit', {path, code: script('++'), summary: 'It ends its count now.'}]] : 500,
   style('60px;', 'Large, as you said.'),
-  question => JSON.stringify(question.messages).includes('60px;') ? style('60px; color: #FFC53D;', 'Large and golden.') : 500,  // it sees what it just did
+  // Its own last change must be in the question.
+  question => JSON.stringify(question.messages).includes('60px;') ? style('60px; color: #FFC53D;', 'Large and golden.') : 500,
 ];

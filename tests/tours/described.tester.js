@@ -10,7 +10,7 @@ look(async game => {
     }
     const gives = (text, ...actions) => does(...actions, {action: 'waitfor', name: 'answer', expected: text, seconds: 5})
 
-    // Documents tell in a line what has changed.
+    // Changed documents are described in one line.
     await gives('volume: 10', {action: 'slider', name: 'volume', value: 1})
     await gives('volume: 2', {action: 'clickslider', name: 'vol*', value: 0.2})
     await gives('gears: 5', {action: 'slider', name: 'gears', value: 1, from: 0})
@@ -29,14 +29,14 @@ look(async game => {
     await game.picture('/capture?scale=1', '2_scrolled.jpg')
     await gives('pressed last', {action: 'scrolltoandclick', name: 'list', target: {text: 'hog*'}})
 
-    // Whoever finds nothing hears what is there.
+    // If nothing is found, the error lists what is there.
     const {error} = await act({action: 'click', text: 'Sell', at: [0.5]})
     expect(/^Element not found within 10s\. There is .*RACE/.test(error), error)
     expect((await act({action: 'exists', text: 'LOCKED', seconds: 0.2, required: true})).error.endsWith('Text("LOCKED")'), 'nobody can press it')
     await does({action: 'exists', text: 'Sell', seconds: 0.1}, {action: 'waitfornot', text: 'Sell'}, {action: 'waitfps', minFps: 1}, {action: 'waitframerate', fps: 1, sampleDuration: 0.2})
 
-    // Canvases take the same words, and so do the objects behind them.
-    await until('another scene', async () => {  // it may be there before the game hears that somebody waits for it
+    // The same commands work for canvases and for the objects behind them.
+    await until('another scene', async () => {  // the scene may change before the game knows that somebody waits for it
         const [{ok}] = await Promise.all([act({action: 'scenechange'}), does({action: 'step', line: 'load scene scenes/gallery/canvas'})])
         return ok
     })
@@ -48,7 +48,7 @@ look(async game => {
     await does({action: 'enable', path: '*/middle/grid'}, {action: 'waitfor', text: '3'})
     await does({action: 'teleport', name: 'Camera', position: [0, 1, 2]}, {action: 'freeze', name: 'Camera'}, {action: 'noclip', name: 'Camera'}, {action: 'clip', name: 'Camera', includeChildren: false})
 
-    // What needs no target, or any.
+    // Commands that need no target, or accept any.
     await does({action: 'SWIPE', direction: 'Up', distance: 0.1}, {action: 'swipe', text: 'GREAT WHITE'}, {action: 'twofingerswipe', at: [0.5, 0.5]}, {action: 'pinch', scale: 0.5}, {action: 'rotate', degrees: 30},
         {action: 'keys', text: 'w 1?'}, {action: 'holdkey', key: 'w', seconds: 0.1}, {action: 'holdkeys', keys: ['shift', 'F5'], duration: 0.1}, {action: 'wait', seconds: 0.1},
         {action: 'randomclick', type: 'Toggle'}, {action: 'autoexplore', mode: 'actions', count: 2, delay: 0.1, seed: 3}, {action: 'getvalue', path: 'Time.scale'}, {action: 'snapshot'}, {action: 'screenshot'})

@@ -16,14 +16,15 @@ look(async game => {
         const page = await browser.newPage({viewport: {width: 854, height: 504}})
         const opened = page.goto(url, {timeout: 120_000})
         await until('the player to let him in', async () => {
-            await game.fetchIt('/action', {action: 'click', name: 'confirm'})  // a question takes none while it comes
+            // Repeated, since a dialog accepts no clicks while it opens.
+            await game.fetchIt('/action', {action: 'click', name: 'confirm'})
             return (await game.fetchIt('/action', {action: 'exists', name: 'chip', seconds: 3, required: true})).ok
         })
         await opened
         await until('a film', () => page.evaluate(() => document.querySelector('video')?.videoWidth > 0).catch(() => false))
         await page.screenshot({path: `${game.pictures}/browser.png`})
 
-        // Visitors may hide the interface, but not the way to send them away, and not for good.
+        // Visitors can hide the interface, but not the button that sends them away, and only for a while.
         const visit = (path, body = '') => JSON.parse(execFileSync('server/qa/ask', [service, name, path, body], {encoding: 'utf8'}))
         visit('/scene-camera/start')
         visit('/scene-camera/ui', '{"visible":false}')
@@ -33,7 +34,7 @@ look(async game => {
 
         const peers = async () => (await game.ask('/webrtc-quality')).peers
         expect(await peers() === 1, 'somebody watches')
-        await game.ask('/action', {action: 'click', name: 'chip'})  // TAP TO DISCONNECT
+        await game.ask('/action', {action: 'click', name: 'chip'})  // the button TAP TO DISCONNECT
         expect(!await isHidden(), 'the interface is back')
         await until('the end of the film', async () => await peers() === 0)
         await until('why', () => page.evaluate(() => document.querySelector('#figures').textContent === 'The player has ended this.'))

@@ -27,7 +27,8 @@ look(async game => {
         // Keys and clicks reach the game.
         const does = async action => expect((await game.ask('/action', action)).ok, JSON.stringify(action))
         await page.locator('video').focus()
-        const arrives = (what, send, then) => until(what, async () => {  // the page gives up what a busy game doesn't answer soon
+        // Repeated, since the page gives up if a busy game doesn't answer soon.
+        const arrives = (what, send, then) => until(what, async () => {
             await send()
             return (await game.fetchIt('/action', {action: then, text: 'RESUME RUN', seconds: 3})).ok
         })
@@ -35,14 +36,15 @@ look(async game => {
         await pause(500)
         await page.screenshot({path: `${game.pictures}/browser_paused.png`})
         await arrives('a click', () => page.mouse.click(427, 170), 'waitfornot')
-        // Smaller and slower, without another line; then through the tester's own camera.
+        // Makes the film smaller and slower over the same connection, then shows the tester's own camera.
         await game.ask('/webrtc-quality', {width: 320, height: 180, fps: 10})
         await until('a smaller film', async () => (await seen()).width < 330)
         await game.ask('/scene-camera/start', '')
         await game.ask('/scene-camera/fly', {forward: -40, up: 30})
         await game.ask('/scene-camera/look', {deltaY: -67})
         await game.ask('/webrtc-quality', {width: 720, height: 404, fps: 30})
-        await until('a larger film', async () => (await seen()).width > (await game.ask('/webrtc-quality')).edge - 10)  // less when memory is short
+        // The size is smaller when memory is short.
+        await until('a larger film', async () => (await seen()).width > (await game.ask('/webrtc-quality')).edge - 10)
         await pause(500)
         await page.screenshot({path: `${game.pictures}/browser_flown.png`})
 

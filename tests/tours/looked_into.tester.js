@@ -3,7 +3,7 @@ const {look, until, expect} = require('./tester')
 look(async game => {
     const find = async name => until(name, async () => (await game.ask(`/watch/search?q=${name}`))[0])
 
-    // The player's truck: how fast it is, and softer and stiffer springs while it drives.
+    // Reads the truck's speed, and makes its springs softer and stiffer while it drives.
     const speed = await find('veloKmh')
     const follow = async (componentId, field) => {
         const {id} = await game.ask(`/watch/add?componentId=${componentId}&field=${field}`, '')
@@ -19,12 +19,12 @@ look(async game => {
     await until('a truck that sinks on its axles', async () => (await travel()).some(metres => metres > 0.35))
     await change(1_000_000)
     await until('one that hardly moves on them', async () => {
-        const last = (await travel()).slice(-20)  // a slow visitor gets minutes at once, with all their bumps
+        const last = (await travel()).slice(-20)  // only the end, since a slow visitor gets minutes at once
         return last.length > 10 && last.every(metres => Math.abs(metres) < 0.2)
     })
     await change()
 
-    // What the player sees, drawn in other ways.
+    // Takes pictures of what the player sees, drawn in different ways.
     await game.picture('/capture?scale=1', '0_default.jpg')
     for (const mode of ['wireframe', 'colliders', 'normals', 'uv', 'depth', 'overdraw']) {
         await game.ask(`/render-mode?mode=${mode}`, '')
@@ -32,7 +32,7 @@ look(async game => {
     }
     await game.ask('/render-mode', '')
 
-    // A camera of one's own flies through the arena.
+    // Moves a separate camera through the arena.
     const camera = await game.ask('/scene-camera/start', '')
     await game.ask('/scene-camera/fly', {forward: -40, up: 30})
     await game.ask('/scene-camera/look', {deltaY: -67})
@@ -52,7 +52,7 @@ look(async game => {
     await game.ask('/scene-camera/render-mode?mode=wireframe', '')
     await game.picture(`/capture?id=${camera.cameraId}`, '2_flown_wireframe.jpg')
 
-    // Fog, plain shading and no interface; it comes back with the end of that camera.
+    // Turns on fog and plain shading, and hides the interface. All of it must end together with that camera.
     await game.ask('/settings/render', {fog: true, fogColor: {r: 0.6, g: 0.6, b: 0.7, a: 1}, fogStartDistance: 5, fogEndDistance: 60})
     await game.ask('/settings/quality', {currentLevel: 0, shadows: 'Off'})
     await game.ask('/scene-camera/ui', {visible: false})
@@ -70,7 +70,7 @@ look(async game => {
     })
     await game.ask('/scene-camera/stop', '')
 
-    // The truck's paint is swapped for that of its tyres, and the ground gets a colour of its own.
+    // Gives the truck the material of its tyres, and the ground another colour.
     const materials = await game.ask('/materials')
     const named = name => materials.find(material => material.name === name).id
     const paint = (await game.ask(`/materials/properties?id=${named('Paint (Instance)')}`)).properties.find(property => property.name === '_MainTex')
@@ -93,7 +93,7 @@ look(async game => {
     await game.picture(`/textures/thumbnail?id=${uploaded.instanceId}`, '3_thumbnail.jpg')
     await game.ask(`/materials/reset-defaults?id=${named('Floor')}`, '')
 
-    // Lines of script reach the player's truck, and nothing of the machine.
+    // Runs lines of script on the player's truck. They have no access to the machine.
     const run = lines => game.fetchIt('/run', lines).then(answer => answer.json())
     expect((await run('Trucks.Position(Trucks.Player).y > -50')).output === 'True', 'the truck is there')
     expect(!(await run('System.IO.File.ReadAllText("/etc/passwd")')).ok, 'scripts have no files')
@@ -105,7 +105,7 @@ look(async game => {
     const {records} = await game.ask('/databases/parse?type=Profile')
     expect(records[0].truck === 7, 'the save store gives the player\'s record')
 
-    // Strangers get nothing.
+    // Requests without the right key are refused.
     const refused = async (path, headers, body) => (await game.fetchIt(path, body, headers)).status
     expect(await refused('/scenes', {}) === 401, 'without the key')
     expect(await refused('/scenes', {Authorization: game.key, Origin: 'http://elsewhere.test'}) === 403, 'a foreign page')
@@ -113,7 +113,7 @@ look(async game => {
     expect(await refused('/capture?id=1', {Authorization: game.key}) >= 400, 'a camera that is none')
     await game.picture('/capture?scale=1e9', '4_largest.jpg')
 
-    // A broken archive leaves the folder as it was.
+    // A broken archive must not change the folder.
     const folder = `${(await game.ask('/files/paths')).find(({name}) => name === 'Persistent').path}/from_afar`
     await game.ask(`/files/write?path=${folder}/kept.txt`, 'green')
     const base64 = text => Buffer.from(text).toString('base64')
@@ -121,7 +121,7 @@ look(async game => {
     expect(broken.status >= 400 && !/base64|denied/i.test(await broken.text()), 'a broken archive is refused as such')
     expect((await game.ask(`/files/read?path=${folder}/kept.txt`)).content === 'green', 'the file is still there')
 
-    // The game begins anew.
+    // Restarts the game from its first scene.
     await game.ask('/test/reload-scene', {name: 'Start'})
     await game.ask('/action', {action: 'waitfor', type: 'Button', seconds: 25})
     await game.picture('/capture?scale=1', '5_reloaded.jpg')

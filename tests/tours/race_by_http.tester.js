@@ -10,7 +10,7 @@ look(async game => {
     expect(race.state === 'passed', `the race is won: ${report}`)
     expect(fs.existsSync(race.lines.at(-1).picture), 'its end has a picture')
 
-    // A step that fails says what it looked for, and what was there instead.
+    // A failed step tells what it looked for, and what was there instead.
     await game.ask('/run-test?timeout=60', 'tap "Sell the truck"')
     const {state, lines: [step]} = await until('a failure', ended)
     expect(state === 'stuck' && step.text.includes('Sell the truck') && /There is .*[A-Z]/.test(step.error), `it says what was there: ${step.error}`)
@@ -19,7 +19,7 @@ look(async game => {
     console.log(step.error)
     await game.ask('/run-test/resolve?directive=abort', '')
 
-    // So does one that is never done.
+    // So does a step that takes too long.
     await game.ask('/run-test?timeout=2', 'wait 0\nexpect text "Sell the truck" 600')
     const late = await until('the end of its time', ended)
     expect(late.state === 'timeout' && late.lines.length === 2 && late.lines[1].error, `it says what was open: ${JSON.stringify(late)}`)

@@ -1,4 +1,5 @@
-// What the language model says in the tour script_assistant. It makes a mistake, and mends it once it is told.
+// The prepared answers of the language model for the tour script_assistant. It makes a mistake, and fixes it when it hears
+// of it.
 const script = speed => `public int Limit = 600;  // 5..900 Seconds to drive
 
 void OnModeStart()
@@ -26,7 +27,7 @@ const propose = (path, code) => ['propose_edit', {path, code, summary: 'Reach 30
 const told = (question, text) => question.messages.some(({content}) => content?.includes(text));
 
 module.exports = [
-  'DONE',  // it needs to know nothing else of the level
+  'DONE',  // no questions about the level
   '{"questions":[{"text":"How fast wins?","choices":["100 km/h","300 km/h"],"recommended":0},{"text":"How long?","choices":["A minute","Ten minutes"],"recommended":1}]}',
   'DONE',
   '{"ready":true}',
@@ -36,7 +37,7 @@ module.exports = [
     propose('Level/Modes/SpeedRun.cs', script('Trucks.Speed(Trucks.Player)')),
     propose('Level/Modes/SpeedRun/hud.uxml', document), propose('Level/Modes/SpeedRun/hud.uss', sheet),
   ] : 500,
-  question => {  // the next request
+  question => {  // the player's next request
     const [, path, code] = question.messages[1].content.match(/<current_script path="(.*)">\n([^]*)\n<\/current_script>/);
     return [propose(path, code.replace('WRITTEN FOR YOU', 'CHANGED FOR YOU'))];
   },

@@ -1,4 +1,5 @@
-// Has a mode written, as a player would who knows no code. The model is script_assistant.model.js.
+// Lets the assistant write a game mode, like a player who can't write code. The model's answers are in
+// script_assistant.model.js.
 import { withPage } from './browser.js'
 
 await withPage(async ({ page, picture, toured, enter }) => {
@@ -42,7 +43,7 @@ await withPage(async ({ page, picture, toured, enter }) => {
     await page.waitForSelector('.answer strong >> text=300')
     await picture('4_explained')
 
-    // The game goes while it works.
+    // Pretends that the game is gone while the assistant works.
     await page.route('**/api/ai*', route => route.request().method() === 'POST' ? route.fulfill({ status: 202, json: {} }) : isLost(route))
     await ask('Explain it', 'And now?')
     await page.waitForSelector('.status.lost')
@@ -52,5 +53,5 @@ await withPage(async ({ page, picture, toured, enter }) => {
     await toured('2_changed')
     await page.unroute('**/api/ai*')
     await page.click('.controls >> text=Stop')
-    await toured('3_back')  // or the browser would be gone before it has told the game
+    await toured('3_back')  // waits, since the browser must tell the game before it is closed
 }, { locale: 'es-419' })

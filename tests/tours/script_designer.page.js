@@ -1,4 +1,4 @@
-// Arranges the compass of a template: on the page, with the values that its script has meanwhile, and then in the game.
+// Moves the compass of a template: in the page, then with live values from its running script, and then in the game.
 import { pause, until, withPage } from './browser.js'
 
 await withPage(async ({ page, picture, toured, enter, make, offered }) => {
@@ -33,20 +33,21 @@ await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     for (let letter = 0; letter < 5; letter++) await page.keyboard.press('Backspace')
     await page.click('.sides >> text=Design')
 
-    // Something is added, with its rules and its method.
+    // Adds an element, together with its style rules and its method.
     await page.click('.design >> text=Add')
     await picture('4_widgets')
     await page.click('.card:has-text("Speedometer")')
     await page.waitForSelector('.fields >> text=speedometer')
 
-    // Answers come late, and nobody waits for them: each change lands where it belongs.
+    // Answers come late, and the page doesn't wait for them. Still each change must reach the right element.
     const textOf = name => page.evaluate(async path => {
         const headers = { 'X-Session': localStorage.getItem('script-editor-session') }
         return (await (await fetch(`/api/file?path=${encodeURIComponent(path)}`, { headers })).json()).content
     }, `Level/Modes/Flags/${name}`)
     const holds = (name, part) => until(`"${part}" in ${name}`, async () => (await textOf(name)).includes(part))
     const same = (now, wanted) => { if (now !== wanted) throw new Error(`${now}\ninstead of\n${wanted}`) }
-    const choose = (piece, x, y) => until(piece, async () => {  // it may not be drawn yet, or lie under others
+    // Repeated, since the element may not be drawn yet, or may be below others.
+    const choose = (piece, x, y) => until(piece, async () => {
         const { x: left, y: top, width, height } = await page.locator('.stage').boundingBox()
         await page.mouse.click(left + width * x, top + height * y)
         return page.locator(`.fields b:has-text("${piece}")`).count()
@@ -88,7 +89,7 @@ await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     same((await textOf('compass.uxml')).includes('<Icon'), false)
     await page.unroute('**/api/ui/change')
 
-    // What somebody wrote stays beside what a piece brings, which can be taken back.
+    // Adding an element must keep what the author has written, and can be undone.
     const sheet = '.a {\n    color: white;\n}\n\n.b {\n    color: white;\n}\n'
     await page.click('.file:has-text("panel.uss")')
     await type(sheet)
@@ -106,7 +107,7 @@ await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     await page.keyboard.press('Control+s')
     await until('the sheet as it was', async () => await textOf('panel.uss') === sheet)
 
-    // Nothing can be chosen in a document with a mistake.
+    // In a document with a mistake, nothing can be selected.
     await page.click('.tabs.files >> text=panel.uxml')
     await page.click('.sides >> text=Code')
     await type('<UXML>\n<VisualElement>\n<Label text="A" />\n</UXML>\n')
@@ -118,7 +119,7 @@ await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     await page.click('.file:has-text("compass.uxml")')
     await page.waitForSelector(drawn)
 
-    // Live values, and a change that the driver sees at once.
+    // Shows live values, and makes a change that the driver sees at once.
     await page.click('.controls >> text=Test')
     await page.waitForSelector('.status.playing')
     await page.waitForSelector('.design >> text=Live values')
@@ -131,7 +132,7 @@ await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     await toured('1_changed_on_the_page')
     await picture('6_changed')
 
-    // The same in the game, which tells the page.
+    // Makes the same change in the game, which tells the page.
     await page.click('text=Arrange in the game')
     await page.click('.tabs.files >> text=panel.uss')
     await toured('4_driven')

@@ -1,8 +1,9 @@
-// Writes a first mode as a player would: from a template, with completion, with a mistake, and with a line that breaks.
+// Writes a first game mode like a player: from a template, with completion, with a mistake, and with a connection that
+// breaks.
 import { pause, until, withPage } from './browser.js'
 
 await withPage(async ({ page, context, games, game, address, picture, toured, make, offered }) => {
-    // A list that has just opened takes no key yet, so that nobody chooses by mistake.
+    // Waits before it presses Enter, since a list that has just opened ignores keys, so that nobody chooses by mistake.
     const take = async () => { await pause(300); await page.keyboard.press('Enter') }
 
     // Pair by the code that the game shows.
@@ -16,7 +17,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.waitForSelector('.welcome')
     await picture('1_welcome')
 
-    // Nobody writes scripts here, and the page says so.
+    // This server has no assistant, and the page says so.
     await page.click('.side >> text=Assistant')
     await page.fill('.assistant textarea', 'A race')
     await page.click('.assistant footer >> text=Write it')
@@ -24,14 +25,14 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await picture('1_no_assistant')
     await page.click('.side >> text=Help & Docs')
 
-    // Help finds a call as it stands in a script.
+    // The help finds a call that was copied from a script.
     await page.fill('[aria-label="Search help"]', 'Match.Points(truck)')
     await page.waitForSelector('.help code:has-text("Match.Points(")')
     await page.fill('[aria-label="Search help"]', '')
 
     await make('Blank', 'My First Mode')
 
-    // Completion knows what the game can do.
+    // Completion offers what scripts can do in the game.
     await page.click('.cm-content')
     await page.keyboard.press('Control+End')
     await page.keyboard.type('\nOnSec', { delay: 30 })
@@ -46,12 +47,12 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.keyboard.type('"TYPED IN THE PAGE"')
     await page.keyboard.press('End')
 
-    // A semicolon is missed on its own line, not at the next word.
+    // A missing semicolon is reported on its own line, not at the next word.
     const line = await page.textContent('.cm-lineNumbers .cm-activeLineGutter')
     await page.waitForSelector(`.lower .error:has-text("Line ${line}") >> text=Expected ';'`)
     await page.keyboard.type(';')
 
-    // A mistake shows where it is.
+    // A mistake is marked in the text.
     await page.keyboard.type('\nTrucks.Sped(Trucks.Player);')
     await page.waitForSelector('.cm-lintRange-error')
     await page.waitForSelector('.lower .error >> text=Sped')
@@ -59,7 +60,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     for (let i = 0; i < 'Trucks.Sped(Trucks.Player);'.length; i++) await page.keyboard.press('Backspace')
     await page.waitForSelector('text=No problems.')
 
-    // A file beside the script: made, renamed, removed.
+    // Creates, renames and removes a file that belongs to the script.
     await page.click('[title="More about My First Mode"]')
     await page.click('dialog >> text=Add a file')
     await page.click('dialog >> .card >> nth=0')
@@ -79,7 +80,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.waitForSelector('.file:has-text("second")', { state: 'detached' })
     await page.click('.name:has-text("My First Mode")')
 
-    // Objects of the level are offered by their names.
+    // Completion offers the names of the level's objects.
     await page.click('.cm-content')
     await page.keyboard.press('Control+End')
     await page.keyboard.type('\nSceneObject start;\nvoid OnGo() { start = World.Find("', { delay: 30 })
@@ -89,7 +90,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.keyboard.type('A"); }')
     await page.keyboard.press('Control+s')
 
-    // A statement is tried without a script around it.
+    // Runs a single statement without a script.
     await page.click('.lower >> text=Console')
     await page.fill('.try input', '20 + 22')
     await page.press('.try input', 'Enter')
@@ -97,7 +98,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await picture('4_console')
     await page.click('.lower >> text=Problems')
 
-    // Save and drive, without a restart.
+    // Saves while the level is tested. The change applies without a restart.
     await page.click('.controls >> text=Test')
     await page.waitForSelector('.status.playing')
     await toured('2_test_drive')
@@ -112,7 +113,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     }
     const change = (from, to) => writeOver(from, `Hud.Banner("${to}");`)
 
-    // A loop without an end has the script switched off, and the page says what to do.
+    // A script with an endless loop is switched off, and the page explains what to do.
     await writeOver('TYPED IN THE PAGE', 'while (true);')
     await page.keyboard.press('Control+s')
     await page.waitForSelector('.lower .error >> text=Look for a loop')
@@ -121,7 +122,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.keyboard.press('Control+s')
     await page.waitForSelector('text=No problems.')
 
-    // The browser has no line: what is typed stays, also when the page is loaded anew.
+    // The browser is offline: the typed text is kept, also when the page is loaded again.
     await context.setOffline(true)
     await page.waitForSelector('.status.lost')
     await change('TYPED IN THE PAGE', 'CHANGED WHILE DRIVING')
@@ -134,7 +135,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.keyboard.press('Control+s')
     await toured('3_changed')
 
-    // Another page changes the file while somebody types here: neither text replaces the other without a question.
+    // Another page changes the file while somebody types here. The page must ask before it replaces either text.
     await change('CHANGED WHILE DRIVING', 'TYPED HERE')
     await page.evaluate(async path => {
         const headers = { 'Content-Type': 'application/json', 'X-Session': localStorage.getItem('script-editor-session') }
@@ -148,13 +149,13 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.click('dialog >> footer >> text=The game\'s')
     await page.waitForSelector('.cm-line:has-text("TYPED ELSEWHERE")')
 
-    // The game loses its line in the middle of a save, and takes the text when it is back.
+    // The game's connection breaks while a text is saved. The game must get it when it is back.
     await change('TYPED ELSEWHERE', 'ALMOST DONE')
     game.socket.terminate()
     await page.keyboard.press('Control+s')
     await until('the save', async () => !await page.locator('.tab.unsaved').count())
 
-    // So it does when its author has closed the page meanwhile.
+    // The same, but the author closes the page before the game is back.
     games.welcome = socket => socket.terminate()
     game.socket.terminate()
     await change('ALMOST DONE', 'WELL DONE')

@@ -1,4 +1,4 @@
-// Opens the page that the game itself shows, and tries to reach it as a stranger would.
+// Opens the page that the game itself serves, and tries to reach it like a stranger.
 import { request } from 'node:http'
 import { networkInterfaces } from 'node:os'
 import { withPage } from './browser.js'
@@ -17,7 +17,7 @@ await withPage(async ({ page, picture, toured, address, invitation, make }) => {
     for (const { address: own, family, internal } of Object.values(networkInterfaces()).flat())
         if (!internal && family === 'IPv4') expect(await answerTo(`http://${own}:${port}`, {}) === 'nobody', 'It answers other machines')
 
-    await page.goto(`${invitation}#Level%2FModes%2FBlank.cs`)  // as the button "Edit the code" does
+    await page.goto(`${invitation}#Level%2FModes%2FBlank.cs`)  // the address that the button "Edit the code" opens
     await page.waitForSelector('.tab.on:has-text("Blank")')
     expect((await (await fetch(invitation)).text()).startsWith('Open this page from the game'), 'An invitation holds twice')
     await page.goto('about:blank')
@@ -32,5 +32,5 @@ await withPage(async ({ page, picture, toured, address, invitation, make }) => {
     await toured('driven')
     await picture('1')
     await page.click('.controls >> text=Stop')
-    await toured('back')  // or the browser would be gone before it has told the game
+    await toured('back')  // waits, since the browser must tell the game before it is closed
 }, { alone: true })

@@ -6,7 +6,7 @@ const {look, open, until, expect} = require('./tester')
 const folder = path.dirname(process.env.GRAVELMAW_QA_REPORTS)
 const run = (program, ...words) => execFileSync(`server/qa/${program}`, [folder, ...words], {encoding: 'utf8', maxBuffer: 1 << 26})
 
-// Of the game at this seat, through the service
+// Asks the game at this seat, through the service
 const ask = (seat, path, body) => JSON.parse(body ? run('ask', seat, path, JSON.stringify(body)) : run('ask', seat, path))
 const call = (seat, name, args = {}, timeout_s) => {
     const answer = ask(seat, '/tools/call', {name, args, timeout_s})
@@ -35,7 +35,7 @@ look(async host => {
     await until('a truck that drives', async () => call('guest', 'truck').kmh > 10)
     await guest.picture('/capture?scale=1', 'guest.jpg')
 
-    // Each plays a tour of its own; they tell each other what they know.
+    // Each game plays a tour of its own, and the games exchange values.
     const tour = (seat, ...lines) => {
         fs.writeFileSync(`${folder}/${seat}.tour`, lines.join('\n'))
         return `${seat}=${folder}/${seat}.tour`

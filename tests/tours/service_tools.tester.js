@@ -16,14 +16,16 @@ look(async game => {
     await until('the money', async () => await cash() !== before)
     await until('what came of it', async () => (await game.ask('/debug-tools')).find(tool => tool.name === 'Give 50000').result?.startsWith('ok'))
 
-    // A goal that no code passes, more evidence without a new build, and lines that run once.
+    // Waits for a goal that is defined without code, collects more evidence without a new build, and runs lines of script
+    // once.
     await game.ask('/run-test', 'await goal rich 30\nreport "By rule" "Look"\nexpect report "By rule" "managed version version.json" "managed a sum a_sum.json" "managed settings settings.zip"')
     await until('the evidence', async () => { const run = await game.ask('/run-test/status'); expect(!run.stuck, run.stuck?.reason); return run.state === 'passed' })
     const said = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/scripts/Twice.jsonl`
     await until('what a script said', () => fs.existsSync(said) && fs.readFileSync(said, 'utf8').includes('42'))
 
     const {classes, heap} = await game.ask('/memory/snapshot')
-    const hasHeap = process.env.preset === 'release'  // a sanitizer brings its own, which tells nothing
+    // Sanitizers replace the memory allocator, so there are no figures about it.
+    const hasHeap = process.env.preset === 'release'
     expect(classes.some(({count, bytes}) => count > 100 && bytes > 10_000) && (!hasHeap || heap.used > 1e6), 'the heap is shown by class')
     const kept = await game.ask('/memory/snapshot', '')
     let text = ''
@@ -40,7 +42,7 @@ look(async game => {
     await until('a picture that stands still', async () => (await game.ask('/run-test/status')).screen_static_ms >= 0)
     await game.ask('/run-test/resolve?directive=abort', '')
 
-    // An open board shows tools that come later. The tour looks at it.
+    // An open list also shows tools that appear later. The tour checks that.
     await game.ask('/run-test', 'press F2\nrelease F2\nexpect text "Give 50000"')
     await until('the board', async () => (await game.ask('/run-test/status')).state === 'passed')
     const own = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/config.json`

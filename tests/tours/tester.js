@@ -1,4 +1,5 @@
-// For programs that look into a game while a tour plays it: tools/tours starts NAME.tester.js beside NAME.tour.
+// Helpers for programs that look into a game while a tour plays it. tools/tours starts NAME.tester.js together with
+// NAME.tour.
 const fs = require('node:fs')
 
 const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
@@ -13,9 +14,9 @@ async function until(what, get) {
 
 const expect = (truth, what) => { if (!truth) throw new Error(`Not so: ${what}`) }
 
-const opened = []  // all of them go on when the visit is over
+const opened = []  // the games that were opened. They continue when the visit is over
 
-// As a player's own tester does: the key lies in a file of the game.
+// Reads the key from a file of the game, like a tester's own program.
 async function open(home, pictures) {
     const file = `${home}/remote.curl`
     const text = await until('the game', () => fs.existsSync(file) && fs.readFileSync(file, 'utf8').match(/^# (\S+)\nheader = "Authorization: (.*)"/))
@@ -48,7 +49,8 @@ async function look(visit) {
     const game = await open(home, pictures)
     let failure = ''
     try { await visit(game) } catch (error) { failure = error.stack; console.error(failure) }
-    await Promise.all(opened.map(each => each.fetchIt('/leave', failure).catch(() => {})))  // the game may end before it has answered
+    // The game may end before it has answered.
+    await Promise.all(opened.map(each => each.fetchIt('/leave', failure).catch(() => {})))
     process.exit(failure ? 1 : 0)
 }
 

@@ -1,8 +1,8 @@
-// Sounds from a few words: each kind is known by its words, and the rest of the text varies it, so "a big slow horn" isn't the
-// horn before.
+// Makes sounds from a short description: some words choose the kind of sound, and the rest of the text varies it, so "a big
+// slow horn" differs from "a horn".
 const {RATE, TURN, tone, square, noise, hit} = require('./waves');
 
-// Noise with only what lies around a pitch: a filter that remembers. Made anew for each sound.
+// Noise around one pitch: a band-pass filter. It keeps a state, so each sound needs a new one.
 function band(hertz, width) {
   let low = 0, middle = 0;
   return (input, pitch = hertz) => {
@@ -12,7 +12,7 @@ function band(hertz, width) {
     return middle;
   };
 }
-// Of a throat: buzzing at one pitch, and heard through a mouth that is open for another. Both may change with the time.
+// A voice: a buzz at one pitch, coloured by a mouth that is shaped for another pitch. Both may change with time.
 function voice(width, hertz, mouth, breath = 0.2) {
   const throat = band(1000, width);
   let turn = 0;
@@ -95,11 +95,11 @@ const KINDS = [
 
 const DEEPER = /\b(big|deep|low|huge|giant|monster|heavy|slow)\b/, HIGHER = /\b(small|high|tiny|little|toy|light|fast)\b/;
 
-// What the words describe; undefined: they name no sound that is known here.
+// The sound that the words describe; undefined if no word is known.
 function soundFrom(prompt) {
   const text = prompt.toLowerCase(), words = text.split(/[^a-z]+/);
   const meant = word => known => known.split(' ').some(one => word === one || word === `${one}s` || word === `${one}ing`);
-  // "A monster horn" is a horn, and so engines roar.
+  // The last known word counts: "a monster horn" is a horn. "Roar" gives way to any other, so a roaring engine is an engine.
   const called = words.toReversed().sort((a, b) => a.startsWith('roar') - b.startsWith('roar'));
   const [found] = called.map(word => KINDS.find(([known]) => meant(word)(known))).filter(Boolean);
   if (!found) return undefined;

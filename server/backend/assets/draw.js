@@ -3,7 +3,7 @@ const zlib = require('node:zlib');
 
 const SIDE = 144, FINE = 3, RIM = 4;  // pixels of a frame; samples a side in each; the white edge that makes a sticker of it
 
-const NEAR = [];  // places in reach of the edge, and how much of it is left there
+const NEAR = [];  // the offsets of pixels near enough to a shape to be in its white edge, each with the edge's opacity there
 for (let y = -RIM; y <= RIM; y++) for (let x = -RIM; x <= RIM; x++) NEAR.push([x, y, Math.min(1, Math.max(0, RIM + 0.5 - Math.hypot(x, y)))]);
 
 const colourOf = hex => [1, 3, 5].map(at => parseInt(hex.slice(at, at + 2), 16));
@@ -33,7 +33,7 @@ function frameOf(shapes) {
   return withRim(pixels);
 }
 
-// Only what lies beside an edge can reach beyond it.
+// Only pixels at the shape's border can colour pixels outside of it.
 function withRim(pixels) {
   const rim = new Float32Array(SIDE * SIDE), result = Buffer.alloc(SIDE * SIDE * 4), opacity = (x, y) => x >= 0 && y >= 0 && x < SIDE && y < SIDE ? pixels[(y * SIDE + x) * 4 + 3] : 0;
   for (let y = 0; y < SIDE; y++) for (let x = 0; x < SIDE; x++) {

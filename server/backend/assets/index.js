@@ -1,4 +1,5 @@
-// Stickers and sounds for replays, of our own. Their files are made when somebody first asks, and kept in memory.
+// The stickers and sounds for replays that this server offers itself. Their files are made at the first request, and kept in
+// memory.
 const {sheetOf} = require('./draw');
 const stickers = require('./stickers');
 const sounds = require('./sounds');

@@ -13,8 +13,10 @@ const HOUR = 3600 * 1000;
 const passwords = new Guesses('passwords', 200);
 const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // new accounts from one address
 const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // a password takes long to store
-const MOST_PLACES = 10, MOST_SESSIONS = 50;  // from which a player has come in; in which they are signed in
-const FROM_PLAYERS = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups', 'posterAssignments'];  // lists that may grow long
+// Addresses and devices from which a player has signed in before; sessions of one player.
+const MOST_PLACES = 10, MOST_SESSIONS = 50;
+// The account's lists that may grow long.
+const FROM_PLAYERS = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups', 'posterAssignments'];
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
 const LOGIN = {emailOrUsername: Text(200), password: Text(LONGEST_PASSWORD)};
 
@@ -24,13 +26,14 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   if (master) checkFields(object);
   if (object.isNew()) await register(request);
   else if (!master && changed.includes('password')) needTry(newPasswords, request);
-  if (object.get('password')?.length > LONGEST_PASSWORD) wrong('That password is too long.');  // they couldn't log in with it
+  // Logging in refuses longer passwords.
+  if (object.get('password')?.length > LONGEST_PASSWORD) wrong('That password is too long.');
   if (changed.includes('password')) cancelDeletion(object);
   if (changed.some(key => FROM_PLAYERS.includes(key))) needShare(object);
   if (changed.includes('isAdmin') && !object.get('isAdmin')) await endVisits(object);
   if (object.get('email')?.length > LONGEST_ADDRESS) wrong('That address is too long.');
   if (changed.includes('email') && object.get('email') && !isAddress(object.get('email'))) wrong('That is no mail address.');
-  // The keys in small letters let them log in without minding the case.
+  // The names are also stored in small letters, so that players can log in without minding the case.
   if (changed.includes('username')) object.set(await checkName(object));
   if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());
   else if (object.get('loginEmail')) object.unset('loginEmail');  // somebody else may have that address by now
@@ -61,7 +64,7 @@ async function remember(user, request) {
   if (!places.every(place => known.includes(place))) await user.save({places: [...new Set([...places, ...known])].slice(0, MOST_PLACES)}, MASTER);
 }
 
-// Addresses come first: a name that looks like another's address must not get that one's codes.
+// Mail addresses are tried first: a player whose name looks like somebody else's address must not get that person's codes.
 async function findUser(emailOrUsername) {
   const by = field => new Parse.Query(Parse.User).equalTo(field, emailOrUsername.toLowerCase()).first(MASTER);
   return await by('loginEmail') ?? await by('loginName');

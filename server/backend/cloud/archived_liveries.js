@@ -1,4 +1,4 @@
-// Paint that its maker has archived is deleted after a week, as the game says, unless somebody still names it.
+// Paint that its maker has archived is deleted after a week, as the game announces, unless a record still uses it.
 const {MASTER} = require('./checks');
 const {isPaintNamed} = require('./kept');
 const {hourly} = require('../turns');

@@ -1,5 +1,6 @@
-// The assistant that writes scripts: a job is one request of a player, and takes a few turns of the language model. A turn is
-// begun, and asked for until it is done. What was said is forgotten when the job ends. The words in brackets are the game's.
+// The assistant that writes scripts. A job is one request of a player, and takes several turns of the language model. The
+// game starts a turn, then asks again and again until it is done. The conversation is deleted when the job ends. The game
+// recognises refusals by their codes, such as [COOLDOWN].
 const {createHash, randomBytes} = require('node:crypto');
 const {wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
@@ -15,14 +16,16 @@ const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
 const MOST_TOKENS = 16_000;  // of an answer
 const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = PLAYERS * TOKENS_A_DAY, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // tokens of questions and answers together
 
-// By the job's id: {player}. By that and the turn's number: {asked}, while the model thinks, and then its answer.
+// `jobs`: {player} by the job's id. `questions` and `answers`, by the job's id and the turn's number: {asked} while the
+// model works on a question, and then its answer.
 const jobs = new Shared('jobs', LASTS), questions = new Shared('questions', 15 * 1000), answers = new Shared('answers of the assistant', LASTS);
-const LOOKS_EVERY = 2000;  // ms: whether the player has given up, maybe on another process
+const LOOKS_EVERY = 2000;  // ms between two checks whether the player has given up; another process may have received that
 const jobOf = turnId => turnId.split('_')[0];
 
 // ---- What players have used in a day
 
-// Accounts are free, so an address has its share as well: or a few of them would use up everybody's.
+// Accounts are free, so each address has a limit as well. Otherwise a few accounts of one person could use up everybody's
+// share.
 const used = new Tries('tokens', TOKENS_A_DAY, DAY), usedAt = new Tries('tokens by address', TOKENS_OF_ADDRESS, DAY), usedByAll = new Tries('tokens of all', TOKENS_OF_ALL, DAY);
 function count({player, address}, tokens) {
   used.add(player, tokens);
@@ -31,7 +34,7 @@ function count({player, address}, tokens) {
 }
 const tokensOf = usage => Math.max(Number(usage?.total_tokens) || 0, (Number(usage?.prompt_tokens) || 0) + (Number(usage?.completion_tokens) || 0));
 
-// The most that it can cost: whoever gives up may have to pay for all of it.
+// The most that a request can cost. A player who gives up early may have to pay for all of it.
 const worst = request => Math.ceil(JSON.stringify(request).length / 4) + request.max_completion_tokens;
 
 // ---- Jobs

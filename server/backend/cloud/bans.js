@@ -17,7 +17,7 @@ async function ban(scope, request) {
   await lift([scope], userId);
   await new Parse.Object('Ban').save({
     scope, user, by: request.user, reason,
-    ...(minutes && {until: new Date(Date.now() + minutes * MINUTE)}),  // none: for good
+    ...(minutes && {until: new Date(Date.now() + minutes * MINUTE)}),  // without it, the ban has no end
   }, MASTER);
 }
 

@@ -23,7 +23,7 @@ const boardOf = (level, GameMode, period = periodOf(level)) => new Ladder('Leade
 const askedBoard = async request => boardOf(await visibleLevel(request, 'levelId'), request.params.gamemode);
 const slice = ({params: {skip, limit}}, board) => board.rows(skip, limit);
 
-// All players see the names of a level's boards, so there are no others.
+// All players see the names of a level's boards, so only known names are accepted.
 define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), ...FIGURES}, async request => {
   const {gamemode: mode, levelScore: score} = request.params;
   const user = request.user, level = await visibleLevel(request), season = seasonOf(level);
@@ -49,12 +49,13 @@ define('AttachLeaderboardReplay_v1', account, perMinute(60), {level: Id, gamemod
 define('GetLevelAllLeaderboardsData_v3', anybody, perMinute(300), {levelId: Id, gamemode: Text(100), ...SLICE}, async request => slice(request, await askedBoard(request)));
 define('GetLevelUserLeaderboardData_v2', anybody, perMinute(300), {levelId: Id, gamemode: Text(100)}, async request => (await askedBoard(request)).rowOf(request.user));
 
-// The name tells how the scores run down the board, which the mode tells as well.
+// The function exists under two names, for ascending and descending scores. Both do the same, since the mode decides the
+// order.
 for (const way of ['Ascending', 'Descending'])
   define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, anybody, perMinute(300), {levelId: Id, gamemode: Text(100), score: Whole, range: PageSize()}, async request =>
     (await askedBoard(request)).around(request.params.score, request.params.range));
 
-// In a league: of its event, in the season that runs.
+// A board in a league: the event's, in the present season.
 async function askedLadder(request) {
   const {levelId, gamemode, levelGroupId} = request.params;
   if (!levelGroupId) return askedBoard(request);

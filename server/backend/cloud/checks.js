@@ -1,4 +1,4 @@
-// Who asks, and refusals. What a request holds has been checked before its function runs: see forms.js.
+// Who sends a request, and how it is refused. Its parameters have been checked before its function runs: see forms.js.
 const MASTER = {useMasterKey: true};
 
 function signedIn(request) {

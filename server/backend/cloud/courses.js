@@ -25,7 +25,8 @@ function courses() {
   });
 }
 
-// Nobody knows the password, and a player may have the name already.
+// An account that owns the courses. Its password is random and not stored. Its name varies, since a player may have taken
+// the first choice.
 async function newOwner() {
   const isTaken = await findOne('_User', {loginName: OWNER.toLowerCase()});
   const username = isTaken ? `${OWNER} ${randomBytes(3).toString('hex')}` : OWNER;
@@ -43,7 +44,8 @@ async function publish(owner, {name, description, data, picture, print}, level) 
 async function found(all) {
   const owner = await newOwner(), levelIds = [];
   for (const course of all) levelIds.push(await publish(owner, course));
-  for (const level of await findAll('PublishedLevel', {Owner: owner})) await level.save({IsHidden: true}, MASTER);  // they are found here alone
+  // Players find these levels only through the league.
+  for (const level of await findAll('PublishedLevel', {Owner: owner})) await level.save({IsHidden: true}, MASTER);
   const {levelGroupId} = await saveLeague({user: owner, params: fill(LEAGUE, {
     levelIds, gameModes: levelIds.map(() => MODE), displayName: 'Floor is Lava', groupName: 'Floor is Lava', published: false,
     resetPeriodDays: SEASON,
@@ -61,7 +63,7 @@ async function renew(all, league) {
 
 const setting = () => findOne('GameSettings', {Key: SETTING});
 
-// Before anybody plays: a second backend on the same data would make a second league.
+// Runs before anybody plays, in one process only: a second backend on the same data would make a second league.
 async function prepare() {
   const known = await setting();
   return known ? renew(courses(), await byId('LevelGroup', known.get('Value'))) : found(courses());

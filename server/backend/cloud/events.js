@@ -8,7 +8,7 @@ const {sql} = require('../sql');
 const KINDS = require('./event_kinds');
 
 const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
-const WIN_PAUSE = 20 * 1000;  // no event is shorter
+const WIN_PAUSE = 20 * 1000;  // ms between two wins, since no event is shorter
 
 async function player(request) {
   const user = await request.user.fetch(MASTER);

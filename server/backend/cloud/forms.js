@@ -1,41 +1,44 @@
-// What a function takes stands beside its name, as a form: the name of each value, its kind and its size.
+// Each function states its parameters beside its name, in a form: the name of each value, its kind and its size.
 //   {level: Id, name: Text(100), description: Words(2000), limit: Count(1, 50), isPublished: Flag, thumbnail: Maybe(Bytes(1 << 20))}
 // A function gets these values and no others, so it has nothing left to check. Values of another kind are refused.
 //
-// Id, Text, Bytes, Upload, Moment and OneOf must be there, unless they are inside Maybe: then the function gets undefined. Of all
-// others it gets an empty one. Null is nothing, and so is an empty text where words are needed.
+// Id, Text, Bytes, Upload, Moment and OneOf are required, unless they are inside Maybe: then the function gets undefined
+// when they are missing. All other kinds have an empty value instead. Null counts as missing, and so does an empty text
+// where a text is required.
 const {wrong} = require('./checks');
 
 const LONGEST_KEY = 200;
 
 const isPlain = value => typeof value === 'object' && value !== null && value.__type === undefined && Object.getPrototypeOf(value) === Object.prototype;
 
-// A kind reads what came for `name`, which is never null.
+// A kind is a function that checks and converts the value of the parameter `name`. The value is never null.
 const isNothing = value => value === undefined || value === '' || (value.__type === 'Bytes' && value.base64 === '');
 const needed = read => Object.assign((value, name) => isNothing(value) ? wrong(`${name} is missing.`) : read(value, name), {isNeeded: true});
 const otherwise = (empty, read) => (value, name) => value === undefined ? empty() : read(value, name);
 
 function textIn(value, name, most) {
-  if (typeof value !== 'string' || value.includes('\0')) wrong(`${name} is no text.`);  // the database has no such sign
-  return value.length > most ? wrong(`${name} is too long.`) : value.toWellFormed();  // the database takes no half letters either
+  // The database can't store the character 0.
+  if (typeof value !== 'string' || value.includes('\0')) wrong(`${name} is no text.`);
+  // The database can't store half of a surrogate pair, so it is replaced.
+  return value.length > most ? wrong(`${name} is too long.`) : value.toWellFormed();
 }
 
 // ---- Texts
 
-// Not within a letter: the database takes no half ones.
+// Doesn't cut a surrogate pair in half: the database can't store half of one.
 const cut = (text, most) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '');
 
 const Text = most => needed((value, name) => textIn(value, name, most));
 const Id = Text(40);
-// What somebody wrote: too long ones are cut.
+// Free text. What is too long is cut, not refused.
 const Words = most => otherwise(() => '', (value, name) => cut(textIn(value, name, Infinity), most));
-// Of an array of texts.
+// One of the texts in an array.
 const OneOf = choices => needed((value, name) => choices.includes(value) ? value : wrong(`${name} cannot be that.`));
 
 // ---- Numbers and switches
 
 const Decimal = otherwise(() => 0, (value, name) => Number.isFinite(value) ? value : wrong(`${name} is no number.`));
-// Others are held between the two, and rounded. Count(50) begins at 0.
+// A whole number. Values outside of the range are set to its nearest end. Count(50) means Count(0, 50).
 const Count = (least, most) => most === undefined ? Count(0, least)
   : (value, name) => Math.min(Math.max(Math.round(Decimal(value, name)), least), most);
 const Whole = Count(2 ** 31 - 1);
@@ -46,7 +49,7 @@ const Flag = otherwise(() => false, (value, name) => typeof value === 'boolean' 
 const Moment = needed((value, name) => value instanceof Date && !Number.isNaN(value.getTime()) ? new Date(value.getTime()) : wrong(`${name} is no time.`));
 // A file that the game has uploaded before: see `given` in files.js.
 const Upload = needed((value, name) => value instanceof Parse.File ? value : wrong(`${name} is no file.`));
-// As the protocol has them, or as base64. The function gets a buffer.
+// Sent as the protocol's type for bytes, or as a base64 text. The function gets a buffer.
 const Bytes = most => needed((value, name) => {
   const base64 = value.__type === 'Bytes' ? value.base64 : value;
   return Buffer.from(textIn(base64, name, most * 4 / 3 + 4), 'base64');
@@ -74,7 +77,7 @@ const Either = (text, form) => (value, name) => kindOf(typeof value === 'string'
 const kindOf = kind => typeof kind === 'function' ? kind
   : (value, name) => isPlain(value) ? fill(kind, value, `${name}.`) : wrong(value === undefined ? `${name} is missing.` : `${name} is no object.`);
 
-// The values that a form names.
+// Converts all values that a form names.
 function fill(form, values, where = '') {
   const filled = {};
   for (const [name, kind] of Object.entries(form)) {
@@ -87,7 +90,7 @@ function fill(form, values, where = '') {
 // ---- Parts of a list, as the functions in records.js give them
 
 const LARGEST_PAGE = 100, USUAL_PAGE = 20;
-// How many entries the game wants. Some lists don't say, and mean as many as are usual.
+// How many entries the game wants. Some of its lists don't say: then they get the usual number.
 const PageSize = (most = LARGEST_PAGE) => (value, name) => Count(1, most)(value ?? USUAL_PAGE, name);
 const SLICE = {skip: Whole, limit: PageSize()};
 const PAGE = {returnCount: PageSize(), pgToken: Words(20), search: Words(100)};

@@ -1,26 +1,29 @@
-// What holds for every class, whoever writes or asks.
+// Rules for all classes, whoever writes or queries them.
 const {isAdmin, refuse} = require('./checks');
 const {FOR_RECORDS, room} = require('../files');
 const {classes, open} = require('../schema');
 const failures = require('../failures');
 const {takeShare, senderOf} = require('../shares');
 
-const SERVERS_PATTERN = /^\\Q((?!\\E).)*\\E$/;  // a plain text of one line, which is all that the game searches for. Other patterns may take for ever
+// A quoted text on one line, the only pattern that the game searches for. Other patterns may take for ever.
+const SERVERS_PATTERN = /^\\Q((?!\\E).)*\\E$/;
 
-const EVERYWHERE = ['ACL', 'username', 'email', 'password'];  // the server's own fields, the last three of accounts
+// Fields that the server itself adds: ACL to all classes, the others to accounts.
+const EVERYWHERE = ['ACL', 'username', 'email', 'password'];
 
-// The master key may add fields, so a slip in a function would become a column, with the type of whatever came first.
+// With the master key, saving an unknown field would add a column to the table. So a misspelt field in a function is refused
+// here.
 function checkFields(object) {
   const unknown = object.dirtyKeys().find(key => !EVERYWHERE.includes(key) && !Object.hasOwn(classes[object.className], key.split('.')[0]));
   if (unknown) refuse(`${object.className} has no field ${unknown}. See schema.js.`);
 }
 
-// Uploads stop earlier, logging in goes on.
+// When the disk is nearly full, records can't be saved any more. Uploads have stopped earlier, and logging in still works.
 function needRoom() {
   if (room() < FOR_RECORDS) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
 }
 
-// Whatever a request has the server keep counts for its sender. Large bodies have been counted when they came.
+// The size of each saved record counts towards its sender's share of the disk. Large bodies were counted when they arrived.
 const CAREERS = 'SavedGame';  // saved games have room of their own: see saves.js
 function needShare(object) {
   const request = failures.response()?.req;
@@ -35,7 +38,7 @@ for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.befor
   needShare(object);
 });
 
-// The protocol knows many more. For some, its server reads a whole class.
+// The protocol knows many more conditions, and for some its server reads a whole class.
 const CONDITIONS = ['$and', '$ne', '$lt', '$in', '$exists', '$regex'];  // the conditions that the game uses
 
 function checkConditions(condition) {
@@ -49,7 +52,8 @@ function checkConditions(condition) {
 
 Parse.Cloud.beforeFind('GameSettings', ({query, master}) => master || checkConditions(query.toJSON().where));
 
-// ---- Pictures that players had made: everybody sees them, but only the player may read the wish. So nobody can search for it either.
+// ---- Pictures made for players. Everybody sees them, but only the player may read the words that they were made from, or
+// search for them.
 
 const PRIVATE = ['userPrompt', 'editPrompt', 'selectedPills', 'moderationReason', 'unknownWords', 'user'];
 

@@ -1,6 +1,6 @@
-// What players have made here, others name: leagues and replays name levels, trucks and boards name paint. So whatever a player lets go
-// of stays as long as others may name it, but without its maker, and in no list. This file decides that, for players who delete
-// something and for those who leave.
+// Players' things are used by others: leagues and replays use levels, trucks and boards use paint. So what a player deletes
+// stays as long as others may use it, but without its maker's name, and in no list. This file decides that when players
+// delete something, and when they delete their account.
 const {createHmac} = require('node:crypto');
 const {MASTER, wrong} = require('./checks');
 const {findAll, findByIds, findOne} = require('./records');
@@ -17,8 +17,8 @@ function forget(records, field) {
 
 // ---- Levels
 
-// A deleted level is hidden, and has no Owner. Leagues and replays go on with what was published; drafts, boards and reviews go. The levels
-// on which worlds stand are like that from the start: see levels.js.
+// A deleted level is hidden, and has no Owner. Its published revisions stay for leagues and replays; its drafts, boards and
+// reviews are deleted. The levels on which worlds stand have no owner from the start: see levels.js.
 const UNLISTED = {IsHidden: true, IsFeatured: false, IsTemplate: false, TemplateSetting: 0, AverageRating: 0, RatingCount: 0, Draft: {}};
 
 async function letGoOfLevel(level) {
@@ -31,10 +31,11 @@ async function letGoOfLevel(level) {
   return forget([level], 'Owner');
 }
 
-// What was published stays, so it counts for good towards its maker's share of the disk. The oldest drafts make room, but
-// no level loses what was saved last. Accounts are free, so those that save from one address share the disk as if they were PLAYERS.
+// Published revisions are never deleted, so they always count towards their maker's share of the disk. When it is full, the
+// oldest drafts are deleted, but never a level's latest one. Accounts are free, so all who save from one address together
+// have the share of PLAYERS players.
 const PART_OF_DISK = 1 / 20, LARGEST_SHARE = 4 * 2 ** 30;  // bytes
-const PART_FOR_ADDRESS = 1 / 2;  // at most, however many players share it
+const PART_FOR_ADDRESS = 1 / 2;  // of the disk: all who play at one address together get no more
 
 const USED = `
   SELECT coalesce(sum(bytes) FILTER (WHERE id = $1), 0)::float8 AS own, coalesce(sum(bytes), 0)::float8 AS together

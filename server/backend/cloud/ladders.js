@@ -1,5 +1,5 @@
-// The best run of each player on a board, best first; of equal ones the earlier leads. Levels have such boards, and leagues one for
-// each event and season. Ranks come from run_counts.js.
+// A board holds the best run of each player, best first; of equal runs the earlier one leads. Levels have such boards, and
+// leagues have one for each event and season. Ranks come from run_counts.js.
 const {MASTER} = require('./checks');
 const {Words, Whole} = require('./forms');
 const {read, findOne, wire} = require('./records');
@@ -10,11 +10,11 @@ const {order} = require('../schema');
 const {sql} = require('../sql');
 const files = require('../files');
 
-// What games tell of each run, as a part of their functions' forms.
+// What games send with each run: part of the forms of several functions.
 const FIGURES = {levelScore: Whole, horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole};
 
 class Ladder {
-  // `place` are the fields that all runs of the board have in common.
+  // `place`: the fields and values that all runs of this board share.
   constructor(className, place) {
     const keys = Object.keys(place), values = Object.values(place), time = TIME[className];
     Object.assign(this, {className, place, values, board: values.join(' '), next: `$${keys.length + 1}`, time, sorts: `${order.run}, ${time}`});
@@ -38,14 +38,15 @@ class Ladder {
   runOf(user) {
     return user && findOne(this.className, {...this.place, user}, 'user');
   }
-  // Stores a run with its FIGURES, and gives it; undefined if the player has had a better one. Call it in that player's turn.
+  // Stores a run with its FIGURES, and returns it, or undefined if the player already has a better one. Call it inside the
+  // player's inTurn().
   async take(user, {levelScore, horsepower, truckoid, liveryId, bestCombo}, more) {
     const best = await this.runOf(user);
     if (best && lead(this.place.GameMode, levelScore, best.get('LevelScore')) <= 0) return undefined;
     return (best ?? new Parse.Object(this.className, {...this.place, user})).save(
       {LevelScore: levelScore, HorsePower: horsepower, TruckOID: truckoid, liveryId, bestCombo, replayUrl: '', ...more}, MASTER);
   }
-  // As clients get them, with their ranks.
+  // The runs as clients get them, with their ranks.
   async rows(first, count) {
     const runs = await read(this.className, `WHERE ${this.where} ORDER BY ${this.sorts} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
     return addLiveries(runs.map((run, index) => rowOf(run, first + index + 1)));
@@ -63,7 +64,7 @@ class Ladder {
     const rank = await this.rankAt(score, '-infinity') - better.length + first;
     return addLiveries(all.slice(first, first + count).map((run, index) => rowOf(run, rank + index)));
   }
-  // So many runs, evenly spread from the first to the last.
+  // At most `most` runs, evenly spread from the first rank to the last.
   async samples(most) {
     const all = await this.total(), step = Math.ceil(all / most), [board, total, every] = [0, 1, 2].map(more => `$${this.values.length + 1 + more}`);
     return sql(`
@@ -81,7 +82,8 @@ class Ladder {
 const rowOf = (run, rank) =>
   ({...run, Rank: rank, ...(run.replayUrl && {replayUrl: files.adapter.getFileLocation(undefined, run.replayUrl)})});
 
-// The run stays as old as it was. Only the file's name is kept, since the server's address may change.
+// Plain SQL keeps the run's date of change, by which equal runs are ranked. Only the file's name is stored, since the
+// server's address may change.
 const attachReplay = (run, file) => sql(`UPDATE "${run.className}" SET "replayUrl" = $1 WHERE "objectId" = $2`, [file.name(), run.id]);
 
 module.exports = {FIGURES, Ladder, attachReplay};

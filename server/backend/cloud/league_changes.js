@@ -1,5 +1,5 @@
-// In a private league, and in one that never ends, what its owner changes holds at once. So its players are told how the season now
-// differs from the one that they began: in one announcement, which the next change replaces.
+// In a private league, and in one that never ends, the owner's changes apply at once. So its players are told how the season
+// now differs from its beginning, in one announcement that is replaced at the next change.
 const {isDeepStrictEqual} = require('node:util');
 const {MASTER} = require('./checks');
 const {findAll} = require('./records');
@@ -33,7 +33,8 @@ async function differenceOf(before, now) {
   };
 }
 
-// `change` changes the league, which is saved afterwards. What this gives then tells its players.
+// `change` makes changes to the league, which the caller then saves. After that, the caller runs the returned function,
+// which tells the players.
 async function noting(league, change) {
   const before = rulesOf(league), {start} = rotationAt(league);
   change();

@@ -14,13 +14,13 @@ const LIST = {...PAGE, withCardInfo: Flag};
 
 // ---- Cards
 
-// Levels by their ids, but only what a card shows of them: a page of leagues has eighty.
+// Levels by their ids, but only the fields that a league's card shows: a page of leagues has eighty levels.
 async function picturesOf(ids) {
   const levels = await sql('SELECT "objectId", "Name", "IsPublished", "ThumbnailPublished", "ScreenshotPublished" FROM "PublishedLevel" WHERE "objectId" = ANY($1)', [ids]);
   return new Map(levels.map(level => [level.objectId, jsonOf('PublishedLevel', level)]));
 }
 
-// By the leagues' ids. All that the cards need is read at once.
+// The cards by the leagues' ids. All records for them are read at once.
 async function cardsOf(request, leagues) {
   const {user} = request, ids = leagues.map(league => league.id);
   const progress = user && ids.length ? await find('LevelGroupProgress', 'WHERE "user" = $1 AND "leagueId" = ANY($2)', [user.id, ids]) : [];
@@ -39,7 +39,7 @@ async function cardsOf(request, leagues) {
   }]));
 }
 
-// Invitations are for those whom the owner gave them.
+// Leaves out what only the owner may see, such as the code for invitations.
 const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders', 'began', 'wasJoined'], ...periodOf(rotationAt(league))});
 
 const listed = async (request, leagues, next_page) => ({
@@ -55,7 +55,7 @@ async function begunBy(user) {
   return seasons.filter(({id, start}) => running.get(id) === start).map(one => one.id);
 }
 
-// What the request asks for, as a condition. `bind` takes a value, and gives what stands for it.
+// The request's filters as an SQL condition. `bind` adds a value to the query, and returns its placeholder.
 async function filter(request, bind) {
   const {published, featured, ownedByUser, favoritesOnly, excludeInProgress} = request.params, {user} = request;
   const words = request.params.search.trim(), like = words && bind(holding(words));
@@ -83,9 +83,9 @@ define('GetLevelGroups', anybody, perMinute(300), ALL, async request => {
 
 const ownPrivate = async user => (await sql('SELECT "objectId" AS id FROM "LevelGroup" WHERE "Owner" = $1 AND NOT published ORDER BY "createdAt" DESC', [user.id])).map(one => one.id);
 
-// The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
-// each that is over. Private ones too, because the player was let in, or has made them; those whose season they have yet to begin
-// come last.
+// The leagues in which the player races in the present season, also after their last event, since others can still overtake
+// them. Private leagues that the player has joined or made are there too; those whose season they have yet to begin come
+// last. The bucket "completed" gives the last season of each league that is over instead.
 define('GetMyLevelGroups', account, perMinute(300), {...LIST, bucket: Words(40)}, async request => {
   const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start, "hadRival" FROM "LevelGroupProgress" WHERE "user" = $1 ORDER BY "rotationStart" DESC, "createdAt" DESC', [request.user.id]);
   const completed = request.params.bucket === 'completed', latest = new Map();

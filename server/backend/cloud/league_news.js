@@ -1,4 +1,4 @@
-// What a league's owner tells the players, by season. A season is a rotation in which something was told.
+// Announcements of a league's owner to its players, by season. Only rotations with an announcement are listed.
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Whole} = require('./forms');
@@ -7,7 +7,8 @@ const {askedLeague, manages} = require('./league_records');
 const {rotationAt} = require('./rotations');
 const {sql} = require('../sql');
 
-const LONGEST = 500, MOST_A_DAY = 20, MOST_SHOWN = 200;  // the last: of a season, since some never end
+// Letters; posts; posts shown of one season, since some seasons never end.
+const LONGEST = 500, MOST_A_DAY = 20, MOST_SHOWN = 200;
 const REACTIONS = ['thumb', 'flame'];
 
 const count = (post, reaction) => Object.values(post.get('reactions')).filter(one => one === reaction).length;
@@ -17,10 +18,10 @@ const row = (request, post) => ({
   ...(request.user && post.get('reactions')[request.user.id] && {myReaction: post.get('reactions')[request.user.id]}),
 });
 
-// Newest first.
+// A season's posts, newest first.
 const postsIn = (league, rotationStart) => find('LevelGroupPost', 'WHERE "leagueId" = $1 AND "rotationStart" = $2 ORDER BY "createdAt" DESC LIMIT $3', [league.id, rotationStart, MOST_SHOWN], 'author');
 
-// Newest first. The one that runs is always there.
+// The seasons with posts, newest first. The present one is always listed.
 async function seasonsOf(league) {
   const told = await sql('SELECT DISTINCT "rotationStart" AS start FROM "LevelGroupPost" WHERE "leagueId" = $1', [league.id]);
   const starts = [...new Set([rotationAt(league).start, ...told.map(one => one.start)])].sort((a, b) => b - a);

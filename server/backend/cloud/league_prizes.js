@@ -1,7 +1,8 @@
-// Prizes for the first three of a league's season, which the game pays by our answer.
+// Prizes for the first three of a league's season. The game pays out what this server answers.
 //
-// Anybody can found leagues, and drive there alone or against accounts of their own. So those of players pay nothing without a rival,
-// and each player gets one first prize of them a day, one second and one third. What they have won besides waits for the next day.
+// Anybody can found leagues, and race there alone or against their own second accounts. So leagues of players pay nothing
+// without a rival, and only one first, one second and one third prize a day to each player. Further prizes can be claimed on
+// the next day.
 const {MASTER} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Decimal, Flag, Maybe} = require('./forms');
@@ -14,14 +15,14 @@ const {isOurs} = require('./courses');
 
 const PODIUM = 3;
 
-// The player's place in a season that is over; 0: it won nothing.
+// The player's rank in a season that is over; 0: no prize.
 async function placeIn(league, progress, user) {
   const leaders = await leadersOf(league, progress.get('rotationStart')), rank = 1 + leaders.findIndex(one => one.player === user.id);
   return rank <= PODIUM && await isContest(league, progress.attributes, leaders) ? rank : 0;
 }
 
 const today = () => Math.floor(Date.now() / DAY);
-// By rank, the day of the last prize from a league of players.
+// For each rank, the day on which the player last got that prize from a league of players.
 const prizeDays = async user => (await user.fetch(MASTER)).get('prizeDays') ?? {};
 
 define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}, async ({user, params: {withCardInfo}, ...request}) => {
@@ -29,7 +30,7 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
   const seasons = await findAll('LevelGroupProgress', {user, claimed: false}), rewards = [];
   const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
   const days = {...await prizeDays(user)};
-  const ends = [];  // of seasons that run
+  const ends = [];  // when the present seasons end
   let waits = false;
   for (const progress of seasons) {
     const league = leagues.get(progress.get('leagueId')), rotationStart = progress.get('rotationStart');
@@ -48,7 +49,8 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
   return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards, waits, ends};
 });
 
-// One for each player, league and season. If the answer was lost, asking again with the same claim id gives the same one.
+// Each player gets one prize for a league and season. If the answer was lost, asking again with the same claim id returns
+// the same prize.
 const CLAIM = {levelGroupId: Id, claimId: Words(32), rotationStart: Maybe(Decimal)};
 define('ClaimLevelGroupReward', account, perMinute(60), CLAIM, (request, user) => inTurn(`league ${user.id}`, async () => {
   const league = await askedLeague(request), {claimId, rotationStart: asked} = request.params;

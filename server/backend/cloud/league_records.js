@@ -1,4 +1,4 @@
-// What all that concerns a league begins with.
+// The basics of leagues, which the other files about leagues use.
 const {setTimeout: sleep} = require('node:timers/promises');
 const {MASTER, isAdmin, isOwner} = require('./checks');
 const {findByIds, findOne, byId, inTurn} = require('./records');
@@ -12,24 +12,25 @@ const manages = (request, league) => isOwner(request, league) || isAdmin(request
 
 // ---- Leagues as they stand
 
-// A public league's season is a promise: what its owner changes meanwhile waits in `next` until that is over. Call this for each
-// league that comes from the database. What it sets is saved with the owner's next changes.
+// A public league doesn't change during a season: its owner's changes wait in the field `next` until the season is over.
+// Call this for each league that comes from the database, to apply changes whose time has come. They are saved with the
+// owner's next changes.
 function upToDate(league) {
   const next = league?.get('next');
   if (next?.from <= Date.now()) league.set({...settingsIn(next), next: null});
   return league;
 }
-// A logo has the address under which this request reaches us, whichever its owner has asked.
+// The address of a logo begins with the one that this request has used, whichever its owner has used.
 const settingsIn = ({settings}) => ({...settings, ...(settings.logo && {logo: files.named(settings.logo.name())})});
-// For its owner, who goes on with what they have saved. Who may see it doesn't depend on what they edit.
+// The league as its owner edits it, with the changes that still wait. Who may see it is decided by the present settings.
 function asEdited(league) {
   const next = league.get('next'), {published, ...settings} = next ? settingsIn(next) : {};
   league.set(settings);
   return league;
 }
 
-// Lists are made in the database. So changes whose time has come are stored there within seconds: some with one statement, and if that
-// fails, each with its own, so that they don't wait for one that can't be stored.
+// The database makes the lists of leagues. So waiting changes are stored there seconds after their time has come: some
+// leagues with one statement, and if that fails, each with its own, so that one bad record doesn't hold up the others.
 const EVERY = 5000, AT_ONCE = 50;  // ms; leagues
 const CHANGES = ['levelIds', 'gameModes', 'revisionIds', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures', 'collage', 'logo'];
 const READ = {String: key => `->> '${key}'`, Array: key => `-> '${key}'`, Boolean: key => `->> '${key}'`, File: key => `-> '${key}' ->> 'name'`};
@@ -62,7 +63,7 @@ const leaguesByIds = async ids => (await findByIds('LevelGroup', ids, 'Owner')).
 const leagueByCode = async inviteCode => upToDate(await findOne('LevelGroup', {inviteCode}, 'Owner'));
 const askedLeague = async request => upToDate(await byId('LevelGroup', request.params.levelGroupId));
 
-// ---- Who comes back to a private league: whoever has opened it by its code. To have starred it isn't enough
+// ---- Players who have joined a private league by its code. To have starred it isn't enough
 
 const MOST_JOINED = 300;  // after that, the leagues joined first are forgotten
 
@@ -79,12 +80,13 @@ async function join(user, league) {
 
 // ---- Events
 
-// An event is a level in a mode: a league has each once. Its owner may move it, so results are kept by this, not by its place.
+// An event is a level in a mode, and a league has each only once. Its owner may move it within the league, so results are
+// stored by level and mode, not by position.
 const eventOf = (level, mode) => `${level} ${boardOf(mode)}`;
 const eventsOfOrder = ({levelIds, gameModes}) => levelIds.map((level, index) => ({level, mode: gameModes[index], index, place: `${level}#${index}`, event: eventOf(level, gameModes[index])}));
 const eventsIn = league => eventsOfOrder(league.attributes);
 
-// A level's maker may delete it, or publish it anew without the mode. Then the event is passed over.
+// Leaves out events that can't be driven now: the level's maker has deleted it, or published it again without that mode.
 async function playable(events) {
   const ids = [...new Set(events.map(one => one.level))];
   const levels = ids.length ? await sql('SELECT "objectId" AS id, "GameModeData" AS modes FROM "PublishedLevel" WHERE "objectId" = ANY($1)', [ids]) : [];
@@ -96,13 +98,13 @@ async function playable(events) {
 
 const progressOf = (user, league, rotationStart = rotationAt(league).start) => user && findOne('LevelGroupProgress', {leagueId: league.id, user, rotationStart});
 
-// The events that the player has reached, as [event, how far]. Some seasons began when they were kept by place.
+// The events that the player has reached, as [event, how far]. Older records store them by position.
 function reachedIn(league, progress) {
   const kept = progress?.get('places') ?? {};
   return eventsIn(league).map(one => [one, kept[one.event] ?? kept[one.place]]).filter(([, reached]) => reached);
 }
-// All events after the first one that the player hasn't reached are locked. They may have begun when the league had another order,
-// or when a level was still there.
+// Events that the player hasn't reached are locked, except the first. The player may have begun when the league had another
+// order, or a level that is gone now.
 async function isOpen(league, progress, asked) {
   const kept = progress?.get('places') ?? {}, isReached = one => Boolean(kept[one.event] ?? kept[one.place]);
   const orders = [league.attributes, ...league.get('earlierOrders') ?? []].map(eventsOfOrder);

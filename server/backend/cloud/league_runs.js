@@ -1,4 +1,4 @@
-// Runs in a league. league_prizes.js has the prizes for its first three.
+// Players' runs in a league, and their progress from event to event. The prizes are in league_prizes.js.
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, Table} = require('./forms');
@@ -14,7 +14,7 @@ const {countPlay} = require('./levels');
 const {rotationAt} = require('./rotations');
 const {isOurs} = require('./courses');
 
-const BOARDS_WITH_REPLAYS = 10;  // ranks
+const BOARDS_WITH_REPLAYS = 10;  // the first ranks of a board, whose replays others can race against
 const MOST_PLACES = 100;
 const MOST_SKIPS = 2;  // in a season
 
@@ -46,7 +46,7 @@ const REACHED = {objectives: Table(50, Flag), bestTime: Whole};
 const progressNow = async (user, league) => await progressOf(user, league) ??
   new Parse.Object('LevelGroupProgress', {leagueId: league.id, user, rotationStart: rotationAt(league).start, places: {}, runs: [], claimed: false});
 
-// Its owner may have moved the event since the player opened the league.
+// The event that a request means. Its owner may have moved it since the player opened the league.
 async function askedEvent(request, league, progress, levelKey) {
   const {[levelKey]: level, levelIndex: index, gamemode: mode} = request.params;
   const fits = eventsIn(league).filter(one => one.level === level && (!mode || one.event === eventOf(level, mode)));
@@ -54,7 +54,8 @@ async function askedEvent(request, league, progress, levelKey) {
   return await isOpen(league, progress, asked) ? asked : refuse('This event is still locked.');
 }
 
-// Objectives that were cleared stay so. What is new is told.
+// Notes what the player has achieved in an event. A cleared objective stays cleared. The answer names the newly cleared
+// ones.
 function reach(progress, request, {event, place, index}) {
   const {[event]: known, [place]: knownByPlace, ...others} = progress.get('places'), before = known ?? knownByPlace;
   const objectives = {...before?.objectives}, newly = {};
@@ -76,7 +77,7 @@ define('GetLevelGroupProgress', account, perMinute(300), {levelGroupId: Id}, asy
   return {rotationStart: days ? start : 0, metadata, skips: progress?.get('skips') ?? 0};
 });
 
-// `allow` throws what speaks against it.
+// `allow` throws if the player may not advance.
 const advance = allow => request => inTurn(`league ${signedIn(request).id}`, async () => {
   const league = await askedLeague(request), progress = await progressNow(request.user, league);
   const asked = await askedEvent(request, league, progress, 'levelId');
@@ -86,8 +87,8 @@ const advance = allow => request => inTurn(`league ${signedIn(request).id}`, asy
   return result;
 });
 
-// Passes over the event that the player has come to, with nothing to show for it. Who asks again, since no answer came, has
-// spent one skip.
+// Skips the event that the player has come to, without a result. A request that is repeated because its answer was lost uses
+// up only one skip.
 define('IncrementLevelGroupProgress', account, perMinute(60), PASSED, advance((request, league, progress, {event}) => {
   Object.assign(request.params, {objectives: {}, bestTime: 0});
   if (reachedIn(league, progress).some(([one]) => one.event === event)) return;
@@ -102,13 +103,13 @@ define('PostLevelCompletion_v2', account, perMinute(60), {...PASSED, ...REACHED}
 
 // ---- Runs
 
-const MOST_RUNS_KNOWN = 50;  // of a player in a season
+const MOST_RUNS_KNOWN = 50;  // the number of runs that are remembered for each player and season
 const RUN = {
   levelGroupId: Id, level: Id, levelIndex: Whole, gamemode: Text(100), runId: Words(32), rotationStart: Maybe(Decimal), forfeited: Flag, ...FIGURES, ...REACHED,
   skip: Whole, limit: Count(1, MOST_PLACES),
 };
 
-// The game sends a run again, with its id, until it has an answer: perhaps days later, when the season is over.
+// The game sends a run again, with the same id, until it gets an answer: perhaps days later, when the season is over.
 async function knownRun(request, league, runId) {
   const seasons = runId ? await findAll('LevelGroupProgress', {leagueId: league.id, user: request.user}) : [];
   for (const progress of seasons) {
@@ -117,7 +118,7 @@ async function knownRun(request, league, runId) {
   }
 }
 
-// What the run is worth, before anything is stored.
+// Compares the run with the player's best, before anything is stored.
 async function judge(board, {user, event, mode, score, id}) {
   const own = await board.runOf(user), isBest = !own || lead(mode, score, own.get('LevelScore')) > 0;
   const placesMovedUp = isBest && own ? await board.rankOf(own) - await board.rankAt(score) : 0;
@@ -129,8 +130,8 @@ async function newRun(request, league, id) {
   if (rotationStart !== undefined && rotationStart !== start) wrong('The season of this run is over.');
   const progress = await progressNow(user, league), asked = await askedEvent(request, league, progress, 'level');
   if (forfeited || (isTimed(mode) && score === 0)) {
-    // It brings no points, but opens the next event: one that nobody can finish would end a league of players' levels for all. Our own
-    // courses can be finished, and have skips.
+    // Giving up brings no points, but opens the next event. Otherwise an event that nobody can finish would block a league
+    // of players' levels for everybody. Our own courses can be finished, and players can skip them.
     if (!await isOurs(league)) {
       reach(progress, {params: {objectives: {}, bestTime: 0}}, asked);
       await progress.save(null, MASTER);
@@ -151,7 +152,8 @@ async function submit(request) {
   const league = await askedLeague(request), {runId, skip, limit} = request.params;
   const {progress, run, isForfeited} = await knownRun(request, league, runId) ?? await newRun(request, league, runId);
   const {event, score, isPersonalBest, firstRun, placesMovedUp} = run, board = eventBoard(league, progress.get('rotationStart'), event);
-  // The judgement is stored already. Should the server end before the score is, the same run finds it so when it comes again.
+  // The comparison with the player's best has been stored already. So if the server stops before it stores the score, the
+  // same run gets the same answer when it is sent again.
   if (!isForfeited) await board.take(request.user, {...request.params, levelScore: score}, {scoredAt: Date.now()});
   const own = await board.runOf(request.user), rank = own ? await board.rankOf(own) : 0;
   return {

@@ -1,5 +1,5 @@
-// What the runs of a season add up to: points for the first ten on each event's board. So few players have any, however many race, and
-// all others follow in the order in which they came.
+// A season's standings: the first ten of each event's board get points, and the players are ranked by their sums. So only a
+// few players have any points, however many race. All others follow, ordered by when they set their latest best run.
 const {boardOf} = require('./scores');
 const {isOurs} = require('./courses');
 const {Ladder} = require('./ladders');
@@ -7,10 +7,10 @@ const {boardOf: nameOfBoard, total, before} = require('../run_counts');
 const {order} = require('../schema');
 const {sql} = require('../sql');
 
-const MOST_POINTS = 10;  // as the game reckons: ten for an event's first, one for the tenth
+const MOST_POINTS = 10;  // for the first rank, as in the game; the tenth gets one point
 const pointsFor = rank => Math.max(MOST_POINTS + 1 - rank, 0);
 
-// The runs of an event, such as "aBcDeFgHiJ Freestyle".
+// The board of an event, such as "aBcDeFgHiJ Freestyle".
 function eventBoard(league, rotationStart, event) {
   const [, place, GameMode] = event.match(/^(.*?) (.*)$/s);
   return new Ladder('LevelGroupLeaderboards', {leagueId: league.id, rotationStart, place, GameMode});
@@ -19,8 +19,9 @@ function eventBoard(league, rotationStart, event) {
 const SEASON = '"leagueId" = $1 AND "rotationStart" = $2';
 const BEST = `ORDER BY ${order.run}, "scoredAt"`;
 
-// Best first; of players with equal points, the one who had them first leads. Events that the league has no more count as well: whoever
-// won points there keeps them until the season ends. So the events are those with runs, each found by one look into the index.
+// The players with points, best first; of players with equal points, the one who reached them first leads. Events that the
+// owner has removed still count: players keep their points until the season ends. So the events are read from the runs, and
+// each is found by one look into the index.
 const leadersOf = (league, rotationStart) => sql(`
   WITH RECURSIVE events AS (
     (SELECT place, "GameMode" AS mode FROM "LevelGroupLeaderboards" WHERE ${SEASON} ORDER BY place, "GameMode" LIMIT 1)
@@ -50,11 +51,11 @@ async function rankAmong(leaders, league, rotationStart, user) {
   const [own] = await sql(`SELECT "scoredAt" AS since ${RACERS} AND "user" = $3`, [league.id, rotationStart, user.id]);
   return own && 1 + await countRacers(league, rotationStart, own.since) + leaders.filter(one => one.since >= own.since).length;
 }
-// Anybody can found a league of players' levels, so whoever races alone there wins nothing. `progress` is the player's season. A rival
-// without points has ten players with points before them, so the leaders tell of every rival.
+// Anybody can found a league of players' levels, so a player who races alone there wins no prize. `progress` is the player's
+// season. A rival without points implies that ten players have points, so it is enough to look at the leaders.
 const isContest = async (league, progress, leaders) => leaders.length > 1 || progress.hadRival || isOurs(league);
 
-// The player's rank; undefined if they have no run there.
+// The player's rank in the league; undefined if they have no run there.
 const rankIn = async (league, rotationStart, user) => rankAmong(await leadersOf(league, rotationStart), league, rotationStart, user);
 
 // The first `most` players, with their names and the truck of their latest run, and how `user` stands, if they have any run.

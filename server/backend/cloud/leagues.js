@@ -1,4 +1,5 @@
-// Leagues: levels in an order, each with the mode it is played in. Whoever knows a private league's id or code may play it.
+// Leagues: a list of levels, each with the game mode in which it is played. Whoever knows a private league's id or code may
+// play it.
 const {randomInt, randomUUID} = require('node:crypto');
 const {isDeepStrictEqual} = require('node:util');
 const {MASTER, signedIn, wrong} = require('./checks');
@@ -14,7 +15,8 @@ const {Guesses} = require('./tries');
 const {addressOf} = require('../senders');
 const files = require('../files');
 
-const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4, MOST_LEAGUES = 300;  // the last: of one player
+// Levels in a league; pictures on its card; leagues of one player.
+const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4, MOST_LEAGUES = 300;
 const EARLIER_ORDERS = 5;
 const PERIODS = [0, 1, 7, 14, 30];  // days; 0: the standings stay
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 4;
@@ -38,7 +40,7 @@ async function eventsFrom({levelIds, gameModes}) {
   return {levelIds, gameModes};
 }
 
-// What is not sent stays as it is: a league's play mode sends the levels alone.
+// Settings that the request doesn't contain stay unchanged: a league's play mode sends only the levels.
 async function settingsFrom(params) {
   const settings = await eventsFrom(params);
   for (const key of ['revisionIds', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures']) if (key in params) settings[key] = params[key];
@@ -47,7 +49,8 @@ async function settingsFrom(params) {
   return settings;
 }
 
-// Days, or undefined. The game also sends from when they are to be counted, which is the server's to say: see rotations.js.
+// The length of a season in days; undefined if the request has none. The game also sends a start, which is ignored: see
+// rotations.js.
 const periodFrom = ({resetPeriodDays: days}) => days === undefined || PERIODS.includes(days) ? days : wrong('A season lasts 1, 7, 14 or 30 days.');
 
 const newLeague = async (owner, days = 7, ownId = '') => new Parse.Object('LevelGroup', {
@@ -55,7 +58,8 @@ const newLeague = async (owner, days = 7, ownId = '') => new Parse.Object('Level
   schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
-// Changes with each save, so that of two machines that edit a league none undoes the other's work unasked.
+// An id that changes with each save. When two machines edit the same league, the server notices that the second one hasn't
+// seen the first one's changes.
 const editionOf = league => league.get('edition') ?? '';
 
 function applyNow(league, settings) {
@@ -66,7 +70,8 @@ function applyNow(league, settings) {
 }
 
 const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
-  // A new one whose first answer was lost is known by `ownId`, and each saved state by its `edition`.
+  // A request may be repeated because its answer was lost. A new league is then recognised by `ownId`, and a save by
+  // `edition`.
   const {params} = request, {ownId, edition, basedOn} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
   const id = params.levelGroupId || made?.id, settings = await settingsFrom(params), days = periodFrom(params);
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES, 'Change one instead.');
@@ -86,7 +91,7 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
 });
 const LEAGUE = {
   levelGroupId: Maybe(Id), ownId: Words(40), edition: Words(40), basedOn: Maybe(Words(40)), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(50)),
-  revisionIds: Maybe(List(MOST_LEVELS, Id)),  // of levels that stay as they were then
+  revisionIds: Maybe(List(MOST_LEVELS, Id)),  // published revisions with which the league stays when their levels change
   groupName: Maybe(Words(100)), displayName: Maybe(Words(100)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(8, Words(30))),
   published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),
 };
@@ -98,7 +103,8 @@ define('SetFeaturedLevelGroup', administrator, perMinute(60), {levelGroupId: Id,
 
 // ---- Reading
 
-// Each level's published state that its league holds on to, else the latest, in the league's order, without those that cannot be driven now. Runs are sent with the index.
+// The league's events with the levels' published revisions: the one that the league stays with, otherwise the latest. Events
+// that can't be driven now are left out. Each has its index in the league, which the game sends with a run.
 async function eventsOf(request, league) {
   const events = await playable(eventsIn(league)), ids = events.map(one => one.level);
   const levels = new Map((await read('PublishedLevel', 'WHERE "objectId" = ANY($1)', [ids], 'Owner')).map(level => [level.objectId, presentRead(request, level)]));

@@ -1,5 +1,5 @@
-// Players who leave. An account goes a week after its player has asked for that, unless they log in again: see accounts.js. With it goes
-// all that names them. What others use stays, without the name.
+// Players who delete their account. It is deleted a week after they have asked for that, unless they log in again: see
+// accounts.js. All records that name them are deleted too. What others use stays, without the name.
 const {MASTER} = require('./checks');
 const {find, findAll} = require('./records');
 const {forget, letGoOfLevel, countWithoutMaker, letGoOfWorld, isPaintNamed} = require('./kept');
@@ -20,7 +20,8 @@ async function scriptStays(script, field) {
   return staysNameless(script, field);
 }
 
-// Others' trucks, levels, replays and boards go on showing what was painted: the picture stays, and what its player wrote goes.
+// Other players' trucks, levels, replays and boards may show this picture. So the picture stays, and only the words that its
+// player wrote are deleted.
 const WRITTEN = {userPrompt: '', editPrompt: '', truckName: '', selectedPills: {}, unknownWords: []};
 function pictureStays(event, field) {
   for (const [key, nothing] of Object.entries(WRITTEN)) if (classes[event.className][key]) event.set(key, nothing);
@@ -28,10 +29,11 @@ function pictureStays(event, field) {
 }
 const pictureStaysIf = isUsed => async (event, field) => await isUsed(event) ? pictureStays(event, field) : goes(event);
 
-// Nobody knows where, so all of these stay. Posters hang only where their player is, and leagues keep the file of their logo themselves.
+// Kinds of pictures and sounds that others may show. No record says who uses them, so all of them stay. Posters are shown
+// only to their own player, and leagues keep their logo's file themselves.
 const OTHERS_SHOW = ['flag', 'tyres', 'replay_sticker', 'replay_sfx'];
 
-// Whoever raced against them there still wins a prize.
+// Players who raced against the one who leaves can still win a prize.
 const RIVALS = `UPDATE "LevelGroupProgress" SET "hadRival" = true WHERE "leagueId" = $1 AND "rotationStart" = $2 AND "scoredAt" > 0 AND "user" <> $3`;
 async function leavesSeason(progress) {
   const {leagueId, rotationStart, scoredAt, user} = progress.attributes;
@@ -41,7 +43,8 @@ async function leavesSeason(progress) {
 
 const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
 
-// A world passes to the player who was given the first plot in it: else nobody could open one that was closed, or keep order there.
+// A world passes to the player who got the first plot in it. Without an owner, nobody could open a closed world, or keep
+// order in it.
 const FIRST_BUILDER = `WHERE "worldId" = $1 AND assigned <> $2 AND "deletedAt" IS NULL
   AND NOT EXISTS (SELECT 1 FROM "Ban" WHERE "user" = assigned AND scope IN ('world ' || $1, 'sessions ' || $2)) ORDER BY "createdAt" LIMIT 1`;
 async function worldPasses(world, field) {
@@ -50,7 +53,8 @@ async function worldPasses(world, field) {
   return world.get('listed') && !isClosed(world) ? staysNameless(world, field) : letGoOfWorld(world);
 }
 
-// Whatever points to a player, and what becomes of it. Trucks go before the paint that they wear.
+// All fields that point to a player, and what happens to such a record when that player leaves. Trucks are deleted before
+// their paint.
 const ENDS = {
   PublishedLevel: {Owner: (level, field) => isLevelListed(level) ? staysNameless(level, field) : letGoOfLevel(level)},
   Revision: {author: staysIf(revision => revision.get('isPublished'))},
@@ -83,7 +87,7 @@ const ENDS = {
 for (const [className, fields] of Object.entries(classes)) for (const [field, type] of Object.entries(fields))
   if (type === '_User' && !ENDS[className]?.[field]) throw new Error(`Say in cloud/leaving.js what becomes of ${className}.${field} when its player leaves.`);
 
-// The account itself is last, so that what was begun is ended the next time.
+// The account is deleted last. So if this fails halfway, the next run finishes it.
 async function leave(user) {
   for (const [className, fields] of Object.entries(ENDS)) for (const [field, end] of Object.entries(fields))
     for (const record of await findAll(className, {[field]: user})) await end(record, field);

@@ -8,8 +8,8 @@ const {order} = require('../schema');
 const {sql} = require('../sql');
 
 const ANY_TEMPLATE = 4;
-const ALL_MODES = 5;  // asking for so many means any, also those that have no filter
-const MOST_MAKERS = 100;  // makers whose names hold the words that are looked for: those with the most plays
+const ALL_MODES = 5;  // the game sends this many modes when it wants any mode, also modes that have no filter
+const MOST_MAKERS = 100;  // when names are searched, only this many makers are considered: those with the most plays
 
 const LIST = {
   ...PAGE, sortColumnName: Words(40), minTime: Maybe(Moment), minRating: Decimal, filterOwner: Flag, publishedOnly: Maybe(Count(-1, 1)), hiddenOnly: Maybe(Count(-1, 1)),
@@ -22,7 +22,7 @@ const WORTH = {
 
 const IS_LISTED = '"IsPublished" AND NOT "IsHidden"';
 
-// An almost unchanged template is found by those who look for it.
+// Levels that are almost unchanged templates are only shown in searches.
 function visible(request, bind) {
   const {filterOwner, publishedOnly, search, withCopies} = request.params, listed = search.trim() || withCopies ? IS_LISTED : `${IS_LISTED} AND "IsCopy" IS NOT TRUE`;
   if (filterOwner) return `"Owner" = ${bind(request.user?.id ?? '')}`;
@@ -30,10 +30,11 @@ function visible(request, bind) {
   return isAdmin(request) ? 'NOT ("IsHidden" AND "Owner" IS NULL)' : `(${listed} OR "Owner" = ${bind(request.user.id)})`;
 }
 
-// A filter of 1 wants it so, of -1 not so.
+// The condition for a yes-or-no filter: 1 wants the column to be true, -1 to be false, 0 accepts both.
 const wanted = (filter, column) => filter > 0 ? column : filter < 0 ? `NOT ${column}` : undefined;
 
-// The makers are looked for first: PostgreSQL knows then how few levels can fit. Otherwise it reads all of them for a word that none has.
+// The makers are looked up first, so PostgreSQL knows how few levels can match. Otherwise it reads all levels when nothing
+// matches.
 async function named(request, bind) {
   const words = request.params.search.trim();
   if (!words) return undefined;
@@ -42,7 +43,7 @@ async function named(request, bind) {
   return `("Name" ILIKE ${bind(like)} OR "Owner" = ANY(${bind(makers.map(one => one.id))}))`;
 }
 
-// What the request asks for, as a condition. `bind` takes a value, and gives what stands for it.
+// The request's filters as an SQL condition. `bind` adds a value to the query, and returns its placeholder.
 async function filter(request, bind) {
   const {publishedOnly, hiddenOnly, filterTemplate, minTime, sortColumnName, gameModes: modes, internalFilters: internal, communityScriptId: script} = request.params;
   const scripts = request.params.scriptFilter.split('+');
@@ -82,7 +83,7 @@ defineList('GetTopCreatorLevels', anybody, () => ({
   from: 'JOIN (SELECT "objectId" AS maker, "levelPlays" FROM "_User") makers ON maker = "Owner"', by: '"levelPlays" DESC NULLS LAST, maker',
 }), {publishedOnly: 1});
 
-// Levels in an order that means nothing. Each answer begins at another place of it.
+// Levels in an arbitrary but fixed order. Each answer begins at a random place in it.
 define('GetRandomLevels', anybody, perMinute(120), LIST, async asked => {
   const request = {user: asked.user, params: {...asked.params, publishedOnly: 1}}, count = asked.params.returnCount;
   const start = Math.floor((Math.random() - 0.5) * 2 ** 32), {minRating} = request.params;

@@ -1,4 +1,4 @@
-// Levels and their revisions. Nobody reviews what is published.
+// Levels and their revisions. What players publish is visible at once, without a review.
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {cut, Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, List, Table, PageSize} = require('./forms');
@@ -8,19 +8,22 @@ const {grant} = require('./points');
 const {Tries} = require('./tries');
 const {UNLISTED, letGoOfLevel, needShare, countPublished} = require('./kept');
 
-const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept
+// Ms. Of all drafts that are saved within one slot, only the last is kept.
+const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;
 const MOST_PLAYS_TO_DELETE = 99;
-const TEMPLATE = {SUBMITTED: 2, FEATURED: 3}, A_COPY = 0.95;  // from that share of its template on, as the game tells its maker
-const MOST_MODES = 50, MOST_LEVELS = 1000;  // of a level; of a player
+// The status of a template; a level that is this similar to its template counts as a copy, which the game tells its maker.
+const TEMPLATE = {SUBMITTED: 2, FEATURED: 3}, A_COPY = 0.95;
+const MOST_MODES = 50, MOST_LEVELS = 1000;  // game modes of a level; levels of a player
 const LARGEST_LEVEL = 48 << 20, LARGEST_PICTURE = 8 << 20;
 
 const manages = (request, level) => isOwner(request, level) || isAdmin(request);
 const maySee = (request, level) => level.get('IsPublished') || manages(request, level);
-// A draft is its owner's business: until it is published, all others see the name, the words and the pictures of what they can drive.
+// Only the owner and administrators see a level's draft. Others see the name, description and pictures of the published
+// revision.
 const present = (request, level) => manages(request, level) ? wire(level, {without: ['Draft'], ...level.get('Draft')})
   : wire(level, {without: ['Draft', 'Thumbnail', 'Screenshot']});
 
-// The same for a level as read() gives it.
+// The same for a level that comes from read().
 const presentRead = (request, {Thumbnail, Screenshot, ...level}) =>
   isAdmin(request) || (request.user && level.Owner?.objectId === request.user.id) ? {...level, Thumbnail, Screenshot} : level;
 
@@ -30,7 +33,7 @@ async function visibleLevel(request, key = 'level') {
   return level;
 }
 
-// Not a change of the level, so its `updatedAt` stays.
+// Written in SQL, since a play must not change the level's `updatedAt`.
 const countPlay = id => sql(`
   WITH played AS (UPDATE "PublishedLevel" SET "HighestPlayCount" = "HighestPlayCount" + 1 WHERE "objectId" = $1 RETURNING "Owner")
   UPDATE "_User" SET "levelPlays" = coalesce("levelPlays", 0) + 1 FROM played WHERE "objectId" = "Owner"`, [id]);
@@ -89,8 +92,8 @@ async function takePictures(level, request) {
   }
 }
 
-// What was published stays for good, under its own number: replays were driven on it. A draft takes the place of the one that it is based
-// on, but not of one that was saved on another machine meanwhile.
+// Published revisions are kept for ever under their own numbers, because replays were driven on them. A new draft replaces
+// the draft that it is based on, but not one that was saved on another machine meanwhile.
 async function addRevision(level, request, files, bytes) {
   const now = Date.now(), {isPublished, basedOn, revisionText, levelEditorVersion} = request.params;
   const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished};
@@ -106,8 +109,8 @@ async function addRevision(level, request, files, bytes) {
 
 const newLevels = new Tries('new levels', 40, DAY / 24);
 
-// `ownId` comes from the machine that made the level. When it never got the answer to its first save, the next one finds the
-// level by that.
+// `ownId` is the id that the player's machine gave to the level. If the answer to its first save was lost, the next save
+// finds the level by it.
 async function levelMadeBy(request) {
   const Owner = request.user, {ownId} = request.params;
   const made = ownId && await findOne('PublishedLevel', {Owner, ownId}, 'Owner');
@@ -115,7 +118,7 @@ async function levelMadeBy(request) {
   return made || newLevel(Owner, ownId);
 }
 
-// A level counts as published only once its revision is there.
+// A level is marked as published only after its revision has been stored.
 const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
   const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request);
   await describe(level, request);
@@ -134,7 +137,7 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
   }
   return {level: present(request, level), revision: wire(revision)};
 });
-// The ids are those of the store's scripts. One that was written in this level has none, so its id is empty.
+// The ids of scripts in the store. A script that was written inside this level has an empty id.
 const SCRIPTS = List(30, Words(40));
 const LEVEL = {
   level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), basedOn: Whole, baseLevel: Maybe(Id), baseLevelCredits: Words(100), similarityToBase: Decimal,
@@ -145,7 +148,7 @@ const LEVEL = {
 };
 define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), LEVEL, saveLevel);
 
-// For a world, which nothing may change that a maker does to their own level. Undefined: it was never published.
+// A copy of the level for a world, so that its maker can't change the ground under it. Undefined: it was never published.
 async function copyOf(level) {
   const [latest] = sortedBy(await findAll('Revision', {levelId: level.id, isPublished: true}), one => one.get('revisionNumber'));
   if (!latest) return undefined;
@@ -169,7 +172,7 @@ define('GetLevelFromName_v3', anybody, perMinute(300), {name: Text(200)}, async 
 // The latest first.
 async function revisionsOf(request, publishedOnly, most) {
   const level = await visibleLevel(request), showsDrafts = !publishedOnly && manages(request, level);
-  const {revision, levelEditorVersion} = request.params;  // a replay names the revision on which it was driven
+  const {revision, levelEditorVersion} = request.params;  // a replay names the revision that it was driven on
   return read('Revision', `
     WHERE "levelId" = $1 AND ($2 = '' OR "objectId" = $2) AND ("isPublished" OR $3) AND "levelEditorVersion" <= $4
     ORDER BY "revisionNumber" DESC, "createdAt" DESC LIMIT ${most}`, [level.id, revision ?? '', showsDrafts, levelEditorVersion], 'author');
@@ -183,7 +186,7 @@ define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, lev
 
 const ownerOfLevel = ownerOf('PublishedLevel', 'level');
 
-// Once deleted, a level that others name stays without an owner.
+// A deleted level that others still use stays, without an owner.
 async function levelToDelete(request) {
   account(request);
   const level = await findOne('PublishedLevel', {objectId: request.params.level}, 'Owner');

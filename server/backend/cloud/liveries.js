@@ -1,4 +1,4 @@
-// Trucks that wear a picture of their player's. pictures.js has such pictures made.
+// Trucks that wear a picture made for their player. pictures.js has the pictures made.
 const {MASTER, signedIn, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, Bytes, Maybe, List, PageSize} = require('./forms');
@@ -6,9 +6,10 @@ const {find, findAll, findByIds, findOne, countOf, inTurn, holding, upload} = re
 const {sql} = require('../sql');
 const {contentOf} = require('../reading');
 
-const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50, LONGEST_PAGE = 1_000_000;  // the last: letters, or one truck
+// Trucks of one player; letters in a truck's changes; trucks on a page; letters on a page, unless one truck has more.
+const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50, LONGEST_PAGE = 1_000_000;
 
-// What the player has changed on a truck, as text. An empty one means nothing.
+// The player's changes to a truck, as text. An empty text counts as missing.
 const Reward = (value, name) => value === '' ? '' : Text(LARGEST_REWARD)(value, name);
 const TRUCK = {
   userLiveryTruckId: Words(40), ownId: Words(40), templateOID: Whole, sender: Words(40), sending: Whole, isWholeLook: Maybe(Flag),
@@ -18,7 +19,8 @@ const TRUCK = {
 
 // ---- A player's livery trucks, as one of their machines last reported them
 
-// Of these pictures, those that lie at another server. Each with the copy that the player has brought from there, or with none.
+// Those of the pictures that are stored at another server, each with the copy that the player has brought from there, if
+// any.
 async function picturesElsewhere(user, ids) {
   const known = await sql(['ZOZizizaEvent', 'AIGenericEvent'].map(name => `
     SELECT "objectId" AS id, CASE WHEN "user" = $2 AND status = 'complete' THEN "broughtAs" END AS "from" FROM "${name}"
@@ -41,7 +43,8 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
   if (sets(zoZizizaEventId)) truck.set('eventObjectId', zoZizizaEventId ?? '');
   if (sets(truckName)) truck.set('truckName', truckName ?? '');
   if (sets(rewardBlobBase64)) truck.set('rewardBlobBase64', rewardBlobBase64 ?? '');
-  // Two machines may each have changed a part of it. The one that comes later takes what is here first, and sends both.
+  // Two machines may each have changed a part of the truck's state. If another machine has changed it first, this one is
+  // refused, takes over the stored state, and sends both changes.
   const before = truck.get('state'), stateBefore = request.params.stateBefore;  // older games don't say it
   const hasOtherState = Boolean(request.params.state && before && stateBefore !== undefined && stateBefore !== before.name());
   const state = !hasOtherState && await upload(request, 'state', 'truck.bin');
@@ -52,7 +55,8 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
 
 const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];
 
-// The oldest first, so that a new machine numbers them as the others do. Players decide how long they are: then a page ends earlier.
+// The oldest first, so that a new machine numbers the trucks as the others do. Trucks can be long texts, so a page may end
+// early.
 define('RestoreLiveryTrucks_v2', account, perMinute(60), {afterObjectId: Maybe(Id)}, async (request, user) => {
   const all = await sql('SELECT "objectId" AS id, length("rewardBlobBase64") AS letters FROM "UserLiveryTruck" WHERE "user" = $1 ORDER BY "createdAt"', [user.id]), ids = all.map(one => one.id);
   const first = ids.indexOf(request.params.afterObjectId) + 1;
@@ -74,7 +78,8 @@ async function ownTruck(request) {
 define('LoadLiveryTruckState', ownTruck, perMinute(300), {objectId: Id}, async (request, truck) =>
   ({stateCopy: truck.get('state').name(), data: await contentOf(truck.get('state'), request)}));
 
-// ---- Taken down. The operator sets `moderationStatus` of a ZOZizizaEvent to "deleted", and `moderationReason`, with the master key.
+// ---- Pictures that the operator removes, by setting `moderationStatus` of a ZOZizizaEvent to "deleted", and
+// `moderationReason`, with the master key.
 
 Parse.Cloud.afterSave('ZOZizizaEvent', async ({object, original}) => {
   if (object.get('moderationStatus') !== 'deleted' || original?.get('moderationStatus') === 'deleted') return;
@@ -98,7 +103,7 @@ define('AI_AcknowledgeModeration', account, perMinute(60), {noticeId: Maybe(Id),
 // ---- For administrators
 
 const SLICE = {skip: Whole, limit: PageSize(200)};
-// Asks for one more than is shown, to know whether there are others.
+// Reads one entry more than is shown, to know whether there is another page.
 const partOf = ({params: {skip, limit}}) => `OFFSET ${skip} LIMIT ${limit + 1}`;
 const pageOf = ({params: {limit}}, found, present) => ({items: found.slice(0, limit).map(present), hasMore: found.length > limit});
 const row = event => ({
@@ -118,7 +123,7 @@ define('AI_ModerationSearch', administrator, perMinute(60), {...SLICE, status: W
   return pageOf(request, events, one => ({...row(one), moderationStatus: one.get('moderationStatus') ?? ''}));
 });
 
-// Those that players drive: the most worn first, or any of them.
+// The liveries that players drive: those on the most trucks first, or a random sample.
 define('AdminBrowseUsedLiveries', administrator, perMinute(60), {...SLICE, excludeEdits: Flag, sample: Flag}, async request => {
   const {excludeEdits, sample} = request.params;
   const worn = await sql(`

@@ -1,4 +1,4 @@
-// The game's functions. Whatever is not defined here answers 141.
+// All functions that the game can call. A call of an unknown one gets the protocol's error 141.
 require('./guards');
 require('./accounts');
 require('./new_passwords');
@@ -36,7 +36,7 @@ const {define, anybody, perMinute} = require('./rights');
 define('GetGameConfig_v2', anybody, perMinute(300), {}, async () => ({
   success: true,
   config: {...relays.config(), ...await courses.config()},
-  // Each can be switched off for everybody, without a new build. The last are modes of matches.
+  // Each feature can be switched off for all players, without a new version of the game. The last two are modes of matches.
   features: {replays: true, freeroam_v2: true, communityGameModes: true, dragRaceMatches: true},
   merchItems: [],
 }));

@@ -1,11 +1,11 @@
-// Names of players: as others read them, and so that nobody passes for somebody else.
+// Checks players' names: others must be able to read them, and no two may look alike.
 const {wrong} = require('./checks');
 const {ODD, visible, looksOf} = require('./looks');
 const {sql, transaction} = require('../sql');
 
 const LEAST = 3, MOST = 20;  // letters
 
-// Gives what is kept beside a new name.
+// Returns the fields that are stored with a new name.
 async function checkName(user) {
   const name = user.get('username');
   if (name.length > 2 * MOST || [...name].length > MOST || [...visible(name)].length < LEAST) wrong(`A username has ${LEAST} to ${MOST} characters.`);
@@ -17,7 +17,8 @@ async function checkName(user) {
   return {loginName: name.toLowerCase(), ...looks};
 }
 
-// Gives names their looks that were made before there were all of these. Players keep such a name, even if somebody else has a similar one.
+// Older names were stored without all of their looks, which are added here. Players keep such a name, even if somebody else
+// has a similar one.
 const prepare = () => transaction(async sql => {
   await sql('SET LOCAL statement_timeout = 0');
   const all = await sql('SELECT "objectId" AS id, username AS name FROM "_User" WHERE "largeLook" IS NULL AND username IS NOT NULL ORDER BY "createdAt"');

@@ -13,10 +13,11 @@ const {Shared, isAlive} = require('../shared');
 const MINUTE = 60 * 1000, DAY = 24 * 60 * MINUTE;
 const MAILED_LIFE = 15 * MINUTE, TOLD_LIFE = DAY, PAUSE = MINUTE;
 const guesses = new Guesses('codes for passwords', 50);
-const mails = new Tries('mails', 5, 60 * MINUTE);  // mails to one player, for all who ask from one address
+const mails = new Tries('mails', 5, 60 * MINUTE);  // mails to one player that people at one address can request
 const codes = new Shared('codes', TOLD_LIFE);  // by the user's id: {seed, made, until}
 
-// One that is still good stays the same: a stranger who asks for another takes it from nobody.
+// A code that is still valid stays the same. So a stranger who requests one for somebody else doesn't make that player's
+// code invalid.
 async function codeFor(user, life) {
   const now = Date.now(), known = await codes.get(user.id), isGood = known?.until > now;
   const seed = isGood ? known.seed : randomBytes(16).toString('hex');
@@ -27,7 +28,7 @@ async function codeFor(user, life) {
 // The database holds only the seed, so whoever reads it can't tell the code.
 const codeFrom = seed => String(createHmac('sha256', Parse.masterKey).update(seed).digest().readUInt32BE() % 1e6).padStart(6, '0');
 
-// It answers the same whether there is such a user or not. There is a mail once a minute at most.
+// The answer doesn't tell whether there is such a user. At most one mail is sent in a minute.
 define('RequestPasswordResetCode', anybody, perHour(60), {emailOrUsername: Text(200)}, async request => {
   const name = request.params.emailOrUsername;
   if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};

@@ -1,7 +1,7 @@
 const fs = require('node:fs');
 const path = require('node:path');
 
-// What players can choose beside their words. An option's snippet is more words for the painter.
+// The choices that players have beside their own words. `snippet` is added to the painter's prompt.
 const option = (key, label, snippet, more) => ({key, label, snippet, note: '', ...more});
 const pose = (key, label, pitch, yaw, roll, fov) => option(key, label, '', {rotation: {pitch, yaw, roll}, fov});
 
@@ -13,7 +13,7 @@ const colours = [
   option('any', 'Any', ''), ...['Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Purple', 'Pink', 'Black', 'White', 'Gold'].map(name => option(name.toLowerCase(), name, name.toLowerCase())),
 ];
 
-// The cloth's outline, with its pole on the left, in a box 100 high and 150 wide, as the cloth hangs.
+// A flag's outline, with the pole on the left, in a box 150 wide and 100 high.
 const shape = (key, label, svgPath) => option(key, label, '', {svgPath, svgWidth: 150, svgHeight: 100});
 const threads = Array.from({length: 9}, (_, i) => `L130,${10 * i + 7} L148,${10 * i + 7} L148,${10 * i + 12} L130,${10 * i + 12}`).join(' ');
 const shapes = [
@@ -44,16 +44,16 @@ const pills = {
   tyres: [],
 };
 
-// What stands for the choices in a prompt. A player's own words count as they are.
+// The words that the choices add to a prompt. Words that the player typed are used as they are.
 const words = (kind, selected) => (pills[kind] ?? []).map(({key, options}) => {
   const chosen = selected?.[key];
   return typeof chosen?.custom === 'string' ? chosen.custom.slice(0, 100) : options.find(one => one.key === chosen)?.snippet ?? '';
 }).filter(Boolean).join(' ');
 
-// The choices that may be stored: only those with plain names.
+// The choices that are stored with the picture: only those with simple keys, since players can send anything.
 const plain = selected => Object.fromEntries(Object.entries(selected).filter(([key]) => /^\w{1,40}$/.test(key)));
 
-// Where a truck's name can go, for each body.
+// The places for a truck's name, for each body.
 const BODIES = path.join(__dirname, '../../../content/Body');
 const places = [{key: 'sides', label: 'Sides'}, {key: 'bonnet', label: 'Bonnet'}, {key: 'roof', label: 'Roof'}, {key: 'tail', label: 'Tail'}];
 const placements = (fs.existsSync(BODIES) ? fs.readdirSync(BODIES) : []).filter(name => /^livery_\w+\.truck$/.test(name))

@@ -1,5 +1,5 @@
-// Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. pictures.js beside the server has them made.
-// The words in brackets are the game's.
+// Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. ../pictures.js has them made. The game
+// recognises refusals by their codes, such as [COOLDOWN].
 const {createHash, randomBytes} = require('node:crypto');
 const {MASTER, wrong, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
@@ -18,7 +18,9 @@ const pictures = require('../pictures');
 const offers = require('./picture_offers');
 
 const MOST_AT_ONCE = 3, MOST_A_DAY = 300, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000, LONGEST_WAIT = 3600 * 1000;
-const LARGE = 3 << 20, SMALL = 1 << 20;  // bytes of the disk that count for a picture, like uploads. Paint takes five million, but 300 a day must fit
+// Bytes by which a picture counts towards a player's uploads. Paint really takes five million, but players may have 300
+// pictures a day.
+const LARGE = 3 << 20, SMALL = 1 << 20;
 const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 // ---- One order
@@ -33,7 +35,7 @@ const enter = (request, size = LARGE) => inTurn(`pictures ${request.user.id}`, a
   return running.hold(`${user.id} ${randomBytes(8).toString('hex')}`);
 });
 
-// A call that is sent again gets the answer of the first.
+// A request that is repeated gets the same answer as the first time.
 const answers = new Shared('answers', REPEATS_FOR);
 function once(request, work) {
   const key = createHash('sha256').update(`${request.user.id} ${request.functionName} ${JSON.stringify(request.params)}`).digest('hex');
@@ -53,7 +55,8 @@ const exampleOf = request => {
 
 const payerOf = request => ({player: request.user.id, address: addressOf(request)});
 
-// Where a picture is to be changed. What is more than the painter needs is cut.
+// The brush strokes that mark where a picture is to be changed. Strokes and points beyond what the painter needs are left
+// out.
 const POINT = List(2, Decimal), STROKES = List(5000, {points: List(50_000, POINT), radius: Decimal, type: Words(20), brush: Words(20)});
 const strokesOf = strokes => strokes.slice(0, 500).map(one => ({...one, points: one.points.slice(0, 2000).map(([x = 0, y = 0]) => [x, y])}));
 
@@ -63,7 +66,7 @@ async function save(record, {png, ktx2, thumb, unknown}, names) {
   return gpu;
 }
 
-// The record is there at once, and complete before the address answers.
+// The record is stored at once, so that the game can refer to it. It is complete before the picture's address answers.
 async function order(request, record, job, example, names) {
   if (pictures.isOffline()) refuse(OFFLINE);
   const {user} = request, leave = await enter(request, job.kind === 'livery' ? LARGE : SMALL);
@@ -81,7 +84,7 @@ async function order(request, record, job, example, names) {
   return answer;
 }
 
-// A process that ends takes its orders with it. Nobody waits for them any more by then.
+// Orders are lost when their process ends. Records that are still unfinished after the longest wait get the status "failed".
 hourly('Pictures stay unfinished', async () => {
   for (const name of ['ZOZizizaEvent', 'AIGenericEvent']) await sql(`UPDATE "${name}" SET status = 'failed' WHERE status = 'running' AND "updatedAt" < $1`, [new Date(Date.now() - LONGEST_WAIT)]);
 });
@@ -115,7 +118,7 @@ define('AI_CreateLivery', account, perMinute(30), {...PAINT, userPrompt: Words(2
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
 
-// The game may go on from an earlier change of the livery: then it names that one's picture.
+// The game may change a livery that was already changed. Then it names the picture of that earlier change.
 async function pictureToEdit(source, address) {
   const name = address && (await files.byAddress(address))?.name(), pictureOf = event => event.get('resultFilePng');
   const edits = name && name !== pictureOf(source)?.name() ? await findAll('ZOZizizaEvent', {parentEvent: source.id, status: 'complete'}) : [];
@@ -166,7 +169,8 @@ const ensure = (name, className, names) => define(name, anybody, perMinute(300),
 
 const GENERIC = {image: 'resultImage', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'};
 const KINDS = ['flag', 'logo', 'poster', 'tyres'];
-// The game reads those of the largest size; z and w are width and height.
+// Where a flag's front and back lie in its picture. The game uses the rectangles of the largest size; z and w are width and
+// height.
 const side = y => ({uvRect: {x: 0, y, z: 1, w: 0.5}});
 const flagSides = width => ({sizes: {[width]: {alpha: {regionsAtThreshold: {front: side(0.5), back: side(0)}}}}});
 
@@ -203,10 +207,10 @@ define('AI_Generate', account, perMinute(30), PICTURE, request => once(request, 
 ensure('AI_EnsureLiveryGpu', 'ZOZizizaEvent', LIVERY);
 ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
 
-// ---- From another server: what a truck wears comes along when its player goes on here
+// ---- Pictures from another server: a player who moves here brings the paint that their trucks wear
 
-// It gets an id of our own. Everybody sees the old one, so a stranger could have sent another picture under it. Our painter reads
-// and packs it, and nothing else of the file is kept.
+// The picture gets a new id. Everybody can see the old one, so a stranger could have sent another picture under it. Our
+// painter reads the file and packs it anew, and nothing else of the file is stored.
 const WORN = {
   livery: {className: 'ZOZizizaEvent', names: LIVERY, size: LARGE, fields: ({body, truckName}) => ({promptType: 'design', prefabName: body, liveryObjectId: body, truckName})},
   flag: {className: 'AIGenericEvent', names: GENERIC, size: SMALL, fields: () => ({targetKey: 'flag', transparentDebug: flagSides(1024)})},
@@ -228,7 +232,7 @@ define('AI_BringPicture', account, perMinute(60), {id: Id, kind: OneOf(Object.ke
 
 const STICKER = {image: 'resultSticker', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'}, STICKER_SIDE = 512;
 
-// It takes a tenth of a second, so it is there before the answer.
+// Making a sound takes a tenth of a second, so the answer waits for it.
 async function makeSound(request, prompt) {
   const sound = soundFrom(prompt);
   if (!sound) refuse(`No sound is known for that. Try one of these: ${knownSounds.join(', ')}.`);
@@ -274,7 +278,7 @@ define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Tex
   return event;
 }));
 
-// ---- What can be chosen
+// ---- The choices that the game offers
 
 define('AI_GetGenerationConfig', anybody, perMinute(60), {}, () => ({placements: offers.placements, pills: Object.fromEntries(KINDS.map(kind => [kind, {groups: offers.pills[kind] ?? []}]))}));
 define('AI_GetPills', anybody, perMinute(60), {targetKey: Words(20)}, request => ({groups: offers.pills[request.params.targetKey] ?? []}));

@@ -1,5 +1,5 @@
-// Social points, which open parts for trucks. Nobody can check what a player did elsewhere, but there is a limit to how much they can claim.
-// What they did here, we have seen: it waits for them in `unclaimedSocialPoints`.
+// Social points, which unlock parts for trucks. The server can't check what a player did elsewhere, so there is a limit to
+// how much they can claim. What they did on this server is known, and waits for them in `unclaimedSocialPoints`.
 const {MASTER, wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Text, Whole} = require('./forms');
@@ -11,7 +11,7 @@ const PAUSE = 2 * 60 * 1000, MOST_IN_PAUSE = 4;  // a player's first three photo
 const GRANTS = {publishedLevel: 5, sharedReplay: 3, reviewedLevel: 2};  // each once a day
 const DAY = 24 * 3600 * 1000;
 
-// `change` gets the record as it is now, and gives the fields that change; nothing: none do.
+// `change` gets the present record, and returns the fields to change, or nothing.
 const changeAccount = (user, change) => inTurn(`points ${user.id}`, async () => {
   await user.fetch(MASTER);
   const fields = change(user);
@@ -20,7 +20,7 @@ const changeAccount = (user, change) => inTurn(`points ${user.id}`, async () => 
 });
 const plus = (user, points) => ({claimedSocialPoints: (user.get('claimedSocialPoints') ?? 0) + points});
 
-const lastClaims = new Shared('claims', PAUSE);  // their times, by the user's id
+const lastClaims = new Shared('claims', PAUSE);  // the times of the latest claims, by the user's id
 define('IncreaseClaimedSocialPoints', account, perMinute(30), {claimedSocialPointsToAdd: Whole}, async request => {
   const user = request.user, points = request.params.claimedSocialPointsToAdd;
   if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
@@ -42,7 +42,8 @@ defineOnce('ClaimRateAppReward', 'hasClaimedRateAppReward');
 define('ClaimUnclaimedSocialPoints', account, perMinute(30), {}, request =>
   changeAccount(request.user, now => ({...plus(now, now.get('unclaimedSocialPoints') ?? 0), unclaimedSocialPoints: 0})));
 
-// Players who came because a friend asked them name that friend, once. The friend was here before them, so two can't thank each other.
+// Players who came because a friend invited them can name that friend, once. The friend's account must be older, so two
+// players can't thank each other.
 define('ThankFriend', account, perMinute(5), {username: Text(60)}, async request => {
   const {user} = request, friend = await findOne('_User', {loginName: request.params.username.trim().toLowerCase()});
   if (!friend) wrong('Nobody of this name plays here.');
@@ -51,7 +52,7 @@ define('ThankFriend', account, perMinute(5), {username: Text(60)}, async request
   await changeAccount(friend, now => ({unclaimedSocialPoints: (now.get('unclaimedSocialPoints') ?? 0) + FRIEND_POINTS}));
 });
 
-// For what the player has just done. It never fails that.
+// Gives points for what the player has just done. An error here never makes that action fail.
 async function grant(user, deed) {
   const today = Math.floor(Date.now() / DAY);
   await changeAccount(user, now => {

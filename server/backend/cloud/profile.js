@@ -1,4 +1,4 @@
-// What an account has beside its name: photos, posters, messages. Its points are in points.js.
+// What belongs to an account beside its name: photos, posters, messages. Its points are in points.js.
 const {MASTER, wrong} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, Words, Whole, Bytes, Maybe, List, Table, PageSize} = require('./forms');
@@ -15,7 +15,7 @@ define('UploadScreenshot', account, perMinute(30), {imageBytes: Bytes(6 << 20)},
   return {__type: 'Object', className: 'FacebookScreenshot', objectId: photo.id, image};
 });
 
-// ---- Posters in the garage, by slot. The whole map comes each time.
+// ---- Posters in the garage, by slot. The game always sends all of them.
 
 define('SetPosterAssignments', account, perMinute(60), {assignments: Table(200, {eventId: Words(40), url: Words(500), updatedAt: Words(40)})}, async request => {
   const slots = Object.entries(request.params.assignments).slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));

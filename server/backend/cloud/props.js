@@ -1,4 +1,4 @@
-// Packs of props. Each is for its owner alone.
+// Packs of props for the level editor. Only their owner can use them.
 const {MASTER} = require('./checks');
 const {define, defineDeletion, account, ownerOf, perMinute} = require('./rights');
 const {cut, Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
@@ -9,7 +9,7 @@ const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 const vector = value => ({x: Number(value?.x) || 0, y: Number(value?.y) || 0, z: Number(value?.z) || 0});
 const nameIn = request => cut(request.params.name, 100);
 
-// Players tell their packs apart by name only, so each of one player has another.
+// Players recognise their packs only by name, so a player can't have two with the same name.
 async function newName(name, owner, pack) {
   const others = (await findAll(PACK, {Owner: owner, Name: name})).filter(({id}) => id !== pack?.id);
   if (others.length) throw new Parse.Error(Parse.Error.DUPLICATE_VALUE, 'You have a pack with this name already.');

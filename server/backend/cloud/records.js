@@ -1,5 +1,5 @@
-// Records that only our functions read and write. They are read in SQL, which takes a tenth of the time of the server's own
-// queries, and written by `record.save(fields, MASTER)`.
+// Records that only our own functions read and write. They are read with SQL, which takes a tenth of the time of the
+// protocol server's queries, and written by `record.save(fields, MASTER)`.
 const {signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const files = require('../files');
 const {classes} = require('../schema');
@@ -8,14 +8,16 @@ const {sql} = require('../sql');
 
 // ---- Reading
 
-const named = field => `name of ${field}`;  // a column for the name of the player in that field
+// The name of an extra column, with the name of the player to whom the field points.
+const named = field => `name of ${field}`;
 
-// A row as clients get it. Players whose accounts are gone are left out.
+// Converts a row to the form in which clients get it. Fields that point to deleted accounts are left out.
 function jsonOf(className, row, players = []) {
   const json = {__type: 'Object', className};
   for (const key in row) {
     const value = row[key], type = classes[className][key];
-    if (value === null || key.startsWith('_') || key.startsWith(named(''))) continue;  // names that begin so are the server's own, such as passwords
+    // Names that begin with "_" are the protocol server's own, such as that of passwords.
+    if (value === null || key.startsWith('_') || key.startsWith(named(''))) continue;
     if (value instanceof Date) json[key] = type ? value : value.toISOString();  // `createdAt` has no type
     else if (type === 'File') json[key] = {__type: 'File', name: value, url: files.adapter.getFileLocation(undefined, value)};
     else if (!Object.hasOwn(classes, type ?? '')) json[key] = value;
@@ -25,17 +27,18 @@ function jsonOf(className, row, players = []) {
   return json;
 }
 
-// What `clause` finds, as clients get it. It follows FROM "className", with $1 and so on for the values. `players` are fields whose
-// players are wanted with their names.
+// Reads records in the form in which clients get them. `clause` is the SQL behind FROM "className", with $1 and so on for
+// the values. `players` are the fields for which the player's name is wanted, too.
 async function read(className, clause, values = [], ...players) {
   const known = players.filter(field => classes[className][field]);
   const names = known.map(field => `, (SELECT username FROM "_User" player WHERE player."objectId" = "${className}"."${field}") AS "${named(field)}"`);
   return (await sql(`SELECT "${className}".*${names.join('')} FROM "${className}" ${clause}`, values)).map(row => jsonOf(className, row, known));
 }
-// The same as records, which can be changed and saved.
+// The same, but as Parse objects, which can be changed and saved.
 const find = async (...asked) => (await read(...asked)).map(json => Parse.Object.fromJSON(json));
 
-// As a clause: {Owner: user, ownId: 'x'}. A list needs to hold the value.
+// Makes the WHERE clause for {Owner: user, ownId: 'x'}. For a field with an array, it asks whether the array contains the
+// value.
 function where(className, equal) {
   const keys = Object.keys(equal), unknown = keys.find(key => key !== 'objectId' && !Object.hasOwn(classes[className], key));
   if (unknown) throw new Error(`${className} has no field ${unknown}. See schema.js.`);
@@ -62,7 +65,7 @@ async function countOf(className, equal) {
   return count;
 }
 
-// A player may have so many of them.
+// Throws if the player has `most` of these records already.
 async function needPlace(className, equal, most, advice = 'Delete some.') {
   if (await countOf(className, equal) >= most) wrong(`You have too many of these. ${advice}`);
 }
@@ -74,7 +77,8 @@ async function owned(request, className, objectId) {
   return record;
 }
 
-// Calls for one key run one after the other, in all processes, or two at once would both make the record that is missing.
+// Runs the calls for one key one after the other, in all processes. Otherwise two calls that both miss a record would both
+// create it.
 const turns = new Map();
 function inTurn(key, work) {
   const result = (turns.get(key) ?? Promise.resolve()).then(() => alone(key, work));
@@ -83,7 +87,8 @@ function inTurn(key, work) {
   return result;
 }
 
-// As a client gets it. Of a user, that is only the name: the master key has fetched the mail address as well.
+// Converts a record to the form in which clients get it. Of a user, only the name is sent, since the record may hold the
+// mail address as well.
 function wire(record, {without = [], ...more} = {}) {
   if (!record) return null;
   const head = {__type: 'Object', className: record.className, objectId: record.id};
@@ -98,10 +103,10 @@ function wire(record, {without = [], ...more} = {}) {
 
 // ---- Lists. The functions that give them have PAGE in their form
 
-// The token is the number of records before the page.
+// The page token is the number of records before the page.
 const firstOf = request => Math.min(Math.max(Number.parseInt(request.params.pgToken) || 0, 0), 1_000_000);
 
-// Of all that `clause` finds, the page that the request asks for, as clients get it.
+// The page that the request asks for, of all records that match `clause`.
 async function readPage(request, className, clause, values, ...players) {
   const first = firstOf(request), count = request.params.returnCount;
   const records = await read(className, `${clause} OFFSET ${first} LIMIT ${count + 1}`, values, ...players);
@@ -116,13 +121,13 @@ function page(request, all, key, present = record => wire(record)) {
 // Greatest first; of equal ones the newest.
 const sortedBy = (records, worth) => records.toSorted((a, b) => worth(b) - worth(a) || b.createdAt - a.createdAt);
 
-// For ILIKE: texts that hold these words.
+// A pattern for ILIKE that finds texts with these words.
 const holding = words => `%${words.trim().replace(/[\\%_]/g, '\\$&')}%`;
 
 const mentions = (request, ...fields) =>
   fields.some(field => (field ?? '').toLowerCase().includes(request.params.search.trim().toLowerCase()));
 
-// Undefined when none were sent.
+// Stores the parameter's bytes as a file. Undefined if the request has none.
 const upload = (request, name, fileName) => request.params[name] && files.save(fileName, request.params[name]);
 
 module.exports = {jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, holding, mentions, upload};

@@ -1,7 +1,8 @@
-// Where the relays are, and who a player is to them. Settings, all optional:
-//   GRAVELMAW_RELAYS="eu=relay.example.org:7460 us=10.1.2.3:7460"   the first is the one by default. "home=:7460"
+// The addresses of the relays, and tickets that tell a relay who a player is. Settings, all optional:
+//   GRAVELMAW_RELAYS="eu=relay.example.org:7460 us=10.1.2.3:7460"   the first is the default. "home=:7460"
 //      is on the backend's own machine
-//   GRAVELMAW_TICKET_KEY=/keys/ticket.pem   a private Ed25519 key, by its whole path. The relays get the public one, and then let nobody in without a ticket
+//   GRAVELMAW_TICKET_KEY=/keys/ticket.pem   the absolute path of a private Ed25519 key. The relays get the public one,
+//      and then refuse players without a ticket
 const crypto = require('crypto');
 const fs = require('fs');
 const {hostName} = require('../address');
@@ -12,19 +13,19 @@ const {isSessionOf} = require('./session_names');
 const {guestOf, writes} = require('./worlds');
 const {versionFor} = require('./world_sessions');
 
-const LASTS = 600;  // seconds, to get in with. Whoever is in stays
+const LASTS = 600;  // seconds in which a ticket lets a player in. Players who are in a session can stay longer
 const keyFile = process.env.GRAVELMAW_TICKET_KEY;
 const key = keyFile && crypto.createPrivateKey(fs.readFileSync(keyFile));
 
-// What every game reads at its start.
+// A part of the settings that every game reads when it starts.
 exports.config = () => ({
   ...(process.env.GRAVELMAW_RELAYS && {MultiplayerRelays: process.env.GRAVELMAW_RELAYS.replaceAll('=:', `=${hostName()}:`)}),
   ...(key && {MultiplayerTickets: 1}),
 });
 
-// Into a world, nobody gets without a ticket that names its session. So the relay keeps out who is banned or hasn't given the
-// password, and visitors can't lead while somebody is there who builds, whatever the games of the players say. Nor can a visitor open
-// a world so that its owner can't get in: in another version, or with too few seats.
+// The relay lets nobody into a world without a ticket that names the session. So banned players and those without the
+// password stay out, and a visitor can't lead the session while a builder is there, even if players have changed their game.
+// Nor can a visitor open a world in a way that shuts its owner out: in another version, or with too few seats.
 async function rightsIn(request) {
   const {worldId, session = ''} = request.params;
   if (!worldId) return {};

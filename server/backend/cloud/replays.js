@@ -1,4 +1,4 @@
-// Replays that players keep here, and those they show around: by a code, and for a month.
+// Replays that players store on this server, and those that they share by a code, for a month.
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
@@ -11,7 +11,7 @@ const assets = require('../assets');
 
 const DAY = 24 * 3600 * 1000, PUBLIC_FOR = 30 * DAY;
 const MOST_BACKUPS = 50, MOST_PINNED = 25, MOST_PUBLIC = 100;  // of one player
-const MOST_DELETED = 200;  // that we remember
+const MOST_DELETED = 200;  // ids of deleted replays that are remembered for a player
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 8;
 const TERMS = '1';
 const PAGE = 24;
@@ -19,7 +19,7 @@ const SORTS = ['highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDa
 const WORDS = ['gameMode', 'levelKind', 'levelKey', 'levelName', 'appVersion', 'publishedLevelId', 'revision'];
 const NUMBERS = ['durationSec', 'formatVersion', 'highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDamage'];
 
-// A cut is told from others by its file: none is written twice.
+// The name of its file identifies a cut, since no file is ever overwritten.
 const cutOf = replay => ({replayUrl: replay.get('replayFile').url(), file: replay.get('replayFile').name()});
 const isPublic = replay => replay.get('code') && Date.now() - replay.get('sharedAt') < PUBLIC_FOR;
 const shareOf = replay => ({code: replay.get('code'), shareUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/replay/${replay.get('code')}`});
@@ -43,7 +43,7 @@ async function share(replay) {
   return shareOf(replay);
 }
 
-// The fields of a replay that are stored as they come.
+// The fields of a replay that are stored as the game sends them.
 const DESCRIPTION = {
   ...Object.fromEntries(WORDS.map(key => [key, Words(200)])), ...Object.fromEntries(NUMBERS.map(key => [key, Decimal])),
   name: Words(200), by: Words(100), truckNames: List(255, Words(100)), exported: Flag, pinned: Flag, highlights: List(64, {type: Words(40), t: Decimal, score: Decimal}),
@@ -55,7 +55,7 @@ define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`repl
   if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
   const [replayFile, thumbnail, levelFile] = await Promise.all(['replayFile', 'thumbnail', 'levelFile'].map(key => given(request.params[key])));
   if (!replayFile) wrong('The replay must be uploaded first.');
-  // One whose first upload was never answered comes again: `ownId` is its id in the game.
+  // The game sends a replay again if it never got an answer. `ownId`, its id in the game, tells that it is stored already.
   const stored = await ofPlayer(user), known = ownId && stored.find(one => one.get('ownId') === ownId);
   const all = stored.filter(one => one !== known), backups = all.filter(one => !one.get('pinned') && !isPublic(one));
   if (isFull(all, {pinned, wantsPublic})) return {storageFull: true};
@@ -67,8 +67,8 @@ define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`repl
   return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
 }));
 
-// A replay that finds no room to be pinned still gets its edits. Edits made on another machine aren't lost: a game that replaces a cut says
-// which one it knew.
+// A replay that can't be pinned because the player has too many still gets its other changes. A game that replaces the
+// replay's cut says in `basedOn` which cut it knew, so that it doesn't overwrite one from another machine.
 const CHANGES = {replayId: Id, pinned: Maybe(Flag), public: Maybe(Flag), replayFile: Maybe(Upload), basedOn: Maybe(Text(500)), levelFile: Maybe(Upload), name: Maybe(Words(200))};
 define('UpdateReplay_v1', ownReplay, perMinute(60), CHANGES, (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
   const {pinned, replayFile, basedOn, levelFile, name, public: wanted} = request.params;
@@ -98,7 +98,7 @@ const common = replay => ({
   objectId: replay.id, replayUrl: replay.get('replayFile').url(), thumbnailUrl: replay.get('thumbnail')?.url() ?? null, views: replay.get('views'),
 });
 
-// Undefined: nobody shows such a replay any more.
+// Undefined if no replay is shared under this code any more.
 async function byCode(code) {
   const replay = await findOne('Replay', {code: code.toUpperCase()}, 'user');
   return replay && isPublic(replay) ? replay : undefined;
@@ -110,8 +110,8 @@ define('GetReplayByCode_v1', anybody, perMinute(60), {code: Text(20)}, async req
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
-// The pinned ones first: a new machine asks for some only, and fetches those. What a machine has sent, and is neither here nor deleted,
-// went with an older state of this server: it is sent again.
+// The pinned ones first, since a new machine asks only for the first few. When a game has sent a replay that is neither in
+// `replays` nor in `deleted`, this server was reset to an older state, and the game sends it again.
 define('GetMyReplays_v1', account, perMinute(60), {limit: PageSize()}, async request => ({
   deleted: await deletedBy(request.user),
   replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, request.params.limit)
@@ -130,7 +130,8 @@ define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Coun
   };
 });
 
-// Once for each player and day at most would need a record; the number only says what is liked.
+// Counts each view, also repeated ones. Counting each player once would need a record for each, and the number only shows
+// roughly what is popular.
 define('LogReplayView_v1', anybody, perMinute(60), {replayId: Id}, async request => {
   const replay = await findOne('Replay', {objectId: request.params.replayId});
   if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
@@ -138,7 +139,7 @@ define('LogReplayView_v1', anybody, perMinute(60), {replayId: Id}, async request
 
 define('GetReplayAssets_v1', anybody, perMinute(60), {}, () => ({assets: assets.list(`${ours()}/assets`)}));
 
-// Those of other services this server does not have.
+// Stickers from an outside service, which this server doesn't offer.
 define('GetGiphyThemes_v1', anybody, perMinute(60), {}, () => ({themes: []}));
 define('SearchGiphy_v1', anybody, perMinute(60), {}, () => ({stickers: [], next: 0, more: false}));
 

@@ -1,4 +1,4 @@
-// One for each player and level.
+// Players' reviews of levels. Each player can write one for each level.
 const {MASTER, isOwner, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Count, Whole, PageSize} = require('./forms');

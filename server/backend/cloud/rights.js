@@ -1,9 +1,9 @@
-// Who may call a function of the game, how often, and with what. All three stand beside its name, and are asked for here before it
-// runs. What the last means is in forms.js:
+// Who may call a function of the game, how often, and with which parameters. Each function states all three beside its name,
+// and they are checked here before it runs. The forms of parameters are explained in forms.js:
 //   define('GetLevel_v3', anybody, perMinute(300), {level: Id}, async ({params: {level}}) => …);
 //   define('RenameCommunityLevelProp', ownerOf('CommunityLevelProp', 'objectId'), perMinute(60), {objectId: Id, name: Text(200)}, async (request, pack) => …);
-// A right is a function of the request: it throws, or gives what it has found, which the function gets as well. Rights in
-// worlds are in worlds.js.
+// A right is a function of the request. It throws, or returns what it has found, such as a record, which is passed on to the
+// function. Rights in worlds are in worlds.js.
 const {MASTER, signedIn, isAdmin, refuse} = require('./checks');
 const {fill} = require('./forms');
 const {owned} = require('./records');
@@ -11,15 +11,15 @@ const {Tries} = require('./tries');
 const {PLAYERS, addressOf} = require('../senders');
 
 const anybody = () => undefined;
-const account = signedIn;  // gives the user
+const account = signedIn;  // returns the user
 const administrator = request => isAdmin(request) ? request.user : refuse('Only an administrator may do that.');
-// Gives the record that the parameter names. Administrators may do what its owner may.
+// Returns the record that the parameter names, if the player owns it. Administrators have the same rights as the owner.
 const ownerOf = (className, key) => request => owned(request, className, request.params[key]);
-// The same, for functions that make a new record where the parameter names none.
+// The same, for functions that create a new record if the parameter is missing.
 const ownerOrMaker = (className, key) => request => request.params[key] ? owned(request, className, request.params[key]) : void signedIn(request);
 
-// How often an account may call a function. Accounts are free, so there is a limit for each address as well: as much as for all players who
-// may share it.
+// How often an account may call a function. Accounts are free, so there is a limit for each address as well: as much as for
+// all players who may share it.
 const perMinute = most => new Tries('', most, 60 * 1000);
 const perHour = most => new Tries('', most, 3600 * 1000);
 
@@ -43,8 +43,8 @@ function define(name, right, rate, form, work) {
   });
 }
 
-// For functions that delete what their right finds. A call that takes long is sent again. By then that may be gone, and there is
-// nothing left to do.
+// For functions that delete a record. The game repeats a call that takes too long. If the first call has deleted the record
+// by then, the second one succeeds without doing anything.
 async function unlessGone(doing) {
   try {
     return await doing();

@@ -1,7 +1,8 @@
-// A league's standings begin anew with each season. All times are milliseconds since 1970.
+// The seasons of a league. Its standings start from zero in each one. All times are milliseconds since 1970.
 //
-// Its field `schedule` says when: from `from` on seasons last `days`, the first of them until `end`; without days, for ever. What
-// is over is never touched again, since results are known by the start of their season, and prizes depend on its length.
+// The league's field `schedule` is a list of periods {from, end, days}: seasons last `days` from `from` on, and the first of
+// them ends at `end`. Without days, the season never ends. Periods of the past never change, since results are stored by the
+// start of their season, and prizes depend on its length.
 const DAY = 24 * 3600 * 1000;
 const midnightBefore = at => Math.floor(at / DAY) * DAY;
 
@@ -12,13 +13,13 @@ const firstSchedule = days => {
   return [days ? lasting(days, today, today + days * DAY) : lasting(0, 0)];
 };
 
-// Leagues that were saved before there was a schedule have these three fields.
+// Leagues without a schedule are older ones, which have these three fields.
 function scheduleOf(league) {
   const start = league.get('rotationAnchor')?.getTime() ?? 0, days = league.get('excludeFromRotation') ? 0 : league.get('rotationPeriodDays') ?? 0;
   return league.get('schedule') ?? [days ? lasting(days, start, start + days * DAY) : lasting(0, 0)];
 }
 
-// The season in which `at` lies. Without an end it never ends.
+// The season that contains the time `at`. Without `end`, it never ends.
 function rotationAt(league, at = Date.now()) {
   const schedule = scheduleOf(league), {from, end, days} = schedule.findLast(one => one.from <= at) ?? schedule[0];
   if (!days) return {start: from, days};
@@ -27,8 +28,9 @@ function rotationAt(league, at = Date.now()) {
   return {start, end: start + days * DAY, days};
 }
 
-// With another length from the next season on, or from now on if the running one may change. The running one keeps its start and
-// its results, and is never shorter than its days say. Otherwise an owner could end it, and win its prize, again and again.
+// The league's schedule with another length of seasons: from the next season on, or with `atOnce` from the running one on.
+// The running season keeps its start and its results, and always lasts its full number of days. Otherwise an owner could end
+// it, and win its prize, again and again.
 function rescheduled(league, days, atOnce) {
   const running = rotationAt(league), from = atOnce ? running.start : running.end;
   const earlier = scheduleOf(league).filter(one => one.from < from);
@@ -37,7 +39,7 @@ function rescheduled(league, days, atOnce) {
   return [...earlier, lasting(days, from, first + (Math.floor((Date.now() - first) / length) + 1) * length)];
 }
 
-// As the game reckons: seasons of so many days, counted from the anchor.
+// In the fields that the game reads: seasons of so many days, counted from the anchor.
 const periodOf = ({start, end, days}) => ({excludeFromRotation: !days, rotationPeriodDays: days, rotationAnchor: new Date(days ? end - days * DAY : start)});
 
 module.exports = {DAY, firstSchedule, rotationAt, rescheduled, periodOf};

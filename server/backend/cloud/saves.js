@@ -1,6 +1,7 @@
-// Saved games: archives of a career, each with a picture, for their own player only. Each machine writes under names of its own, but a
-// folder that was copied makes two machines of one name, and a player may go on with an older career. So a copy goes only if one that
-// stays has gone on from it, or if its player deletes it, whatever its name and its age.
+// Saved games: archives of a career with a picture, which only their own player can see. Each machine uses its own names,
+// but two machines may have the same name if somebody copied the game's folder, and a player may go on with an older career.
+// So names and dates don't decide what is outdated. A copy is only replaced if another one has gone on from it, or if its
+// player deletes it.
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, defineDeletion, account, perMinute} = require('./rights');
 const {Text, Words, Whole, Decimal, Bytes, Maybe} = require('./forms');
@@ -10,7 +11,8 @@ const files = require('../files');
 const {addressOf} = require('../senders');
 const {takeShare} = require('../shares');
 
-const MOST_SAVES = 100;  // that players make. The game may add as many by itself: nobody would hear that it failed
+// The most that a player can save by hand. Automatic saves may be as many again, since nobody would notice if they failed.
+const MOST_SAVES = 100;
 
 const nameOf = ({params: {name}}) => /^[\w.-]+$/.test(name) ? name : wrong('That is no name for a saved game.');
 
@@ -21,18 +23,19 @@ async function ownSave(request) {
 }
 
 const filesOf = (save, ...fields) => fields.map(field => save.get(field)).filter(Boolean);
-async function discard(old) {  // a file that stays behind is no reason to fail
+async function discard(old) {  // a file that can't be deleted is no reason to fail
   for (const file of old) await files.adapter.deleteFile(file.name()).catch(() => {});
 }
 
 const isAutomatic = save => save.get('name').startsWith('AUTO_SAVE');
 
-// ---- Which copy has gone on from which
+// ---- Which copy is a continuation of which
 
-// The game tells the state of each career, and the states that it has gone through. Its older versions told nothing: what they save
-// replaces what they saved under the same name, as ever.
+// The game sends an id for the career's present state, and the ids of its earlier states. Older versions of the game send
+// neither: their saves replace the last one with the same name.
 const stateOf = save => save.get('career')?.state;
-// All copies of a player are compared with each other, so each is read once, and the game's latest thousand states are enough.
+// All copies of a player are compared with each other, so each copy's states are collected only once. The latest thousand
+// are enough.
 const MOST_STATES = 1000, known = new WeakMap();
 const latest = past => past.split(' ').slice(-MOST_STATES);
 function knows(save, state) {
@@ -41,17 +44,18 @@ function knows(save, state) {
 }
 const hasGoneOn = (later, earlier) => stateOf(earlier) ? knows(later, stateOf(earlier)) : !stateOf(later) && later.get('name') === earlier.get('name');
 
-// Of two that are as far, the later one counts, so that one of them always stays.
+// If both copies have the same state, the older one is outdated, so that one of them always stays.
 const isOutdatedBy = (save, other) => other !== save && hasGoneOn(other, save) &&
   (!hasGoneOn(save, other) || other.get('savedAt') > save.get('savedAt') || (other.get('savedAt') === save.get('savedAt') && other.id > save.id));
 const isOutdated = (save, all) => all.some(other => isOutdatedBy(save, other));
 
 // ---- Saving
 
-// The last copy of a career gets a name that nothing else will have: "AUTO_SAVE_REPLACED_1798704000000.<machine>".
+// When the name is needed for another career, the last copy of a career gets a name of its own:
+// "AUTO_SAVE_REPLACED_1798704000000.<machine>".
 const nameForLast = save => `AUTO_SAVE_REPLACED_${save.get('savedAt')}${save.get('name').match(/\.\w+$/)?.[0] ?? ''}`;
 
-// The record that the new copy takes over, if any. What would be lost with it moves.
+// The record that the new copy replaces, if any. If the record with the same name would be lost by that, it is renamed.
 async function findPlace(all, fresh) {
   const named = all.find(save => save.get('name') === fresh.get('name')), others = [fresh, ...all.filter(save => save !== named)];
   if (named && others.some(other => hasGoneOn(other, named))) return named;
@@ -63,7 +67,8 @@ async function findPlace(all, fresh) {
   return outdated[0];
 }
 
-// Careers have a share of their own, so nobody who has filled the others loses one. What replaces as much as it brings costs nothing.
+// Careers have their own share of the disk, so a player who has used up the other shares can still save. Only the additional
+// bytes count.
 async function needShare(request, old) {
   const {data, picture} = request.params, sizes = await Promise.all(old.map(file => files.sizeOf(file.name()).catch(() => 0)));
   const more = data.length + (picture?.length ?? 0) - sizes.reduce((sum, size) => sum + size, 0);
@@ -72,25 +77,27 @@ async function needShare(request, old) {
 
 const CAREER = {state: Text(40), past: Words(64 << 10), cash: Whole, trucks: Whole, played: Decimal};
 
-// The old one is there until the new one is whole.
+// The old files are deleted only after the new ones are complete.
 define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20)), career: Maybe(CAREER)}, request => {
   const user = request.user, {past = '', ...career} = request.params.career ?? {};
   const told = {name: nameOf(request), savedAt: Date.now(), career, past: latest(past).join(' ')};
   return inTurn(`saves ${user.id}`, async () => {
     const all = await findAll('SavedGame', {user}), fresh = new Parse.Object('SavedGame', told);
     const isReplaced = save => save.get('name').startsWith('AUTO_SAVE_REPLACED');
-    if (isReplaced(fresh) && all.some(save => isReplaced(save) && career.state && stateOf(save) === career.state)) return;  // one is enough
+    // One such copy of each state is enough.
+    if (isReplaced(fresh) && all.some(save => isReplaced(save) && career.state && stateOf(save) === career.state)) return;
     const replaced = await findPlace(all, fresh), old = replaced ? filesOf(replaced, 'data', ...(request.params.picture ? ['picture'] : [])) : [];
     await needShare(request, old);
     const data = await files.save('game.zip', request.params.data, files.FOR_RECORDS);
     const picture = request.params.picture && await files.save('game.png', request.params.picture, files.FOR_RECORDS);
     const save = replaced ?? new Parse.Object('SavedGame');
-    await save.save({user, ...told, data, ...(picture && {picture})}, MASTER);  // without a new picture, the old one still fits
+    await save.save({user, ...told, data, ...(picture && {picture})}, MASTER);  // without a new picture, the old one stays
     await discard(old);
   });
 });
 
-// `state`: of the career that is open. The game offers what has gone on from it elsewhere.
+// `state`: the state of the career that is open in the game. `hasGoneOn` marks copies that continue it, which the game then
+// offers.
 define('ListSavedGames', account, perMinute(60), {state: Maybe(Text(40))}, async ({user, params: {state}}) => {
   const all = await findAll('SavedGame', {user});
   return {saves: all.toSorted((a, b) => b.get('savedAt') - a.get('savedAt')).map(save => ({

@@ -1,4 +1,4 @@
-// Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
+// Scripted game modes and mods. This server only stores their text. The game checks a script and restricts what it can do.
 const fs = require('node:fs/promises');
 const path = require('node:path');
 const {MASTER, wrong, isOwner} = require('./checks');
@@ -65,7 +65,7 @@ define('GetCommunityGameModes', anybody, perMinute(120), {...PAGE, kind: OneOf([
   return withTexts(listed.slice(0, count).map(one => one.id), first, listed.length > count ? String(first + count) : null);
 });
 
-// Scripts can be long: then a page ends earlier.
+// Scripts can be long, so a page may end early.
 async function withTexts(ids, first, next) {
   const modes = [];
   for (let at = 0, length = 0; at < ids.length; at += AT_A_TIME) {
@@ -88,7 +88,7 @@ define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60),
   return {isPublic: script.get('IsPublished')};
 });
 
-// Not a change of the script, so its `updatedAt` stays.
+// Written in SQL, since using a script must not change its `updatedAt`.
 define('IncrementGameModeUsed', account, perMinute(60), {objectId: Id}, async request => {
   const {id} = await visibleScript(request);
   const [{useCount}] = await sql(`UPDATE "${SCRIPT}" SET "UseCount" = "UseCount" + 1 WHERE "objectId" = $1 RETURNING "UseCount" AS "useCount"`, [id]);
@@ -107,8 +107,8 @@ async function shippedTemplates() {
   return Promise.all(JSON.parse(await read('catalog.json')).map(withTexts));
 }
 
-// All templates of this server, in place of the game's own: those, with what the operator has written into the backend's folder.
-// None: the game keeps its own.
+// The templates for new scripts. If the operator has put some into the backend's folder, they are sent together with the
+// game's own. Otherwise the answer is empty, and the game uses its own.
 define('GetScriptTemplates', anybody, perMinute(60), {}, async () => {
   const own = JSON.parse(await fs.readFile('script_templates.json', 'utf8').catch(() => '[]'));
   if (!own.length) return [];

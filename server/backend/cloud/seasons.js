@@ -3,14 +3,14 @@ const HOUR = 3600 * 1000;
 const MONTHS = {monthly: 1, quarterly: 3, yearly: 12};
 const CADENCES = [...Object.keys(MONTHS), 'hourly', 'unlimited'];
 
-// Of the period that runs now, or of one further on. Null for "unlimited".
+// The start of the present period, or of the one that comes `ahead` periods later. Null for "unlimited".
 function boundary(cadence, ahead) {
   const now = new Date(), months = MONTHS[cadence];
   if (cadence === 'hourly') return (Math.floor(now / HOUR) + ahead) * HOUR;
   return months ? Date.UTC(now.getUTCFullYear(), (Math.floor(now.getUTCMonth() / months) + ahead) * months) : null;
 }
 
-// As the game reads it.
+// The level's season in the fields that the game reads.
 function seasonOf(level) {
   const cadence = level.get('LeaderboardRollover');
   if (!level.get('SeasonalLeaderboard')) return {levelId: level.id, seasonal: false};

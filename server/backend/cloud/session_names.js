@@ -1,8 +1,8 @@
-// Names for the sessions of a world. Nobody can guess one, and nobody can invent one either: the backend knows its own again, even
-// when it has forgotten the session.
+// Names for the sessions of a world. Nobody can guess or invent one: each is signed, so the backend recognises its own names
+// even after it has forgotten the session.
 const {createHmac, randomBytes, timingSafeEqual} = require('node:crypto');
 
-const SIGNS = 12;  // signs in each half of the name's end, which follows the world's id
+const SIGNS = 12;  // the length of the random part and of the signature, which follow the world's id
 const nameOf = (world, chance) => {
   const begin = `world_${world.id}_${chance}`;
   return begin + createHmac('sha256', Parse.masterKey).update(begin).digest('hex').slice(0, SIGNS);

@@ -1,4 +1,4 @@
-// The directory of sessions. It lasts no longer than they do: each tells of itself again within a minute.
+// The list of open multiplayer sessions. It isn't stored for good, since each session reports again within a minute.
 const {MASTER, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Count, Whole, Flag} = require('./forms');
@@ -7,18 +7,19 @@ const {playersInWorlds, livelyWorlds} = require('./world_sessions');
 const {PLAYERS, addressOf} = require('../senders');
 const {Shared} = require('../shared');
 
-const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
-// ms of silence, before another player may speak for a session: two heartbeats, as often as they are sent in that state
+const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest reports may be missed
+// After so many ms without a report, another player may report for the session: twice the time between two reports, which
+// depends on the session's state
 const silenceOf = ({kind, open, waiting}) => !open ? FORGOTTEN_AFTER : waiting ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
-const MOST_EACH = 4;              // sessions that one player speaks for
-const MOST_OF_ADDRESS = 2 * PLAYERS;  // sessions: a player may have one that ends, and one that begins
+const MOST_EACH = 4;              // sessions for which one player reports
+const MOST_OF_ADDRESS = 2 * PLAYERS;  // sessions: each player may have one that is ending, and one that begins
 const MOST_MACHINES = 20;         // of one player
 const MOST_LISTED = 300;          // sessions in one answer
 const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'];
 const sessions = new Shared('sessions', FORGOTTEN_AFTER);
 
 const living = async () => (await sessions.entries()).map(([, session]) => session);
-// One of each address first, then the second ones: nobody's sessions hide those of others.
+// Takes one session of each address first, then the second ones, so that nobody can fill the list with their own.
 function fairly(all) {
   const turns = new Map();
   const inTurn = all.map(session => {
@@ -30,8 +31,9 @@ function fairly(all) {
 }
 const ofVersion = async request => (await living()).filter(session => session.appVersion === request.params.appVersion);
 
-// A machine keeps its code for ever. The first to use a code also sends a secret of their machine. Without it, nobody else can meet
-// their friends under that code, even while they are away. `false`: the code is somebody else's.
+// A machine keeps its code for ever. Whoever uses a code first also sends a secret of their machine, which is needed from
+// then on. So nobody else can receive that player's friends under the code, even while the player is away. `false`: the code
+// belongs to somebody else.
 async function mayUse(joinCode, machine, user) {
   if (!joinCode) return false;
   const known = await findOne('JoinCode', {joinCode});
@@ -74,8 +76,8 @@ define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), exclu
   };
 });
 
-// A machine always has the same code, so it means its session that was heard of last. Somebody else who uses the code gets
-// nobody, as long as a session of its own lives.
+// A machine always uses the same code, so the code leads to its session with the latest report. Somebody else who uses the
+// same code gets no visitors, as long as a session of its owner is open.
 define('FindSessionByJoinCode_v2', anybody, perMinute(60), {appVersion: Words(64), joinCode: Text(200)}, async request => {
   const code = request.params.joinCode.toUpperCase();
   const all = (await ofVersion(request)).filter(session => session.joinCode === code), [first] = all.toSorted((a, b) => a.since - b.since);

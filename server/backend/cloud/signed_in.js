@@ -1,10 +1,12 @@
-// Who is signed in. The protocol's server asks its cache for that, and makes two long queries when it knows nothing. As a cache it gets
-// one short look into the database: it is fast, and whoever logs out or loses a right has done so in all processes at once.
+// Finds out who is signed in. The protocol's server first asks its cache, and makes two slow queries if that knows nothing.
+// This cache looks into the database instead, with one fast query. So when somebody logs out or loses a right, that holds at
+// once in all processes.
 const {InMemoryCacheAdapter} = require('parse-server/lib/Adapters/Cache/InMemoryCacheAdapter');
 const {jsonOf} = require('./records');
 const {sql} = require('../sql');
 
-const PLAYER = ':user:';  // between the server's id and the session's token; other keys are the server's business
+// In the cache's keys, this stands before a session's token. Other keys are the protocol server's own business.
+const PLAYER = ':user:';
 
 class SignedIn extends InMemoryCacheAdapter {
   async get(key) {

@@ -1,9 +1,9 @@
-// How often somebody has done something. All processes of the backend count together.
+// Counts how often somebody has done something, to limit it. All processes of the backend count together.
 const {countTogether, isAlive} = require('../shared');
 
 const SECOND = 1000, MINUTE = 60 * SECOND, DAY = 24 * 3600 * SECOND;
 
-// What this process has counted since it last told the others, by name and key.
+// What this process has counted since it last wrote to the shared counts, by name and key.
 const untold = new Map();
 
 async function tell() {
@@ -14,9 +14,9 @@ async function tell() {
 }
 setInterval(() => untold.size && tell(), SECOND).unref();
 
-// Counts by a key, and begins anew when the period is over. To ask the others at each call would make every call slower, so they
-// hear of it a second later. Until then somebody may exceed a limit on several processes at once, which harms nobody: where it
-// would, see Guesses.
+// Counts by a key, and starts from zero when the period is over. Asking the database at each call would make every call
+// slower, so the processes exchange their counts once a second. Until then somebody may exceed a limit by using several
+// processes at once, which does no harm. Where it would, Guesses is used instead.
 class Tries {
   constructor(name, most, period) {
     Object.assign(this, {name, most, period, counts: new Map()});
@@ -24,7 +24,7 @@ class Tries {
 
   count(key) {
     for (const [old, {until}] of this.counts) {
-      if (isAlive(until, this.period)) break;  // the oldest counts come first
+      if (isAlive(until, this.period)) break;  // the counts are sorted by age, so all others are still valid
       this.counts.delete(old);
     }
     const entry = this.counts.get(key);
@@ -49,15 +49,16 @@ class Tries {
   }
 }
 
-// Guards passwords and codes: ten wrong ones for each who guesses, in a quarter of an hour, and so many from all together in a
-// day. Then right ones are refused as well. Each guess is counted in the database, so none slips through on another process.
+// Guards passwords and codes. Each player or address has ten wrong guesses in a quarter of an hour, and all together have
+// `fromAll` in a day. After that, even a right guess is refused. Each guess is counted in the database at once, so using
+// several processes doesn't help.
 class Guesses {
   constructor(name, fromAll) {
     Object.assign(this, {name, fromAll});
   }
 
-  // Runs `check`, which throws or gives nothing when the guess is wrong; `refuse` if there were too many. `isKnown`: others cannot
-  // shut this one out by their guesses.
+  // Runs `check`, which throws or returns nothing if the guess is wrong. Calls `refuse` if there were too many. `isKnown`:
+  // the limit for all together doesn't apply, so others can't lock this player out by guessing.
   async count(secret, who, {check, refuse, isKnown = false}) {
     const each = `${this.name} ${secret} ${who}`, all = `${this.name} ${secret}`;
     const tell = count => countTogether([{id: each, count, until: Date.now() + 15 * MINUTE}, {id: all, count, until: Date.now() + DAY}]);

@@ -1,18 +1,20 @@
-// Files that no record names: uploads that were never used, and what replaced or deleted records have left. Players say themselves which
-// uploads they mean, so several records may name one.
+// Deletes files that no record uses: uploads that were never used, and files of replaced or deleted records. Players choose
+// which uploads their records use, so several records may use one file.
 const files = require('../files');
 const {classes} = require('../schema');
 const {hourly} = require('../turns');
 const {transaction} = require('../sql');
 
-const HOUR = 3600 * 1000, KEEPS = HOUR;  // from the upload to the record that names it
-const MARK = '[0-9a-f]{32}_';  // each file's name begins with one of its own
+const HOUR = 3600 * 1000, KEEPS = HOUR;  // ms after an upload in which a record must refer to it
+const MARK = '[0-9a-f]{32}_';  // the random part with which each file's name begins
 
-// Wherever it stands: by itself, in an address or a list, or in what waits for a league's next season.
+// The fields that can contain a file's name: file fields, addresses, lists, and the changes that wait for a league's next
+// season.
 const mayName = ([field, type]) => field !== SOURCES && (['File', 'Object', 'Array'].includes(type) || (type === 'String' && /(Url|File)$/.test(field)));
-const SOURCES = 'Files';  // of scripts: texts, and by far the longest
+const SOURCES = 'Files';  // the files of scripts. They are texts, and by far the longest field, so they aren't searched
 
-// Players decide how much there is to read, so it may take its time: if it were cut short, all files would stay for ever.
+// Players decide how much there is to read, so this query has no time limit. If it were cut short, no file would ever be
+// deleted.
 const marksOfNamed = () => transaction(async sql => {
   const marks = new Set();
   await sql('SET LOCAL statement_timeout = 0');

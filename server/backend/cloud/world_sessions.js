@@ -1,4 +1,5 @@
-// Which session of a world runs, and who is in it. All of it is told again within a minute.
+// Keeps track of each world's running session and the players in it. Nothing of this is stored for good, since the games
+// report again within a minute.
 const {MASTER} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, PAGE} = require('./forms');
@@ -8,11 +9,15 @@ const {ENTRY, VISIT, anyWorld, guestOf, roleIn, manages, writes, needsPassword, 
 const {addressOf} = require('../senders');
 const {Shared} = require('../shared');
 
-const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
-const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Players who find the session gone say so earlier
-const GONE_AFTER = 100_000;   // two missed announcements of a player
-const SURELY_DEAD = 15_000;   // a session that a player cannot find, after the last sign of life
-const SUCCEEDED_AFTER = 21_000;  // a host by another player in the same session: one lost sign of life must not be enough
+const READY_WITHIN = 30_000;  // ms in which a new host must open the world. After that, another player may host
+// Ms without a report from the host, who reports every 10 s, until the session counts as gone. Players who can't find the
+// session tell earlier.
+const SILENT_AFTER = 60_000;
+const GONE_AFTER = 100_000;   // ms: a player may miss two reports
+const SURELY_DEAD = 15_000;   // ms since the last report, after which any player who can't find the session is believed
+// Ms without a report from the host, after which another player in the session may take over. One missed report must not be
+// enough.
+const SUCCEEDED_AFTER = 21_000;
 const RETRY = 1500;
 const MOST_TRIED = 30;  // sessions
 const MOST_LIVELY = 300;  // worlds in one answer
@@ -25,14 +30,15 @@ async function claimOf(world) {
   const claim = await claims.get(world.id);
   return claim && Date.now() - claim.heard <= (claim.ready ? SILENT_AFTER : READY_WITHIN) ? claim : undefined;
 }
-// Another session each time: the one before may still be closing.
+// Each claim gets a new session, since the last one may still be closing.
 const newClaim = (request, world, version) => ({
   host: request.user.id, address: addressOf(request), builds: writes(request, world), key: nameSession(world), region: '', version, ready: false, since: Date.now(), heard: Date.now(),
 });
-// Whether the session of a visitor is more than their word: somebody else is there.
+// Whether a third player, at another address, is in the visitor's session. Otherwise only the visitor says that it exists.
 const isVouchedFor = async (world, {host, address}, asker) => [...await inside(world)].some(([userId, visit]) => ![host, asker].includes(userId) && visit.address !== address);
 
-// Nobody waits longer for a visitor. One who never opens the world could claim it for ever, again and again.
+// ms that players wait for a visitor who is opening the world. Without this limit, a visitor who never opens it could block
+// it for ever.
 const PATIENCE = 10_000, waits = new Shared('waits for visitors', 2 * PATIENCE);  // by world and user: since when
 async function hasWaited(request, world) {
   const since = await waits.get(visitOf(request, world));
@@ -40,24 +46,26 @@ async function hasWaited(request, world) {
   return Date.now() - since > PATIENCE;
 }
 
-// One visitor may seem to be two, by two addresses, so the word of a second one keeps nobody out either. But friends who drive there
-// shouldn't lose their session to a stranger who says that it is shut. So all who don't get in meet in another copy of the world, also when
-// it is full: strangers may have taken the places. They may open such copies as well, and shut them. Whoever comes is led from one to the next, the oldest first, and opens one after the last.
-const apart = new Shared('sessions apart', SILENT_AFTER);  // by world and key, like claims
-const shut = new Shared('shut out', SILENT_AFTER);         // by world and user: keys of sessions. Known until the player gets in somewhere
+// A visitor's session can't be trusted: the visitor may shut others out, or fill it. One person can also seem to be two, by
+// using two addresses. But visitors who really drive there shouldn't lose their session because a stranger says that it is
+// shut. So players who can't get in meet in another copy of the world. If they can't enter that one either, they try the
+// next, the oldest first, and open a new one after the last.
+const apart = new Shared('sessions apart', SILENT_AFTER);  // the claims of these copies, by world and key
+// By world and user: the keys of sessions that the player couldn't enter. Forgotten once the player gets in somewhere.
+const shut = new Shared('shut out', SILENT_AFTER);
 async function shutOutOfAll(request, world, key) {
   if (!key) return [];
   const all = [...new Set([...await shut.get(visitOf(request, world)) ?? [], key])].slice(-MOST_TRIED);
   await shut.set(visitOf(request, world), all);
   return all;
 }
-// Undefined: there is none that this player hasn't tried.
+// A copy that this player hasn't tried yet. Undefined: there is none.
 async function copyFor(request, world, version, tried) {
   const all = (await apart.entries(`${world.id} `)).map(([, claim]) => claim).toSorted((a, b) => a.since - b.since);
   const open = all.filter(one => one.version === version && !tried.includes(one.key)), ready = open.find(one => one.ready);
   return ready ?? (open.length && !await hasWaited(request, world) ? open[0] : undefined);
 }
-// Each address has one: else nobody would come to the last.
+// Each address can have only one copy open. Otherwise somebody could open so many that players never come to the last one.
 async function openCopy(request, world, version) {
   const own = newClaim(request, world, version);
   for (const [key, {address}] of await apart.entries(`${world.id} `)) if (address === own.address) await apart.delete(key);
@@ -67,20 +75,24 @@ async function openCopy(request, world, version) {
 
 const answer = (role, {key, region, version}) => ({role, sessionKey: key, region, retryMs: RETRY, liveNetworkVersion: version});
 
-// Of two who come at the same moment, only one may host.
+// If two players come at the same moment, only one may host.
 const inTurnFor = work => (request, world) => inTurn(`host ${world.id}`, () => work(request, world));
 
 define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...ENTRY, networkVersion: Text(64), roomGone: Flag, shutOutOf: Words(80)}, inTurnFor(async (request, world) => {
   const {networkVersion: version, roomGone, shutOutOf} = request.params, tried = await shutOutOfAll(request, world, shutOutOf);
   let claim = await claimOf(world);
-  const isOwn = claim?.host === request.user.id;  // maybe on another machine. Then the player joins there: there is never a second copy of a world
-  const mayEnd = claim && !claim.builds && writes(request, world);  // visitors can't save the world, so the copy in which they drive on harms nobody
-  // The owner is believed at once, and so is anybody about a session that one visitor alone speaks of. Otherwise visitors could keep
-  // others out by reporting a session that isn't there, or by naming a version that they don't have.
+  // The host may be the same player on another machine. Then this machine joins, so there is never a second copy of the
+  // world.
+  const isOwn = claim?.host === request.user.id;
+  // Visitors can't save the world, so it does no harm if they drive on in a copy of it.
+  const mayEnd = claim && !claim.builds && writes(request, world);
+  // Whether the player is believed that the session is gone. The owner always is, and so is anybody if only one visitor
+  // claims that the session exists. Otherwise visitors could keep others out by reporting a session that isn't there, or a
+  // version that others don't have.
   const isBelieved = async () => isOwn || mayEnd || manages(request, world) || Date.now() - claim.heard > SURELY_DEAD || (!claim.builds && !await isVouchedFor(world, claim));
   if (claim?.ready && roomGone && await isBelieved()) claim = undefined;
-  // However a visitor's game has opened a world, whoever builds there gets in: if need be, into another session. So do all others,
-  // unless more than that one visitor is there.
+  // A player who may build always gets in, however a visitor has opened the world: if need be, by starting a new session. So
+  // does everybody else, unless others are already in the visitor's session.
   const isUnfit = async () => claim.version !== version || tried.includes(claim.key) || (!claim.ready && !isOwn && await hasWaited(request, world));
   if (claim && !claim.builds && await isUnfit()) {
     if (mayEnd || !await isVouchedFor(world, claim, request.user.id)) claim = undefined;
@@ -92,8 +104,9 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
   return answer('host', claim);
 }));
 
-// A host who leaves has a successor, who then speaks for the session. One that nobody here remembers, after a restart or a bad
-// line, is taken up again: else the next player would open a second one.
+// When the host leaves, another player in the session takes over and reports for it. If the server has forgotten the
+// session, after a restart or a broken connection, the report restores it. Otherwise the next player would open a second
+// one.
 define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {...ENTRY, networkVersion: Text(64), sessionKey: Words(80), region: Words(32)}, inTurnFor(async (request, world) => {
   const {sessionKey: key, region, networkVersion: version} = request.params, other = key && await apart.get(`${world.id} ${key}`);
   const claim = other || (await claimOf(world) ?? (isSessionOf(world, key) ? {host: request.user.id, key} : undefined));
@@ -113,10 +126,10 @@ define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {object
 const visits = new Shared('visits', GONE_AFTER);  // by world and user: {fusionId, username, role, hour, address}
 const visitOf = (request, world) => `${world.id} ${request.user.id}`;
 
-// By the user's id.
+// The players in a world, by their user's id.
 const inside = async world => new Map((await visits.entries(`${world.id} `)).map(([key, visit]) => [key.split(' ')[1], visit]));
 
-// How often those who build everywhere were there, for each hour of the week from Sunday 0:00 UTC.
+// Counts how often players who may build everywhere were in the world, for each hour of the week from Sunday 0:00 UTC.
 async function countPresence(world, last) {
   const now = new Date(), hour = now.getUTCDay() * 24 + now.getUTCHours();
   if (last?.hour === hour) return hour;
@@ -137,7 +150,7 @@ define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, async 
 define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id}, (request, world) => visits.delete(visitOf(request, world)));
 define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (request, world) => ({presence: world.get('presence')}));
 
-// Their numbers, by the world's id.
+// The number of players in each world, by its id.
 const playersByWorld = () => visits.countByWord();
 
 define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
@@ -150,7 +163,7 @@ define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   }))};
 });
 
-// Of the worlds that this player may see, those in which somebody is.
+// The worlds with players inside that this player may see.
 async function livelyWorlds(user) {
   const players = await playersByWorld();
   if (!players.size) return {};
@@ -160,7 +173,8 @@ async function livelyWorlds(user) {
 
 const playersInWorlds = async () => [...(await playersByWorld()).values()].reduce((sum, one) => sum + one, 0);
 
-// The game's version in which this player is to open the session. Undefined for all others, or a player who only waits could open it first.
+// The version of the game in which this player should open the session. Undefined for players who don't host it, since one
+// who only waits could otherwise open it first.
 async function versionFor(world, session, user) {
   const claim = await apart.get(`${world.id} ${session}`) ?? await claimOf(world);
   return claim?.key === session && claim.host === user.id ? claim.version : undefined;

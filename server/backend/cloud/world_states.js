@@ -1,5 +1,6 @@
-// What stands in a world: the frame, which its host saves, and the plots, which are saved one by one. Every state has a number,
-// and the next one replaces it only if it follows: of two who save at the same time, one is told what is there now.
+// What is built in a world: the frame, which its host saves, and the plots, which are saved one by one. Each state has a
+// number, and is only replaced by one with the next number. So if two players save at the same time, the second is refused
+// and gets the present state.
 const {MASTER, wrong, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, Table} = require('./forms');
@@ -7,12 +8,12 @@ const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {ENTRY, VISIT, guestOf, builderOf, managerOf, writes, orders} = require('./worlds');
 const files = require('../files');
 
-const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;  // of the frame, and of each plot
+const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;  // saved states of the frame, and of each plot
 const MOST_OBJECTS = 200, MOST_ALLOWED = 5000, MOST_PLOTS = 200;
 const LARGEST_FRAME = 48 << 20, LARGEST_PLOT = 12 << 20;  // bytes
-const LONGEST_ASSIGNMENTS = 50_000;  // every list of worlds reads them
+const LONGEST_ASSIGNMENTS = 50_000;  // characters. All lists of worlds read this field
 
-// One after the other, each with the record as it is then.
+// Changes to one world run one after the other, each with the newest record.
 const change = (record, work) => inTurn(`world ${record.get('worldId') ?? record.id}`, async () => work(await record.fetch(MASTER)));
 
 // ---- The frame
@@ -47,8 +48,8 @@ define('buildworld_history', managerOf('worldId'), perMinute(60), {worldId: Id},
     checkpointId: one.id, label: one.get('label'), kind: one.get('kind'), frameRevision: one.get('frameRevision'), plotCount: one.get('plotCount'), savedAt: one.createdAt.toISOString(),
   })));
 
-// With `frameOnly`, as the game asks for it, the plots keep what stands on them. Sessions that began before would bring back what they
-// know: `restores` tells them to end.
+// With `frameOnly`, which the game sends, the plots keep what is built on them. Sessions that are running would save their
+// old state again, so `restores` tells them to end.
 define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), {worldId: Id, checkpointId: Id, frameOnly: Flag}, (request, asked) => change(asked, async world => {
   const checkpoint = await findOne('BuildCheckpoint', {objectId: request.params.checkpointId, worldId: world.id}) ?? wrong('There is no such state.');
   await keepCheckpoint(world, 'restore', 'pre-restore');
@@ -64,7 +65,7 @@ const notDefined = () => { throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, '
 
 const plotIn = (request, world) => findOne('BuildPlot', {worldId: world.id, plotId: request.params.plotId});
 
-// What stood there, at most once an hour, and whenever the plot goes.
+// The plot's earlier states, newest first. One is stored at most once an hour, and whenever the plot is removed.
 const olderStates = async plot => sortedBy(await findAll('BuildPlotState', {plot}), one => one.get('since'));
 async function keepState(plot, always) {
   if (!plot.get('state')) return;
@@ -134,7 +135,7 @@ define('buildplot_load_v2', guestOf('worldId'), perMinute(60), VISIT, async (req
   bounds: plot.get('bounds') ?? {}, revision: plot.get('revision'), stateUrl: plot.get('state')?.url() ?? '',
 })));
 
-// How much each has built. Who added or removed what, nobody tells.
+// How much each player has built. Single changes aren't recorded.
 define('buildactivity_list', builderOf('worldId'), perMinute(60), {worldId: Id, sinceHours: Count(1, 24 * 365)}, async (request, world) => {
   const since = Date.now() - request.params.sinceHours * HOUR, perUser = new Map();
   for (const plot of (await plotsOf(world)).filter(one => one.get('assigned') && one.updatedAt > since)) {

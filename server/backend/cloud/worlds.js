@@ -1,5 +1,6 @@
-// Worlds that last: who founded them, how one gets in, and their settings. What stands in them is in world_states.js, who is
-// there now in world_sessions.js. A world is its owner's for good: it stands on a level of its own, and waits for them when it is closed.
+// Worlds that last: founding and joining them, and their settings. What is built in them is in world_states.js, and who is
+// there now in world_sessions.js. A world belongs to its owner for good: it has its own copy of a level, and a closed world
+// can be opened again.
 const {randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
 const {promisify} = require('node:util');
 const {MASTER, signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
@@ -13,15 +14,16 @@ const {letGoOfWorld} = require('./kept');
 const {save} = require('../files');
 const {sql} = require('../sql');
 
-const MOST_WORLDS = 50, MOST_SHOWN = 3;  // of one player; to all others, those that were used last
-const MOST_ADMITTED = 1000;  // who don't have to give the password again
+// Worlds of one player; how many of them other players see: those that were used last.
+const MOST_WORLDS = 50, MOST_SHOWN = 3;
+const MOST_ADMITTED = 1000;  // players who have given the password once, and needn't again
 const LEAST_PLAYERS = 2, MOST_PLAYERS = 16, LONGEST_NAME = 60;
-const EMPTY = 'EMPTY';  // instead of a level
+const EMPTY = 'EMPTY';  // the id that stands for empty ground instead of a level
 
 // ---- Roles
 
 const MANAGERS = ['owner', 'admin'];
-const WRITERS = [...MANAGERS, 'trusted'];  // they build everywhere, others on their own plot
+const WRITERS = [...MANAGERS, 'trusted'];  // these may build everywhere, others only on their own plot
 
 function roleIn(request, world) {
   if (isOwner(request, world)) return 'owner';
@@ -45,7 +47,7 @@ async function passwordFields(password) {
   return {passwordSalt: password && salt.toString('hex'), passwordHash: password && (await hashOf(password, salt)).toString('hex'), admitted: []};
 }
 
-// Whoever has given it is remembered, since not every call sends it again.
+// Players who have given the password once are remembered, since the game doesn't send it with every call.
 const needsPassword = (request, world) => Boolean(world.get('passwordHash')) && !writes(request, world) && !world.get('admitted')?.includes(request.user?.id);
 
 const guesses = new Guesses('worlds', 300);
@@ -58,7 +60,7 @@ async function checkPassword(request, world) {
   await world.save({admitted: [...world.get('admitted') ?? [], id].slice(-MOST_ADMITTED)}, MASTER);
 }
 
-// ---- Rights: each gives the world that the parameter names
+// ---- Rights: each returns the world that the parameter names
 
 const anyWorld = key => request => worldOf(request, key);
 
@@ -77,7 +79,7 @@ const guestWho = may => key => async request => {
 };
 const builderOf = guestWho(writes), managerOf = guestWho(manages);
 
-// Forms of functions that may need the world's password.
+// The parameters of functions that may need the world's password.
 const ENTRY = {objectId: Id, password: Words(100)}, VISIT = {worldId: Id, password: Words(100)};
 
 // ---- What the game sees
@@ -93,14 +95,14 @@ const orders = world => ({buildingDisabled: world.get('buildingDisabled') === tr
 
 const ownWorlds = async user => sortedBy(await findAll('BuildWorld', {Owner: user}, 'Owner'), world => world.updatedAt);
 
-// In SQL, where `world` is the record. Of one player's worlds others see those that were used last. Worlds whose owners have left the
-// game have none, and each stands for itself.
+// SQL conditions; `world` is the record. Other players see only the worlds of an owner that were used last. Worlds without
+// an owner, whose account was deleted, are all shown.
 const isOpen = world => `(${world}.listed AND NOT coalesce(${world}.closed, ${world}."destroyAt" IS NOT NULL))`;
 const isShown = `${isOpen('world')} AND (
   SELECT count(*) FROM "BuildWorld" later WHERE later."Owner" = world."Owner" AND ${isOpen('later')} AND later."updatedAt" > world."updatedAt") < ${MOST_SHOWN}`;
 
-// Gives {id} of worlds that this player may see: those with players first, then all of their own, then those that were used last.
-// `players` are their numbers, by world.
+// Returns {id} of the worlds that this player may see: those with players inside first, then the player's own, then those
+// that were used last. `players`: the number of players by world.
 const worldsFor = (user, players, first, count) => sql(`
   SELECT id FROM (
     SELECT "objectId" AS id, coalesce("Owner" = $1, false) AS own, "updatedAt" FROM "BuildWorld" world WHERE "Owner" = $1 OR ("objectId" = ANY($2) AND ${isShown})
@@ -116,7 +118,8 @@ const shownOf = async user => (await sql(`SELECT "objectId" AS id FROM "BuildWor
 
 const nameIn = ({params: {name}}) => cut(name.trim(), LONGEST_NAME) || wrong('A world needs a name.');
 
-// Worlds of before stood on their maker's level. Where that is gone, what was built stands on empty ground.
+// Worlds get their own copy of a level. Older worlds used their maker's level itself. If that level is gone, the world has
+// empty ground.
 async function giveLevel(world) {
   const baseLevelId = world.get('baseLevelId'), isFrom = baseLevelId && baseLevelId !== EMPTY && !world.get('level');
   const base = isFrom && await findOne('PublishedLevel', {objectId: baseLevelId}), level = base && await copyOf(base);
@@ -139,7 +142,7 @@ async function makeRoom(own) {
   wrong(`You have ${MOST_WORLDS} worlds. Go on building in one of them.`);
 }
 
-// One's own world of that name opens again, with the password and the players that it had.
+// If the player already has a world with this name and level, it is opened again, with its old password and players.
 define('buildworld_create_v3', account, perMinute(30), {name: Text(200), baseLevelId: Words(40), maxPlayers: Count(LEAST_PLAYERS, MOST_PLAYERS), password: Words(100)}, request => inTurn(`worlds ${request.user.id}`, async () => {
   const name = nameIn(request), {baseLevelId, maxPlayers, password} = request.params, own = await ownWorlds(request.user);
   const known = own.find(world => world.get('name') === name && world.get('baseLevelId') === baseLevelId);
@@ -168,7 +171,7 @@ define('buildworld_setListed_v2', managerOf('objectId'), perMinute(60), {objectI
 });
 
 define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), {objectId: Id, name: Maybe(Text(200)), password: Maybe(Words(100)), maxPlayers: Maybe(Count(LEAST_PLAYERS, MOST_PLAYERS)), buildingDisabled: Maybe(Flag), noBuildDuringEvents: Maybe(Flag)}, async (request, world) => {
-  const {name, password, ...others} = request.params;  // only those settings that were sent
+  const {name, password, ...others} = request.params;  // contains only the settings that were sent
   if (name) world.set('name', nameIn(request));
   if (password !== undefined) world.set(await passwordFields(password));
   for (const key of ['maxPlayers', 'buildingDisabled', 'noBuildDuringEvents']) if (key in others) world.set(key, others[key]);
@@ -179,7 +182,7 @@ define('buildworld_setScreenshot', builderOf('objectId'), perMinute(30), {object
   await world.save({screenshot: await save('world.jpg', request.params.dataBytes)}, MASTER);
 });
 
-// ---- Order
+// ---- Bans and reports
 
 define('buildworld_ban', builderOf('worldId'), perMinute(60), {worldId: Id, ...BAN}, (request, world) => ban(`world ${world.id}`, request));
 
@@ -188,7 +191,7 @@ define('buildreport_create', guestOf('worldId'), perHour(30), {...VISIT, reporte
   await new Parse.Object('BuildReport').save({worldId: world.id, reported, reporter: request.user, reason, context, resolved: false}, MASTER);
 });
 
-// Administrators see those of all worlds.
+// Without a world, the reports of all worlds, for administrators.
 const MOST_REPORTS = 200;
 const readerOfReports = request => request.params.worldId ? managerOf('worldId')(request) : void administrator(request);
 

@@ -1,7 +1,7 @@
-// What a board shows of the trucks that its players drove: their icons, and on which body the paint lies.
+// Adds to the rows of a board how the players' trucks look: the paint's icon, and the body that it was made for.
 const {findByIds} = require('./records');
 
-// `rows` are changed. Each names its paint in `liveryId`, or has none.
+// Changes `rows` itself. Each has the id of its paint in `liveryId`, or none.
 async function addLiveries(rows) {
   const ids = [...new Set(rows.map(row => row?.liveryId).filter(Boolean))];
   const events = new Map((ids.length ? await findByIds('ZOZizizaEvent', ids) : []).map(event => [event.id, event]));

@@ -1,7 +1,8 @@
-// The way to the game: at once when the game itself shows this page, else through the service that paired the two.
+// Sends requests to the game: directly if the game itself shows this page, otherwise through the service with which both are
+// paired.
 export const isHosted = document.documentElement.dataset.ideMode === 'hosted'
 
-export const LEFT = 203  // the service answers in place of the game, which can't be reached
+export const LEFT = 203  // the status of an answer that comes from the service, since the game can't be reached
 
 const SESSION = 'script-editor-session'
 export const connection = Object.assign(new EventTarget(), { alive: true })
@@ -43,7 +44,7 @@ export const post = (path, body, signal) => send('POST', path, body, signal)
 export const put = (path, body) => send('PUT', path, body)
 export const remove = path => send('DELETE', path)
 
-// Functions of the game answer their refusals with status 200.
+// Like post, but also throws if the game answers with an error, which has the status 200.
 export async function tell(path, body) {
     const answer = await post(path, body)
     if (answer.error) throw new ApiError(answer.error, 200, answer)

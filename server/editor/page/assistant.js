@@ -3,15 +3,17 @@ import { dialog, el, icon, toast } from './dom.js'
 import { change, entries, entryOf, folderOf, level, loadLevel } from './level.js'
 import { markdown } from './reference.js'
 
-// Scripts from words: the game's assistant writes, changes, mends and explains. Its files are taken over only when the author says so.
+// The panel of the assistant, which writes, changes, fixes and explains scripts. Its files replace the author's only after a
+// click.
 
 const BLANK = { mode: 'Blank', mod: 'Mods/Blank' }
 const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
 const nameOf = path => path.split('/').pop().replace(/\.cs$/i, '').replaceAll('_', ' ').replace(/([a-z0-9])([A-Z])/g, '$1 $2').trim() || 'AI'
-const newId = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')  // randomUUID needs TLS
+// Crypto.randomUUID would need TLS.
+const newId = () => Array.from(crypto.getRandomValues(new Uint8Array(16)), byte => byte.toString(16).padStart(2, '0')).join('')
 const isScript = path => /\.cs$/i.test(path)
 
-// What can be asked for, with `entry` open or none.
+// The kinds of requests that are offered, depending on the script that is open, if any.
 function offers(entry, hasErrors) {
     const makes = level.layout.sections.map(section => ({
         op: 'create', kind: section.kind, label: `New ${section.noun}`, hint: `What shall the ${section.noun} do?`, button: 'Write it', ui: true,
@@ -26,14 +28,15 @@ function offers(entry, hasErrors) {
     ].filter(Boolean)
 }
 
-// `editor` gives the text and the errors of an open file, and puts a new text into one: false, if it could not be saved.
+// `editor` reads the text and the errors of the open file, and replaces its text. That returns false if the text couldn't be
+// saved.
 export function assistantPanel(editor, actions) {
     const kinds = el('div.offers', { role: 'radiogroup' }), steps = el('ul.steps'), answer = el('div.answer')
     const words = el('textarea', { rows: 5, maxLength: 4000, 'aria-label': 'What you want' })
     const screen = el('input', { type: 'checkbox' }), withScreen = el('label.screen', screen, 'with something on the screen')
     const send = el('button.primary', { onclick: () => ask() }), stop = el('button', { hidden: true }, 'Cancel')
-    const earlier = new Map()  // by script: what was asked for before
-    const taken = new WeakMap()  // by the files of an answer: the script that was made for them
+    const earlier = new Map()  // the earlier requests for each script
+    const taken = new WeakMap()  // the script that was created from an answer, by the answer's files
     let entry = null, chosen = null, wanted = null, busy = false  // wanted: what the author has clicked
 
     const choose = offer => {
@@ -64,12 +67,12 @@ export function assistantPanel(editor, actions) {
 
     const setBusy = now => { busy = now, send.disabled = now, stop.hidden = !now }
 
-    // Gives the answer, and shows meanwhile what is done.
+    // Sends a request, shows its progress, and returns the answer.
     async function run(request) {
         const id = newId(), where = `/api/ai?requestId=${id}`
         const stopped = new Promise(resolve => {
             stop.onclick = () => {
-                remove(where).catch(() => {})  // there may be no game any more
+                remove(where).catch(() => {})  // fails if the game has gone, which doesn't matter
                 resolve({ ok: false, error: 'ai_cancelled', message: 'The request was cancelled.' })
             }
         })
@@ -105,7 +108,8 @@ export function assistantPanel(editor, actions) {
         const request = requestOf(offer), plain = request.prompt, answers = []
         for (let round = 1, last = offer.op !== 'create'; !last; round++) {
             const asked = await run({ op: 'clarify', kind: request.kind, prompt: plain, round, language: navigator.language.split('-')[0], answers })
-            if (['offline', 'ai_cancelled'].includes(asked.error)) return tell(asked)  // who can't ask may still write
+            // If no questions can be asked, the script can still be written.
+            if (['offline', 'ai_cancelled'].includes(asked.error)) return tell(asked)
             if (asked.questions) answers.push(...await answersTo(asked.questions))
             last = !asked.questions || asked.final
         }
@@ -113,7 +117,8 @@ export function assistantPanel(editor, actions) {
         tell(await run(request), { ...request, prompt: plain }, about)
     }
 
-    // The likeliest are chosen already. Who asks for something else meanwhile leaves them open.
+    // Shows the assistant's questions, with the most likely answers chosen. The promise stays open if the author starts
+    // another request instead.
     const answersTo = questions => new Promise(resolve => {
         const given = questions.map(question => ({ question: question.text, answer: question.choices[question.recommended ?? 0] }))
         answer.replaceChildren(
@@ -142,7 +147,7 @@ export function assistantPanel(editor, actions) {
             earlier.set(id, [...earlier.get(id) ?? [], { op: request.op, prompt: request.prompt || request.op, summary: result.summary }])
             answer.replaceChildren(el('p', icon('check'), 'It is in your level. Test it!'))
             words.value = ''
-            wanted = null  // what comes next is a change
+            wanted = null  // the author's next request is likely to change this script
             show(path)
         } }, icon('check'), 'Take it')
         answer.replaceChildren(
@@ -156,7 +161,7 @@ export function assistantPanel(editor, actions) {
         const script = edits.find(edit => isScript(edit.path))
         if (!script) throw new Error('There is no script in it.')
         const find = () => loadLevel().then(() => entries().find(each => each.path === taken.get(edits)))
-        let entry = await find()  // from the last time, when its files could not be written
+        let entry = await find()  // the script may exist since an earlier attempt, when its files couldn't be written
         if (!entry) {
             const made = await change({ action: 'create', kind, name: nameOf(script.path), template: BLANK[kind] })
             if (!made) return null
@@ -167,7 +172,7 @@ export function assistantPanel(editor, actions) {
         for (const edit of edits)
             if (edit !== script && edit.path.startsWith(from)) await file.write(folderOf(entry) + edit.path.slice(from.length), edit.code)
         await file.write(entry.path, script.code)
-        // As the game does it. During a test the level's settings are locked, and it stays alone.
+        // The game also starts new modes with three trucks. This fails while the level is tested, which doesn't matter.
         if (kind === 'mode') await post('/api/entry', { action: 'set', id: entry.id, field: 'aiTrucks', value: 3 })
         await actions.created(entry.path)
         return entry.path

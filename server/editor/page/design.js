@@ -10,7 +10,7 @@ const FIELDS = [
     { name: 'class', label: 'Class' },
     { name: 'style', label: 'Style', hint: 'color: white; font-size: 30px' },
 ]
-// What a document can hold, each as it starts.
+// The elements that can be added to a document, with their first text.
 const PIECES = [
     ['Text', 'file', '<Label text="Text" class="font-title" />'],
     ['Button', 'square', '<Button text="BUTTON" />'],
@@ -21,7 +21,7 @@ const PIECES = [
 const percent = share => `${share * 100}%`
 const overlap = (a, b) => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
 
-// A font is chosen by a class of its own. Its list shows each as it looks.
+// Fonts are chosen by a CSS class. The list shows each font's name in that font.
 const FONT = /\bfont-(\S+)/
 const drawnFonts = new Set()
 async function loadFont({ id, web }) {
@@ -31,10 +31,10 @@ async function loadFont({ id, web }) {
     document.fonts.add(await new FontFace(`game-${id}`, Uint8Array.from(atob(data), letter => letter.charCodeAt(0))).load())
 }
 
-// A document as it will look in the game, which draws it. Pieces are chosen, moved and changed here; what comes of it is its
-// text, saved at once. `page` is what main.js gives it.
+// The editor for documents of the user interface. The game draws the picture, and elements can be selected, moved and
+// changed in it. Each change is written into the document's text and saved at once. `page`: functions of main.js.
 export function designer(page) {
-    let coming = Infinity  // where a piece will be that was just added
+    let coming = Infinity  // the index that an element will have which was just added
     let path = '', elements = [], boxes = [], chosen = -1, drag = null, asked = 0, answered = 0, news = 0, device = null, run = {}
 
     const drawn = el('img', { alt: '', draggable: false }), backdrop = el('img.backdrop', { alt: '', draggable: false })
@@ -55,7 +55,8 @@ export function designer(page) {
         return { width, height }
     }
 
-    // Where the game's own buttons lie, in shares of the screen. They have the same size on each, and keep to their corners.
+    // The areas of the game's own buttons, as shares of the screen. The buttons have the same size on all screens, and stay
+    // in their corners.
     const reserved = () => {
         const { width, height } = device?.panel ?? {}, wide = height * screen().width / screen().height
         const place = ({ x, y, w, h }) => ({ x: (x + w / 2 < width / 2 ? x : x - width + wide) / wide, y: y / height, w: w / wide, h: h / height })
@@ -71,7 +72,7 @@ export function designer(page) {
         taken.replaceChildren(...reserved().map(mark('The game\'s own buttons')), ...edges.map(mark('The edge of this screen')))
     }
 
-    // The game switches such a control off, and nobody would know why.
+    // Explains why the game disables a control, since authors couldn't know.
     function deadReason(tag, box) {
         if (!CONTROLS.includes(tag)) return ''
         const most = level.layout.ui.maxInputShare
@@ -81,7 +82,7 @@ export function designer(page) {
     const asks = (more, of = path) => ({ path: of, files: page.typed(folderOf(entryOf(of))), ...screen(), ...more })
 
     async function draw() {
-        if (!panel.isConnected || drag || working) return  // it is drawn again after that
+        if (!panel.isConnected || drag || working) return  // it is drawn again afterwards
         const now = ++asked, { width, height } = screen()
         stage.style.aspectRatio = `${width} / ${height}`
         stage.style.setProperty('--shape', width / height)
@@ -92,7 +93,7 @@ export function designer(page) {
         live.hidden = !shown.live
         narrow.hidden = !shown.narrow
         if (shown.lost) return
-        if (shown.error) return boxes = [], choose(-1)  // it can't be told what lies where
+        if (shown.error) return boxes = [], choose(-1)  // without a picture, the elements' places aren't known
         if (shown.png) drawn.src = `data:image/png;base64,${shown.png}`
         boxes = shown.boxes
         const text = new DOMParser().parseFromString(page.textOf(path), 'text/xml')
@@ -132,8 +133,9 @@ export function designer(page) {
         if (isOther && level.layout.ui.highlight) post('/api/ui/highlight', asks({ element: index })).catch(() => {})
     }
 
-    // Changes go one after another, each to the text that the last one left. They are of the piece that was chosen when they
-    // were asked for, so nothing else is drawn, or can be chosen after "Remove", until all are through.
+    // Changes wait here and are made one after the other, each to the text that the last one has left. They belong to the
+    // element that was selected when they were requested. So until all are done, nothing is drawn again, and nothing else
+    // can be selected after "Remove".
     const waiting = []
     let working = null
 
@@ -153,7 +155,8 @@ export function designer(page) {
             const next = waiting.shift(), { path: target, element, what } = next, before = page.textOf(target)
             try {
                 const { text, error } = await post('/api/ui/change', asks({ element, ...what }, target))
-                if (page.textOf(target) !== before) waiting.unshift(next)  // somebody typed in it meanwhile
+                // The author has typed in the text meanwhile, so the change is made again.
+                if (page.textOf(target) !== before) waiting.unshift(next)
                 else if (error) toast(error, 'error')
                 else await page.put(target, text)
             } catch (error) {
@@ -164,7 +167,7 @@ export function designer(page) {
         await draw()
     }
 
-    // ---- By hand
+    // ---- Changes with the mouse
 
     const at = event => {
         const all = stage.getBoundingClientRect()
@@ -175,7 +178,7 @@ export function designer(page) {
     stage.onpointerdown = event => {
         const from = at(event), hits = under(from), sizes = event.target.localName === 'i'
         const again = sizes || hits.includes(chosen)
-        stage.focus()  // what was typed in a field is of the piece chosen until now
+        stage.focus()  // leaves the last field, so that its text is still saved for the element that was selected
         if (!again) choose(hits[0] ?? -1)
         if (chosen < 0) return
         drag = { from, hits, sizes, again, moved: false, box: boxes[chosen] }
@@ -212,7 +215,7 @@ export function designer(page) {
         event.preventDefault()
     }
 
-    // Leads to the method behind a button, and makes it first if there is none.
+    // A double click on a button opens the method that it calls, and creates the method if there is none.
     stage.ondblclick = async () => {
         const element = elements[chosen]
         if (element?.localName !== 'Button') return
@@ -227,7 +230,7 @@ export function designer(page) {
         page.openScript(script, lines.findIndex(line => new RegExp(`\\b${method}\\s*\\(`).test(line)) + 2, 5)
     }
 
-    // ---- Something new
+    // ---- New elements
 
     const isOffered = uxml => level.layout.ui.elements.some(name => uxml.startsWith(`<${name.split(':').pop()} `))
     async function add() {
@@ -238,7 +241,7 @@ export function designer(page) {
             el('div.cards.pieces', PIECES.filter(([, , uxml]) => isOffered(uxml)).map(([label, picture, uxml]) => card(label, picture, '', { uxml, uss: '', cs: '' }, close)))])
         if (!widget) return
         const target = path, entry = entryOf(target), sheet = target.replace(/\.uxml$/i, '.uss')
-        // Widgets share rules, each on a line, and fields: what is there already is not added again.
+        // Widgets share rules, each on a line of its own, and fields. Those that exist already aren't added again.
         try {
             if (widget.uss) {
                 const text = await page.read(sheet), there = text.split('\n')
@@ -263,7 +266,7 @@ export function designer(page) {
             drawBackdrop()
         },
         redraw: draw,
-        // News of the game: another screen, a test that began, and each second of it.
+        // Called when the game's state changes: another screen, a new test, and each second of a test.
         take(state) {
             const isOther = JSON.stringify(state.device) !== JSON.stringify(device), began = state.state !== run.state
             device = state.device, run = state

@@ -1,4 +1,4 @@
-// el('button.primary', { onclick: save }, icon('check'), 'Save')
+// Creates an element: el('button.primary', { onclick: save }, icon('check'), 'Save')
 export function el(selector, ...rest) {
     const [tag, ...classes] = selector.split('.')
     const made = document.createElement(tag)
@@ -39,14 +39,16 @@ export function toast(text, kind = 'info') {
     setTimeout(() => shown.remove(), kind === 'error' ? 7000 : 3500)
 }
 
-// A dialog that closes by Escape or by a click beside it. `fill` gets a function that closes it, with a result.
+// Shows a dialog, which closes with Escape, by a click beside it, or when `fill` calls the function that it gets. Resolves
+// to the value that is passed to it.
 export function dialog(title, fill) {
     return new Promise(resolve => {
         const shown = el('dialog.sheet')
         let result
         const close = value => { result = value; shown.close() }
         shown.append(el('header', el('h2', title), el('button.plain', { title: 'Close', onclick: () => close() }, icon('x'))), ...[fill(close)].flat())
-        shown.onclick = event => { if (event.target === shown) close() }  // a handler that gives false would stop forms
+        // With braces, since a handler that returns false would stop forms from working.
+        shown.onclick = event => { if (event.target === shown) close() }
         shown.onclose = () => { shown.remove(); resolve(result) }
         document.body.append(shown)
         shown.showModal()

@@ -38,7 +38,8 @@ const question = (state, offset) => ({ text: state.doc.toString(), ...place(stat
 const KINDS = { Method: 'method', Property: 'property', Field: 'property', Variable: 'variable', Class: 'class', Keyword: 'keyword', Snippet: 'text', Enum: 'enum', Event: 'function' }
 const RANK = { Variable: 3, Method: 1, Property: 1, Field: 1, Snippet: -1, Keyword: -2 }
 
-// Methods that the game calls: offered where a method can stand, ready to be filled in.
+// Completes the names of methods that the game calls. They are offered where a method can be declared, and inserted as a
+// whole method.
 function events(context, word) {
     const line = context.state.doc.lineAt(context.pos)
     const before = context.state.doc.sliceString(0, line.from).replace(/\/\/.*|"(\\.|[^"\\])*"/g, '')
@@ -65,16 +66,17 @@ function toOption(item) {
     return option
 }
 
-// World.Find("Gate"): the objects of the level.
+// Completes the names of the level's objects in World.Find("...").
 async function objectNames(context) {
     const typed = context.matchBefore(/(^|[^.\w]|World\.)Find(All)?\("[^"\\]*/)
     if (!typed) return null
     const { objects } = await get('/api/objects').catch(() => ({ objects: [] }))
-    const apply = (view, { label }, from, to) => {  // and goes on behind the quote
+    const apply = (view, { label }, from, to) => {  // the cursor is placed behind the closing quote
         const isClosed = view.state.sliceDoc(to, to + 1) === '"'
         view.dispatch({ changes: { from, to, insert: isClosed ? label : `${label}"` }, selection: { anchor: from + label.length + 1 } })
     }
-    const groups = [...new Set(objects.map(each => each.group))]  // the last is of other modes
+    // The groups are sorted by use: the last one has objects of other modes.
+    const groups = [...new Set(objects.map(each => each.group))]
     const options = objects.map(({ name, group }) => ({ label: name, detail: group, type: 'variable', boost: -groups.indexOf(group), apply }))
     return { from: typed.from + typed.text.indexOf('"') + 1, options, validFor: /^[^"\\]*$/ }
 }
@@ -87,7 +89,7 @@ async function complete(context) {
     if (word.from === word.to && before !== '.' && !context.explicit) return null
     const line = context.state.doc.lineAt(context.pos)
     const typed = line.text.slice(0, context.pos - line.from).replace(/"(\\.|[^"\\])*"/g, '')
-    if (/\/\/|"/.test(typed)) return null  // in a comment or a text
+    if (/\/\/|"/.test(typed)) return null  // inside a comment or a text
     const stop = new AbortController()
     context.addEventListener('abort', () => stop.abort())
     try {
@@ -99,7 +101,7 @@ async function complete(context) {
     }
 }
 
-// ---- Explanations
+// ---- Explanations when the mouse rests on a word
 
 const explain = hoverTooltip(async (view, pos) => {
     const word = view.state.wordAt(pos)
@@ -160,7 +162,7 @@ const check = (path, onProblems) => linter(async view => {
         const blanks = line.text.length - line.text.trimStart().length
         const from = Math.min(line.from + Math.max(found.column - 1, found.endColumn - found.column > 500 ? blanks : 0), line.to)
         const to = Math.min(line.from + found.endColumn - 1, line.to)
-        // A single letter is hard to see, and the bracket of a call is not what is wrong with it.
+        // Errors of a single character are hard to see, and at a call they mark only the bracket. So the word is marked.
         const word = to - from <= 1 && (view.state.wordAt(from) ?? { from: Math.max(line.from, from - 1), to: Math.max(to, from) })
         return { from, to, ...(word && { from: word.from, to: word.to }), severity: found.severity, message: found.message }
     })
@@ -207,7 +209,7 @@ export function goTo(view, line, column = 1) {
     view.focus()
 }
 
-// On a line of its own if there are several.
+// Inserts a text at the cursor. If it has several lines, it gets lines of its own.
 export function insert(view, text) {
     const { main } = view.state.selection
     const line = view.state.doc.lineAt(main.head)

@@ -1,5 +1,6 @@
-// What was typed and not saved yet. It outlives the line to the game, this page and the browser. The keys are those of
-// `keyOf`: scripts of two levels may have the same path. `saved` is the game's text with which it was begun.
+// Stores text that was typed but not saved yet, so that it isn't lost when the connection breaks, or when the page or the
+// browser is closed. The keys come from `keyOf`, since scripts of two levels may have the same path. `saved` is the game's
+// text from which the author started.
 const PREFIX = 'script-editor-text:'
 
 export const letters = {

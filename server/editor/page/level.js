@@ -2,7 +2,7 @@ import { get, tell, file } from './api.js'
 import { ask, confirm, dialog, el, icon, toast } from './dom.js'
 import { markdown } from './reference.js'
 
-// The scripts of the open level, as the game tells them.
+// The scripts of the open level, as the game has sent them.
 export const level = { map: null, layout: null }
 
 const entryCall = async request => {
@@ -15,7 +15,7 @@ export const entries = () => level.map?.groups.flatMap(group => group.entries.ma
 export const folderOf = entry => entry.path.replace(/\.cs$/i, '/')
 export const entryOf = path => entries().find(entry => path === entry.path || path?.startsWith(folderOf(entry)))
 
-// A file's own name, which no file of another level has, and which stays when its script is renamed.
+// A unique key for a file. It differs from the keys of other levels' files, and doesn't change when the script is renamed.
 export function keyOf(path) {
     const entry = entryOf(path)
     return entry ? entry.id + (path === entry.path ? '' : `/${path.slice(folderOf(entry).length)}`) : path
@@ -31,7 +31,7 @@ export async function change(request) {
     }
 }
 
-// ---- A new one
+// ---- New scripts and files
 
 function card(item, choose) {
     return el('button.card', { onclick: () => choose(item) }, icon(item.icon ?? 'file-code'), el('b', item.title), el('span', item.description))
@@ -47,7 +47,7 @@ async function preview(item) {
     })
 }
 
-// Gives the path of what was made.
+// Lets the author choose a template, creates the script, and returns its path.
 export async function createEntry(kind) {
     const section = level.layout.sections.find(each => each.kind === kind)
     const { sources } = await get('/api/library/sources')
@@ -79,7 +79,7 @@ export async function createEntry(kind) {
     return made?.path
 }
 
-// A file beside a script.
+// Creates a further file that belongs to a script.
 export async function createFile(entry) {
     const roles = level.layout.roles.filter(role => role.id !== 'script')
     const role = await dialog(`New file for ${entry.name}`, close =>
@@ -104,7 +104,7 @@ export async function createFile(entry) {
     return path
 }
 
-// What can be done with a file beside a script.
+// The menu for such a file.
 async function fileMenu(path, actions) {
     const name = path.split('/').pop(), folder = path.slice(0, -name.length)
     const choice = await dialog(name, close => el('div.choices',
@@ -122,7 +122,7 @@ async function fileMenu(path, actions) {
     }
 }
 
-// ---- The list
+// ---- The list of scripts
 
 const STATES = { running: 'running', off: 'off', blocked: 'can\'t run yet', notUsed: 'not used', on: 'ready' }
 
@@ -193,7 +193,7 @@ export function levelPanel(active, actions) {
     })
 }
 
-// What one sees before any file is open.
+// The page that is shown while no file is open.
 export function welcome(actions) {
     const { branding, sections } = level.layout
     return el('div.welcome', el('h1', branding.title), el('p.tagline', branding.tagline), markdown(branding.welcome),

@@ -32,9 +32,10 @@ function showPairing(message = '') {
 }
 connection.addEventListener('unpaired', () => app.className !== 'pairing' && showPairing(wasPaired() ? 'The game is not paired with this page any more. Your text is kept here.' : ''))
 
-// ---- The workbench
+// ---- The main view
 
-// By path: { key, state, text, saved, base, problems }. `saved` is the game's text, `base` the one that the typed text began with.
+// The open files, by path: { key, state, text, saved, base, problems }. `saved` is the game's present text, `base` the one
+// from which the author started to type.
 const files = new Map()
 let active = null, run = { state: 'editor' }, latest = 0, polling, wasApplied = false
 
@@ -88,7 +89,7 @@ const assistant = assistantPanel({
     },
 }, actions)
 
-// Of an open file. Ctrl+Z takes it back.
+// Replaces the text of an open file. Ctrl+Z undoes it.
 function replace(path, text) {
     const opened = files.get(path)
     if (path === active) view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: text } })
@@ -103,7 +104,7 @@ async function put(path, text) {
 
 const design = designer({
     textOf: path => files.get(path)?.text ?? '',
-    // In a tab, where what is done to it can be taken back. A file that isn't there yet is empty.
+    // Opens the file in a tab, where changes can be undone. A missing file counts as empty.
     read: path => load(path).then(opened => opened.text, error => {
         if (error.status !== 404) throw error
         return ''
@@ -115,7 +116,7 @@ const design = designer({
     openScript: (...place) => open(...place).catch(error => toast(error.message, 'error')),
 })
 
-// A document has two sides: how it looks, and its text.
+// Documents of the user interface are shown either as a picture or as text.
 let asText = false
 function showFile(path) {
     const hasDesign = /\.uxml$/i.test(path) && level.layout.ui?.render && entryOf(path)
@@ -150,8 +151,8 @@ async function load(path) {
     return opened
 }
 
-// What was typed before and never saved: in this page, or in one that was closed. Of scripts that weren't there a moment ago,
-// so that a file that was closed on purpose stays closed.
+// Opens files with text that was typed but never saved, in this page or in one that was closed. Only files that have just
+// appeared are opened, so a file that the author closes stays closed.
 let known = new Set()
 async function openUnsaved() {
     const paths = entries().flatMap(entry => [entry.path, ...entry.files.map(name => folderOf(entry) + name)])
@@ -192,14 +193,15 @@ function close(path) {
     else main.replaceChildren(welcome(actions)), refresh(), drawProblems(), properties.show(null)
 }
 
-// Another level is open, and has files where these were.
+// Closes the files of the last level after another one was opened, which may have files with the same paths.
 const closeOthers = () => [...files].forEach(([path, opened]) => entryOf(path) && keyOf(path) !== opened.key && close(path))
 
-// Another page, an update or an undo in the game may have changed the file since this text was begun.
+// Whether the text may be saved. The file may have changed since the author started to type: by another page, an update, or
+// an undo in the game. Then the author decides.
 async function mayReplace(path, opened) {
     const now = await file.read(path).catch(error => {
         if (error.status !== 404) throw error
-        return opened.base  // it is made anew
+        return opened.base  // the file was removed, and is created again
     })
     if ([opened.base, opened.sent, opened.text].includes(now)) return true
     const keepsOwn = await dialog('Two versions', close => [
@@ -221,20 +223,22 @@ async function save(path = active) {
     try {
         if (!await mayReplace(path, opened)) return false
         const text = opened.sent = opened.text
-        const { content = text, removed = [] } = await file.write(path, text)  // the game cleans pictures
+        // The game removes what it can't show from SVG pictures.
+        const { content = text, removed = [] } = await file.write(path, text)
         opened.saved = opened.base = content
         opened.wanted = false
         if (opened.text === text) letters.drop(opened.key)
         if (opened.text === text && content !== text) replace(path, content)
         if (removed.length) toast(`Saved without what the game can't show: ${removed[0]}${removed.length > 1 ? `, and ${removed.length - 1} more` : ''}.`)
         drawTabs()
-        setTimeout(() => properties.show(active), 700)  // the game looks at files twice a second
+        setTimeout(() => properties.show(active), 700)  // the game notices changed files only twice a second
         return true
     } catch (error) {
         opened.wanted = [0, LEFT, 502].includes(error.status)
         const isKept = opened.wanted && error.status !== LEFT
         toast(isKept ? 'The game can\'t be reached. Your text is kept here, and saved when it is back.' : error.message, error.status === LEFT ? 'info' : 'error')
-        return error.status === 507  // the game has it, only not on its disk: it can be tested
+        // With this status the game has the text, but couldn't write it to its disk. So it can be tested.
+        return error.status === 507
     }
 }
 
@@ -255,7 +259,7 @@ async function test() {
     await command('test-mode', { file: entry.path })
 }
 
-// ---- What is drawn
+// ---- Drawing the page
 
 function drawTabs() {
     tabs.replaceChildren(...[...files.keys()].map(path => {
@@ -267,7 +271,7 @@ function drawTabs() {
     saveButton.disabled = !unsaved(active)
 }
 
-// What went wrong in each script while it ran, by path. The game says it in the console.
+// The errors of each running script, by path. They come from the game's console.
 const failures = new Map()
 const ADVICE = [
     [/(instruction|wall-clock) budget|call depth/, 'It never came to an end, or took far too long. Look for a loop or a call that goes on for ever, and spread long work over several calls of OnTick.'],
@@ -327,7 +331,8 @@ function addLine({ time, level: kind, message }) {
     if (atEnd) consoleLines.scrollTop = consoleLines.scrollHeight
 }
 
-// What the game could not read or write. Nothing typed is lost, but it may take somebody to look after the disk.
+// A warning when the game can't read or write files. Nothing that was typed is lost, but the player may have to look after
+// the disk.
 const filesWarning = el('p.trouble.files-warning', { role: 'status', hidden: true })
 function warnOfFiles({ unread, unsaved } = {}) {
     const text = unsaved ? `The game can't save your files. What you type is kept in this browser. ${unsaved}`
@@ -336,7 +341,7 @@ function warnOfFiles({ unread, unsaved } = {}) {
     filesWarning.hidden = !text
 }
 
-// Statements to try, without a script around them.
+// A field for single statements, which run without a script.
 const statement = el('input', { placeholder: 'Try it: Trucks.Speed(Trucks.Player)', 'aria-label': 'A statement to try', autocomplete: 'off', spellcheck: false })
 async function tryStatement(event) {
     event.preventDefault()
@@ -350,13 +355,13 @@ async function tryStatement(event) {
 }
 const consolePanel = el('div.lower-page', consoleLines, el('form.try', { onsubmit: tryStatement }, statement))
 
-// ---- News of the game
+// ---- Asking the game for news
 
 async function poll() {
     clearTimeout(polling)
     try {
         const news = await get(`/api/logs?since=${latest}`)
-        if (news.latest < latest) latest = 0  // the game was started anew
+        if (news.latest < latest) latest = 0  // the game was started again, so its log begins from the start
         latest = news.latest
         if (isTesting(news.state) && !isTesting(run) || news.state.applied?.seq !== run.applied?.seq) failures.clear(), drawProblems()
         news.logs.forEach(addLine)
@@ -381,13 +386,14 @@ async function take(state) {
         properties.show(active)
     } else {
         if (state.state !== before.state || state.entry !== before.entry) drawControls()
-        // Twice: what is undone and done again at once is no news to the game.
+        // Files are read after a change that was applied, and once more when it is undone: if it is applied again at once,
+        // the state looks unchanged.
         if (isApplied || wasApplied) await readAnew()
     }
     wasApplied = isApplied
 }
 
-// The game may have changed a file, too.
+// Reads all open files again, since the game may have changed them.
 async function readAnew() {
     for (const [path, opened] of [...files]) {
         const before = opened.saved, saved = await file.read(path).catch(() => null)
@@ -437,7 +443,7 @@ async function start() {
         sidebar,
         el('div.middle', filesWarning, tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consolePanel)),
         el('aside.side', el('nav.tabs', settingsTab, assistantTab, helpTab), properties, assistant, help))
-    files.clear()  // it may be another game, or another level
+    files.clear()  // the page may now show another game or another level
     known.clear()
     active = null
     run = { state: 'editor' }
@@ -452,14 +458,15 @@ async function start() {
     await openUnsaved()
 }
 
-const wanted = decodeURIComponent(location.hash.slice(1))  // the script that the player was at in the game
+// The script that was open in the game when the player opened this page.
+const wanted = decodeURIComponent(location.hash.slice(1))
 const code = new URLSearchParams(location.search).get('code')
 if (code) {
     history.replaceState(null, '', location.pathname)
     await pair(code).catch(error => showPairing(error.message))
 }
 
-// A phone that wakes up may load the page before the game has its line again.
+// When a phone wakes up, the page may load before the game is connected again. So this is repeated.
 async function begin() {
     try {
         await start()

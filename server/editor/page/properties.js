@@ -2,7 +2,7 @@ import { get, post, put } from './api.js'
 import { el, icon, toast } from './dom.js'
 import { change, entryOf, level } from './level.js'
 
-// The settings of the script that is open: its public fields, and what the level says about it.
+// The panel with the open script's settings: its public fields, and the settings that the level stores for it.
 export function propertiesPanel() {
     const panel = el('section.properties')
     let shownPath = ''
@@ -22,7 +22,8 @@ export function propertiesPanel() {
             !found.properties?.length && el('p.muted', 'Its public fields are its settings. Write "public int Laps = 3;  // 1..10 Laps per race" to make one.') || '')
     }
 
-    // After a change, or one that was refused: what was used has the focus, and `show` would leave it as it is.
+    // Shows the panel again after a change, or after one that was refused. `show` doesn't touch a field with the focus, so
+    // the focus is removed first.
     const showAgain = () => {
         if (panel.contains(document.activeElement)) document.activeElement.blur()
         return show(shownPath)
@@ -34,7 +35,7 @@ export function propertiesPanel() {
         showAgain()
     }
 
-    // A second click gives up.
+    // Waits until the player picks an object in the game. A second click on the button cancels that.
     const pick = async (path, field, button) => {
         if (button.classList.contains('waiting')) return post('/api/pick', { cancel: true }).catch(() => {})
         const title = button.title

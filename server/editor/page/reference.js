@@ -2,7 +2,7 @@ import { marked } from 'marked'
 import DOMPurify from 'dompurify'
 import { el, icon } from './dom.js'
 
-// All that a script can use, for completion, hover and the pages of help.
+// Everything that scripts can use. Completion, explanations and the help pages show it.
 export const reference = { types: [], events: [], docs: [] }
 
 export function markdown(text) {
@@ -14,7 +14,7 @@ export function markdown(text) {
 
 const memberOf = (type, name) => type?.members.find(each => each.name === name)
 
-// The text for a member that is known by its signature, which completion and hover give.
+// The description of a member, found by its name and the signature that completion and explanations return.
 export function describe(name, signature) {
     for (const type of reference.types)
         for (const member of type.members)
@@ -39,7 +39,7 @@ function typeCard(type, query, insert) {
     if (!all && !members.length) return null
     const card = el('details.type', { open: query.length > 1 },
         el('summary', el('b', type.name), type.description && el('span', type.description)))
-    // Most are never opened.
+    // Filled only when it is opened, since most never are.
     const fill = () => card.open && card.children.length === 1 && card.append(...members.map(member => memberRow(type, member, insert)))
     card.ontoggle = fill
     fill()
@@ -54,7 +54,7 @@ function eventCard(event, insert) {
 
 export const eventSource = event => `void ${event.name}(${event.parameters})\n{\n    \n}\n`
 
-// Guide, calls and events, with one search over all of them.
+// The help panel: the guide, calls and events, with one search for all of them.
 export function helpPanel(insert) {
     const search = el('input', { type: 'search', placeholder: 'Search calls and events', 'aria-label': 'Search help' })
     const shown = el('div.pages')
@@ -63,9 +63,11 @@ export function helpPanel(insert) {
         types: reference.types.map(type => typeCard(type, query, insert)).filter(Boolean)
     })
     const show = () => {
-        const query = search.value.trim().toLowerCase().replace(/[(<].*/, '')  // a call may be pasted as it stands
+        // Removes the brackets, since a whole call may be pasted.
+        const query = search.value.trim().toLowerCase().replace(/[(<].*/, '')
         let { events, types } = find(query)
-        if (!events.length && !types.length) ({ events, types } = find(query.split('.').pop()))  // of "crate.AddComponent"
+        // Searches for the last part of "crate.AddComponent".
+        if (!events.length && !types.length) ({ events, types } = find(query.split('.').pop()))
         shown.replaceChildren(
             ...(query ? [] : reference.docs.map(doc => el('details.type', el('summary', icon('book-open'), el('b', doc.title)), markdown(doc.markdown)))),
             ...(events.length ? [el('h3', 'What the game calls'), ...events.map(event => eventCard(event, insert))] : []),

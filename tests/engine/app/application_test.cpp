@@ -183,17 +183,17 @@ TEST_F(DesktopTest, ATestPicksForThePlayer) {
     pick().Forget();
     EXPECT_TRUE(picked && *picked == Path("song.ogg"));
     pick().Forget();
-    EXPECT_FALSE(picked);  // there is no desktop to ask
+    EXPECT_FALSE(picked);  // no file was chosen, since there is no desktop that could show a dialog
 }
 
-// As the desktop's file dialog, once the player asks for another one or leaves.
+// The game does this with the desktop's file dialog when the player opens another one or leaves.
 TEST(ProgramTest, CanBeEndedEarly) {
     std::stop_source end;
     std::jthread later([&] { std::this_thread::sleep_for(std::chrono::milliseconds(50)), end.request_stop(); });
     const auto result = RunProgram({"sleep", "60"}, end.get_token());
     ASSERT_TRUE(result);
     EXPECT_EQ(result->exitCode, -1);
-    EXPECT_EQ(RunProgram({"sleep", "60"}, end.get_token())->exitCode, -1);  // it was over before
+    EXPECT_EQ(RunProgram({"sleep", "60"}, end.get_token())->exitCode, -1);  // it was told to end before it started
 }
 
 TEST(MachineTest, KnowsItself) {

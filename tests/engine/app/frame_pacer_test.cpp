@@ -16,8 +16,8 @@ TEST(FramePacer, KeepsTheRateAndMakesUpForNothing) {
     FramePacer pacer;
     EXPECT_GE(SecondsFor(30, 100, pacer), 0.29);
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
-    EXPECT_GE(SecondsFor(11, 100, pacer), 0.29);  // the long frame, then ten whole ones
-    EXPECT_LT(SecondsFor(1000, 0, pacer), 5);     // no rate: nothing waits
+    EXPECT_GE(SecondsFor(11, 100, pacer), 0.29);  // one long frame, and ten of normal length
+    EXPECT_LT(SecondsFor(1000, 0, pacer), 5);     // without a rate, no frame waits
 }
 
 }  // namespace engine

@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// What SDL tells about real devices, without any.
+// Simulates SDL's events, so that no real devices are needed.
 class HardwareTest : public EngineTest {
 protected:
     void Key(SDL_Scancode place, bool down, bool repeat = false) {
@@ -63,7 +63,7 @@ TEST_F(HardwareTest, FingersCountFromTheLowestFreeNumber) {
     Finger(SDL_FINGERDOWN, 701, 0, 1);
     Frame();
     ASSERT_EQ(Input::Touches().size(), 2u);
-    EXPECT_EQ(Input::FindTouch(0)->position, Vec2(711, 600));  // of 1422 x 800, from the lower left
+    EXPECT_EQ(Input::FindTouch(0)->position, Vec2(711, 600));  // in pixels of 1422 x 800, from the lower left corner
     EXPECT_EQ(Input::FindTouch(1)->position, Vec2(0, 0));
     Finger(SDL_FINGERUP, 700, 0.5f, 0.25f);
     Frame(), Frame();
@@ -72,7 +72,7 @@ TEST_F(HardwareTest, FingersCountFromTheLowestFreeNumber) {
     EXPECT_EQ(Input::FindTouch(0)->phase, TouchPhase::Began);
 }
 
-// As when a menu comes up slowly, and the player already knows where to go.
+// A menu may appear slowly, while the player already presses the buttons for it.
 TEST_F(HardwareTest, WhatIsPressedOnAPadWithinAFrameIsSeenInOrder) {
     ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER), 0);
     const int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, 6, 15, 0);

@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-// What remote inspectors and scripts ask of the engine's components, by name.
+// Members of the engine's components that remote inspectors and scripts access by name.
 constexpr std::pair<const char*, const char*> kAsked[] = {
     {"Engine.Transform", "localPosition localEulerAngles localScale"},
     {"Engine.Canvas.RectTransform",

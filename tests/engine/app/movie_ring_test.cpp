@@ -17,7 +17,7 @@ class MovieRingTest : public EngineTest {
 protected:
     MovieRingTest() { std::filesystem::create_directories(folder_); }
 
-    // Ten pictures a second, each second brighter, under a tone of which one second in ten is missing.
+    // Records ten pictures a second, which get brighter each second, with a tone. One second of sound in ten is missing.
     void Film(MovieRing& ring, int seconds) {
         Bytes picture(64 * 48 * 3 / 2);
         for (int frame = 0; frame < seconds * 10; frame++) {
@@ -32,7 +32,7 @@ protected:
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
             }
         }
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));  // the last are packed
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));  // until the last pictures have been encoded
     }
 
     std::string Probe(std::vector<std::string> how) {
@@ -67,7 +67,7 @@ TEST_F(MovieRingTest, WhatACrashLeavesIsTheSameFilm) {
     const Path file = folder_ / "ring";
     MovieRing ring(look_, 4, file);
     Film(ring, 13);
-    std::filesystem::copy_file(file, folder_ / "left");  // as a crash would leave it
+    std::filesystem::copy_file(file, folder_ / "left");  // like files that are left after a crash
     ASSERT_TRUE(MovieRing::WriteLeft(folder_ / "left", film_));
     const double lasts = Lasts("v");
     EXPECT_GE(lasts, 4);

@@ -17,7 +17,7 @@ class MovieWriterTest : public EngineTest {
 protected:
     MovieWriterTest() { std::filesystem::create_directories(films_); }
 
-    // A second of it grows brighter, under a tone.
+    // Records a second that gets brighter, with a tone.
     void WriteSecond(MovieWriter& film) {
         for (int frame = 0; frame < 30; frame++) {
             Bytes picture(64 * 48 * 3 / 2, std::byte(128));
@@ -48,7 +48,7 @@ TEST_F(MovieWriterTest, AFilmHasAllItsPicturesAndAsMuchSound) {
     MovieWriter film;
     ASSERT_TRUE(film.Begin(path, kLook)) << film.LastError();
     WriteSecond(film);
-    EXPECT_EQ(std::filesystem::file_size(path), 13u);  // the old one stays until the new one is whole
+    EXPECT_EQ(std::filesystem::file_size(path), 13u);  // the old file isn't replaced before the new one is complete
     ASSERT_TRUE(film.Finish()) << film.LastError();
 
     EXPECT_EQ(Probe(path, {"-count_frames", "-select_streams", "v", "-show_entries",
@@ -58,7 +58,7 @@ TEST_F(MovieWriterTest, AFilmHasAllItsPicturesAndAsMuchSound) {
               "aac,48000,2\n");
     EXPECT_NEAR(std::stod(Probe(path, {"-show_entries", "format=duration"})), 1, 0.03);
 
-    auto sound = FilmSound::Open(path);  // its own music is read back as that of any M4A
+    auto sound = FilmSound::Open(path);  // a film's sound can be opened like any M4A file
     ASSERT_TRUE(sound) << sound.error();
     EXPECT_EQ(sound->Channels(), 2);
     std::vector<float> block(2 * 1000);
@@ -71,7 +71,7 @@ TEST_F(MovieWriterTest, AFilmHasAllItsPicturesAndAsMuchSound) {
     EXPECT_NEAR(std::sqrt(power / (2 * frames)), 0.5 / std::numbers::sqrt2, 0.03);
     EXPECT_FALSE(FilmSound::Open(folder_ / "none.m4a"));
 
-    // A list that never says its end would be read again for ever
+    // This playlist has no end mark, so FFmpeg would read it again for ever
     std::ofstream(films_ / "list.m4a") << "#EXTM3U\n#EXT-X-TARGETDURATION:9\n#EXTINF:9,\nfilm.mp4\n";
     EXPECT_FALSE(FilmSound::Open(films_ / "list.m4a"));
 }
@@ -81,7 +81,7 @@ TEST_F(MovieWriterTest, WhatIsNotFinishedIsNoFilm) {
         MovieWriter film;
         ASSERT_TRUE(film.Begin(films_ / "film.mp4", kLook)) << film.LastError();
         WriteSecond(film);
-        EXPECT_FALSE(film.AppendFrame(Bytes(7), 0));  // of another size
+        EXPECT_FALSE(film.AppendFrame(Bytes(7), 0));  // a picture of the wrong size
         EXPECT_FALSE(film.Finish()) << "After an error there is no film";
     }
     EXPECT_TRUE(std::filesystem::is_empty(films_));

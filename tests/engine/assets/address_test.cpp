@@ -14,7 +14,7 @@
 namespace engine {
 namespace {
 
-// Yields a key through another source.
+// A source of assets that gets a key's asset from another source.
 class Detour : public AssetKeySource {
 public:
     explicit Detour(Value to) : to_(std::move(to)) {}
@@ -78,12 +78,12 @@ TEST_F(AddressTest, TheLastReleaseFrees) {
     Loop::Step(0);
     EXPECT_TRUE(song && second.Valid());
     Addresses::Release(second);
-    Addresses::Release(second);  // harmless
+    Addresses::Release(second);  // releasing it a second time is harmless
     Loop::Step(0);
     Loop::Step(0);
     EXPECT_TRUE(song.IsDestroyed());
 
-    // Whoever asks in the very frame in which it goes gets it anew.
+    // A request in the same frame in which the asset is released loads it again.
     Operation late = Addresses::Load<TextAsset>("songs/a");
     late.WaitNow();
     Addresses::Release(late);
@@ -151,7 +151,7 @@ TEST_F(AddressTest, TellThatTheyAreDone) {
         .Forget();
     StepUntil([&] { return !log.empty(); });
     EXPECT_FALSE(Addresses::InStep());
-    chain.Completed().Add([&](Operation) { log += "!"; }).Forget();  // also when it is done already
+    chain.Completed().Add([&](Operation) { log += "!"; }).Forget();  // also called if the operation is already complete
     Loop::Step(0);
     Loop::Step(0);
     EXPECT_EQ(log, "lo lo!");

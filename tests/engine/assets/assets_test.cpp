@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// A picture, but simpler.
+// A simple kind of picture.
 class Stain : public Object {
 public:
     std::string colour;
@@ -40,7 +40,7 @@ const FileKind stains{
         },
 };
 
-// A settings asset with all sorts of values.
+// A settings asset with members of several types.
 class Wave : public std::enable_shared_from_this<Wave> {
 public:
     virtual ~Wave() = default;

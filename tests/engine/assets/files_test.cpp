@@ -8,13 +8,13 @@
 #include <mutex>
 #include <set>
 
-// Stands before the system's calls, to see what would be on the disk if the power failed now.
+// Replaces the system's functions for files, to know what would be on the disk after a power failure.
 namespace {
 
-int callsLeft = -1;  // until the process dies; -1: never
+int callsLeft = -1;  // calls until the simulated death of the process; -1: it lives on
 std::set<ino_t> flushed;
 bool flushedBeforeRename = true;
-std::mutex noting;  // tests of makers save on several threads
+std::mutex noting;  // needed since the tests of makers save on several threads
 
 void Count() {
     if (callsLeft == 0) _exit(0);

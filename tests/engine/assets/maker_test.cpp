@@ -16,7 +16,7 @@ std::atomic<int> runs = 0;
 
 Bytes BytesOf(std::string_view text) { return {AsBytes(text).begin(), AsBytes(text).end()}; }
 
-// cake flour=a.txt [with=other/cake.txt]
+// A maker for recipes such as: cake flour=a.txt [with=other/cake.txt]
 const Maker cakes{".cake", 1, [](const Node& recipe, std::string_view path) -> MadeFiles {
                       runs++;
                       std::string text = "cake of ";
@@ -111,7 +111,7 @@ TEST_F(MakerTest, DropsWhatIsOutdatedThoughNobodyNeedsIt) {
     Begin();
 }
 
-// The program may end while others are still being made.
+// The program can end while some files are still being made.
 TEST_F(MakerTest, MakesAheadEachOnce) {
     constexpr int kCakes = 60;
     const auto name = [](int i) { return "tray/" + std::to_string(i); };

@@ -34,7 +34,7 @@ void Strut::Describe(Type<Strut>& t) {
     t.Field("end", &Strut::end);
 }
 
-// As large as a truck with its chassis: 200 objects, 400 components of eight members.
+// A template as large as a truck with its chassis: 200 objects, 400 components with eight members each.
 std::string TruckText() {
     std::string text = "object truck\n";
     for (int i = 0; i < 20; i++) {
@@ -51,14 +51,14 @@ std::string TruckText() {
     return text;
 }
 
-void ReadPlan(benchmark::State& state) {  // on a worker
+void ReadPlan(benchmark::State& state) {  // runs on a worker thread
     Types::Start();
     const std::string text = TruckText();
     for (auto _ : state) benchmark::DoNotOptimize(Plan::Read(text, "truck"));
 }
 BENCHMARK(ReadPlan)->Unit(benchmark::kMillisecond);
 
-void BuildObjects(benchmark::State& state) {  // on the main thread
+void BuildObjects(benchmark::State& state) {  // runs on the main thread
     Types::Start();
     const auto plan = Plan::Read(TruckText(), "truck");
     for (auto _ : state) {

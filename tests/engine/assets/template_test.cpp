@@ -35,7 +35,7 @@ public:
     std::vector<Vec3> studs;
     Curve grip = Curve::Constant(1);
     uint32_t meets = 0;
-    std::string state;  // of the run
+    std::string state;  // what the run has come to
 
     void Spin(int turns) { state += "spin " + std::to_string(turns) + " "; }
     void OnAwake() override { state += "awake "; }
@@ -67,7 +67,7 @@ public:
     };
     Ref<Wheel> spare;
     Ref<SceneObject> cabin;
-    Ref<Truck> broken;  // another template
+    Ref<Truck> broken;  // refers to an object of another template
     Ref<TextAsset> manual;
     std::vector<Axle> axles;
     WiredEvent<int> started;

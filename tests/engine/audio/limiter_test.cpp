@@ -27,7 +27,7 @@ TEST(Limiter, TurnsDownWhatIsTooLoudAndComesBackToTheBit) {
     std::vector<float> crash = Tone(4, 0.1);
     limiter.Apply(crash);
     for (const float sample : crash) ASSERT_LE(std::abs(sample), Limiter::kMost + 1e-5f);
-    EXPECT_NEAR(crash.back(), 0.1f * Limiter::kMost / 4, 0.003f);  // the other ear goes along
+    EXPECT_NEAR(crash.back(), 0.1f * Limiter::kMost / 4, 0.003f);  // the other channel gets quieter by the same factor
 
     std::vector<float> silence = Tone(0, 0.5);
     limiter.Apply(silence);

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// A buffer of 512 frames lasts 10.7 ms: the device must have it well before.
+// A buffer of 512 frames plays for 10.7 ms, so it must be ready much faster.
 static void Render128StereoVoices(benchmark::State& state) {
     auto samples = std::make_shared<Samples>();
     samples->channels = 2;

@@ -28,7 +28,7 @@ std::shared_ptr<Samples> Clicks(int frames, int every) {
 
 class MixerTest : public testing::Test {
 protected:
-    // Gives the orders and renders; returns the left ear.
+    // Passes the orders to a mixer, and returns the left channel.
     std::vector<float> Render(std::vector<VoiceOrder> orders, int frames, bool paused = false) {
         mixer_.Give(orders, paused);
         return GoOn(frames);
@@ -132,7 +132,8 @@ TEST_F(MixerTest, LoopsWithoutASeamAndEndsOnlyWithoutLoop) {
     order.loop = false;
     Render({order}, 600);
     EXPECT_TRUE(mixer_.Take().voices.empty());
-    EXPECT_EQ(PeaksOf(Render({order}, 3'000)), std::vector<int>{});  // it stays ended, although it is still asked for
+    // A sound that has ended stays silent, although the order is repeated.
+    EXPECT_EQ(PeaksOf(Render({order}, 3'000)), std::vector<int>{});
 }
 
 TEST_F(MixerTest, AStreamIsReadWithoutGaps) {
@@ -147,7 +148,7 @@ TEST_F(MixerTest, AStreamIsReadWithoutGaps) {
     for (std::size_t i = 20; i < sound.size(); i++) EXPECT_NEAR(sound[i] - sound[i - 1], 0.5f / 100'000, 1e-6) << i;
 }
 
-// The main thread plays, changes and destroys while another one renders.
+// One thread starts, changes and destroys sounds, while another renders them.
 TEST(MixerThreads, SoundsComeAndGoWhileItRenders) {
     Mixer mixer;
     std::atomic<bool> ends = false;
@@ -165,7 +166,8 @@ TEST(MixerThreads, SoundsComeAndGoWhileItRenders) {
         orders.push_back(Order(2 * i, clip.Shared()));
         orders.push_back(Order(2 * i + 1, Clicks(100, 10)));
         mixer.Give(orders, false);
-        while (i % 2 == 0 && mixer.Take().newestId < 2 * i + 1) std::this_thread::yield();  // else it is never heard
+        // Waits until the mixer has the sound, since it would otherwise never be heard.
+        while (i % 2 == 0 && mixer.Take().newestId < 2 * i + 1) std::this_thread::yield();
         DestroyNow(&clip);
         alive = false;
     }

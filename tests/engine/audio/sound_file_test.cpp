@@ -6,7 +6,7 @@
 #include <cstring>
 #include <fstream>
 
-// The library loses a little memory with each Vorbis file whose beginning is damaged.
+// The library leaks a little memory for each Vorbis file with a damaged beginning.
 extern "C" const char* __lsan_default_suppressions() { return "leak:vorbis_info_init"; }
 
 namespace engine {
@@ -40,7 +40,7 @@ TEST_F(SoundFileTest, ReadsWhatItWrote) {
         ASSERT_TRUE(sound);
         ASSERT_EQ(sound->samples.size(), 48'000u);
         EXPECT_NEAR(float(sound->samples[10'000]) / 32'768, 0.5f * std::sin(10'000 * 0.05f), 0.02f);
-        EXPECT_FALSE(SoundReader::Open(folder_ / "tone")->ReadAll(0.5));  // longer than allowed
+        EXPECT_FALSE(SoundReader::Open(folder_ / "tone")->ReadAll(0.5));  // the sound is longer than the limit
     }
 }
 
@@ -54,7 +54,8 @@ TEST_F(SoundFileTest, AnUnfinishedFileLeavesTheOldOne) {
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_), {}), 1);
 }
 
-// Players bring files of any kind. Damaged ones give an error or a short sound, and take no memory for what they claim.
+// Players can add sound files of any kind. A damaged one must give an error or a short sound, whatever length it claims to
+// have.
 TEST_F(SoundFileTest, BearsDamagedFiles) {
     for (SoundFormat format : {SoundFormat::Wav, SoundFormat::Vorbis}) {
         const Bytes good = Written(format);
@@ -74,7 +75,7 @@ TEST_F(SoundFileTest, BearsDamagedFiles) {
         }
     }
     Bytes boasting = Written(SoundFormat::Wav);
-    std::memset(boasting.data() + 40, 0xFE, 4);  // the length of its data
+    std::memset(boasting.data() + 40, 0xFE, 4);  // a huge length for its data
     auto reader = SoundReader::Open(std::move(boasting));
     ASSERT_TRUE(reader);
     const auto sound = reader->ReadAll();

@@ -15,7 +15,7 @@
 namespace engine {
 namespace {
 
-constexpr double kFrame = 1 / 60.0;  // 800 frames of sound
+constexpr double kFrame = 1 / 60.0;  // a frame of the game, which takes 800 samples of sound
 
 class SourceTest : public testing::Test {
 protected:
@@ -52,7 +52,7 @@ TEST_F(SourceTest, FollowsWhatItIsTold) {
         const char* what;
         void (*act)(AudioSource&);
         bool plays;
-        int position;  // after it, in frames of sound
+        int position;  // the position after that, in samples
     };
     const Case cases[] = {
         {"play", [](AudioSource& s) { s.Play(); }, true, 0},
@@ -110,10 +110,10 @@ TEST_F(SourceTest, ADestroyedClipStopsItsSources) {
     Frames(2);
 }
 
-// What reaches the ears, as a film would take it.
+// Checks the final sound, as a film would record it.
 class HeardTest : public SourceTest {
 protected:
-    // Loudness at the left and at the right.
+    // The loudness of the left and the right channel.
     Vec2 Heard() {
         std::vector<float> sound(std::size_t(capture_.Frames() * 2));
         for (int i = 0; i < 2; i++) {
@@ -189,7 +189,7 @@ TEST_F(HeardTest, ACaptureMovesTheClockByWhatItTakes) {
         Loop::Step(1 / 30.0);
         capture_.Take(sound);
         if (i == 0) {
-            EXPECT_EQ(sound[0], 0.5f);  // a start "now" is the next sample
+            EXPECT_EQ(sound[0], 0.5f);  // a sound that starts "now" begins with the next sample
         }
     }
     Loop::Step(0);

@@ -24,7 +24,7 @@ TEST(Cancel, ReachesAllThatHangOnIt) {
     const OnCancel last(child.Token(), [&] { calls += "2"; });
     gone.reset();
     parent.Request();
-    EXPECT_EQ(calls, "12");  // inside the call
+    EXPECT_EQ(calls, "12");  // the handlers were called before the function returned
     EXPECT_TRUE(child.Token().Requested() && !other.Token().Requested());
     parent.Request();
     other.Request();
@@ -53,7 +53,7 @@ TEST(Cancel, AHandlerMayEndItselfAndItsSource) {
 TEST(Cancel, TimeLimits) {
     Loop::SetDeterministic(true);
     const Cancel limit = CancelSource({}, 0.05).Token();
-    CancelSource({}, 0.01);  // nobody wants it any more
+    CancelSource({}, 0.01);  // destroyed at once, before its time is over, which must be harmless
     for (int i = 0; i < 4; i++) Loop::Step(0.01);
     EXPECT_FALSE(limit.Requested());
     Loop::Step(0.011);
@@ -61,7 +61,7 @@ TEST(Cancel, TimeLimits) {
     Loop::SetDeterministic(false);
 }
 
-// When a handler has gone, no thread runs it any more.
+// After a handler has been destroyed, no other thread runs it.
 TEST(Cancel, GoingWaitsForOtherThreads) {
     for (int i = 0; i < 300; i++) {
         CancelSource source;

@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-// 2,000 tasks that wait for something far off: under 50 µs a frame.
+// 2,000 tasks that all wait for something far in the future. They must take less than 50 µs a frame.
 void WaitingTasks(benchmark::State& state) {
     std::vector<Task<>> tasks;
     const CancelSource life;
@@ -19,7 +19,7 @@ void WaitingTasks(benchmark::State& state) {
 }
 BENCHMARK(WaitingTasks)->Unit(benchmark::kMicrosecond);
 
-// 2,000 tasks that go on in each frame.
+// 2,000 tasks that are resumed in every frame.
 void ResumedTasks(benchmark::State& state) {
     std::vector<Task<>> tasks;
     for (int i = 0; i < 2000; i++)

@@ -21,8 +21,8 @@ TEST(Event, CallsTheListAsItStood) {
     Subscription first, second, added;
     first = event.Add([&] {
         calls += "1";
-        second.End();                              // not called any more
-        added = event.Add([&] { calls += "3"; });  // not called yet
+        second.End();                              // the second handler isn't called any more
+        added = event.Add([&] { calls += "3"; });  // a handler that is added now isn't called yet
     });
     second = event.Add([&] { calls += "2"; });
     event.Raise();
@@ -42,7 +42,7 @@ TEST(Event, MethodsEndWithTheirObject) {
     DestroyNow(truck);
     hit.Raise(6);
     EXPECT_EQ(truck->heard, "5 ");
-    hit.Remove(truck, &Truck::OnHit);  // harmless
+    hit.Remove(truck, &Truck::OnHit);  // removing it twice is harmless
     Loop::Step(0);
 }
 
@@ -60,7 +60,7 @@ TEST(Event, MayGoWhileItIsRaised) {
     Subscription self = event->Add([&, kept = std::make_shared<int>(7)] {
         self.End();
         event.reset();
-        calls += *kept;  // what a handler captured lives until it returns
+        calls += *kept;  // what a handler has captured stays alive until it returns
     });
     event->Add([&] { calls += 100; }).Forget();
     event->Raise();

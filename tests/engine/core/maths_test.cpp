@@ -33,7 +33,7 @@ TEST(Quat, AnglesAndBack) {
         ASSERT_TRUE(angles.x >= 0 && angles.x < 360 && angles.y >= 0 && angles.y < 360 && angles.z >= 0 && angles.z < 360);
         ASSERT_GT(std::abs(Dot(q, Quat::Euler(angles))), 0.999999f) << angles.x << " " << angles.y << " " << angles.z;
     }
-    EXPECT_EQ((Quat{0, -1e-12f, 0, 1}).Angles().y, 0);  // not 360
+    EXPECT_EQ((Quat{0, -1e-12f, 0, 1}).Angles().y, 0);  // rather than 360
 }
 
 TEST(Quat, Looks) {
@@ -67,7 +67,7 @@ TEST(Mat4, FollowsThePose) {
     ExpectNear((pose * Inverse(pose)).Vector(point), point, 1e-4f);
 
     const Mat4 lens = Mat4::Perspective(90, 2, 0.5f, 100);
-    ExpectNear(lens.Project({2, 1, 1}), {1, 1, lens.Project({0, 0, 1}).z});  // the upper right corner
+    ExpectNear(lens.Project({2, 1, 1}), {1, 1, lens.Project({0, 0, 1}).z});  // appears in the upper right corner
     ExpectNear(lens.Project({0, 0, 0.5f}), {0, 0, -1});
     ExpectNear(lens.Project({0, 0, 100}), {0, 0, 1});
     const Mat4 flat = Mat4::Orthographic(5, 2, 1, 11);
@@ -119,7 +119,7 @@ TEST(Maths, ApproachesWithoutPassing) {
         last = height;
     }
     EXPECT_NEAR(height, 10, 0.001f);
-    Vec3 place, velocity{50, 0, 0};  // so fast that it would pass: it stops there
+    Vec3 place, velocity{50, 0, 0};  // so fast that it would pass the target. It must stop there
     EXPECT_EQ(SmoothDamp(place, {0.1f, 0, 0}, velocity, 0.3f, 0.1f), (Vec3{0.1f, 0, 0}));
     EXPECT_EQ(velocity, Vec3());
 }
@@ -134,7 +134,7 @@ TEST(Shapes, BordersBelongToBoxes) {
     EXPECT_TRUE((Ray{{1, 1, -5}, Vec3::Forward()}.Meets(box, distance)));
     EXPECT_EQ(distance, 5);
     EXPECT_FALSE((Ray{{1, 1, 5}, Vec3::Forward()}.Meets(box, distance)));
-    EXPECT_TRUE((Ray{{2, 1, -5}, Vec3::Forward()}.Meets(box, distance)));  // along a side
+    EXPECT_TRUE((Ray{{2, 1, -5}, Vec3::Forward()}.Meets(box, distance)));  // along one of the box's sides
     EXPECT_TRUE(Plane::Through({0, 3, 0}, Vec3::Up()).Meets({{0, 1, 0}, {0, 0.5f, 0}}, distance));
     EXPECT_EQ(distance, 4);
     EXPECT_FALSE(Plane::Through({0, 3, 0}, Vec3::Up()).Meets({{0, 1, 0}, Vec3::Right()}, distance));

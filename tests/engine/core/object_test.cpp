@@ -17,7 +17,7 @@ struct Thing : Object {
     void OnRetired() override { log += "retired "; }
     void OnDisposed() override {
         log += "disposed ";
-        DestroyNow(this);  // harmless: it is under way
+        DestroyNow(this);  // harmless, since it is being destroyed already
         Destroy(this);
     }
 };
@@ -33,7 +33,7 @@ TEST(Object, LivesToTheEndOfTheFrame) {
     std::string seen;
     const Subscription atEnd = Loop::Add(Stage::Layout, 0, [&] {
         EXPECT_TRUE(ref.IsDestroyed());
-        seen = thing->log;  // the memory is still there
+        seen = thing->log;  // the object's memory still exists
     });
     Loop::Step(0);
     EXPECT_EQ(seen, "retired disposed ");
@@ -58,7 +58,7 @@ TEST(Ref, TellsNullFromDestroyed) {
     const int32_t id = dead.Id();
     DestroyNow(dead.Get());
     Loop::Step(0);
-    for (int i = 0; i < 2000; i++) DestroyNow(new Thing);  // its cell is used again, and again
+    for (int i = 0; i < 2000; i++) DestroyNow(new Thing);  // the same memory is used again each time
     Loop::Step(0);
 
     EXPECT_TRUE(null.IsNull() && !null.IsDestroyed() && !null);

@@ -22,7 +22,7 @@ struct TaskTest : testing::Test {
     }
 };
 
-// Says when it goes.
+// Writes into a log when it is destroyed.
 struct Guard {
     std::string* log;
     std::string text;
@@ -260,8 +260,8 @@ TEST_F(TaskTest, StoppedTasksEndTheirLocalsAndThoseTheyAwait) {
     EXPECT_EQ(log, "inner outer ");
 }
 
-// A task stops itself, or the one that awaits it, or one further up: what runs goes on to its next wait, and may use all
-// that lies in the tasks above.
+// A task stops itself, the task that awaits it, or one further up. The running code continues to its next wait, and can
+// still use everything in the tasks above.
 TEST_F(TaskTest, MayStopItselfOrThoseAbove) {
     struct Chain {
         Task<> task;
@@ -311,7 +311,7 @@ TEST_F(TaskTest, OneTaskStopsAnotherThatIsDueInTheSamePass) {
     EXPECT_EQ(log, "ran ");
 }
 
-// Tasks that await, stop, fail and wake one another at random. The sanitizers watch; in the end none may be left.
+// Random tasks await, stop and wake each other, and fail. Sanitizers look for errors, and in the end no task may be left.
 TEST_F(TaskTest, RandomCrowd) {
     struct Crowd {
         Random random{3};
@@ -395,7 +395,7 @@ TEST_F(TaskTest, InAFieldItEndsWithItsObject) {
     int frames = 0;
     Machine* machine = new Machine;
     machine->running = machine->RunForEver(&frames);
-    machine->running = machine->RunForEver(&frames);  // the former one stops
+    machine->running = machine->RunForEver(&frames);  // starting it again stops the first one
     Loop::Step(0.01);
     EXPECT_EQ(frames, 1);
     Destroy(machine);

@@ -14,7 +14,7 @@ struct TimeTest : testing::Test {
     ~TimeTest() override { Loop::Reset(); }
 };
 
-// A plain comparison comes a step late in up to a quarter of the cases.
+// Counts timers that end in the wrong step. With a plain comparison, up to a quarter of them would end a step too late.
 template <class T> int WrongTimers(double interval, int steps) {
     int wrong = 0, sinceLast = 0;
     T next = T(interval);
@@ -59,7 +59,7 @@ TEST_F(TimeTest, PhysicsFollowsGameTime) {
     for (int i = 0; i < 61; i++) Loop::Step(1 / 60.0);
     EXPECT_EQ(steps, 50);
     EXPECT_NEAR(Time::StepFraction(), 1 / 60.0 / 0.02, 1e-4);
-    Loop::Step(3);  // a stall
+    Loop::Step(3);  // a single frame of three seconds
     EXPECT_EQ(steps, 50 + 5);
     EXPECT_EQ(Time::Delta(), 0.1f);
     EXPECT_EQ(Time::UnscaledDelta(), 3.f);
@@ -75,7 +75,7 @@ TEST_F(TimeTest, PhysicsFollowsGameTime) {
 TEST(DateTime, CalendarAndText) {
     const struct {
         const char* text;
-        const char* back;  // nullptr: refused
+        const char* back;  // the text that is written for the parsed date; nullptr: it is refused
     } cases[] = {
         {"2031-05-04T16:20:05.1234567Z", "2031-05-04T16:20:05.1234567Z"},
         {"2031-05-04T16:20:05.5+02:00", "2031-05-04T14:20:05.5000000Z"},
@@ -83,7 +83,7 @@ TEST(DateTime, CalendarAndText) {
         {"2024-02-29", "2024-02-29T00:00:00.0000000"},
         {"0001-01-01T00:00:00Z", "0001-01-01T00:00:00.0000000Z"},
         {"9999-12-31T23:59:59.99999999Z", "9999-12-31T23:59:59.9999999Z"},
-        {"0001-01-01T00:00:00+05:00", "0001-01-01T00:00:00.0000000Z"},  // held at the least
+        {"0001-01-01T00:00:00+05:00", "0001-01-01T00:00:00.0000000Z"},  // limited to the earliest possible date
         {"2023-02-29", nullptr},
         {"2023-13-01", nullptr},
         {"2023-01-01T24:00:00Z", nullptr},

@@ -75,7 +75,7 @@ TEST_F(InputTest, AKeyIsDownWhileAnyKeyboardHoldsIt) {
     EXPECT_TRUE(Input::Released(Key::W));
 }
 
-// However long frames are, each press reaches exactly one physics step.
+// However long the frames are, each press must be seen in exactly one physics step.
 class PressesInSteps : public InputTest, public testing::WithParamInterface<int> {};
 
 TEST_P(PressesInSteps, ReachOneStepEach) {
@@ -128,7 +128,7 @@ TEST_F(InputTest, AConsumedKeyIsIdleForAllUntilItIsPressedAgain) {
     EXPECT_TRUE(Input::Pressed(Key::Escape) && cancel.Pressed());
 }
 
-// As under a dialog that has just closed, with a foot on the pedal.
+// As if a dialog has just closed while the player holds the key for the throttle.
 TEST_F(InputTest, ACoveredKeyIsHeldAfterwardsButNobodyHearsOfItsPress) {
     const Action &throttle = Input::Named("throttle"), &up = Input::Named("up");
     const auto isNews = [&] {
@@ -180,7 +180,7 @@ TEST_F(InputTest, ATapAndAClickInOneFrameBothTakeTwo) {
     ASSERT_EQ(Phases(), (Shown{P::Began, P::Began}));
     EXPECT_FALSE(Input::Touches()[0].fromMouse);
     EXPECT_TRUE(Input::Touches()[1].fromMouse);
-    EXPECT_EQ(Input::Touches()[1].id, 0);  // the lowest free number
+    EXPECT_EQ(Input::Touches()[1].id, 0);  // a new touch gets the lowest free number
     EXPECT_EQ(Input::Touches()[0].position, Input::Touches()[1].position);
     Frame();
     EXPECT_EQ(Phases(), (Shown{P::Ended, P::Ended}));
@@ -282,7 +282,7 @@ TEST_F(InputTest, KeysMoveAnAxisSmoothlyAndASticksValueCountsAtOnce) {
     EXPECT_EQ(steering.Value(), 1);
     keyboard_->Queue({Key::A});
     Frame();
-    EXPECT_NEAR(steering.Value(), -3 / 60.0, 1e-5);  // turning round starts from the middle
+    EXPECT_NEAR(steering.Value(), -3 / 60.0, 1e-5);  // when the direction changes, the axis starts again from the middle
     keyboard_->Queue({Key::A, Key::D});
     Frame();
     EXPECT_TRUE(steering.Raw() == 0 && !steering.Held());
@@ -295,7 +295,7 @@ TEST_F(InputTest, KeysMoveAnAxisSmoothlyAndASticksValueCountsAtOnce) {
     EXPECT_TRUE(steering.Pressed());
     pad->Queue({.axes = {0.1f}});
     Frame();
-    EXPECT_TRUE(steering.Raw() == 0 && steering.Released());  // within the dead zone
+    EXPECT_TRUE(steering.Raw() == 0 && steering.Released());  // the stick is inside its dead zone
 }
 
 TEST_F(InputTest, ActionsOfASetAreReadAsLongAsItLives) {
@@ -303,7 +303,7 @@ TEST_F(InputTest, ActionsOfASetAreReadAsLongAsItLives) {
     Action& look = set->Add("Look").Bind(std::make_unique<MouseSource>(MouseControl::PositiveX));
     mouse_->Queue({.position = {100, 100}});
     Frame();
-    EXPECT_EQ(look.Value(), 0);  // where a mouse is first seen it has not moved to
+    EXPECT_EQ(look.Value(), 0);  // the first position of a mouse doesn't count as a movement
     mouse_->Queue({.position = {130, 100}});
     Frame();
     EXPECT_EQ(look.Value(), 30);

@@ -35,7 +35,8 @@ TEST_F(BeaconTest, EverybodyHearsItAgainAndAgain) {
         EXPECT_EQ(std::string(text, std::size_t(std::max<ssize_t>(second, 0))), "here 2");
     }
     const int last = count;
-    const Beacon slow(ntohs(address.sin_port), 1e6, [] { return "once"; });  // goes at once all the same
+    // Ends at once, although it only sends every million seconds.
+    const Beacon slow(ntohs(address.sin_port), 1e6, [] { return "once"; });
     EXPECT_EQ(count, last);
     close(line);
 }

@@ -72,19 +72,20 @@ TEST_F(HttpListenerTest, WebPagesOfOthersAreRefused) {
         {"Host: 127.0.0.1:80", "200"},
         {"Host: localhost:80\r\nOrigin: http://localhost:80", "200"},
         {"Host: [::1]:80", "200"},
-        {"Host: evil.example", "403"},  // its owner lets the name lead here
+        {"Host: evil.example", "403"},  // a host name of a stranger, who could let it point to this machine
         {"Host: 127.0.0.1.evil.example", "403"},
         {"Host: localhost:80\r\nOrigin: https://evil.example", "403"},
         {"Host: localhost:80\r\nOrigin: null", "403"},
         {"Origin: http://", "403"},
-        {"Host: evil.example\r\nContent-Length: 33554432", "403"},  // whose body nobody waits for
+        {"Host: evil.example\r\nContent-Length: 33554432", "403"},  // refused before the body has arrived
     };
     for (const auto& [headers, status] : cases)
         EXPECT_EQ(Ask(listener.Port(), "GET / HTTP/1.1\r\n" + std::string(headers) + "\r\n\r\n").substr(9, 3), status)
             << headers;
 }
 
-TEST_F(HttpListenerTest, OtherMachinesNeedTheToken) {  // tested beside the line, because a test has only this machine
+// Tested by calling the check itself, since tests have only one machine.
+TEST_F(HttpListenerTest, OtherMachinesNeedTheToken) {
     const auto head = HttpHead::Read("GET /\r\nAuthorization: Bearer right");
     EXPECT_TRUE(head->HasToken("right"));
     EXPECT_FALSE(head->HasToken("wrong"));
@@ -110,7 +111,8 @@ TEST_F(HttpListenerTest, AnswersComeFromAnyThread) {
     });
     auto asked = std::async(std::launch::async, [&] { return Ask(listener.Port(), "GET /\r\n\r\n"); });
     const auto call = taken.get_future().get();
-    EXPECT_EQ(Ask(listener.Port(), "GET /dropped\r\n\r\n"), "");  // while the other one waits
+    // The call is dropped without an answer, while the other request still waits.
+    EXPECT_EQ(Ask(listener.Port(), "GET /dropped\r\n\r\n"), "");
     EXPECT_EQ(BodyOf(Ask(listener.Port(), "GET /thrown\r\n\r\n")), "Internal error");
 
     std::vector<std::thread> threads;
@@ -142,11 +144,12 @@ TEST_F(HttpListenerTest, StoppingWakesEverybody) {
     EXPECT_GT(listener.Port(), 0);
     for (TestLine* line : {&silent, &kept, &busy}) EXPECT_EQ(line->ReadAll(), "");
     EXPECT_FALSE(TestLine::To(listener.Port()).Open());
-    call->Answer(200, "text/plain", {});  // too late, and harmless
+    call->Answer(200, "text/plain", {});  // too late, but harmless
     listener.Stop();
 }
 
-// A long frame: the page was told that the game doesn't respond, and then the level is closed.
+// The browser was told that the game doesn't respond. Then the level is closed, while the call still waits for the main
+// thread.
 TEST_F(HttpListenerTest, StoppingLeavesNothingToDo) {
     std::promise<void> gaveUp;
     bool done = false;
@@ -156,7 +159,7 @@ TEST_F(HttpListenerTest, StoppingLeavesNothingToDo) {
     });
     Ask(listener.Port(), "GET /\r\n\r\n");
     gaveUp.get_future().wait();
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // until its thread has ended
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // until the listener's thread has ended
     listener.Stop();
     EXPECT_TRUE(done);
 }

@@ -96,7 +96,7 @@ std::string TestLine::ReadAll() {
 void TestLine::HangUp() { shutdown(socket_, SHUT_WR); }
 
 TestServer::TestServer(std::function<void(TestLine&)> serve, bool secure) : serve_(std::move(serve)) {
-    signal(SIGPIPE, SIG_IGN);  // OpenSSL writes without MSG_NOSIGNAL
+    signal(SIGPIPE, SIG_IGN);  // OpenSSL doesn't suppress this signal itself
     if (secure) secure_ = WithOwnCertificate();
     socket_ = socket(AF_INET, SOCK_STREAM, 0);
     sockaddr_in address = Loopback(0);

@@ -21,7 +21,7 @@ protected:
     ~NetTest() override { Web::Stop(); }
 };
 
-// One connection, byte by byte: tests say what a server or a client does wrong.
+// A single connection on which the test sends exact bytes, so that it can simulate errors of a server or a client.
 class TestLine {
 public:
     explicit TestLine(int socket, SSL_CTX* secure = nullptr);
@@ -31,10 +31,10 @@ public:
 
     bool Open() const { return socket_ >= 0; }
     void Send(std::string_view);
-    std::string Read();         // what comes next; "" when the other side has hung up
-    std::string ReadRequest();  // head and declared body
-    std::string ReadAll();      // until the other side hangs up
-    void HangUp();              // so that the other side sees an end
+    std::string Read();         // the next bytes; "" when the other side has closed the connection
+    std::string ReadRequest();  // the header and as much of the body as it announces
+    std::string ReadAll();      // everything until the other side closes the connection
+    void HangUp();              // closes the connection
     void WaitForEnd() { (void)ReadAll(); }
 
 private:
@@ -42,15 +42,16 @@ private:
     SSL* ssl_ = nullptr;
 };
 
-// Runs the function for each connection, on a thread of its own. Ends with the test.
+// A server that runs the function for each connection, on a separate thread. It stops when it is destroyed.
 class TestServer {
 public:
-    explicit TestServer(std::function<void(TestLine&)> serve, bool secure = false);  // secure: a certificate nobody trusts
+    // Secure: uses a certificate that nobody trusts.
+    explicit TestServer(std::function<void(TestLine&)> serve, bool secure = false);
     ~TestServer();
 
     int Port() const { return port_; }
     std::string Url(std::string_view path = "/") const;
-    void SaveCertificate(const std::string& path) const;  // made out to "localhost"; as PEM
+    void SaveCertificate(const std::string& path) const;  // a certificate for "localhost", as PEM
 
 private:
     void Accept();
@@ -65,6 +66,6 @@ private:
     std::thread accepting_;
 };
 
-std::string Reply(int status, std::string_view body, std::string_view headers = {});  // as it goes over the line
+std::string Reply(int status, std::string_view body, std::string_view headers = {});  // an HTTP response as it is sent
 
 }  // namespace engine

@@ -18,7 +18,7 @@ namespace {
 
 void Shake(TestLine& line) {
     const std::string request = line.ReadRequest(), name = "Sec-WebSocket-Key: ";
-    if (request.empty()) return;  // they have refused us
+    if (request.empty()) return;  // the client has refused the server's certificate
     const std::size_t key = request.find(name) + name.size();
     const std::string text = request.substr(key, request.find("\r\n", key) - key) + "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
     unsigned char hash[20], coded[32];
@@ -30,11 +30,11 @@ void Shake(TestLine& line) {
 
 enum Kind { More = 0, Text = 1, Binary = 2, Close = 8, Ping = 9, Pong = 10 };
 
-std::string Frame(Kind kind, const std::string& content, bool last = true) {  // short ones
+std::string Frame(Kind kind, const std::string& content, bool last = true) {  // only for short frames
     return std::string{char((last ? 0x80 : 0) | kind), char(content.size())} + content;
 }
 
-std::string ReadFrame(TestLine& line) {  // kind and content of a short one
+std::string ReadFrame(TestLine& line) {  // the kind and the content of a short frame
     std::string came;
     while (came.size() < 6 || came.size() < 6u + (came[1] & 127)) {
         const std::string more = line.Read();
@@ -51,7 +51,7 @@ std::string Address(const TestServer& server) {
     return url.replace(0, 4, "ws");
 }
 
-// A socket blocks, so tests use it beside the main thread.
+// Runs a function on another thread, since tests use the blocking socket beside the main thread.
 template <class F> auto Aside(F function) { return std::async(std::launch::async, std::move(function)); }
 
 class WebSocketTest : public NetTest {};
@@ -61,7 +61,8 @@ TEST_F(WebSocketTest, TextsComeWhole) {
     TestServer server([&](TestLine& line) {
         Shake(line);
         sent.set_value(ReadFrame(line));
-        line.Send(Frame(Text, "caf\xC3", false) + Frame(Ping, "there?") + Frame(More, "\xA9"));  // inside a character
+        // The text is split inside a character.
+        line.Send(Frame(Text, "caf\xC3", false) + Frame(Ping, "there?") + Frame(More, "\xA9"));
         pong.set_value(ReadFrame(line));
         line.Send(Frame(Binary, "ignored") + Frame(Text, "") + Frame(Close, "\x0F\xA1no key"));
         line.WaitForEnd();
@@ -84,7 +85,7 @@ TEST_F(WebSocketTest, TextsComeWhole) {
 
 TEST_F(WebSocketTest, ABrokenLineIsOver) {
     const std::string faults[] = {"", "\xFF\xFF\xFF", Frame(Text, "\xC3("), std::string("\x81\x7F\0\0\0\1\0\0\0\0", 10)};
-    for (const std::string& fault : faults) {  // hung up, nonsense, no UTF-8, 4 GiB announced
+    for (const std::string& fault : faults) {  // a closed connection, nonsense, invalid UTF-8, and a length of 4 GiB
         TestServer server([&](TestLine& line) {
             Shake(line);
             line.Send(fault);
@@ -114,7 +115,7 @@ TEST_F(WebSocketTest, AbortWakesThoseWhoWait) {
     connecting.Abort();
     EXPECT_FALSE(connected.get());
 
-    TestServer deaf([&](TestLine& line) {  // reads only the beginning, so that a large text never gets through
+    TestServer deaf([&](TestLine& line) {  // never reads the rest, so a large text can't be sent completely
         Shake(line);
         (void)line.Read();
         begun.set_value();
@@ -166,7 +167,7 @@ TEST_F(WebSocketTest, TheCertificateMustBeTheirs) {
         WebSocket unknown, right, wrong;
         EXPECT_FALSE(unknown.Connect(url));
         EXPECT_NE(unknown.Why().find("certificate"), std::string::npos) << unknown.Why();
-        setenv("SSL_CERT_FILE", file.c_str(), 1);  // now it is one that the machine trusts
+        setenv("SSL_CERT_FILE", file.c_str(), 1);  // the machine now trusts the certificate
         EXPECT_TRUE(right.Connect(url)) << right.Why();
         EXPECT_FALSE(wrong.Connect(otherName));
         unsetenv("SSL_CERT_FILE");

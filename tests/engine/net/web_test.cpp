@@ -16,7 +16,7 @@
 namespace engine {
 namespace {
 
-std::string Packed(std::size_t zeros) {  // as gzip
+std::string Packed(std::size_t zeros) {  // so many zeros, compressed with gzip
     const std::string content(zeros, '\0');
     std::string packed(zeros / 100 + 1000, '\0');
     z_stream stream{};

@@ -37,7 +37,7 @@ TEST_F(BodyTest, ForcesLastForOneStepAndImpulsesActAtOnce) {
     EXPECT_NEAR(body.Velocity().x, 0, 1e-5f);
     EXPECT_NEAR(body.Velocity().y, 2, 1e-5f);
 
-    // A cube of 4 kg has 4/6 kg m² about each axis.
+    // The moment of inertia of a cube of 4 kg is 4/6 kg m² about each axis.
     body.AddTorque({0, 0, 1}, Push::Impulse);
     EXPECT_NEAR(body.Spin().z, 1.5f, 1e-4f);
     body.AddForceAt({1, 0, 0}, body.WorldCentreOfMass() + Vec3{0, 0, 0.5f}, Push::Impulse);
@@ -45,13 +45,13 @@ TEST_F(BodyTest, ForcesLastForOneStepAndImpulsesActAtOnce) {
 }
 
 TEST_F(BodyTest, WeighsWhatItsCollidersSay) {
-    // A dumb-bell: two cubes of 1 m, 2 m away from the middle on each side.
+    // A dumb-bell: two cubes of 1 m, with their centres 2 m from the middle.
     SceneObject& object = MakeObject({5, 0, 0});
     for (float x : {-2.f, 2.f}) {
         auto& cube = object.Add<BoxCollider>();
         cube.SetCentre({x, 0, 0});
     }
-    object.Add<SphereCollider>().SetTrigger(true);  // a zone has no weight
+    object.Add<SphereCollider>().SetTrigger(true);  // triggers add no mass
     Body& body = object.Add<Body>();
     body.SetMass(12);
     EXPECT_LT(Distance(body.CentreOfMass(), {}), 1e-5f);
@@ -63,7 +63,7 @@ TEST_F(BodyTest, WeighsWhatItsCollidersSay) {
     EXPECT_NEAR(spinFor({50, 0, 0}), 25, 1e-3f);  // 12 / 6 kg m²
     EXPECT_NEAR(spinFor({0, 50, 0}), 1, 1e-3f);   // 2 + 12 * 2²
     body.SetSpin({0, 3, 0});
-    body.SetCentreOfMass({0, 0, 1});  // the speed is that of another point now
+    body.SetCentreOfMass({0, 0, 1});  // the velocity is now that of another point
     EXPECT_LT(Distance(body.Velocity(), {3, 0, 0}), 1e-4f);
     EXPECT_LT(Distance(body.VelocityAt({5, 0, 0}), {}), 1e-4f);
     body.SetInertia({1, 2, 4});
@@ -74,7 +74,7 @@ TEST_F(BodyTest, FrozenAxesHold) {
     Body& stand = MakeBoxBody({}, {1, 1, 2}, 5);
     stand.SetVelocity({3, 0, 3});
     stand.SetSpin({0, 2, 0});
-    stand.SetFrozen(Freeze(106));  // it moves up and down, and nods
+    stand.SetFrozen(Freeze(106));  // only its vertical movement and its pitch are free
     const Subscription pushes = Loop::Add(Stage::Physics, 0, [&] { stand.AddForceAt({20, 0, 20}, {0.5f, 3, 1}); });
     Run(0.3);
     const Transform& transform = stand.GetTransform();
@@ -101,13 +101,13 @@ TEST_F(BodyTest, KinematicOnesCarryWhatStandsOnThem) {
     EXPECT_NEAR(box.GetTransform().Position().y, 4.6f, 0.01f);
     EXPECT_TRUE(box.Asleep());
 
-    lift.GetTransform().SetPosition({20, 4, 0});  // a jump carries nothing, and gives no speed
+    lift.GetTransform().SetPosition({20, 4, 0});  // a jump doesn't carry things along, and gives them no speed
     Run(0.1);
     EXPECT_EQ(lift.Velocity(), Vec3{});
     EXPECT_LT(box.GetTransform().Position().y, 4.6f);
 }
 
-// A turntable made of a mesh with hollows, as levels have them.
+// A turntable with a concave mesh, like those in levels.
 TEST_F(BodyTest, HollowMeshesTurnWithTheirKinematicBody) {
     SceneObject& table = MakeGround(8, 8);
     Body& body = table.Add<Body>();
@@ -118,11 +118,12 @@ TEST_F(BodyTest, HollowMeshesTurnWithTheirKinematicBody) {
         body.MoveTo({0, i * 0.01f, 0}, Quat::Euler({0, i * 0.9f, 0}));
         Run(0.02);
     }
-    EXPECT_LT(Distance(box.GetTransform().Position(), {0, 1.5f, -2}), 0.25f);  // it slips as the table starts
+    // The box slips a little when the table starts.
+    EXPECT_LT(Distance(box.GetTransform().Position(), {0, 1.5f, -2}), 0.25f);
     EXPECT_LT(Angle(box.GetTransform().Rotation(), Quat::Euler({0, 90, 0})), 8);
 }
 
-// Props that wait for a truck. With a pair for each two of them, a small level would take gigabytes.
+// Props that wait for a truck. If physics stored a pair for each two that touch, a small level would take gigabytes.
 TEST_F(BodyTest, ThousandsThatStandInOnePlaceHaveFewPairs) {
     MakeGround();
     for (int i = 0; i < 1000; i++) MakeBoxBody({0, 0.5f, 0}, {1, 1, 1}).SetKinematic(true);
@@ -152,7 +153,7 @@ TEST_F(BodyTest, PartsBecomeBodiesOfTheirOwn) {
     Run(2);
     EXPECT_LT(door.GetTransform().Position().y, 0.6f);
 
-    // Without the body it is level geometry again, and holds things.
+    // Without the body, the collider is part of the level again, and supports things.
     DestroyNow(&own);
     Body& ball = MakeBallBody(door.GetTransform().Position() + Vec3{0, 1.5f, 0}, 0.1f);
     Run(0.3);
@@ -174,7 +175,7 @@ TEST_F(BodyTest, KinematicOnesBelowAnotherBodyGoAlong) {
     }
     const float z = truck.GetTransform().Position().z;
     EXPECT_GT(z, 10);
-    EXPECT_TRUE(Physics::Raycast({{0, 5, z}, -Vec3::Up()}, 3.5f));  // it is there for others too
+    EXPECT_TRUE(Physics::Raycast({{0, 5, z}, -Vec3::Up()}, 3.5f));  // other queries find it, too
 }
 
 TEST_F(BodyTest, SleepsInTheAirUntilItIsTouched) {
@@ -201,7 +202,7 @@ TEST_F(BodyTest, StaysAsleepAfterWhatCameBeforeButNotAfterWhatCameLater) {
     EXPECT_LT(lying.GetTransform().Position().y, -1);
 }
 
-// What holds a sleeping body goes in several ways.
+// A sleeping body must wake when its support disappears, in whatever way.
 TEST_F(BodyTest, WakesWhenItsHoldIsLost) {
     const std::pair<const char*, void (*)(SceneObject&)> ways[] = {
         {"moved", [](SceneObject& floor) { floor.GetTransform().SetPosition({30, 0, 0}); }},
@@ -286,14 +287,14 @@ TEST_F(BodyTest, FramesShowABlendAndStepsTheTruth) {
         if (i > 10) EXPECT_NEAR(shown - before, 10 / 144.f, 1e-3f) << i;
         EXPECT_NEAR(truth, std::round(truth / 0.2f) * 0.2f, 1e-4f);
     }
-    body.GetTransform().SetPosition({-100, 0, 0});  // both ends of the blend
+    body.GetTransform().SetPosition({-100, 0, 0});  // moves both positions between which frames interpolate
     Loop::Step(0.0001);
     EXPECT_EQ(shown, -100);
 }
 
 TEST_F(BodyTest, LeavesAnOverlapNoFasterThanItMay) {
     MakeGround();
-    Body& body = MakeBoxBody({0.2f, 0, 0.3f}, {1, 1, 1}, 10);  // half a metre deep
+    Body& body = MakeBoxBody({0.2f, 0, 0.3f}, {1, 1, 1}, 10);  // it starts half a metre inside the other
     body.SetMaxPushOut(1.5f);
     float last = 0, fastest = 0;
     for (int i = 0; i < 100; i++) {

@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// Stands for a skinned renderer whose only bone is its object.
+// Replaces a skinned renderer that has its object as the only bone.
 class TestSkin final : public Component, public PosedMesh {
 public:
     Mesh* SharedMesh() const override { return mesh.Get(); }
@@ -32,7 +32,7 @@ void TestSkin::Describe(Type<TestSkin>& t) { t.Name("Test.Skin").Base<Component>
 
 namespace {
 
-// A sheet of 1 m that is held along its upper edge, at z = 0.5, and lies flat to begin with.
+// A sheet of 1 m, held along its upper edge at z = 0.5. It starts horizontally.
 class ClothTest : public PhysicsTest {
 protected:
     ClothTest() {
@@ -58,7 +58,7 @@ TEST_F(ClothTest, HangsFromWhatIsHeld) {
     cloth_->settings.damping = 0.3f;
     Run(6);
     ExpectSound();
-    EXPECT_NEAR(Lowest(), 1, 0.1f);  // it hardly stretches
+    EXPECT_NEAR(Lowest(), 1, 0.1f);  // it hangs down, and is hardly stretched
     EXPECT_TRUE(cloth_->Valid());
     for (float& reach : cloth_->Reach()) reach = std::min(reach, 0.2f);
     Run(0.1);
@@ -106,7 +106,7 @@ TEST_F(ClothTest, FeelsMotionButNoJump) {
     skin_->shown.clear();
     skin_->distance = 100;
     Run(0.1);
-    EXPECT_TRUE(skin_->shown.empty());  // nobody would see it
+    EXPECT_TRUE(skin_->shown.empty());  // no mesh is computed while it isn't visible
 }
 
 TEST_F(PhysicsTest, FlocksGrowAndShrinkAndStayTogether) {
@@ -117,7 +117,7 @@ TEST_F(PhysicsTest, FlocksGrowAndShrinkAndStayTogether) {
     flock.box = {{}, {15, 5, 15}};
     const auto birds = [&] { return flock.GetTransform().Children(); };
     Run(0.1);
-    EXPECT_EQ(birds().size(), 5);  // one a frame
+    EXPECT_EQ(birds().size(), 5);  // one for each frame
     for (int i = 0; i < 1500; i++) {
         Run(0.02);
         for (const Transform* one : birds()) {

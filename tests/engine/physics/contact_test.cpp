@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// Counts what it is told, and does what a test wants done in a message.
+// Counts the messages that it gets, and can run a function of the test in each.
 class Listener final : public Behaviour {
 public:
     void OnCollisionEnter(const Collision& c) override { Note("begin", &c); }
@@ -42,7 +42,7 @@ class ContactTest : public PhysicsTest {
 protected:
     static Listener& Listen(SceneObject& object) { return object.Add<Listener>(); }
 
-    // A zone, and a body of three colliders in a row that flies through it.
+    // A trigger, and a body with three colliders in a row that flies through it.
     struct Crossing {
         Crossing() {
             zone = &MakeBox({0, 0, 0}, {2, 2, 2});
@@ -77,7 +77,8 @@ TEST_F(ContactTest, ZonesTellOfEachCollider) {
     EXPECT_EQ(part.last.Get(), crossing.zone->Get<Collider>());
 }
 
-// Something ends while all three are inside. Who is left hears of each once, who is gone hears nothing.
+// Something is destroyed or switched off while all three colliders are inside. The remaining side is told once for each, the
+// other isn't told anything.
 TEST_F(ContactTest, ZonesTellOfWhatIsNoLongerThere) {
     struct {
         const char* name;
@@ -116,7 +117,7 @@ TEST_F(ContactTest, CollisionsSayHowTheyWere) {
     Body& box = MakeBoxBody({0, 2.5f, 0}, {1, 1, 1}, 10);
     Listener& below = Listen(floor);
     Listener& listener = Listen(box.GetObject());
-    listener.SetEnabled(false);  // hears it all the same
+    listener.SetEnabled(false);  // gets messages although it is switched off
     float impulse = 0;
     listener.then = [&](const std::string& what, const Collision* c) {
         if (what != "begin") return;
@@ -126,7 +127,7 @@ TEST_F(ContactTest, CollisionsSayHowTheyWere) {
         EXPECT_EQ(&c->OtherObject(), &floor);
         EXPECT_EQ(c->otherBody, nullptr);
         EXPECT_EQ(&c->own, box.Get<Collider>());
-        EXPECT_NEAR(c->relativeVelocity.y, 6.3f, 0.3f);  // the floor comes up to it
+        EXPECT_NEAR(c->relativeVelocity.y, 6.3f, 0.3f);  // relative to it, the floor moves upwards
         impulse = c->impulse.y;
     };
     below.then = [&](const std::string& what, const Collision* c) {
@@ -142,14 +143,14 @@ TEST_F(ContactTest, CollisionsSayHowTheyWere) {
     ASSERT_TRUE(box.Asleep());
     const int stays = listener.told["stay"];
     Run(0.5);
-    EXPECT_EQ(listener.told["stay"], stays);  // none in its sleep
+    EXPECT_EQ(listener.told["stay"], stays);  // no messages while the body sleeps
     EXPECT_EQ(listener.told["end"], 0);
     box.AddForce({0, 8, 0}, Push::Velocity);
     Run(0.2);
     EXPECT_EQ(listener.told["end"], 1);
 }
 
-// Whatever a message destroys, nothing else breaks. With the address sanitizer this is worth most.
+// Whatever is destroyed during a message, nothing else may break. Errors show best with the address sanitizer.
 TEST_F(ContactTest, MessagesMayChangeAnything) {
     MakeGround();
     using Change = void (*)(Body& own, Body& other);
@@ -208,10 +209,10 @@ TEST_F(ContactTest, TheGameMayChangeThem) {
         DestroyNow(&box.GetObject());
         return height;
     };
-    EXPECT_LT(fallen(30), -3);     // four points hold 147 N s a step at rest
+    EXPECT_LT(fallen(30), -3);     // at rest, four points carry 147 N s together in each step
     EXPECT_GT(fallen(500), 0.3f);  // dented a little
 
-    // Ice from one side only: friction and normal are the game's.
+    // Only one of the surfaces is ice. The friction and the normal follow the game's own rules.
     SceneObject& floor = MakeBox({0, -0.5f, 0}, {100, 1, 100});
     Body& box = MakeBoxBody({0, 0.5f, 0}, {1, 1, 1}, 5);
     box.Get<Collider>()->SetModifiable(true);

@@ -22,7 +22,7 @@ PhysicsTest::~PhysicsTest() {
     for (SceneObject* object : LoadedObjects<SceneObject>())
         if (!object->GetTransform().Parent()) DestroyNow(object);
     Physics::Stop();
-    Loop::Step(0);  // frees what was destroyed
+    Loop::Step(0);  // frees destroyed objects
 }
 
 void PhysicsTest::Run(double seconds) {

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-// Notes that a joint broke.
+// Remembers that a joint broke.
 class BreakWatcher final : public Behaviour {
 public:
     void OnJointBroke(float force) override { broke.push_back(force); }
@@ -24,13 +24,13 @@ namespace {
 using JointTest = PhysicsTest;
 
 TEST_F(JointTest, BreaksAboveItsForceAndTellsIt) {
-    Body& sign = MakeBoxBody({0, 3, 0}, {0.4f, 0.4f, 0.4f}, 20);  // weighs 196 N
+    Body& sign = MakeBoxBody({0, 3, 0}, {0.4f, 0.4f, 0.4f}, 20);  // its weight is 196 N
     auto& watcher = sign.GetObject().Add<BreakWatcher>();
     const Ref<Joint> joint = &sign.GetObject().Add<FixedJoint>();
     joint->SetBreakForce(800);
     Run(0.2);
     EXPECT_NEAR(joint->Force(), 196.2f, 0.5f);
-    for (float push : {583.f, 610.f}) {  // 780 N and 806 N together
+    for (float push : {583.f, 610.f}) {  // with the weight, these are 780 N and 806 N
         EXPECT_TRUE(watcher.broke.empty());
         sign.AddForce({0, -push, 0});
         Run(0.02);
@@ -102,7 +102,7 @@ TEST_F(JointTest, HoldsNothingWhenTheOtherBodyIsGone) {
     EXPECT_LT(below.GetTransform().Position().y, -0.5f);
 }
 
-// The rubber of a burst tyre: a ring of 16 pieces that spins at 40 rad/s while it flies at 20 m/s.
+// The rubber of a burst tyre: a ring of 16 pieces that rotates with 40 rad/s and flies with 20 m/s.
 TEST_F(JointTest, ChainsStayTogetherAndLieStill) {
     constexpr int kPieces = 16;
     constexpr float kRadius = 0.8f, kLength = 2 * std::numbers::pi_v<float> * kRadius / kPieces;

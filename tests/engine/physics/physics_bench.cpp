@@ -5,7 +5,8 @@
 #include "engine/core/time.h"
 #include "truck.h"
 
-// One core; the frame around a step included. Trucks drive on 100,352 triangles among 2,000 more colliders.
+// Measures one core, including the frame around a physics step. Trucks drive on 100,352 triangles, among 2,000 other
+// colliders.
 namespace engine {
 namespace {
 
@@ -46,7 +47,7 @@ void Asleep(benchmark::State& state) {
 }
 BENCHMARK(Asleep)->Unit(benchmark::kMicrosecond);
 
-void Heap(benchmark::State& state) {  // awake hulls of as many corners
+void Heap(benchmark::State& state) {  // convex bodies with so many corners, none of them asleep
     Level level;
     MakeBox({0, 4, 0}, {60, 1, 60});
     MeshData data;

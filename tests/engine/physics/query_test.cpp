@@ -19,7 +19,7 @@ protected:
     Quat AnyTurn() { return Quat::Euler(Anywhere(180)); }
 };
 
-// Steps along a ray until a plain test says "inside".
+// Finds the first point inside by moving along the ray in small steps.
 template <class F> float March(const Ray& ray, float length, F&& inside) {
     if (inside(ray.origin)) return kInfinity;
     constexpr float kStep = 0.002f;
@@ -34,7 +34,7 @@ TEST_F(QueryTest, RaysAgreeWithAPlainTest) {
         Transform& transform = object.GetTransform();
         transform.SetRotation(AnyTurn());
         transform.SetLocalScale({random_.Range(0.5f, 2.f), random_.Range(0.5f, 2.f), random_.Range(0.5f, 2.f)});
-        std::function<bool(Vec3)> inside;  // a point in the world
+        std::function<bool(Vec3)> inside;  // whether a point of the world is inside
         const int kind = round % 4;
         if (kind == 0) {
             object.Add<BoxCollider>().SetCentre({0.3f, 0, 0});
@@ -83,7 +83,7 @@ TEST_F(QueryTest, RaysAgreeWithAPlainTest) {
                 EXPECT_LT(Dot(hit->normal, ray.direction), 1e-3f);
                 EXPECT_NEAR(Length(hit->normal), 1, 1e-4f);
                 EXPECT_FALSE(inside(hit->point + hit->normal * 0.004f));
-            } else if (hit) {  // a ray may touch a corner that the steps pass over
+            } else if (hit) {  // a ray may touch a corner that lies between two steps
                 EXPECT_TRUE(!inside(from) && !inside(ray.At(hit->distance + 0.01f))) << "round " << round;
             }
         }
@@ -181,9 +181,9 @@ TEST_F(QueryTest, FiltersDecideWhatIsSeen) {
     EXPECT_EQ(seen({.layers = 1u << 2}), &glass);
     wheel.SetActive(false);
     EXPECT_EQ(seen({}), &wall);
-    wall.GetTransform().SetPosition({5, 0, 8});  // counts at once
+    wall.GetTransform().SetPosition({5, 0, 8});  // the new position counts at once
     EXPECT_EQ(seen({}), nullptr);
-    EXPECT_FALSE(Physics::Raycast({{5, 0, 8}, Vec3::Forward()}));  // it starts inside
+    EXPECT_FALSE(Physics::Raycast({{5, 0, 8}, Vec3::Forward()}));  // not found, since the ray starts inside
     EXPECT_FALSE(Physics::Raycast({{}, {}}));
 }
 
@@ -230,7 +230,8 @@ TEST_F(QueryTest, SweepsStopWhereTheyTouch) {
     const auto at = Physics::Sweep(Volume::Box({-5, 2, 0}, {0.5f, 0.5f, 0.5f}), Vec3::Right(), 20);
     ASSERT_TRUE(at);
     EXPECT_NEAR(at->distance, 4, 0.003f);
-    EXPECT_FALSE(Physics::Sweep(Volume::Ball({0, 2, 0}, 0.2f), Vec3::Up(), 20));  // it starts inside
+    // Not found, since the sphere starts inside.
+    EXPECT_FALSE(Physics::Sweep(Volume::Ball({0, 2, 0}, 0.2f), Vec3::Up(), 20));
 }
 
 }  // namespace

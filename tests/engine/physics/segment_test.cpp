@@ -8,7 +8,7 @@
 
 using namespace engine;
 
-// Looked for point by point, which no special case can lead astray.
+// Finds the smallest distance by trying many points, which needs no special cases.
 static float NearestOfMany(const btVector3& from, const btVector3& to, const btVector3* corners) {
     constexpr int kParts = 40;
     float nearest = SIMD_INFINITY;
@@ -34,11 +34,11 @@ TEST(Segment, MeetsATriangleWhereTheyAreClosest) {
         const btVector3 sideways = corners[i % 3] - corners[(i + 1) % 3];
         const btVector3 to = i % 4 == 0   ? from
                              : i % 4 == 1 ? from + sideways
-                                          : anywhere(2);  // a point, along an edge, anyhow
+                                          : anywhere(2);  // a single point, parallel to an edge, or any direction
         const Approach found = ClosestPoints(from, to, corners);
         const float distance = std::sqrt(found.square), many = NearestOfMany(from, to, corners);
         EXPECT_NEAR(found.onLine.distance(found.onTriangle), distance, 1e-5f);
         EXPECT_LE(distance, many + 1e-4f) << i;
-        EXPECT_GE(distance, many - 0.08f) << i;  // as far as two of the many points lie apart
+        EXPECT_GE(distance, many - 0.08f) << i;  // the distance between two of the tried points
     }
 }

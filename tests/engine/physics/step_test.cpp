@@ -10,7 +10,7 @@
 namespace engine {
 namespace {
 
-// Trucks that drive into each other among loose boxes.
+// Trucks that crash into each other among loose boxes.
 class StepTest : public PhysicsTest {
 protected:
     void Build() {
@@ -86,7 +86,7 @@ TEST_F(StepTest, StacksOfBoxesFallAsleep) {
     EXPECT_NEAR(boxes_[7]->GetTransform().Position().y, 7.5f, 0.05f);
 }
 
-// Worth most with the thread sanitizer.
+// Errors show best with the thread sanitizer.
 TEST_F(StepTest, BakesWhileItSteps) {
     Loop::SetDeterministic(false);
     Build();
@@ -96,7 +96,7 @@ TEST_F(StepTest, BakesWhileItSteps) {
         meshes.push_back(&MakeGroundMesh(30, 60, float(i)));
         bakes.push_back(Physics::Bake(meshes.back(), i % 2));
     }
-    MakeObject({0, -50, 0}).Add<MeshCollider>().SetSharedMesh(meshes[0]);  // waits for it, if it must
+    MakeObject({0, -50, 0}).Add<MeshCollider>().SetSharedMesh(meshes[0]);  // waits until the mesh is baked, if necessary
     EXPECT_TRUE(Physics::Raycast({{1, 0, 1}, -Vec3::Up()}, kInfinity, {}));
     for (int i = 0; i < 2000 && !std::ranges::all_of(bakes, &Task<>::Done); i++) Run(0.02);
     for (const Task<>& bake : bakes) EXPECT_TRUE(bake.Done());

@@ -5,7 +5,7 @@
 namespace engine {
 namespace {
 
-constexpr float kHeight = 0.55f, kHalfLength = 1.85f, kHalfWidth = 1.3f;  // of the axles below and away from the chassis
+constexpr float kHeight = 0.55f, kHalfLength = 1.85f, kHalfWidth = 1.3f;  // distances of the axles from the chassis's middle
 constexpr float kRadius = 0.84f, kWheelMass = 650;
 
 Body& MakePart(Vec3 position, Transform* parent, float mass) {
@@ -55,7 +55,7 @@ void TestTruck::PushWheel(const Wheel& wheel) {
     const Vec3 hub = transform.PointToWorld(wheel.hub), forward = transform.Forward();
     const Quat steered = Quat::AngleAxis(steering * (wheel.axle ? -10 : 23), Vec3::Up());
 
-    Vec3 force{0, -9.81f * kWheelMass, 0};  // the weight of the wheel, though not its mass
+    Vec3 force{0, -9.81f * kWheelMass, 0};  // the wheel's weight. Its mass isn't simulated
     for (int i = -kRaysASide; i <= kRaysASide; i++) {
         const float share = std::abs(i) / float(kRaysASide);
         const Vec3 way = Normalise(Lerp(-Vec3::Up(), i < 0 ? -forward : forward, share));

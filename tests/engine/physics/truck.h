@@ -6,8 +6,8 @@
 
 namespace engine {
 
-// Three bodies as the game ties them: two axles hang below a chassis. Each wheel feels for the ground with a fan of rays
-// and pushes its axle up.
+// A truck of three bodies, connected like the game's: two axles below a chassis. Each wheel casts several rays at the
+// ground, and pushes its axle up.
 struct TestTruck {
     explicit TestTruck(Vec3 position);
 
@@ -15,11 +15,11 @@ struct TestTruck {
     float Sag(int axle) const;  // how far the chassis has sunk towards an axle, metres
     float Gap(int axle) const;  // how far the joint has opened, metres
 
-    Body *chassis, *axles[2];  // front, back
+    Body *chassis, *axles[2];  // the first axle is the front one
     Joint* joints[2];
     float throttle = 0, steering = 0;  // -1 to 1
     struct Wheel {
-        Vec3 hub;  // in the coordinates of the axle's object
+        Vec3 hub;  // a wheel's centre, in its axle's coordinates
         int axle;
     };
     std::array<Wheel, 4> wheels;

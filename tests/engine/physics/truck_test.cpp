@@ -9,7 +9,7 @@ namespace {
 
 class TruckTest : public PhysicsTest {
 protected:
-    // Drives for a while. The locks of the axles must never open.
+    // Drives for some seconds. The joints that hold the axles must never open.
     void Drive(TestTruck& truck, double seconds) {
         const Subscription pushes = Loop::Add(Stage::Physics, 0, [&] { truck.Push(); });
         for (int i = 0; i < seconds / 0.02; i++) {
@@ -27,7 +27,7 @@ protected:
     float worstGap_ = 0;
 };
 
-// Half the chassis hangs on each axle: 3,679 N over 203,120 and 222,720 N/m.
+// Half of the chassis's weight rests on each axle: 3,679 N on springs of 203,120 and 222,720 N/m.
 TEST_F(TruckTest, ComesToRestLevelWithTheSagOfItsSprings) {
     struct {
         const char* name;
@@ -50,7 +50,8 @@ TEST_F(TruckTest, ComesToRestLevelWithTheSagOfItsSprings) {
     }
 }
 
-// Code moves a driving truck. All of it goes along exactly, keeps its speed, and no frame shows it on the way.
+// When code moves a driving truck, all its parts must move together and keep their speed, and no frame may show it on the
+// way.
 TEST_F(TruckTest, GoesWhereItsChassisIsPutAndDrivesOn) {
     MakeGround(40, 800);
     TestTruck truck({0, 1.3f, -20});
@@ -76,7 +77,7 @@ TEST_F(TruckTest, GoesWhereItsChassisIsPutAndDrivesOn) {
     }
     EXPECT_EQ(truck.chassis->Velocity(), speed);
 
-    // The axle alone, by a little: the joint pulls it back.
+    // Moves only the axle a little. The joint must pull it back.
     truck.axles[0]->GetTransform().SetPosition(truck.axles[0]->GetTransform().Position() + Vec3{0, 0.05f, 0});
     for (int i = 0; i < 144; i++) {
         const Vec3 before = chassis.Position();
@@ -86,11 +87,11 @@ TEST_F(TruckTest, GoesWhereItsChassisIsPutAndDrivesOn) {
     for (int axle : {0, 1}) EXPECT_LT(truck.Gap(axle), 0.05f);
 }
 
-// Upgrades, damage and customisation change the springs by large factors while the truck stands on them.
+// Upgrades, damage and customisation change the springs a lot while the truck stands on them.
 TEST_F(TruckTest, StaysCalmOnAnySprings) {
     MakeGround();
     TestTruck truck({0, 1.3f, 0});
-    EXPECT_GT(truck.axles[0]->Inertia().z, 450);  // with less, the dampers of the wheels would shake it
+    EXPECT_GT(truck.axles[0]->Inertia().z, 450);  // with less, the wheels' dampers would make it shake
     Drive(truck, 2);
     const JointAxis usual = truck.joints[0]->Along(Joint::Y);
     for (float strength : {0.02f, 0.2f, 1.f, 5.f})
@@ -106,7 +107,7 @@ TEST_F(TruckTest, StaysCalmOnAnySprings) {
         }
 }
 
-// Menus and pools switch trucks off and on again.
+// Menus switch trucks off, and on again later.
 TEST_F(TruckTest, ComesBackAsItWas) {
     MakeGround();
     TestTruck truck({0, 1.3f, 0});
@@ -119,7 +120,7 @@ TEST_F(TruckTest, ComesBackAsItWas) {
     ExpectAtRest(truck);
 }
 
-// Acrobatics shift the weight in every step of a jump. The truck must not notice, but for its turning.
+// Players shift the truck's weight in each step of a jump. This must affect only its rotation.
 TEST_F(TruckTest, FliesOnWhileItsWeightShifts) {
     TestTruck truck({0, 0, 0});
     Body* const bodies[] = {truck.chassis, truck.axles[0], truck.axles[1]};

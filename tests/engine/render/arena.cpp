@@ -20,7 +20,7 @@ Mat4 At(Vec3 point, Vec3 turn = {}, Vec3 scale = Vec3::One()) { return Mat4::Pos
 
 Colour32 Shaded(Vec3 colour, float gloss) { return Colour32(Colour(colour.x, colour.y, colour.z, gloss)); }
 
-// Bumps of several sizes, about -1 to 1.
+// Random bumps of several sizes, between about -1 and 1.
 float Bumps(float x, float z, int sizes) {
     float sum = 0, share = 1;
     for (int i = 0; i < sizes; i++, share *= 0.5f, x *= 2, z *= 2) sum += (Noise(x + 31.7f, z + 8.3f) * 2 - 1) * share;
@@ -44,7 +44,7 @@ float HeightAt(float x, float z) {
            Ramp({x, z}, {24, 24}, {6, 10}, 3.2f) + Ramp({x, z}, {3, -30}, {6, 9}, 2.4f);
 }
 
-// How much of the grass is gone: on an oval track and in its middle.
+// How little grass there is: most is missing on an oval track and in its middle.
 float TrackAt(float x, float z) {
     const float oval = std::sqrt(x * x / 2.1f + z * z), lane = 1.5f - std::abs(oval - 34) / 9;
     const float middle = 1.8f - std::sqrt(x * x + z * z) / 30;
@@ -55,7 +55,7 @@ MeshData MakeGround() {
     constexpr int kCells = 112;
     constexpr float kHalf = 190;
     MeshData mesh;
-    const auto place = [](int i) {  // closer together in the middle
+    const auto place = [](int i) {  // the points are closer together in the middle
         const float u = 2 * float(i) / kCells - 1;
         return kHalf * (0.55f * u + 0.45f * u * u * u);
     };
@@ -66,7 +66,7 @@ MeshData MakeGround() {
             const float wet = Clamp01(Bumps(x * 0.04f + 9, z * 0.04f, 2) * 2 - 0.9f) * track;
             mesh.points.push_back({x, HeightAt(x, z), z});
             mesh.uv.push_back({x, z});
-            mesh.colours.push_back(Colour32(Colour(track, gravel, wet, 0.5f)));  // the last: no paint
+            mesh.colours.push_back(Colour32(Colour(track, gravel, wet, 0.5f)));  // the last value: no paint on the ground
         }
     for (int j = 0; j < kCells; j++)
         for (int i = 0; i < kCells; i++) {
@@ -90,7 +90,7 @@ MeshData MakeTyre() {
     profile.push_back({0.40f, kHalf * 0.75f});
     MeshData mesh = Turned(profile, 32, kRubber);
     const MeshData lug = Box({0.29f, 0.075f, 0.055f}, kTread);
-    for (int i = 0; i < 52; i++) {  // a chevron of two rows
+    for (int i = 0; i < 52; i++) {  // a tread of two rows of chevrons
         const float side = i % 2 ? 1 : -1, angle = 360.f * float(i) / 52;
         Add(mesh, lug, At({}, {angle, 0, 0}) * At({side * 0.27f, kRadius - 0.01f, 0}, {0, side * 28, 0}));
     }
@@ -131,7 +131,7 @@ MeshData MakeShell() {
         Add(mesh, Ball(0.12f, 12, {255, 255, 238}), At({side * 0.74f, 0.48f, 2.46f}, {}, {1.1f, 0.8f, 0.8f}));
         Add(mesh, Box({0.07f, 0.13f, 0.04f}, {214, 20, 12}), At({side * 0.82f, 0.55f, -2.5f}));
         Add(mesh, Tube({side * 0.72f, 0.9f, -1.05f}, {side * 0.78f, 1.95f, -1.2f}, 0.07f, 10, kChrome));  // exhaust
-        for (const float ahead : {-1.55f, 1.55f}) {  // arches: the upper half of a ring
+        for (const float ahead : {-1.55f, 1.55f}) {  // the wheel arches, as upper halves of rings
             const Vec2 ring[] = {{0.76f, -0.12f}, {0.86f, -0.1f}, {0.88f, 0}, {0.86f, 0.1f}};
             MeshData arch = Turned(ring, 28, kBlack), upper;
             upper.points = arch.points, upper.normals = arch.normals, upper.uv = arch.uv, upper.colours = arch.colours;
@@ -168,7 +168,7 @@ MeshData MakeChassis() {
     return mesh;
 }
 
-// Two colours that meet in flames, which grow from the nose backwards.
+// Two colours with flames between them, which grow from the front backwards.
 Texture& MakeLivery(int number) {
     constexpr int kSide = 512;
     constexpr Vec3 kCoats[] = {{0.90f, 0.13f, 0.04f}, {0.05f, 0.25f, 0.78f}, {0.08f, 0.62f, 0.17f}};
@@ -189,7 +189,7 @@ Texture& MakeLivery(int number) {
     return texture;
 }
 
-// ---- Round the track
+// ---- Things around the track
 
 constexpr Vec3 kTreeTrunk{0.25f, 0.17f, 0.1f};
 
@@ -214,7 +214,7 @@ MeshData MakeTree(int seed) {
         for (std::size_t k = 0; k < crown.points.size(); k++) {
             Vec3& p = crown.points[k];
             const float bump = 1 + 0.28f * Bumps(p.x * 1.1f + float(seed), p.z * 1.1f + p.y, 2);
-            // Darker below: leaves stand in each other's shade.
+            // The lower leaves are darker, since others shade them.
             const float light = 0.5f + 0.5f * Clamp01(p.y / height * (pine ? 1.f : 0.5f) + (pine ? 0.f : 0.5f));
             p = {p.x * bump, p.y, p.z * bump};
             const Vec3 leaf = pine ? Vec3{0.20f, 0.36f, 0.17f} : Vec3{0.30f, 0.46f, 0.15f};
@@ -261,7 +261,7 @@ MeshData MakeCar(int seed) {
                         {1, 0.72f, 0.85f, 0.95f, 0.4f}};
     MeshData mesh = Body(body, 20, kWhite);
     Add(mesh, Body(cab, 20, kGlass));
-    for (Vec3& p : mesh.points) {  // something heavy stood on it
+    for (Vec3& p : mesh.points) {  // the car's roof is dented
         const float dent = std::sin(p.z * 2.3f + float(seed) * 3) * 0.12f + std::sin(p.x * 3 + float(seed) * 4) * 0.08f;
         p.y = std::min(p.y * 0.82f + dent, 0.85f + dent * 0.6f);
     }
@@ -340,7 +340,7 @@ void AddTrees(Random& random) {
         const float angle = float(i) * 2.399f, away = 62 + std::sqrt(float(i) / 96) * 95;
         const float x = std::cos(angle) * away * 1.05f;
         float z = std::sin(angle) * away;
-        if (z > 50 && std::abs(x) < 48 && away < 75) z += 16;  // behind the stands
+        if (z > 50 && std::abs(x) < 48 && away < 75) z += 16;  // the place behind the stands
         const float size = random.Range(0.85f, 1.5f), light = random.Range(0.85f, 1.f);
         PutTinted(*trees[std::size_t(i) % 6], OnGround(x, z, -0.1f), {0, random.Range(0.f, 360.f), 0},
                   {size, size * random.Range(0.9f, 1.2f), size}, {light, light, light * 0.9f});
@@ -389,7 +389,7 @@ Texture& MakeGroundPicture(int kind) {
                                {{0.20f, 0.27f, 0.09f}, {0.44f, 0.50f, 0.21f}},
                                {{0.35f, 0.30f, 0.25f}, {0.72f, 0.65f, 0.57f}}};
     Texture& texture = Texture::Create("Ground", kSide, kSide, Format::Colour, true);
-    // Two noises, each fading out where it would not fit at the border, tile together.
+    // Blends two noises that both fade out towards the border, so that the texture can be repeated without seams.
     const auto tiling = [](float u, float v, float bumps, float from) {
         const float x = u * bumps + from, y = v * bumps + from;
         const auto row = [&](float y) { return Lerp(Noise(x, y), Noise(x - bumps, y), u); };
@@ -401,9 +401,9 @@ Texture& MakeGroundPicture(int kind) {
         for (int x = 0; x < kSide; x++, pixel += 4) {
             const float u = float(x) / kSide, v = float(y) / kSide;
             float height = 0.5f;
-            if (kind == 0) {  // clods of all sizes
+            if (kind == 0) {  // clods of earth of all sizes
                 for (int i = 0; i < 5; i++) height += tiling(u, v, float(6 << i), 40) * std::pow(0.62f, float(i)) * 0.8f;
-            } else if (kind == 1) {  // blades
+            } else if (kind == 1) {  // blades of grass
                 height += tiling(u, v, 24, 60) * 0.5f + tiling(u, v, 90, 80) * 0.9f;
             } else {  // stones
                 height = std::abs(tiling(u, v, 26, 20)) * 1.3f + std::abs(tiling(u, v, 60, 90)) * 1.1f + 0.15f;
@@ -440,7 +440,7 @@ void AddDaylight() {
 }
 
 Camera& BuildGarden() {
-    props = new Props;  // they end with the program
+    props = new Props;  // never deleted, so they exist until the program ends
     AddGround();
     PutTruck(OnGround(0, 0), 160, 0);
     AddDaylight();

@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-// A wavy sheet of `side` by `side` squares of 1 m, in two halves that share no corners.
+// A wavy sheet of `side` by `side` squares of 1 m, in two halves with separate corners.
 MeshData Sheet(int side) {
     MeshData sheet;
     const auto square = [&](int x, int z, uint32_t first, int width) {
@@ -43,8 +43,9 @@ TEST(CoarseIndices, CoverTheSameSurfaceWithFewTriangles) {
     const MeshData sheet = Sheet(40);
     const auto coarse = CoarseIndices(sheet, sheet.indices, 5);
     EXPECT_LT(coarse.size(), sheet.indices.size() / 10);
-    EXPECT_GT(AreaFromAbove(sheet, coarse), 0.75f * AreaFromAbove(sheet, sheet.indices));  // the same side looks up
-    // No triangle joins the halves, whose pictures would be torn across it.
+    // The triangles still face upwards.
+    EXPECT_GT(AreaFromAbove(sheet, coarse), 0.75f * AreaFromAbove(sheet, sheet.indices));
+    // No triangle may connect the two halves, since their texture coordinates differ.
     const auto half = uint32_t(sheet.points.size() / 2);
     for (std::size_t i = 0; i < coarse.size(); i += 3)
         EXPECT_EQ(1u, (std::set{coarse[i] < half, coarse[i + 1] < half, coarse[i + 2] < half}.size()));
@@ -58,7 +59,7 @@ TEST(CoarseIndices, DrawNoPlaceTwice) {
     EXPECT_EQ(CoarseIndices(sheet, twice, 5).size(), CoarseIndices(sheet, sheet.indices, 5).size());
 }
 
-// Ground is made of tiles, each as coarse as it is far away.
+// The ground consists of tiles, which are simplified differently. So their borders must stay the same.
 TEST(CoarseIndices, LeaveTheBorderOfLargeMeshesAsItIs) {
     MeshData sheet = Sheet(40);
     sheet.box = {{20, 1, 20}, {20, 1, 20}};
@@ -99,7 +100,7 @@ TEST(ShapeIndices, KeepWhatIsSeenOfASurface) {
     EXPECT_EQ(6 * kSides, std::ranges::count_if(fewer, [](uint32_t corner) { return corner >= kRod; }));
 }
 
-// A flat tile with a painted stripe: few triangles, but the stripe and the border are where they were.
+// A flat tile with a painted stripe. The result must have few triangles, but keep the stripe and the border in place.
 TEST(LandIndices, KeepColoursAndBorders) {
     constexpr int kSide = 20;
     MeshData tile = Sheet(kSide);
@@ -111,7 +112,7 @@ TEST(LandIndices, KeepColoursAndBorders) {
     const auto fewer = LandIndices(tile, tile.indices, 0.05f);
     EXPECT_LT(fewer.size(), tile.indices.size() / 2);
     EXPECT_NEAR(AreaFromAbove(tile, fewer), kSide * kSide, 0.01f);
-    float red = 0;  // as it is drawn: the mean of the corners, over the area
+    float red = 0;  // the amount of red that is drawn: the corners' mean, multiplied by the area
     for (std::size_t i = 0; i < fewer.size(); i += 3) {
         const std::vector<uint32_t> one(fewer.begin() + std::ptrdiff_t(i), fewer.begin() + std::ptrdiff_t(i) + 3);
         for (const uint32_t corner : one) red += AreaFromAbove(tile, one) * tile.colours[corner].r / (3 * 255.f);

@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-// As the application loads it.
+// Loads a shader like the application.
 ComputeShader& Load(const std::string& name) {
     auto& shader = *new ComputeShader;
     for (const DrawnFile& file : DrawnFiles())
@@ -34,7 +34,7 @@ TEST(Compute, TurnsPictures) {
         RenderTexture::Create("Target", {.width = 2, .height = 3, .format = Format::Data, .computed = true});
     ComputeShader& shader = Load("ComputeShaders/TextureRotation");
     EXPECT_EQ(shader.Kernel("Nothing"), -1);
-    const int kernel = shader.Kernel("RotateTexture270");  // a quarter with the clock
+    const int kernel = shader.Kernel("RotateTexture270");  // turns the picture by 90 degrees clockwise
     shader.Bind(kernel, Property("SourceTexture"), source);
     shader.Bind(kernel, Property("DestTexture"), target);
     shader.Set(Property("SourceDimensions"), Vec2{3, 2});

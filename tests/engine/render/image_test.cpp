@@ -23,7 +23,7 @@ Image Sample() {
 
 TEST(Image, PngAndWebPKeepEveryByteAndTheLowestRowFirst) {
     Image image = Sample(), opaque = image;
-    image.bytes[3] = std::byte(0);  // what cannot be seen has its colour too
+    image.bytes[3] = std::byte(0);  // transparent pixels have a colour, too
     for (std::size_t i = 3; i < opaque.bytes.size(); i += 4) opaque.bytes[i] = std::byte(255);
     for (const auto write : {&WritePng, &WriteWebP})
         for (const Image& written : {image, opaque}) {
@@ -38,7 +38,7 @@ TEST(Image, PngAndWebPKeepEveryByteAndTheLowestRowFirst) {
 TEST(Image, JpegKeepsColoursAndUpDown) {
     Image image{32, 32, Format::Colour, Bytes(32 * 32 * 4, std::byte(255))};
     for (std::size_t i = 0; i < 32 * 16; i++)
-        image.bytes[i * 4 + 1] = image.bytes[i * 4 + 2] = std::byte(0);  // lower half red
+        image.bytes[i * 4 + 1] = image.bytes[i * 4 + 2] = std::byte(0);  // makes the lower half red
     const auto read = ReadImage(WriteJpeg(image, 95));
     ASSERT_TRUE(read);
     ASSERT_EQ(read->bytes.size(), image.bytes.size());
@@ -50,10 +50,10 @@ TEST(Image, JpegKeepsColoursAndUpDown) {
 TEST(Image, PhotosStandAsTheCameraWasHeld) {
     constexpr int kWide = 32, kHigh = 16;
     Image stored{kWide, kHigh, Format::Colour, Bytes(kWide * kHigh * 4, std::byte(255))};
-    for (std::size_t i = 0; i < kWide * kHigh; i++)  // the left half red
+    for (std::size_t i = 0; i < kWide * kHigh; i++)  // makes the left half red
         if (i % kWide < kWide / 2) stored.bytes[i * 4 + 1] = stored.bytes[i * 4 + 2] = std::byte(0);
     const Bytes plain = WriteJpeg(stored, 95);
-    const auto isRed = [](const Image& image, int x, int y) {  // from the lower left
+    const auto isRed = [](const Image& image, int x, int y) {  // x and y count from the lower left corner
         return int(image.bytes[std::size_t(y * image.width + x) * 4 + 1]) < 128;
     };
     for (const bool bigEndian : {false, true})
@@ -79,7 +79,7 @@ TEST(Image, PhotosStandAsTheCameraWasHeld) {
 }
 
 TEST(Image, GifFramesAreWhole) {
-    // Two pixels side by side, red and blue; the second frame paints only the right one green.
+    // An animation of two pixels, red and blue. Its second frame only turns the right one green.
     const uint8_t file[] = {
         'G',  'I',  'F', '8', '9', 'a', 2, 0,   1,    0, 0x91, 0, 0,                                      //
         255,  0,    0,   0,   0,   255, 0, 255, 0,    0, 0,    0,                                         // colours
@@ -100,13 +100,13 @@ TEST(Image, GifFramesAreWhole) {
 
 TEST(Image, HugePromisesAreRefusedBeforeDecoding) {
     Bytes png = WritePng(Sample());
-    png[16] = png[17] = std::byte(0), png[18] = std::byte(0xEA), png[19] = std::byte(0x60);  // 60,000 wide
+    png[16] = png[17] = std::byte(0), png[18] = std::byte(0xEA), png[19] = std::byte(0x60);  // a width of 60,000 pixels
     EXPECT_FALSE(ReadImage(png));
     EXPECT_FALSE(ReadImage(WritePng(Sample()), {.side = 2}));
     EXPECT_TRUE(ReadImage(WritePng(Sample()), {.side = 3}));
 }
 
-// One grey block, whose details come in any number of steps without changing it.
+// A grey block whose details are stored in any number of steps, none of which changes it.
 Bytes InSteps(int steps) {
     std::string file("\xFF\xD8\xFF\xDB\0\x43\0", 7);
     file.append(64, '\1');
@@ -124,7 +124,7 @@ TEST(Image, FewBytesDoNotCostMinutes) {
     EXPECT_FALSE(ReadImage(InSteps(1000)));
 }
 
-// A picture may hold texts. Each of these unpacks to 0.5 MB.
+// Files can contain compressed texts. Each of these becomes 0.5 MB.
 TEST(Image, FewBytesDoNotCostGigabytes) {
     std::string text(
         "\x00\x00\x01\xFE"
@@ -133,7 +133,7 @@ TEST(Image, FewBytesDoNotCostGigabytes) {
     text.append("\x78\xDA\xED\xC1\x81\x00\x00\x00\x00\xC3\x20\xD6\xF9\x4B\x1C\xE4\x55\x01", 18).append(483, '\0');
     text.append("\xF0\x6C\xE4\x52\x38\x7D\x73\x25\x9E\xD5", 10);
     Bytes png = WritePng(Sample());
-    constexpr int kHead = 33;  // bytes before the picture's own
+    constexpr int kHead = 33;  // the bytes before the picture data
     const Span bytes = std::as_bytes(std::span(text));
     for (int i = 0; i < 900; i++) png.insert(png.begin() + kHead, bytes.begin(), bytes.end());
     const std::clock_t begun = std::clock();
@@ -141,7 +141,7 @@ TEST(Image, FewBytesDoNotCostGigabytes) {
     EXPECT_LT(double(std::clock() - begun) / CLOCKS_PER_SEC, 0.2);
 }
 
-// Run under the sanitizers: whatever comes, no reader may touch foreign memory.
+// Run this with sanitizers: no damaged file may make a reader access other memory.
 TEST(Image, ByChanceDamagedFilesGiveNothing) {
     const Bytes good[] = {WritePng(Sample()), WriteJpeg(Sample(), 90), WriteWebP(Sample()), WriteKtx2(Sample())};
     ByChance([&](std::mt19937& random) {

@@ -1,4 +1,4 @@
-// Who sees which value of a material, and what shaders say about themselves.
+// Tests which values a material's users see, and what shaders tell about their properties.
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -27,7 +27,7 @@ TEST(Properties, KeepWhatTheyGetAndConvertNumbers) {
     EXPECT_EQ(values.Get<Vec4>(kColour), (Vec4{1, 0.5f, 0, 1}));
 
     const std::vector<float> list{1, 2, 3, 4, 5};
-    values.Set(kGloss, list);  // longer than before: the others must survive the move
+    values.Set(kGloss, list);  // longer than before, so the other values move in memory and must stay the same
     values.Set(kLater, Mat4{});
     float third = 0;
     EXPECT_TRUE(values.Read(kGloss, ShaderKind::Float, &third, 2));
@@ -186,7 +186,7 @@ void main() {
     EXPECT_EQ(PixelAt(stage.Picture(), 16, 16), Colour(1, 1, 1)) << "anything but 1";
 }
 
-// A program may start and stop drawing many times; what it kept meanwhile must draw again.
+// A program may switch drawing off and on several times. Resources that it has kept must work again.
 TEST(Shaders, OutliveTheCard) {
     Stage3D stage({8, 8});
     Texture& red = Texture::Create("Red", 1, 1);
@@ -204,7 +204,7 @@ TEST(Shaders, OutliveTheCard) {
     }
 }
 
-// Every shader of the game, in every form that it can take.
+// Compiles every shader of the game in all its variants.
 TEST(Shaders, AllOfTheGameCompile) {
     Stage3D stage({32, 32});
     Logged log;

@@ -74,7 +74,7 @@ TEST_F(ParticlesTest, GivenValuesCount) {
     EXPECT_NEAR(particle.left, 1, 1e-4);
 }
 
-// Nobody looks, so nothing is stepped, until somebody asks.
+// Particles that nobody sees aren't simulated. When they become visible, they must catch up.
 TEST_F(ParticlesTest, UnseenOnesCatchUp) {
     settings.rate = 10;
     settings.life = 100;
@@ -92,7 +92,7 @@ TEST_F(ParticlesTest, AfterAJumpInTimeSmokeTrailsAndSparksAreGone) {
     ParticleSystem& sparks = SceneObject::Create("Sparks").Add<ParticleSystem>();
     sparks.Settings().emits = false;
     sparks.Emit(5);
-    JumpParticles(0.1f, [&] { system.GetTransform().SetPosition({1, 0, 0}); });  // it drives 10 m/s
+    JumpParticles(0.1f, [&] { system.GetTransform().SetPosition({1, 0, 0}); });  // it moves with 10 m/s
     EXPECT_TRUE(sparks.Particles().empty());
     EXPECT_NEAR(double(system.Particles().size()), 20, 1);
     EXPECT_NEAR(system.Particles().front().place.x, 1 - 20, 2);

@@ -9,7 +9,8 @@
 namespace engine {
 namespace {
 
-// 120,000 triangles in view. The argument is the shading; in software the low one shall take at most 20 ms.
+// Draws 120,000 visible triangles. The argument is the quality of the shading. Without a graphics card, the lowest one
+// should take at most 20 ms.
 void Arena(benchmark::State& state) {
     Stage3D stage({640, 360});
     BuildArena();
@@ -24,7 +25,7 @@ void Arena(benchmark::State& state) {
 }
 BENCHMARK(Arena)->DenseRange(0, 2)->Unit(benchmark::kMillisecond)->Iterations(200);
 
-// Nothing is drawn, so what remains is the work of the processor for 5,000 renderers, of which a tenth moves.
+// Nothing is drawn, so this measures only the processor's work for 5,000 renderers. A tenth of them moves.
 void Culling(benchmark::State& state) {
     Stage3D stage({640, 360}, Drawing::Off);
     Material& material = Material::Create(Stage3D::LoadShader("Standard"));

@@ -14,7 +14,7 @@ void Corner(MeshData& mesh, Vec3 point, Vec3 normal, Vec2 uv, Colour32 colour) {
     mesh.colours.push_back(colour);
 }
 
-// Faces between rows of corners, each row closed by a double of its first corner.
+// Adds faces between rows of corners. Each row ends with a copy of its first corner.
 void Skin(MeshData& mesh, int rows, int sides) {
     const auto width = uint32_t(sides) + 1;
     for (uint32_t row = 0; row + 1 < uint32_t(rows); row++)
@@ -24,7 +24,7 @@ void Skin(MeshData& mesh, int rows, int sides) {
         }
 }
 
-// Triangles follow the normals that were given, whatever way round they were written.
+// Changes the order of each triangle's corners where it doesn't fit its normals.
 void Orient(MeshData& mesh) {
     for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
         uint32_t* const t = &mesh.indices[i];
@@ -105,7 +105,8 @@ MeshData Body(std::span<const Ring> rings, int sides, Colour32 colour) {
     addRing(rings.back(), 0);
     Skin(mesh, int(rings.size()) + 2, sides);
     SmoothNormals(mesh);
-    // Rings are written against the clock, seen from behind: all faces look the same way, in or out.
+    // The rings' corners run anticlockwise as seen from behind. So all faces point in the same direction, which is corrected
+    // here if it is inwards.
     if (const std::size_t side = std::size_t(sides + 1) * 2;
         Dot(mesh.normals[side], mesh.points[side] - Vec3{0, mesh.points[side].y, 0}) < 0) {
         for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) std::swap(mesh.indices[i + 1], mesh.indices[i + 2]);

@@ -41,7 +41,7 @@ TEST_F(AnimationTest, PlaysItsFirstStateToTheEnd) {
     Animator& animator = MakeAnimator();
     place_.SetLocalPosition({5, 5, 5});
     Frames(1, 0.1);
-    EXPECT_EQ(place_.LocalPosition(), Vec3(5, 0, 5));  // only y has a track
+    EXPECT_EQ(place_.LocalPosition(), Vec3(5, 0, 5));  // only y is animated, so x and z stay
     Frames(5, 0.1);
     EXPECT_NEAR(place_.LocalPosition().y, 0.5f, 1e-4f);
     EXPECT_NEAR(animator.Share(), 0.5f, 1e-4f);
@@ -51,12 +51,12 @@ TEST_F(AnimationTest, PlaysItsFirstStateToTheEnd) {
     animator.SetEnabled(true);
     Frames(9, 0.1);
     EXPECT_EQ(animator.Share(), 1);
-    place_.SetLocalPosition({});  // what has come to rest is free
+    place_.SetLocalPosition({});  // once the animation has ended, code can change the value
     Frames(1, 0.1);
     EXPECT_EQ(place_.LocalPosition().y, 0);
 }
 
-// Past a quarter turn, angles read back as others: the track must not stumble there.
+// Beyond 90 degrees, the same rotation can be read as different angles. The animation must not jump there.
 TEST_F(AnimationTest, TurnsAllTheWay) {
     Animator& animator = MakeAnimator();
     animator.Play("Spin", 0.25f);
@@ -80,7 +80,7 @@ TEST_F(AnimationTest, ChangesBetweenStates) {
     EXPECT_EQ(animator.Current(), "Spin");
     animator.Set("score", 3);
     Frames(2);
-    EXPECT_EQ(animator.Current(), "Rest");  // and the trigger is used up
+    EXPECT_EQ(animator.Current(), "Rest");  // the trigger was used up by the change
     animator.Play("Nothing");
     EXPECT_EQ(std::exchange(faults_, {}).size(), 1u);
 }

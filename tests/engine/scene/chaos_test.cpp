@@ -6,7 +6,8 @@
 namespace engine {
 namespace {
 
-// Turns the scene over from within its own events. Each of them must see a sound life of its own object.
+// Makes random changes to the scene during its own events. Each behaviour checks that its own events still come in a valid
+// order.
 class Vandal : public Behaviour {
 public:
     static inline Random random{3};

@@ -20,7 +20,7 @@ struct Spoke {
     }
 };
 
-// References in every place where a template can put them.
+// Has references of all kinds that a template can contain.
 class Hub : public Behaviour {
 public:
     Ref<Transform> one;
@@ -116,7 +116,7 @@ TEST_F(CopyTest, ReferencesPointIntoTheCopy) {
     EXPECT_EQ(hub_.one.Get(), &rim_.GetTransform());
 }
 
-// A hundred copies of a large template: all alike, and none refers to the template.
+// Makes a hundred copies of a large template. All must be equal, and none may refer to the template.
 TEST_F(CopyTest, CopiesAreAlikeAndComplete) {
     std::vector<Hub*> hubs{&hub_, &inner_};
     for (std::size_t i = 2; i < 200; i++)
@@ -164,9 +164,9 @@ TEST_F(CopyTest, WiredCallsTakeWhatFits) {
     Hub& live = Instantiate(hub_);
     WiredEvent<int> event;
     event.Wire({&live, "Press", {}});
-    event.Wire({&live, "PressOnce", {}});   // leaves the argument out
-    event.Wire({&live, "Press", 10});       // its own argument
-    event.Wire({&live, "enabled", false});  // a property
+    event.Wire({&live, "PressOnce", {}});   // calls the method without its argument
+    event.Wire({&live, "Press", 10});       // the caller's argument is replaced by this one
+    event.Wire({&live, "enabled", false});  // sets a property
     event.Wire({nullptr, "Press", {}});
     event.Raise(100);
     EXPECT_EQ(live.run, 111);

@@ -13,7 +13,7 @@ using ::testing::Test;
 std::vector<std::string> told;
 std::function<void(Behaviour&, std::string_view event)> meanwhile;
 
-// Writes down its events, and lets the test do something in each.
+// Records its events, and can run a function of the test in each.
 class Witness : public Behaviour {
 public:
     void OnAwake() override { Note("awake"); }
@@ -119,7 +119,7 @@ TEST_F(LifeTest, NewParentIsTold) {
     EXPECT_EQ(Told(), "a parent, b parent");
 }
 
-// Whatever an event throws costs that event alone.
+// An exception in one event must not affect any other.
 TEST_F(LifeTest, ThrowingEventsEndAlone) {
     meanwhile = [](Behaviour&, std::string_view event) { throw InvalidOperation("thrown by " + std::string(event)); };
     Witness& a = Make("a");
@@ -140,7 +140,7 @@ TEST_F(LifeTest, ProfilerSeesEachEventEndAlsoWhenItThrows) {
     faults_.clear();
 }
 
-// In each event, the object is destroyed with all that belongs to it.
+// The object is destroyed with all its parts during each of its events.
 TEST_F(LifeTest, DestroyedByItsOwnEvent) {
     for (const std::string_view when :
          {"awake", "enable", "start", "physics", "update", "late", "disable", "destroy", "parent"}) {
@@ -196,7 +196,7 @@ TEST_F(LifeTest, LowerOrderComesFirst) {
               "early start, late start, early physics, late physics, early update, late update, early late, late late");
 }
 
-// ---- What belongs together
+// ---- Components that need others
 
 class Wheel : public Component {
 public:

@@ -15,7 +15,7 @@ TEST(MeshColours, BringsEachMeshItsOwn) {
     EXPECT_TRUE(ReadMeshColours(text, "Left", 4).empty()) << "the file knows no such mesh";
 }
 
-// They are drawn with the corners: one too few would be read beyond its end.
+// The graphics card reads one colour for each corner. With too few, it would read beyond their end.
 TEST(MeshColours, RefusesWhatDoesNotFit) {
     for (const char* text :
          {"Wheel 3 ff0000ff", "Wheel 5 ff0000ff", "Wheel 4294967295 1 5 1", "Wheel 4", "Wheel x 1", "Wheel"})

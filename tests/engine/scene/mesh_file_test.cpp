@@ -47,7 +47,7 @@ TEST(MeshFile, BringsEveryChannelBack) {
 
 TEST(MeshFile, KeepsFractionsWithAllTheirBits) {
     const std::vector<Vec3> places[] = {
-        {{0.5f, -3.25f, 1}, {0.0009765625f, -1000, 7}, {-0.5f, 2, 0}},  // whole steps
+        {{0.5f, -3.25f, 1}, {0.0009765625f, -1000, 7}, {-0.5f, 2, 0}},  // values that the file can store exactly
         {{0.1f, 2, 3}, {1e-30f, -1e30f, kInfinity}, {1, 1, 1}},
         {{-0.f, 2, 3}, {1, 1, 1}, {5000, 1, 1}},
     };
@@ -61,7 +61,7 @@ TEST(MeshFile, KeepsFractionsWithAllTheirBits) {
     }
 }
 
-// Whatever a damaged file says, it gives an error or a mesh that can be drawn.
+// A damaged file must give an error, or a mesh that can be drawn safely.
 TEST(MeshFile, SurvivesDamage) {
     const Bytes whole = WriteMesh(Everything(5));
     for (std::size_t length = 0; length < whole.size(); length++)

@@ -5,7 +5,7 @@
 namespace engine {
 namespace {
 
-// Looks towards -z, with u to the right and v up.
+// A square that faces -z, with u to the right and v upwards.
 MeshData Square() {
     return {.points = {{0, 0, 0}, {0, 1, 0}, {1, 1, 0}, {1, 0, 0}},
             .normals = {},
@@ -56,7 +56,8 @@ TEST_F(MeshTest, RemembersWhatWasEdited) {
     mesh_.Edit(Channels::Indices);
     EXPECT_EQ(edited(start, Channels::Indices), std::pair(0, 6));
     for (int i = 0; i < 20; i++) mesh_.Edit(Channels::Normals, 0, 1);
-    EXPECT_EQ(edited(start, Channels::Points), std::pair(0, 4));  // long ago: better too much than too little
+    // The exact range is forgotten after a while, so the whole mesh counts as edited.
+    EXPECT_EQ(edited(start, Channels::Points), std::pair(0, 4));
 }
 
 TEST_F(MeshTest, EmptiedOnesComeBack) {
@@ -66,7 +67,7 @@ TEST_F(MeshTest, EmptiedOnesComeBack) {
     loaded.Empty();
     EXPECT_EQ(loaded.Data().points.size(), 4u);
     loaded.Edit(Channels::Points).points.pop_back();
-    loaded.Empty();  // no file has this one
+    loaded.Empty();  // the edited mesh can't be loaded again, so it keeps its data
     EXPECT_EQ(loaded.Data().points.size(), 3u);
     DestroyNow(&loaded);
 }

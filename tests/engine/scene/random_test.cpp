@@ -18,7 +18,7 @@ public:
     static void Describe(Type<Mark>& t) { t.Name("Test.Mark").Base<Behaviour>(); }
 };
 
-// The same tree, as plainly as it can be: nothing is cached, every answer is worked out from the root.
+// A simple model of the same tree. It caches nothing, and computes each value from the root.
 struct Model {
     Ref<SceneObject> object;
     Model* parent = nullptr;
@@ -26,8 +26,8 @@ struct Model {
     Vec3 position, scale = Vec3::One();
     Quat rotation;
     bool active = true, marked = false, woken = false;
-    bool moved = true;    // since ClearChanged
-    bool untold = false;  // since TakeMoved
+    bool moved = true;    // whether it has moved since ClearChanged
+    bool untold = false;  // whether it has moved since TakeMoved
 
     Mat4 World() const {
         const Mat4 local = Mat4::Pose(position, rotation, scale);
@@ -54,7 +54,7 @@ class RandomTest : public SceneTest {
 protected:
     Random random_{7};
     std::vector<std::unique_ptr<Model>> roots_;
-    std::vector<Model*> all_;  // as the operations pick from
+    std::vector<Model*> all_;  // all nodes, from which the operations choose
 
     std::vector<std::unique_ptr<Model>>& Siblings(const Model& m) { return m.parent ? m.parent->children : roots_; }
     Model& Pick() { return *all_[random_.Range(0, int(all_.size()))]; }
@@ -64,7 +64,7 @@ protected:
     Quat SomeTurn() { return Quat::Euler(SomeVector(180)); }
 
     static void ExpectNear(Vec3 a, Vec3 b, const Model& m) {
-        float far = 1;  // all that went into the sum: the error grows with it
+        float far = 1;  // the largest numbers in the calculation, with which its error grows
         for (const Model* up = &m; up; up = up->parent)
             far = std::max({far, Length(up->World().Point({})), Length(up->World().Vector(Vec3::One()))});
         ASSERT_LT(Distance(a, b), 1e-5f * far) << far;
@@ -128,7 +128,7 @@ protected:
         Adopt(Release(child), parent).Move();
         child.Wake();
     }
-    void KeepPlace() {  // as Reparent, but in the world. Scales are even, so that a pose can be kept
+    void KeepPlace() {  // like Reparent, but keeps the pose in the world. That is possible since all scales are uniform
         Model& child = Pick();
         Model* const parent = random_.Share() < 0.2 ? nullptr : &Pick();
         if (parent == child.parent || (parent && parent->IsUnder(child))) return;

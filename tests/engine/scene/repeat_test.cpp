@@ -10,7 +10,8 @@
 namespace engine {
 namespace {
 
-// Wanders by chance, by what workers find out, and by what others do; now and then it multiplies or goes.
+// Moves at random, depending on results of other threads and on the others' positions. Now and then it creates a copy, or
+// destroys itself.
 class Wanderer : public Behaviour {
 public:
     void OnEnable() override { StartRoutine(Think()); }

@@ -29,7 +29,7 @@ public:
     Task<> Outer() {
         const Guard guard{&ended};
         co_await Inner();
-        steps = -1;  // never: Inner stops it
+        steps = -1;  // never reached, since Inner stops it
     }
     Task<> Inner() {
         const Guard guard{&ended};
@@ -128,7 +128,7 @@ TEST_F(RoutineTest, TimedCallsKeepTheirPace) {
     for (const int rate : {12, 60, 240}) {
         Worker& w = SceneObject::Create("w").Add<Worker>();
         w.Behaviour::Call(&Worker::Call, 0.1, 0.1);
-        w.SetEnabled(false);  // they go on
+        w.SetEnabled(false);  // its routines continue
         Frames(rate * 10, 1.0 / rate);
         EXPECT_EQ(w.calls, 100) << rate;
         w.CancelCalls();

@@ -13,7 +13,7 @@
 namespace engine {
 namespace {
 
-// As many fields as most components of the game have.
+// Has as many fields as most components of the game.
 class Part : public Behaviour {
 public:
     Ref<Part> next;
@@ -39,7 +39,7 @@ public:
     }
 };
 
-// 200 objects, four deep.
+// Creates a tree of 200 objects with four levels.
 SceneObject& MakeTruck(int components = 3) {
     SceneObject& truck = SceneObject::CreateTemplate("truck");
     std::vector<SceneObject*> parts{&truck};
@@ -55,7 +55,7 @@ SceneObject& MakeTruck(int components = 3) {
     return truck;
 }
 
-// One truck of 200 objects: under 3 ms.
+// Copying a truck of 200 objects should take less than 3 ms.
 void CopyTruck(benchmark::State& state) {
     Types::Start();
     SceneObject& truck = MakeTruck();
@@ -84,7 +84,7 @@ void DestroyTruck(benchmark::State& state) {
 }
 BENCHMARK(DestroyTruck)->Unit(benchmark::kMicrosecond);
 
-// 50 trucks of 200 transforms move, and every pose is asked for: 250 µs.
+// 50 trucks with 200 transforms each move, and all poses are read. This should take 250 µs.
 void MoveTrucks(benchmark::State& state) {
     Types::Start();
     SceneObject& truck = MakeTruck(0);
@@ -106,7 +106,7 @@ void MoveTrucks(benchmark::State& state) {
 }
 BENCHMARK(MoveTrucks)->Unit(benchmark::kMicrosecond);
 
-// 5,000 behaviours: under 100 µs more than an empty frame.
+// 5,000 behaviours should take less than 100 µs more than an empty frame.
 void UpdateBehaviours(benchmark::State& state) {
     Types::Start();
     SceneObject& object = SceneObject::Create("all");

@@ -9,7 +9,7 @@ namespace {
 
 std::string told;
 
-// What it finds while its scene opens.
+// Records the state of its scene while that opens.
 class Guest : public Behaviour {
 public:
     void OnAwake() override { told += Name() + " sees " + std::to_string(Find::All<Guest>().size()) + ", "; }

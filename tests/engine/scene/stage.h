@@ -15,7 +15,7 @@
 
 namespace engine {
 
-// An empty world for each test. What it logs as a fault fails the test, unless the test takes it from `faults`.
+// Gives each test an empty world. Errors in the log make the test fail, unless it removes them from `faults`.
 class SceneTest : public testing::Test {
 protected:
     SceneTest() { Types::Start(); }

@@ -14,7 +14,7 @@ class TransformTest : public SceneTest {
 protected:
     static Transform& Make(Transform* parent = nullptr) { return SceneObject::Create("t", parent).GetTransform(); }
 
-    // Turned, scaled and moved, so that nothing cancels out.
+    // Rotated, scaled and moved, so that no error can cancel out another.
     Transform& parent_ = Make();
     Transform& child_ = Make(&parent_);
     TransformTest() {
@@ -62,7 +62,7 @@ TEST_F(TransformTest, KeepsWhatItIsAskedTo) {
     EXPECT_THROW(parent_.SetParent(&moved, Keep::World), InvalidOperation);
 }
 
-// A popup that has shrunk to nothing gets a new part.
+// For example, a popup that is scaled to zero while something is added to it.
 TEST_F(TransformTest, SurvivesAFlatParent) {
     parent_.SetLocalScale({});
     Transform& part = Make();
@@ -96,7 +96,7 @@ TEST_F(TransformTest, TellsWhoMoved) {
     EXPECT_TRUE(child_.Changed());
     EXPECT_EQ(moved(Watcher::Physics), 1);
     EXPECT_EQ(moved(Watcher::Physics), 0);
-    parent_.SetPosition({2, 0, 0});  // nobody has asked for the pose since the last move
+    parent_.SetPosition({2, 0, 0});  // nobody has read the pose since it last moved
     EXPECT_EQ(moved(Watcher::Physics), 1);
     EXPECT_EQ(moved(Watcher::Render), 1);
 

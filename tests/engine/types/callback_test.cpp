@@ -21,7 +21,7 @@ struct Chooser : Object {
     }
 };
 
-// As a script's lambda would be.
+// Stands for a script's lambda.
 struct Lambda : CallbackTarget {
     explicit Lambda(std::function<Value(std::span<Value>)> body) : body(std::move(body)) {}
     Value Call(std::span<Value> arguments) override { return body(arguments); }

@@ -162,7 +162,7 @@ TEST(Codec, MissingKeysKeepTheirValuesAndUnknownOnesArePassedOver) {
 TEST(Codec, OneBadValueCostsThatValue) {
     const struct {
         const char* json;
-        const char* then;  // the member as it is then
+        const char* then;  // the member's value after reading
         const char* member;
     } cases[] = {
         {R"({"on":1})", "False", "on"},
@@ -213,8 +213,8 @@ TEST(Codec, LimitsHoldBeforeMemoryIsTaken) {
     ring->tied.clear();
 }
 
-// What earlier versions wrote. Since then "speed" became a float and "owner" was called "driver"; "colour" went and "wheels"
-// came.
+// Data from earlier versions. Since then "speed" has become a float, "owner" was renamed from "driver", "colour" was
+// removed, and "wheels" was added.
 struct Garage {
     std::string owner;
     float speed = 1;

@@ -7,7 +7,7 @@
 #include "tests/chance.h"
 #include "tests/engine/types/fixture.h"
 
-// Data from strangers: whatever happens to it, a value comes out or a FormatError.
+// Reads randomly damaged data, as strangers could send it. The result must be a value or a FormatError.
 namespace fixture {
 namespace {
 
@@ -61,7 +61,7 @@ protected:
     ~DamageTest() override { Log::SetWriter(before_); }
     void Write(const LogEntry&) override {}
 
-    // Reads it, and writes what came out: that must be whole.
+    // Reads the data, and writes the result again, which must be possible.
     static void Survives(const Bytes& data) {
         try {
             const auto level = FromAuto<Level>(data, {.memory = 1 << 20});

@@ -15,7 +15,7 @@ struct Sequence {
     static void Describe(Type<Sequence>& t) { t.Name("Test.Sequence`1").Interface().Generic({"T"}); }
 };
 
-// One C++ class for all lists of a script.
+// A single C++ class that represents all list types of a script.
 struct Row : GenericObject, Sequence, std::enable_shared_from_this<Row> {
     std::vector<Value> items;
 

@@ -94,7 +94,7 @@ TEST_F(MemberTest, CallsWithDefaultsAndWritesBack) {
     Value finish[] = {4};
     Named("SetFinish").Call(*paint, finish);
     EXPECT_EQ(paint->GetFinish(), Finish::Chrome);
-    EXPECT_EQ(finish[0], 4);  // the caller's values stay
+    EXPECT_EQ(finish[0], 4);  // the arguments of the caller aren't changed
     Value none[] = {{}};
     Named("SetFinish").Call(*paint, none);
     EXPECT_EQ(paint->GetFinish(), Finish::Matt);
@@ -183,7 +183,7 @@ TEST(SharedClasses, KeepTheirOwnClassAndIdentity) {
     EXPECT_EQ(SharedOf<Button>(Named(RecordOf<Button>(), ".ctor").Call())->clicks, 3);
 }
 
-// A private class of the engine that has no description counts as the one it stands on.
+// A private class without a description is treated like its nearest base class that has one.
 TEST(UndescribedClasses, CountAsTheirNearestBase) {
     struct Hidden : Ticking, Paint {};
     Owned<Hidden> hidden;

@@ -21,7 +21,7 @@
 namespace engine::ui {
 namespace {
 
-// A list in a mask, with a pointer over it, and a text before a camera.
+// A list in a mask with the pointer over it, and a text in the world.
 void BuildMenus() {
     auto& eye = SceneObject::Create("Eye");
     eye.GetTransform().SetPosition({0, 0, -10});

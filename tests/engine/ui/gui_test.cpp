@@ -44,12 +44,12 @@ TEST_F(GuiTest, ControlsGiveWhatThePlayerDid) {
     std::string name = "truck";
     bench.draw = [&] {
         gui::Area({0, 0, 200, 400});
-        clicks += gui::Button("Cannon", {.height = 40});    // y 0 to 40
-        on = gui::Toggle(on, "Soft", {.height = 20});       // 44 to 64
-        value = gui::Slider(value, 0, 10, {.height = 20});  // 68 to 88
+        clicks += gui::Button("Cannon", {.height = 40});    // takes y from 0 to 40
+        on = gui::Toggle(on, "Soft", {.height = 20});       // from 44 to 64
+        value = gui::Slider(value, 0, 10, {.height = 20});  // from 68 to 88
         constexpr std::string_view kNames[] = {"Dent", "Scrape", "Smash", "Shoot"};
-        chosen = gui::Grid(chosen, kNames, 2, {.height = 44});  // 92 to 136
-        name = gui::Field(name, 1, {.height = 30});             // 140 to 170
+        chosen = gui::Grid(chosen, kNames, 2, {.height = 44});  // from 92 to 136
+        name = gui::Field(name, 1, {.height = 30});             // from 140 to 170
         gui::End();
     };
     stage.Step();
@@ -85,7 +85,7 @@ TEST_F(GuiTest, RowsAndStretchesShareTheRoom) {
     bench.draw = [&] {
         gui::Area({0, 0, 308, 200});
         gui::Row();
-        for (const char* name : {"a", "b", "c"})  // a third each
+        for (const char* name : {"a", "b", "c"})  // each takes a third of the width
             if (gui::Button(name, {.height = 20})) heard += name;
         gui::End();
         gui::Stretch();
@@ -144,7 +144,7 @@ TEST_F(GuiTest, ASheetTakesAllKeysWhileItIsOpen) {
     auto& game = SceneObject::Create("Game").Add<KeyWatcher>();
     stage.Step(3);
     stage.Type("A bug");
-    stage.Hold(Key::Enter);  // leads on, and leaves no empty line there
+    stage.Hold(Key::Enter);  // moves to the next field, and adds no empty line to this one
     stage.Type("It");
     stage.Strike(Key::Enter);
     stage.Type("bites");

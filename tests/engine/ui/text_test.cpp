@@ -22,7 +22,8 @@ std::string Encoded(std::u32string_view letters) {
     return text;
 }
 
-// As translated texts arrive: joined letters in the order of the screen, marks after their letter.
+// Converts a text to the form of translated texts: joined letters in the order in which they appear on the screen, and marks
+// behind their letter.
 std::string OnScreen(std::string_view text) {
     const std::u32string letters = Decoded(text);
     std::vector<FriBidiChar> from(letters.begin(), letters.end()), to(letters.size() + 1);
@@ -59,7 +60,7 @@ protected:
     }
 };
 
-// With a tag, a number and a mark over a letter.
+// The text has a tag, a number, and a mark above a letter.
 TEST_F(TextTest, ArabicIsTheSameOnEveryRoad) {
     const std::string typed = "شَاحِنة <b>رقم</b> 25 في الحلبة إلغاء";
     const std::string plain = "شَاحِنة رقم 25 في الحلبة إلغاء";

@@ -45,7 +45,7 @@ TEST_F(TweenTest, StopLeavesTheValueAndFinishJumpsToTheEnd) {
     EXPECT_NEAR(value_, 0.5f, 1e-3f);
     EXPECT_EQ(ends_, 0);
     Start({.seconds = 1});
-    FinishTweens(transform_);  // a component stands for its object
+    FinishTweens(transform_);  // a component represents its object
     EXPECT_EQ(value_, 1);
     EXPECT_EQ(ends_, 1);
 }

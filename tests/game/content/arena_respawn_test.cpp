@@ -18,7 +18,7 @@ protected:
     ArenaRespawnTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 };
 
-// A truck that tumbles over a hill comes back level, with some of its wheels where the hill is.
+// When a truck tumbles over a hill and is put back on its wheels, none of them may be inside the hill.
 TEST_F(ArenaRespawnTest, NoWheelStaysInAHill) {
     constexpr int kStockTruck = 1002;
     const LevelAsset& level = DatabaseAssets::LevelByIndex(0);

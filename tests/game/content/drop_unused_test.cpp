@@ -25,11 +25,11 @@ protected:
     }
 };
 
-// Memory comes back when something is not seen for a while, and nobody can tell.
+// Meshes and textures that weren't visible for a while free their memory. This must not change any picture.
 TEST_F(DropUnusedTest, ChangesNoPicture) {
     const Task<Scene> load = Scenes::Load("scenes/yard", LoadMode::Replace);
     for (int frame = 0; frame < 100 && !load.Done(); frame++) Frame();
-    Lighting::SetSkyMaterial(nullptr);  // its clouds drift
+    Lighting::SetSkyMaterial(nullptr);  // without the sky, since its clouds move
     const Image before = Picture();
 
     SceneObject &left = *Find::ByName("/Left"), &right = *Find::ByName("/Right");
@@ -51,7 +51,7 @@ TEST_F(DropUnusedTest, ChangesNoPicture) {
     right.SetActive(true);
     Assets::DropUnused().Forget();
     Picture();
-    Loop::Step(1);  // a mesh that has changed is drawn in full for a moment
+    Loop::Step(1);  // a mesh that has changed is drawn without simplification for a moment
     EXPECT_TRUE(Picture().bytes == before.bytes);
     EXPECT_GT(refilled, 3) << "meshes and textures of the trucks";
     needContent = &Assets::Need;

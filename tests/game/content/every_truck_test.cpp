@@ -1,4 +1,4 @@
-// What must be true of each truck of the catalogue, and of each livery template.
+// Tests each truck of the catalogue, and each livery template.
 
 #include "engine/core/random.h"
 #include "engine/physics/body.h"
@@ -15,7 +15,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kShares = 9;  // so that they run side by side
+constexpr int kShares = 9;  // the trucks are divided into so many tests, which can run in parallel
 
 class EveryTruckTest : public TruckTest, public testing::WithParamInterface<int> {
 protected:
@@ -36,13 +36,15 @@ protected:
     }
 
     static void DrivesStraight(TruckRoot& truck) {
-        truck.inputController->throttle = 0.6f;  // with all of it, the strongest stand up
+        // With full throttle, the strongest trucks would rise onto their rear wheels.
+        truck.inputController->throttle = 0.6f;
         for (int step = 0; step < 750 && truck.GetTransform().Position().z < 200; step++) Loop::Step(0.04);
         EXPECT_GE(truck.GetTransform().Position().z, 200);
         EXPECT_LT(std::fabs(truck.GetTransform().Position().x), 4.5f);  // it keeps to its lane
     }
 
-    // A spike is a corner that has left its neighbours: an edge of the shell gets far longer than any was.
+    // Checks that a dented body has no spikes. A spike is a corner far from its neighbours, which makes an edge much longer
+    // than any was before.
     static void DentsWithoutASpike(TruckRoot& truck) {
         DamageTarget& shell = *truck.damageController->Targets()[0];
         const auto mesh = [&]() -> const MeshData& { return shell.Get<MeshFilter>()->SharedMesh()->Data(); };
@@ -54,7 +56,7 @@ protected:
             shell.DeformMesh(
                 {.position = whole.points[corner], .direction = inwards, .normal = inwards, .velocity = {}, .power = 0.3f});
         }
-        Run(1);  // the metal has come to rest
+        Run(1);  // until the body's metal has settled
         float longest = 0, deepest = 0;
         const MeshData& dented = mesh();
         for (std::size_t i = 0; i < dented.indices.size(); i++) {

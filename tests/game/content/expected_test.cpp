@@ -22,7 +22,7 @@ namespace {
 
 using Names = std::set<std::string>;
 
-// Innermost braces first.
+// Expands a pattern with braces into all its names, the innermost braces first.
 void Expand(const std::string& pattern, Names& into) {
     static const std::regex braces(R"(\{([^{}]*)\})"), range(R"((\d+)\.\.(\d+))");
     std::smatch found, ends;
@@ -45,7 +45,7 @@ class ExpectedContent : public EngineTest {
 protected:
     ExpectedContent() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
-    // Nothing: there is no such asset.
+    // The names inside an asset. Empty: there is no such asset.
     static std::optional<Names> HeldBy(const std::string& kind, const std::string& path) {
         Names held;
         if (kind == "scene") {

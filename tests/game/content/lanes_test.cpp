@@ -1,5 +1,5 @@
-// The game's own drivers on each arena's lane: alone, in the times of the catalogue, and side by side as a heat has them. Where a
-// stock truck does not take these times, the printed `pace` is what the recipe needs.
+// Lets the game's own drivers race on each arena's lane: alone, within the times of the catalogue, and side by side as in a
+// heat. If a stock truck doesn't achieve these times, the test prints the `pace` that the recipe needs.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -27,8 +27,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kStockTruck = 1002;   // 800 hp
-constexpr float kHalfTruck = 1.9f;  // metres: so far beyond the edge, a wheel is still on the lane
+constexpr int kStockTruck = 1002;  // 800 hp
+// Metres. With its middle this far beyond the edge, a truck still has a wheel on the lane.
+constexpr float kHalfTruck = 1.9f;
 
 class LanesTest : public EngineTest, public testing::WithParamInterface<int> {
 protected:
@@ -52,7 +53,7 @@ protected:
     }
 
     struct Racer {
-        // Without a power it is the stock truck of a player.
+        // Without `power`, it is a player's stock truck.
         Racer(const LanesTest& test, DragLine& lane, DragLine& other, float power = 0)
             : line(*lane.racingLine),
               truck(Generator::Trucks::Create(
@@ -81,7 +82,8 @@ protected:
             const Vec3 here = truck.GetTransform().Position();
             const auto away = [&](float metres) { return Distance(middle.At(metres).at, Vec2{here.x, here.z}); };
             float nearest = along;
-            for (float metres = along - 25; metres < along + 25; metres++)  // a lane may pass close by itself
+            // Only near the truck's last place, since another part of the lane may be close by.
+            for (float metres = along - 25; metres < along + 25; metres++)
                 if (away(metres) < away(nearest)) nearest = metres;
             along = nearest;
             furthestAside = std::max(furthestAside, away(along));
@@ -100,7 +102,7 @@ protected:
         float green = 0;
         double placed = 0;
         float along = make::Lane::kStart, furthestAside = 0;  // metres
-        int lost = 0, missed = 0;                             // missed: looks at which a gate lay behind
+        int lost = 0, missed = 0;                             // missed: how often a gate was already behind the truck
     };
 
     void Race(std::deque<Racer>& racers, const std::function<void()>& look = [] {}) const {
@@ -149,10 +151,11 @@ TEST_P(LanesTest, AreDrivenInTheirTimes) {
     }
 }
 
-// With the power that the arena gives them, and with the most that races side by side know.
+// The opponents have the power that the arena gives them, and then the highest power in races side by side.
 TEST_P(LanesTest, OpponentsStayOnThemSideBySide) {
     Level& arena = Load();
-    if (GetParam() == 27) arena.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(11));  // there the row is on the lane
+    // In this arena, the row of trucks stands on the lane.
+    if (GetParam() == 27) arena.ShowLineup(std::span(DatabaseAssets::AllTrucks).first(11));
     for (const float power : {arena.powerMultiplier, 4.8f}) {
         SCOPED_TRACE(power);
         std::deque<Racer> both;
@@ -163,7 +166,7 @@ TEST_P(LanesTest, OpponentsStayOnThemSideBySide) {
     }
 }
 
-// Looks ten times a second; his fingers follow 0.2 s later, and know keys only. He slows down well before a bend.
+// A beginner who looks ten times a second, and presses keys 0.2 s later. He slows down long before a bend.
 class Beginner {
 public:
     Beginner(TruckRoot& truck, RacingLine& line, const make::Lane& lane, float careful)
@@ -175,7 +178,7 @@ public:
         const Vec3 velocity = truck_.chassis->Velocity(), here = truck_.GetTransform().Position();
         const float speed = Length(velocity);
         stuck_ = speed < 1 || truck_.GetTransform().Up().y < 0.2f ? stuck_ + 1 : 0;
-        if (stuck_ > 20) {  // he presses R
+        if (stuck_ > 20) {  // he presses R to be put back
             const auto& point = line_.GetClosestRespawnPoint(here);
             truck_.Respawn(point.position, Quat::Look(point.forward), false);
             stuck_ = 0;
@@ -202,9 +205,10 @@ public:
     }
 
 private:
-    static constexpr float kForesight = 0.4f;         // seconds: he knows that the truck goes on turning
-    static constexpr float kPress = 7, kRelease = 3;  // degrees off his way
-    static constexpr float kNear = 14, kAhead = 1;    // he aims so many metres ahead, or seconds
+    static constexpr float kForesight = 0.4f;         // seconds: he expects the truck to go on turning for a moment
+    static constexpr float kPress = 7, kRelease = 3;  // degrees off his way at which he presses and releases a key
+    // The point that he aims at: metres ahead, plus the way of so many seconds.
+    static constexpr float kNear = 14, kAhead = 1;
     struct Fingers {
         float steering = 0;
         bool throttle = false, brake = false;
@@ -212,13 +216,13 @@ private:
     TruckRoot& truck_;
     RacingLine& line_;
     const make::Lane& lane_;
-    int stuck_ = 0;        // looks at rest or on his roof
+    int stuck_ = 0;        // how often in a row he saw the truck at rest or on its roof
     const float careful_;  // m/s²
     std::shared_ptr<InputBase> keys_ = std::make_shared<InputBase>();
     std::deque<Fingers> fingers_ = std::deque<Fingers>(2);
 };
 
-// At the second try at the latest, when he is more careful.
+// He must reach the finish at his second attempt at the latest, when he drives more carefully.
 TEST_P(LanesTest, ABeginnerWithKeysReachesTheFinish) {
     Level& arena = Load();
     for (const float careful : {3.5f, 3.f}) {

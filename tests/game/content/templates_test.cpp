@@ -13,7 +13,7 @@ protected:
     TemplatesTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 };
 
-// Also finds every name in a file that means nothing.
+// Copies each template, runs it for a moment and destroys it. This also finds names in its file that don't exist.
 TEST_F(TemplatesTest, CopyRunAndGoWithoutAWarning) {
     Logged logged(false);
     const List<SceneObject*> templates = Assets::LoadAll<SceneObject>("");
@@ -21,8 +21,8 @@ TEST_F(TemplatesTest, CopyRunAndGoWithoutAWarning) {
     EXPECT_EQ(std::exchange(logged.messages, ""), "");
     for (const SceneObject* original : templates) {
         const std::string_view path = Assets::PathOf(*original);
-        if (path.ends_with("/skeleton") || path.ends_with("/Props/car")) continue;  // nothing before a recipe has filled it
-        const Ref<SceneObject> copy(&Instantiate(*original));                       // some end by themselves
+        if (path.ends_with("/skeleton") || path.ends_with("/Props/car")) continue;  // without a recipe, these are empty
+        const Ref<SceneObject> copy(&Instantiate(*original));                       // some objects destroy themselves
         for (int frame = 0; frame < 10; frame++) Frame();
         Destroy(copy.Get());
         Frame();
@@ -35,8 +35,9 @@ TEST_F(TemplatesTest, ScenesLoadWithoutAWarning) {
     int scenes = 0;
     for (const std::string& name : Assets::Names("")) {
         if (!name.ends_with(".scene") && !name.ends_with(".level")) continue;
-        if (name.ends_with("Scenes/Start.scene") || name.ends_with("Scenes/Game.scene")) continue;  // they start the game
-        if (name.ends_with("scenes/editor.scene")) continue;  // opens a level by itself
+        // These scenes start the whole game.
+        if (name.ends_with("Scenes/Start.scene") || name.ends_with("Scenes/Game.scene")) continue;
+        if (name.ends_with("scenes/editor.scene")) continue;  // this scene opens a level
         Task<Scene> load = Scenes::Load(name.substr(0, name.rfind('.')), LoadMode::Replace);
         for (int frame = 0; frame < 100 && !load.Done(); frame++) Frame();
         Run(0.2);

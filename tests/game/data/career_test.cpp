@@ -51,8 +51,8 @@ TEST_F(CareerTest, KeepsTheBestShow) {
 
 TEST_F(CareerTest, KeepsTheFastestRun) {
     for (const float seconds : {10.0f, 12.0f, 9.0f, 11.0f, 9.0f}) SetDragScore(Run(seconds));
-    EXPECT_EQ(ObjectDb()->All<DragResult>().size(), 4u);  // the 10 was beaten
-    SetDragScore(Run(0));                                 // not measured
+    EXPECT_EQ(ObjectDb()->All<DragResult>().size(), 4u);  // the result of 10 was replaced by a better one
+    SetDragScore(Run(0));                                 // 0: no time was measured
     EXPECT_EQ(FindBestDragResult(3)->Total(), 9);
     SetDragScore(Run(11.25f, 4));
     EXPECT_EQ(GetTotalDragTime(), 20250);
@@ -71,13 +71,13 @@ TEST_F(CareerTest, RunsAChampionship) {
     std::vector<int> positions;
     for (int truck = 1; truck <= 12; truck++) {
         entrants.emplace_back(run.oid, truck).difficulty = float(truck);
-        positions.push_back(truck == 1 ? 99 : 14 - truck);  // 99 is no entrant, then 12, 11 ... 2
+        positions.push_back(truck == 1 ? 99 : 14 - truck);  // 99 isn't among the entrants. After it come 12, 11 ... 2
     }
     StoreObjects(entrants);
 
     AddChampionshipResults(run, positions);  // the player is seventh
     std::swap(positions[1], positions[6]);
-    AddChampionshipResults(run, positions);  // and second
+    AddChampionshipResults(run, positions);  // this time the player is second
     OpenAgain();
 
     const auto found = FindUnfinishedChampionship(1);
@@ -87,9 +87,9 @@ TEST_F(CareerTest, RunsAChampionship) {
     EXPECT_EQ(found->eventTrophies[1], 2);
     EXPECT_EQ(GetChampionshipProgress(1).events[1], 2);
     const auto table = FindChampionshipEntrants(found->oid);
-    EXPECT_EQ(table[0].truck, 11);  // 18 + 18
+    EXPECT_EQ(table[0].truck, 11);  // twice 18 points
     EXPECT_EQ(table[0].points, 36);
-    EXPECT_EQ(table[2].truck, 12);  // 25 + 5
+    EXPECT_EQ(table[2].truck, 12);  // 25 and 5 points
     EXPECT_EQ(table.back().points, 0);
     EXPECT_EQ(table.back().truck, 2) << "on equal points, the latest event decides";
 

@@ -23,7 +23,7 @@ using namespace game;
 
 namespace {
 
-// A machine on which several people play. The accounts have nothing on the server.
+// A machine on which several people play. Their accounts have no saved games on the server.
 class CareersTest : public DatabaseTest {
 protected:
     using Map = Parse::Map;
@@ -34,12 +34,12 @@ protected:
             if (name == "ListSavedGames") co_return Map{{"saves", std::vector<Parse::Data>()}};
             co_return Response<Map>::Failure();
         });
-        Database::StoreObject(GameEntities::TruckUnlocked(5));  // whoever has none gets the cash for one
+        Database::StoreObject(GameEntities::TruckUnlocked(5));  // a player without a truck would get the money for one
         Win(111);
     }
     ~CareersTest() override { NativePlatform::ofGame = nullptr; }
 
-    // Whatever the player is asked, they press this, which goes with another career, or stays.
+    // Opens the career that fits the account. The player presses this button at each question.
     static void Follow(const char* button) {
         const Task<bool> following = Careers::FollowPlayer();
         for (int i = 0; i < 600 && !following.Done(); i++) {
@@ -58,13 +58,13 @@ protected:
         Run(0.1);
         ParseAccountAPI::OnLogin.Raise();
         questions_ = 0;
-        Follow(button);  // theirs opens
-        Follow(button);  // it may have gone on elsewhere
+        Follow(button);  // opens the player's own career
+        Follow(button);  // the career may have been continued on another machine
     }
     static void SignOut() { EXPECT_TRUE(Await(ParseAccountAPI::LogoutAsync()).Success()); }
     static Task<Response<Map>> Say(Response<Map> answer) { co_return answer; }
     static constexpr const char *kYes = "confirm", *kNo = "deny";
-    static inline int questions_ = 0;  // of the last that signed in
+    static inline int questions_ = 0;  // the number of questions at the last login
 
     static void Win(int cash) {
         Database::profile->cash_ = cash;
@@ -84,22 +84,22 @@ TEST_F(CareersTest, EachPlayerFindsTheirOwn) {
     SignIn("ben");
     EXPECT_EQ(Cash(), Database::kStarterCash) << "a visitor has no part in it";
     Win(333);
-    SignIn("ann");  // without a word from Ben
+    SignIn("ann");  // Ben isn't asked
     EXPECT_EQ(Cash(), 222);
     EXPECT_EQ(questions_, 0);
 
-    Parse::Client::Forget();  // the server is off, or the session has expired
+    Parse::Client::Forget();  // as when the server is off, or the session has expired
     Await(Careers::FollowPlayer());
     EXPECT_EQ(Cash(), 222);
     OpenAgain();
     EXPECT_TRUE(Careers::IsPlayers());
 }
 
-// Ann has an account at each of two servers, which take turns.
+// Ann has an account at each of two servers, and uses them alternately.
 TEST_F(CareersTest, TheOneThatHasGoneOnIsOfferedOnce) {
     SignIn("ann", kYes);
     Win(222);
-    Parse::Client::Forget();  // this server is off
+    Parse::Client::Forget();  // as when this server is off
     SignIn("ann_there", kYes);
     EXPECT_EQ(Cash(), 222);
     Win(333);
@@ -140,7 +140,7 @@ TEST_F(CareersTest, ACopyThatAPlayerLeftIsOfNobodyElse) {
     EXPECT_EQ(Cash(), 999);
 }
 
-// Both have begun with the machine's career, and he hasn't played on.
+// Both have started from the machine's career, and he hasn't played on.
 TEST_F(CareersTest, ACopyThatAPlayerLeftIsNotOfferedToWhoBeganWithTheSameCareer) {
     SignIn("pia", kYes);
     Win(777);
@@ -161,8 +161,8 @@ TEST_F(CareersTest, ACopyThatAPlayerLeftIsNotOfferedToWhoBeganWithTheSameCareer)
     EXPECT_EQ(Cash(), 888) << "he has gone on with it without his account";
 }
 
-// She signs out at home before she registers at the club.
-// The session of the first has ended meanwhile, or the game was started with another server.
+// She signs out at home, and then registers at the club. Before that, her first session has ended, or the game was started
+// with another server.
 TEST_F(CareersTest, WhoeverSignsOutGivesBackTheCareerThatTheyFound) {
     SignIn("dad", kYes);
     Win(450);
@@ -173,7 +173,7 @@ TEST_F(CareersTest, WhoeverSignsOutGivesBackTheCareerThatTheyFound) {
     SignOut();
     EXPECT_EQ(Cash(), 222'000);
     SignIn("dad", kNo);
-    SignOut();  // so it is his no more
+    SignOut();  // the career doesn't belong to him any more
     SignOut();
     EXPECT_EQ(Cash(), 111) << "of those that were there before, nobody is left";
     EXPECT_EQ(Ownership::Player(), Ownership::kMachine);
@@ -188,16 +188,16 @@ TEST_F(CareersTest, WhoeverSignsOutIsGoneAlsoWhileTheServerHangs) {
     });
     const Task<Response<>> leaving = ParseAccountAPI::LogoutAsync();
     for (int i = 0; i < 600 && !leaving.Done(); i++) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(15));  // what waits for a server waits for real seconds
+        std::this_thread::sleep_for(std::chrono::milliseconds(15));  // waiting for a server takes real time, not the game's
         Frame();
     }
     ASSERT_TRUE(leaving.Done());
     EXPECT_EQ(Ownership::Player(), Ownership::kMachine);
-    Follow(kNo);  // the main menu looks whose career it must show
+    Follow(kNo);  // the main menu finds out whose career it must show
     EXPECT_EQ(Cash(), 111);
 }
 
-// She goes back to an older one, and signs out with it.
+// She goes back to an older career, and signs out while it is open.
 TEST_F(CareersTest, WhatWaitsIsReplacedOnlyByWhatHasGoneOnFromIt) {
     CloudSaveController::EnableAutoSave(false);
     SignIn("ann", kYes);
@@ -214,7 +214,7 @@ TEST_F(CareersTest, WhatWaitsIsReplacedOnlyByWhatHasGoneOnFromIt) {
     EXPECT_EQ(kept, std::vector{900'000});
 }
 
-// The list doesn't tell how far such a career has come, so it is fetched, once.
+// The list of saved games doesn't contain the state of such a career. So the whole career is downloaded, once.
 TEST_F(CareersTest, WhatAnOlderVersionSavedElsewhereIsOfferedOnce) {
     Careers::NoteState();
     Win(900'000);
@@ -237,7 +237,7 @@ TEST_F(CareersTest, WhatAnOlderVersionSavedElsewhereIsOfferedOnce) {
     EXPECT_EQ(fetched, before);
 }
 
-// She has copied the folder to another machine, and both save under one name.
+// She has copied the folder to another machine, so both machines save under the same name.
 TEST_F(CareersTest, WhoeverChoosesTheOtherOneGetsItAlsoIfTheOpenOneTakesItsNameMeanwhile) {
     Careers::NoteState();
     Win(900'000);
@@ -257,7 +257,7 @@ TEST_F(CareersTest, WhoeverChoosesTheOtherOneGetsItAlsoIfTheOpenOneTakesItsNameM
     EXPECT_EQ(Cash(), 900'000);
 }
 
-// He signs in while her career is on its way to her account.
+// He signs in while her career is being uploaded to her account.
 TEST_F(CareersTest, NobodysCareerReachesTheAccountOfWhoSignsInNext) {
     SignIn("ann", kYes);
     const Bytes hers = *Await(Database::GetZippedDatabaseAsync());
@@ -293,7 +293,7 @@ TEST_F(CareersTest, EachPlayerOfAMachineHasOlderCopies) {
     EXPECT_EQ(weeks, (std::vector<std::string>{"ann", "ben"}));
 }
 
-// Her store is damaged, and what stands in its place is empty.
+// Her career's file is damaged, and the game has opened an empty career instead.
 TEST_F(CareersTest, ALostCareerReplacesNoCopy) {
     SignIn("ann", kYes);
     Win(222);
@@ -394,7 +394,7 @@ TEST_F(CareersTest, WhoeverPlaysCanGoOnWithACopyOfAnyCareerAndItsPaintedTrucks) 
     EXPECT_EQ(Database::LiveriesUnlocked().size(), 1u) << "her own stay as they are";
 }
 
-// A career that began anew would soon be saved in place of theirs.
+// If he played on with an empty career, that would soon be saved in place of his real one.
 TEST_F(CareersTest, NobodySignsInWhoseCareerCannotBeOpened) {
     for (const bool isListed : {false, true}) {
         CloudStandIn::Install([isListed](const std::string& name, const Map&) {
@@ -423,7 +423,7 @@ TEST_F(CareersTest, SavedGamesOfTheMachineAreThereForWhoeverPlays) {
     ASSERT_EQ(saves.size(), 1u);
     EXPECT_TRUE(Await(platform_.LoadFromCloud(saves[0].name, saves[0].deviceName)));
 
-    Parse::Client::Forget();  // what she saves while no server hears her is hers
+    Parse::Client::Forget();  // everything that she saves while the server is away still belongs to her
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
     const auto listed = Await(platform_.GetCloudSaves());
     EXPECT_EQ(std::ranges::count(listed, "ann", &CloudSaveController::OwnerOf), 1);

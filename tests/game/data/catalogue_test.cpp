@@ -42,13 +42,13 @@ TEST_F(CatalogueTest, IsComplete) {
 }
 
 TEST_F(CatalogueTest, SomeTrucksAreNewToThePlayer) {
-    const TruckAsset& dynamo = *DatabaseAssets::TryGetTruck(120);  // came with 3.94
+    const TruckAsset& dynamo = *DatabaseAssets::TryGetTruck(120);  // its data was delivered with 3.94
     EXPECT_TRUE(dynamo.IsNew(Version("3.93.0.0")));
     EXPECT_FALSE(dynamo.IsNew(Version("3.94.0.0")));
     EXPECT_FALSE(DatabaseAssets::TryGetTruck(1)->IsNew(Version()));
 }
 
-// The maker of bodies takes the row's offset off the mesh, so both must say the same.
+// The maker of bodies subtracts the offset in this row from the mesh, so both must be equal.
 TEST_F(CatalogueTest, TrucksHaveTheirBodiesAndChassis) {
     for (const TruckAsset* truck : DatabaseAssets::AllTrucks) {
         const auto body = Files::Read("content/Body/" + truck->body + ".truck");

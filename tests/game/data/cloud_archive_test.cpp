@@ -23,7 +23,7 @@ class CloudArchiveTest : public DatabaseTest {
 protected:
     CloudArchiveTest() {
         for (int truck : {3, 5}) StoreObject(TruckUnlocked(truck));
-        Delete(*ObjectDb()->All<TruckUnlocked>().begin());  // so that the other's OID is not the first
+        Delete(*ObjectDb()->All<TruckUnlocked>().begin());  // so that the other truck's OID isn't the first one
         SaveTruckDamage(5, {});
         profile->cash_ = 4711;
         Save();
@@ -71,7 +71,7 @@ TEST_F(CloudArchiveTest, AnOlderCareerTakesNobodysReplaysAndPostersAway) {
     ASSERT_TRUE(Await(CreateDatabaseFromZip(*archive)));
     ASSERT_EQ(LoadStoredReplays("ann").size(), 1u);
     EXPECT_EQ(LoadStoredReplays("ann")[0].replayId, "new");
-    EXPECT_EQ(LoadStoredReplays("bob").size(), 1u);  // Bob has nothing here that would be lost
+    EXPECT_EQ(LoadStoredReplays("bob").size(), 1u);  // Bob has nothing on this machine that could be lost
     EXPECT_EQ(LoadPosterAssignments("ann").size(), 1u);
     EXPECT_TRUE(LoadPosterAssignments("bob").empty()) << "he has taken it down since";
 }
@@ -96,7 +96,7 @@ TEST_F(CloudArchiveTest, OptionsAndWhatWaitsForTheServerStayAsTheyAre) {
     EXPECT_EQ(runs.begin()->id, "waits");
 }
 
-// A trigger would run whenever the game saves, for as long as the store is there.
+// A trigger in a stranger's file would run at every save, for as long as the file is used.
 class ForeignStoreTest : public CloudArchiveTest {
 protected:
     static constexpr const char* kTrap = R"(

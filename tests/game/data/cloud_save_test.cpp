@@ -22,7 +22,7 @@ using namespace game;
 
 namespace {
 
-// Ann is signed in, and the backend keeps what she saves.
+// Ann is signed in, and a stand-in for the backend stores what she saves.
 class CloudSaveTest : public DatabaseTest {
 protected:
     using Map = Parse::Map;
@@ -34,7 +34,7 @@ protected:
         CloudStandIn::Install([this](const std::string& name, const Map& parameters) { return Answer(name, parameters); });
         CloudStandIn::SignIn("ann");
         Run(0.1);
-        Database::StoreObject(GameEntities::TruckUnlocked(5));  // whoever has none gets the cash for one
+        Database::StoreObject(GameEntities::TruckUnlocked(5));  // a player without a truck would get the money for one
         Careers::Claim();
     }
     ~CloudSaveTest() override {
@@ -48,14 +48,14 @@ protected:
     }
     static int CashIn(const Bytes& archive) { return Await(Database::LookIntoArchive(archive)).value().cash; }
 
-    // What the account has, by the names of this machine.
+    // The money in a saved game of the account. The name is without this machine's part.
     int Saved(const std::string& name) {
         for (const auto& [stored, archive] : saves_)
             if (stored.starts_with(name + ".")) return CashIn(archive);
         return -1;
     }
 
-    // The player answers all questions alike.
+    // Loads a saved game. The player presses the same button at all questions.
     static bool Restore(const std::string& name, const char* answer = "confirm") {
         bool restored = false;
         const Task<> restoring = Keep(CloudSaveController::RestoreAsync({name, {}, {}, {}}), &restored);
@@ -72,7 +72,7 @@ protected:
     Saves saves_;
     int uploads_ = 0;  // for the day
     bool isFull_ = false, hasNoRoom_ = false;
-    std::string refused_;  // then: names that hold this
+    std::string refused_;  // saved games with this text in their name are refused
 
     static Task<bool> Sent() {
         co_await SendWaitingSaves();
@@ -107,8 +107,8 @@ private:
 
 TEST_F(CloudSaveTest, SeveralChangesAreOneCopyAndTheNewestIsTheLast) {
     for (int cash : {1, 2, 3}) SetCash(cash), CloudSaveController::RequestPurchaseSave();
-    Run(1.2);                                                // it is under way
-    SetCash(4), CloudSaveController::RequestPurchaseSave();  // and this one must not overtake it
+    Run(1.2);                                                // the first upload has started
+    SetCash(4), CloudSaveController::RequestPurchaseSave();  // the second save must not overtake it
     Run(6);
     EXPECT_EQ(uploads_, 2);
     EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 4);
@@ -129,7 +129,8 @@ TEST_F(CloudSaveTest, ASaveComesBackAndWhatItReplacesIsKept) {
     EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 5);
 }
 
-// The wrong one, then another: what was there at first can still be had, once. The server guards an account's in the same way.
+// The player loads the wrong career, then another one. The career that was open at first must still be available, once. The
+// server protects those of an account in the same way.
 TEST_F(CloudSaveTest, LoadsInARowLoseNothing) {
     Parse::Client::Forget();
     Ownership::SetPlayer(Ownership::kMachine);
@@ -149,14 +150,14 @@ TEST_F(CloudSaveTest, LoadsInARowLoseNothing) {
     EXPECT_EQ(kept, std::multiset{555'555});
 }
 
-// A career that could not be read must not replace the copy of it.
+// A career that can't be read must not replace its copy on the server.
 TEST_F(CloudSaveTest, ALostCareerIsNotSavedUntilThePlayerHasChosen) {
     Database::Close();
     std::filesystem::resize_file(Database::DbPath() / RecordStore::kFile, 0);
     OpenAgain();
     ASSERT_TRUE(Database::LostCareer());
     EXPECT_TRUE(std::filesystem::exists(*Database::LostCareer()));
-    Database::StoreObject(GameEntities::TruckUnlocked(5));  // as if it were worth saving
+    Database::StoreObject(GameEntities::TruckUnlocked(5));  // makes the career look worth saving
     EXPECT_FALSE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
     EXPECT_FALSE(Await(CloudSaveController::SaveNowAsync(false))) << "as when the window is closed";
     Database::BeginAnew();
@@ -164,7 +165,8 @@ TEST_F(CloudSaveTest, ALostCareerIsNotSavedUntilThePlayerHasChosen) {
 }
 
 TEST_F(CloudSaveTest, NobodyGetsTheCareerOfAnotherPlayer) {
-    const Task<bool> saving = CloudSaveController::AutoSaveToCloudAsync(true);  // Ann's, in a moment
+    // Saves Ann's career, but only a moment later.
+    const Task<bool> saving = CloudSaveController::AutoSaveToCloudAsync(true);
     CloudStandIn::SignIn("ben");
     Run(6);
     EXPECT_TRUE(saves_.empty());
@@ -175,7 +177,7 @@ TEST_F(CloudSaveTest, NobodyGetsTheCareerOfAnotherPlayer) {
         Run(0.05);
         for (PopupDialog* popup : Find::All<PopupDialog>())
             if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find("deny"))
-                popup->Press("deny");  // it isn't his
+                popup->Press("deny");  // the career isn't his
     }
     EXPECT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
 }
@@ -190,7 +192,7 @@ TEST_F(CloudSaveTest, NothingIsReplacedByADamagedSaveOrWithoutACopy) {
     EXPECT_EQ(Database::profile->cash(), 5);
 }
 
-// The server is off for a while.
+// The server is away for a while.
 TEST_F(CloudSaveTest, WhatIsSavedWithoutItsServerGoesThereLater) {
     SetCash(888);
     isFull_ = true;
@@ -232,7 +234,7 @@ TEST_F(CloudSaveTest, AServerThatWasPutBackGetsTheOpenCareerAgain) {
     EXPECT_EQ(CloudSaveController::Reached(), Now);
 }
 
-// The game saves by itself, so the player would never hear of it.
+// The game saves by itself, so otherwise the player would never notice.
 TEST_F(CloudSaveTest, WhoeverHasTooManySavedGamesReadsSoOnce) {
     const Logged expected;
     hasNoRoom_ = true;

@@ -19,11 +19,12 @@ protected:
         ASSERT_TRUE(opening.Done() && game::Database::Opened());
     }
 
-    // The player dismisses every message that comes meanwhile.
+    // Runs frames until the task is done. The player closes every message that appears meanwhile.
     template <class T> static T Await(engine::Task<T> task) {
         T result{};
         const engine::Task<> keeping = Keep(std::move(task), &result);
-        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(30);  // other threads may work for it
+        // Limits the real time, since the task may wait for other threads.
+        const auto giveUp = std::chrono::steady_clock::now() + std::chrono::seconds(30);
         while (!keeping.Done() && std::chrono::steady_clock::now() < giveUp) {
             Frame();
             if (auto* message = engine::Find::First<game::PopupDialog>()) message->Close();

@@ -31,7 +31,7 @@ TEST_F(DatabaseTest, ANewPlayerHasCashAndTheFirstLevel) {
 TEST_F(DatabaseTest, KeepsCashAcrossRuns) {
     SpendCash(500, "7", "upgrade", "engine_1");
     EarnCash(2'000'000'000, "test");
-    EarnCash(2'000'000'000, "test");  // more than fits
+    EarnCash(2'000'000'000, "test");  // more than the number can hold
     OpenAgain();
     EXPECT_EQ(profile->cash(), 2147483647);
 
@@ -55,7 +55,7 @@ TEST_F(DatabaseTest, SettingsHaveDefaults) {
 
     Close();
     EXPECT_FALSE(GetSystemProperty(SystemPropertyEnum::SoundVolume));
-    SetSystemProperty(SystemPropertyEnum::SoundVolume, 0.9f);  // goes nowhere
+    SetSystemProperty(SystemPropertyEnum::SoundVolume, 0.9f);  // this setting isn't stored
     OpenAgain();
     EXPECT_EQ(GetSystemProperty(SystemPropertyEnum::SoundVolume)->valFloat, 0.3f);
 }
@@ -77,7 +77,7 @@ TEST_F(DatabaseTest, DrawsCompetitors) {
     ASSERT_EQ(trucks.size(), 12u);
     EXPECT_EQ(trucks.back(), player);
     EXPECT_EQ(std::ranges::count(trucks, player), 1);
-    EXPECT_EQ(Trucks(1000, false, player).size(), 126u - 7 - 1);  // all that may, each once
+    EXPECT_EQ(Trucks(1000, false, player).size(), 126u - 7 - 1);  // all trucks that may compete, each once
 }
 
 TEST_F(DatabaseTest, FitsUpgrades) {
@@ -99,7 +99,7 @@ TEST_F(DatabaseTest, FitsUpgrades) {
 
     const TruckAsset& premium = *Truck(71);
     EXPECT_EQ(FindAttachedUpgrade(int(UpgradeType::Engine), premium).index, 4);
-    EXPECT_EQ(FindAttachedUpgrade(int(UpgradeType::Exhaust), premium).index, 0);  // only looks
+    EXPECT_EQ(FindAttachedUpgrade(int(UpgradeType::Exhaust), premium).index, 0);  // doesn't create an upgrade
     EXPECT_EQ(FindUnlockedUpgrades(premium).size(), 49u);
 }
 
@@ -123,7 +123,7 @@ TEST_F(DatabaseTest, FindsItsFileAgainAfterASleep) {
     RevalidateOnResume();
     EXPECT_TRUE(RevalidatePending());
     EXPECT_THROW(StoreObject(TruckUnlocked(1)), StoreError);
-    EXPECT_TRUE(IsTruckUnlocked(1));  // it waits
+    EXPECT_TRUE(IsTruckUnlocked(1));  // the truck is waiting to be claimed
     std::filesystem::rename(elsewhere, DbPath());
     Save();
     EXPECT_FALSE(RevalidatePending());
@@ -139,7 +139,7 @@ TEST_F(DatabaseTest, PlayersSeeOnlyTheirOwnMedia) {
     StoredReplay replay;
     replay.userId = "ann";
     StoreStoredReplay(replay);
-    replay.name = "";  // which is not the same as none
+    replay.name = "";  // an empty name differs from a missing one
     StoreStoredReplay(replay);
     OpenAgain();
     ASSERT_EQ(LoadPosterAssignments("ann").size(), 1u);

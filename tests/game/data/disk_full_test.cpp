@@ -26,7 +26,7 @@ ssize_t WriteIfThereIsRoom(int file, const void* bytes, size_t size, off_t at) {
     return -1;
 }
 
-// The database asks this for every write, so that it can be tested.
+// The database asks for the free room before every write. The test replaces that answer.
 class DiskFullTest : public DatabaseTest {
 protected:
     DiskFullTest() {

@@ -17,18 +17,18 @@ using namespace game;
 
 namespace {
 
-// What the process that is killed has told.
+// Memory that the killed process shares with the test.
 struct Told {
     std::atomic<int> begun, done;
 };
 
-// Saves states 1, 2, 3 ... for ever. Each consists of the profile and ten trucks, of which it renames some, and replaces others.
+// Saves the states 1, 2, 3 ... for ever. Each consists of the profile and ten trucks, some of which it renames or replaces.
 [[noreturn]] void SaveForEver(const Path& folder, Told& told) {
     RecordStore store(folder);
     Profile profile = store.First<Profile>([](const Profile&) { return true; }).value_or(Profile());
     for (;;) {
         told.begun = ++profile.cash_;
-        profile.name.assign(profile.cash_ % 7 * 3000, 'x');  // so that pages come and go
+        profile.name.assign(profile.cash_ % 7 * 3000, 'x');  // so that the file grows and shrinks
         const auto old = store.All<TruckUnlocked>();
         for (const TruckUnlocked& truck : old) store.Remove(truck);
         for (int i = 0; i < 10; i++) {
@@ -66,7 +66,7 @@ TEST(Kill, LeavesTheOldStateOrTheNewOne) {
         const auto profile = store.First<Profile>([](const Profile&) { return true; });
         const int state = profile ? profile->cash() : 0;
         ASSERT_TRUE(state == told.begun || state == told.done) << state << " of " << told.begun;
-        told.begun = told.done = state;  // it may have been killed before it could tell
+        told.begun = told.done = state;  // the process may have been killed before it could report the state
         const auto trucks = store.All<TruckUnlocked>();
         ASSERT_EQ(trucks.size(), state ? 10u : 0u);
         for (const TruckUnlocked& truck : trucks) ASSERT_EQ(truck.truck, state);

@@ -38,7 +38,7 @@ using Parse::Data;
 using Parse::Map;
 using Rows = std::vector<Data>;
 
-// With a server that answers whatever the test says, one frame later.
+// Uses a stand-in for the server, which answers after one frame with what the test says.
 class LiveryTest : public DatabaseTest {
 protected:
     struct Call {
@@ -47,7 +47,7 @@ protected:
     };
     static inline std::vector<Call> calls_;
     static inline std::function<Response<Map>(const Call&)> server_;
-    static inline Promise<> uploadsAnswered_;  // until then, uploads wait
+    static inline Promise<> uploadsAnswered_;  // while this is set, uploads wait for it
 
     LiveryTest() {
         calls_.clear();
@@ -99,9 +99,9 @@ TEST_F(LiveryTest, APaintedTruckIsATruckLikeOthers) {
     SetLiveryEventObjectId(truck, "event", false);
     EXPECT_NE(GetLiveryKtx2Url(truck), "");
     SetLiveryEventObjectId(truck, "newer", false);
-    EXPECT_EQ(GetLiveryKtx2Url(truck), "");  // it is that of the old paint
+    EXPECT_EQ(GetLiveryKtx2Url(truck), "");  // the only picture belongs to the old paint
 
-    game::DatabaseAssets::Apply();  // as a new run does
+    game::DatabaseAssets::Apply();  // as when the game is started again
     OpenAgain();
     EXPECT_EQ(Truck(truck)->displayName, "MUD ÄRGER");
     SaveTruckNameOverride(truck, "  ", false);
@@ -167,13 +167,13 @@ TEST_F(LiveryTest, UploadsOnceForAllChangesMeanwhile) {
     EXPECT_EQ(GetLiveryUserLiveryTruckId(truck), "row");
     EXPECT_GT(GetLiveryUnlockedRecord(truck)->rewardSyncedAt, DateTime::Least());
 
-    const int other = Paint(1006);  // the server names the row of the first truck
+    const int other = Paint(1006);  // the server refers to the first truck's record
     Run(0.2);
     EXPECT_EQ(GetLiveryUserLiveryTruckId(other), "");
     EXPECT_EQ(calls_.back().parameters["templateOID"], Data(1005));
 }
 
-// The player has bought parts for it on both.
+// The player has bought parts for the truck on both machines.
 TEST_F(LiveryTest, ATruckThatWasChangedOnTwoMachinesKeepsThePartsOfBoth) {
     using GameEntities::UpgradeUnlocked, GameEntities::UpgradeType;
     const int truck = Paint(1005), engine = int(UpgradeType::Engine), brakes = int(UpgradeType::Brakes);
@@ -193,7 +193,7 @@ TEST_F(LiveryTest, ATruckThatWasChangedOnTwoMachinesKeepsThePartsOfBoth) {
 
 TEST_F(LiveryTest, NobodyHearsOfABodyThatWasOnlyLookedAt) {
     const int truck = SetUnlockedLivery(*Truck(1005), {}, false);
-    UploadUnsentLiveries();  // as entering the designer does
+    UploadUnsentLiveries();  // the designer does this when it opens
     Run(0.1);
     EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 0);
     EXPECT_TRUE(IsOnlyLookedAt(truck));
@@ -225,7 +225,7 @@ TEST_F(LiveryTest, ATruckOfAnotherServerBringsItsPictures) {
     EXPECT_EQ(GetLiveryEventObjectId(truck), "theirs");
 
     hasRoom = true;
-    UploadUnsentLiveries();  // as every few minutes
+    UploadUnsentLiveries();  // the game does this every few minutes
     Run(0.3);
     EXPECT_EQ(calls_.back().parameters["zoZizizaEventId"], Data("ours"));
     EXPECT_EQ(skinOf("ours").ReadBytes(), Blob("flames"));
@@ -253,11 +253,11 @@ TEST_F(LiveryTest, BringsTheTrucksOfTheAccount) {
     ASSERT_EQ(LiveriesUnlocked().size(), 2u);
     EXPECT_EQ(Truck(2001)->displayName, "LIZARD");
     EXPECT_EQ(GetTruckReward(2001)->data, Blob("scales"));
-    EXPECT_FALSE(Await(ReconcileLiveryTrucksOnStartupAsync()));  // they are here already
+    EXPECT_FALSE(Await(ReconcileLiveryTrucksOnStartupAsync()));  // nothing to do, since the trucks are here already
     EXPECT_EQ(calls_.size(), 2u);
 }
 
-// Whatever is no proper answer: nothing goes.
+// Whatever the server sends instead of a proper answer, no truck may be removed.
 TEST_F(LiveryTest, ABadAnswerChangesNothing) {
     const int mine = Paint(1005);
     const Map circle{{"rows", Rows{}}, {"next", std::string("x")}};
@@ -296,8 +296,8 @@ TEST_F(LiveryTest, WhatHasNotBeenSentWinsOverTheServerAndTheRestFollowsIt) {
     EXPECT_EQ(GetTruckNameOverride(theirs), "theirs");
     EXPECT_EQ(GetLiveryEventObjectId(theirs), "paint");
     EXPECT_EQ(GetLiveryModerationStatus(ours), "deleted");
-    EXPECT_TRUE(GetLiveryUnlockedRecord(lost));       // the server has lost it
-    EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 2);  // the name, and what was lost
+    EXPECT_TRUE(GetLiveryUnlockedRecord(lost));       // the server has lost this truck, but it stays here
+    EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 2);  // one for the name, and one for the lost truck
     Await(RestoreLiveryTrucksAsync());
     EXPECT_EQ(Calls("RestoreLiveryTrucks_v2"), 1);  // once in a session
 }
@@ -331,7 +331,7 @@ TEST_F(LiveryTest, ATruckWhoseUploadIsNotAnsweredYetIsNotAddedAgain) {
     EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 1);
 }
 
-// In whatever order players sign in and out: all have their own trucks, with their parts, and nobody else's.
+// Players sign in and out in any order. Each must have exactly their own trucks, with their parts.
 TEST_F(LiveryTest, TrucksComeAndGoWithTheirAccount) {
     server_ = [](const Call& call) {
         return call.name == "RestoreLiveryTrucks_v2" ? Response<Map>() : Map{{"objectId", call.parameters["ownId"].Text()}};
@@ -352,7 +352,7 @@ TEST_F(LiveryTest, TrucksComeAndGoWithTheirAccount) {
     SaveTruckNameOverride(made, "first", false);
     SetAttachedUpgrade(made, 0, 4);
     const std::string anns = names();
-    CopyLiveries(Ownership::kMachine, "ann");  // she takes the career
+    CopyLiveries(Ownership::kMachine, "ann");  // she continues the machine's career
     signIn("ann");
     EXPECT_EQ(names(), anns);
     profile->truck = made;

@@ -23,7 +23,7 @@ protected:
     SalvageTest() {
         std::vector<TruckUnlocked> trucks;
         for (int truck = 1; truck <= kTrucks; truck++) trucks.emplace_back(truck);
-        DamageInfo damage;  // on pages of its own
+        DamageInfo damage;  // large enough for several pages of the file
         damage.truckOID = 7;
         damage.meshState.assign(30'000, std::byte(7));
         StoreObjects(trucks, damage);
@@ -45,11 +45,11 @@ protected:
     }
 };
 
-// One broken page costs the records on it, and nothing else.
+// A damaged page must only lose the records that are on it.
 TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
     Close();
     const std::vector<StoredRecord> all = Salvage(File());
-    EXPECT_EQ(all.size(), std::size_t(kTrucks) + 2);  // the damage, level 1
+    EXPECT_EQ(all.size(), std::size_t(kTrucks) + 2);  // the trucks, the damage and the level
     std::map<std::pair<std::string, int>, Bytes> known;
     for (const StoredRecord& record : all) known[{record.type, record.oid}] = record.data;
     const Bytes sound = *Files::Read(File());
@@ -62,13 +62,14 @@ TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
         for (const StoredRecord& record : rest) {
             const auto same = known.find({record.type, record.oid});
             ASSERT_NE(same, known.end()) << page;
-            if (record.type != "DamageInfo") ASSERT_EQ(record.data, same->second) << page;  // that one fills many pages
+            // The damage is spread over many pages, so it may be incomplete.
+            if (record.type != "DamageInfo") ASSERT_EQ(record.data, same->second) << page;
         }
         Write(page * 4096, AsText(sound).substr(page * 4096, 4096));
     }
 }
 
-// The next record would have no number of its own, and each later one would take its place.
+// If this record were restored, there would be no number left for the next one, and each new record would overwrite it.
 TEST_F(SalvageTest, LeavesOutARecordBehindWhichNoneHasRoom) {
     const Path copy = folder_ / "copy";
     std::filesystem::create_directories(copy);
@@ -79,7 +80,7 @@ TEST_F(SalvageTest, LeavesOutARecordBehindWhichNoneHasRoom) {
     EXPECT_EQ(found[0].oid, 7);
 }
 
-// Killed before the log was merged into the file.
+// The process was killed before the log was merged into the database file.
 TEST_F(SalvageTest, KnowsWhatIsStillInTheLog) {
     const Path copy = folder_ / "copy.sqlite";
     profile->cash_ = 4711;
@@ -92,7 +93,7 @@ TEST_F(SalvageTest, KnowsWhatIsStillInTheLog) {
     EXPECT_EQ(FromBinary<Profile>(saved->data).cash_, 4711);
 }
 
-// The database would go on from before the damage, without a word.
+// The database itself would ignore everything behind the damage without a warning.
 TEST_F(SalvageTest, WhatWasWrittenBehindADamageInTheLogIsThere) {
     const Path log = File().string() + "-wal", kept = folder_ / "kept";
     for (int cash = 1; cash <= 20; cash++) profile->cash_ = cash, SaveProfile();
@@ -114,7 +115,7 @@ TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
     profile->cash_ = 4711;
     Save();
     Close();
-    Overwrite(0, 200);  // not even a database any more
+    Overwrite(0, 200);  // destroys the header, so the file isn't a database any more
     OpenAgain();
     EXPECT_EQ(profile->cash(), 4711);
     EXPECT_EQ(ObjectDb()->All<TruckUnlocked>().size(), std::size_t(kTrucks));
@@ -122,12 +123,12 @@ TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
     EXPECT_EQ(Backups(), 1);
 
     Close();
-    Overwrite(5 * 4096, 4096);  // somewhere inside
+    Overwrite(5 * 4096, 4096);  // destroys a page in the middle
     OpenAgain();
     EXPECT_GE(ObjectDb()->All<TruckUnlocked>().size(), std::size_t(kTrucks) - 60);
 }
 
-// As after a crash that took the file, but not what was written last.
+// After a crash, the database file may be missing while its log is still there.
 TEST_F(SalvageTest, MakesNoNewFileBesideAnOldLog) {
     profile->cash_ = 4711;
     SaveProfile();

@@ -12,7 +12,7 @@ using namespace game::Database;
 
 namespace {
 
-// The store of somebody who has played for years: 10,000 records, and dents in all trucks.
+// The data of a player who has played for years: 10,000 records, and dents in all trucks.
 class OldStore : public DatabaseTest {
 public:
     OldStore() {

@@ -39,7 +39,7 @@ TEST_F(BreakableTest, AGateFirstSwingsAndThenComesOff) {
     SceneObject& gate = Put("gate");
     Run(0.5);
     EXPECT_EQ(gate.GetAll<Joint>().size(), 2);
-    Knock(gate, 400);  // breaks the latch
+    Knock(gate, 400);  // hard enough to break the latch
     Knock(gate, 200);
     Run(0.5);
     ASSERT_EQ(gate.GetAll<Joint>().size(), 1);

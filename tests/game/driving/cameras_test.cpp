@@ -31,7 +31,7 @@ protected:
         thing.SetPosition(at);
         return thing;
     }
-    static std::vector<std::string> On() {  // whose pictures one would see
+    static std::vector<std::string> On() {  // the cameras whose picture is shown
         std::vector<std::string> names;
         for (CameraBase* camera : Find::All<CameraBase>())
             if (camera->Get<Camera>() && camera->Shown()) names.push_back(camera->displayName);
@@ -88,7 +88,7 @@ TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {
     truck.cameras->ChangeCamera(0, false);
     const Names seen{"Follow Futher", "Follow Lerped", "FollowCockpit", "FollowBonnet",
                      "TV Camera 1",   "Auto Rotate",   "Follow"};
-    for (const std::string& name : seen) {  // the director takes the nearest
+    for (const std::string& name : seen) {  // the director chooses the nearest camera
         truck.cameras->NextCamera(true, false);
         Run(0.1);
         EXPECT_EQ(On(), Names{name});
@@ -121,7 +121,7 @@ TEST_F(CamerasTest, TheDirectorCutsOnlyWhenItMakesADifference) {
     Cameras::CreateLookAt("Elsewhere", target, target, 2, {0, 1, 0}, false);
     Cameras::CreateLookAtGroup("TV", target, target, 1, true).minimumCameraDistance = 2;
     Cameras::EnableCamera("TV");
-    EXPECT_EQ(On(), Names{"Left"});  // the first of equals
+    EXPECT_EQ(On(), Names{"Left"});  // the first of several equally good cameras
     struct {
         float x;
         const char* on;
@@ -152,19 +152,19 @@ TEST_F(CamerasTest, TheDirectorCutsToWhoeverSeesTheTarget) {
     Run(2.1);
     EXPECT_EQ(On(), Names{"Far"});
 
-    Thing({20, 3, 0}).GetObject().Add<BoxCollider>().SetSize({1, 6, 8});  // a container: now neither sees it
+    Thing({20, 3, 0}).GetObject().Add<BoxCollider>().SetSize({1, 6, 8});  // hides the truck from both cameras
     Run(2.1);
     EXPECT_EQ(On(), Names{"Rover"});
     EXPECT_EQ(Outlook(target).From(rover.GetTransform().Position()), 1);
 }
 
-// As when a truck shoves a parked car along.
+// For example when a truck pushes a parked car towards the camera.
 TEST_F(CamerasTest, CamerasStepAsideFromWhatIsPushedThroughThem) {
     Transform& truck = Thing({0, 1, 0});
     Cameras::CreateLookAt("TV", truck, truck, 1, {-12, 2, 0}, false);
     CameraRotate& round = Cameras::CreateRotate("Round", truck, truck, false);
     round.autoRotate = false, round.staysBeforeWalls = true, round.distance = 12;
-    round.TurnToFreeSide();  // its player has chosen this side
+    round.TurnToFreeSide();  // as if the player had chosen this side
     for (const char* name : {"TV", "Round"}) {
         Cameras::EnableCamera(name);
         Run(0.5);
@@ -189,11 +189,12 @@ TEST_F(CamerasTest, CamerasStepAsideFromWhatIsPushedThroughThem) {
 }
 
 TEST_F(CamerasTest, OneThatIsTurnedSlowlyKeepsItsDistanceUntilAWallIsInTheWay) {
-    constexpr float kTurns = 40, kWall = 60;  // degrees a second; degrees
+    // The camera's rotation in degrees a second; the direction of the wall in degrees.
+    constexpr float kTurns = 40, kWall = 60;
     Transform& truck = Thing({0, 1, 0});
     CameraRotate& round = Cameras::CreateRotate("Round", truck, truck, false);
     round.autoRotate = false, round.staysBeforeWalls = true, round.distance = 12;
-    round.TurnToFreeSide();  // its player has chosen this side
+    round.TurnToFreeSide();  // as if the player had chosen this side
     Cameras::EnableCamera("Round");
     Run(0.5);
     const auto away = [&] { return Distance(round.GetTransform().Position(), truck.Position()); };
@@ -233,7 +234,7 @@ TEST_F(CamerasTest, ACameraThatFliesAlongHasTheTruckInTheMiddle) {
     camera.trackRigidbody = &body;
     Cameras::EnableCamera("Rover");
     body.SetVelocity({0, 0, kSpeed});
-    camera.Begin({1, {0, 6, 13}});  // before it, looking back
+    camera.Begin({1, {0, 6, 13}});  // in front of the truck, looking back at it
     for (int frame = 0; frame < 120; frame++) {
         Frame();
         const Vec3 seen = camera.selectedCamera->ToView(truck.Position());
@@ -268,7 +269,7 @@ TEST_F(CamerasTest, AFixedCameraCanCopyOnlySomeAngles) {
     EXPECT_LT(Angle(camera.GetTransform().Rotation(), Quat::Euler({20, 90, 0})), 0.1f);
 }
 
-// As when a player whose run is over watches somebody else.
+// For example when a player has finished, and watches somebody else.
 TEST_F(CamerasTest, ATruckTurnsOnlyItsOwnCamerasToItself) {
     Transform &own = Thing(), &other = Thing({0, 0, 50});
     const auto follow = [](std::string name, Transform& truck) -> CameraFollow& {
@@ -334,7 +335,7 @@ TEST_F(CamerasTest, AnOrbitGlidesTheShortWayFollowsAFingerAndStaysAboveGround) {
     const float dragged = camera.x;
     EXPECT_GT(dragged, 10.5f);
     Run(2);
-    EXPECT_GT(camera.x, dragged);  // spins on, and comes to rest
+    EXPECT_GT(camera.x, dragged);  // the camera continues to turn, and slows down
     EXPECT_EQ(camera.xFriction, 0);
 
     camera.yMinLimit = -80;

@@ -14,7 +14,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// At so many frames a second.
+// Runs each test at several frame rates.
 class ChaseCamera : public TruckTest, public testing::WithParamInterface<int> {
 protected:
     ChaseCamera() {
@@ -30,7 +30,7 @@ protected:
     }
     static const Transform& Eye() { return Generator::Cameras::CurrentRenderCamera()->GetTransform(); }
 
-    // `look` may take the seconds that have passed since.
+    // Runs frames, and calls `look` after each. It can take the seconds since the start as a parameter.
     template <class F> void Watch(double seconds, F look) const {
         const double start = Time::Now();
         for (int frame = 0; frame < seconds * GetParam() && !HasFailure(); frame++) {
@@ -40,7 +40,7 @@ protected:
         }
     }
 
-    // From now on the test moves the truck, which has been at rest for a second.
+    // From now on the test itself moves the truck, which has rested for a second.
     void TakeTruck() const {
         truck_.replayDriven = true;
         truck_.hold->HoldForPlacement();
@@ -48,7 +48,8 @@ protected:
         Watch(1, [] {});
     }
 
-    // Nothing solid reaches into its near plane, or stands between it and the truck. The truck's middle is further away than that.
+    // Checks that nothing solid is inside the camera's near plane, or between the camera and the truck. `nearest`: the least
+    // distance to the truck's middle.
     void ExpectClearView(float nearest = 0) const {
         const Filter solid{.layers = CameraBase::BlockerMask() | Layers::Mask({"WheelRaycastable"})};
         const Vec3 eye = Eye().Position(), way = truck_.GetTransform().Position() - eye;
@@ -58,7 +59,7 @@ protected:
         EXPECT_GT(Length(way), nearest) << "at " << Time::Now();
     }
 
-    // The share of the truck's box that the picture has.
+    // The share of the truck's box that is inside the picture.
     float InPicture() const {
         int seen = 0;
         for (int corner = 0; corner < 8; corner++) {
@@ -73,7 +74,8 @@ protected:
     TruckRoot& truck_ = NewTruck();
 };
 
-// Shaking is speed that changes to and fro: steps of physics that show through would make it jump by all of the truck's.
+// Shaking means that the speed changes back and forth. If the steps of physics were visible, the speed would jump by as much
+// as the truck's own.
 TEST_P(ChaseCamera, NeverShakes) {
     truck_.inputController->throttle = 1;
     Watch(1, [] {});
@@ -94,8 +96,8 @@ TEST_P(ChaseCamera, NeverShakes) {
     RecordProperty("jolt", std::to_string(worstJolt));
     RecordProperty("twitch", std::to_string(worstTwitch));
     EXPECT_GT(Length(velocity), 15);
-    EXPECT_LT(worstJolt, 1.5f);  // m/s from frame to frame
-    EXPECT_LT(worstTwitch, 8);   // degrees a second
+    EXPECT_LT(worstJolt, 1.5f);  // the largest change of speed between two frames, in m/s
+    EXPECT_LT(worstTwitch, 8);   // the largest change of rotation, in degrees a second
 }
 
 TEST_P(ChaseCamera, StaysOutOfWallsWhenTheTruckTurnsBetweenThem) {
@@ -120,7 +122,7 @@ TEST_P(ChaseCamera, StaysOutOfAWallBehindATruckThatLiesLow) {
     Block("Wall", {0, 5, -4}, {14, 10, 0.4f});
     truck_.replayDriven = true;
     truck_.hold->HoldForPlacement();
-    truck_.MoveTo({0, 0.4f, 10}, {});  // as without its wheels
+    truck_.MoveTo({0, 0.4f, 10}, {});  // the truck lies as low as without its wheels
     Watch(1, [] {});
     Watch(2, [&] {
         truck_.MoveTo(MoveTowards(truck_.GetTransform().Position(), {0, 0.4f, 0}, 6 * Time::Delta()), {});
@@ -134,7 +136,7 @@ TEST_P(ChaseCamera, SeesTheTruckThatHasBackedIntoContainers) {
     Watch(5, [&] { ExpectClearView(4); });
 }
 
-// The truck rocks against them, and the camera neither jumps nor hangs above the roof.
+// While the truck bumps against the containers, the camera must not jump, or hang above the roof.
 TEST_P(ChaseCamera, StaysBehindATruckThatBumpsAgainstContainers) {
     constexpr float kNear = 3.5f, kFastest = 25;  // metres beside the truck; m/s
     for (const int high : {1, 2}) {
@@ -174,17 +176,18 @@ TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatClimbsContainersWithItsTail) {
     TakeTruck();
     Vec3 before = Eye().Position();
     Watch(4, [&](float t) {
-        const float climbs = Clamp01((t - 1) / 1.2f);  // from the ground until it stands on end
+        const float climbs = Clamp01((t - 1) / 1.2f);  // rises from the ground until it stands on its rear wheels
         truck_.MoveTo({0, Lerp(0.95f, 3, climbs), Lerp(-5 * Clamp01(t), -6.9f, climbs)}, Quat::Euler({90 * climbs, 0, 0}));
         EXPECT_LT(Distance(std::exchange(before, Eye().Position()), Eye().Position()), kFastest / float(GetParam())) << t;
         EXPECT_GT(Distance(Eye().Position(), truck_.GetTransform().Position()), kNear) << t;
     });
 }
 
-// It turns away from what stood beside the camera, one container high or far higher, and that comes in between.
+// The truck turns, so a container beside the camera, or something far higher, comes between the two.
 TEST_P(ChaseCamera, ComesInGentlyRoundACorner) {
-    constexpr float kFastest = 40, kSpeed = 3, kTurn = 150;  // m/s, of the camera and the truck; degrees a second
-    constexpr float kJump = 0.6f;                            // metres
+    // The fastest speeds of the camera and the truck in m/s, and of the turn in degrees a second.
+    constexpr float kFastest = 40, kSpeed = 3, kTurn = 150;
+    constexpr float kJump = 0.6f;  // metres
     for (const float high : {2.6f, 12.f}) {
         SceneObject& block = SceneObject::Create("Block");
         block.SetLayer(Layers::Index("WheelRaycastable"));
@@ -204,7 +207,7 @@ TEST_P(ChaseCamera, ComesInGentlyRoundACorner) {
     }
 }
 
-// It is no turn that goes on, into the walls beside it.
+// The jump to another place doesn't count as a turn, which would take the camera into the walls there.
 TEST_P(ChaseCamera, StandsWhereItLikesBehindATruckThatWasPutElsewhere) {
     TakeTruck();
     const float usual = Distance(Eye().Position(), truck_.GetTransform().Position());
@@ -240,19 +243,19 @@ TEST_P(ChaseCamera, LooksOverTheBarrierOfAnArenaFromOutsideButNotFromTheStands) 
     EXPECT_GE(InPicture(), 0.75f);
 }
 
-// Over a ramp, and turning over on the way.
+// The truck jumps over a ramp, and turns over in the air.
 TEST_P(ChaseCamera, ShowsAllOfATruckInTheAir) {
     TakeTruck();
-    constexpr float kUp = 15, kOn = 20;  // m/s
+    constexpr float kUp = 15, kOn = 20;  // m/s upwards and forwards
     Watch(3, [&](float t) {
         truck_.MoveTo({0, 0.95f + kUp * t - 4.9f * t * t, kOn * t}, Quat::Euler({std::max(t - 0.5f, 0.f) * -130, 0, 0}));
         EXPECT_GE(InPicture(), 0.75f) << "after " << t;
     });
 }
 
-// It spins as after a bad landing, and then drives on to the side.
+// The truck spins as after a bad landing, and then drives off to the side.
 TEST_P(ChaseCamera, StaysTheSameWayRoundUntilTheTruckDrivesOn) {
-    constexpr float kSpeed = 12, kSpin = 400, kFastest = 160;  // m/s; degrees a second, the latter of the picture
+    constexpr float kSpeed = 12, kSpin = 400, kFastest = 160;  // m/s; degrees a second, of the truck and of the picture
     TakeTruck();
     Vec3 place{0, 0.95f, 0}, before = Eye().Forward();
     const auto yaw = [] { return DeltaAngle(0, Eye().EulerAngles().y); };

@@ -7,7 +7,7 @@ namespace game {
 TEST(Clutch, PassesTorqueTowardsTheSlowerSideUntilItLocks) {
     Clutch clutch;
     clutch.maxPressure = 10000;
-    clutch.clutchPosition = 0.5f;  // 5000 of pressure, so it locks below a difference of 25 rad/s
+    clutch.clutchPosition = 0.5f;  // gives a pressure of 5000, with which it locks below a difference of 25 rad/s
     const float drag = 0.15f * 5000 * 0.27f;
     struct {
         float engine, drive, passes;

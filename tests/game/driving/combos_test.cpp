@@ -1,4 +1,5 @@
-// What a truck did, beside what it got for that: it is thrown, rolls over, and comes to rest by itself.
+// Compares what a truck does with the points that it gets: it is thrown into the air, rolls over, and comes to rest by
+// itself.
 #include <fmt/format.h>
 
 #include "engine/physics/body.h"
@@ -16,11 +17,11 @@ protected:
     struct Outcome {
         float up = 0;    // 1: it stands on its wheels, -1: it lies on its roof
         int scored = 0;  // before any multiplier
-        int lost = 0;    // combos, also of what it hit as it lay
+        int lost = 0;    // lost combos, including those for things that it hit while it lay on its roof
         int total = 0, open = 0;
     };
 
-    // Turning so many degrees a second.
+    // Throws a truck that turns with so many degrees a second.
     static Outcome Throw(Vec3 turning, Below below) {
         TestTruck truck({40, 0, 0});
         std::optional<TestTruck> other;

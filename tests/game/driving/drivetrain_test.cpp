@@ -1,4 +1,4 @@
-// Speeds that a truck reaches, against what its figures give on paper.
+// Compares the speeds that a truck reaches with what its data gives on paper.
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/traction_aids.h"
 
@@ -19,7 +19,7 @@ constexpr float kRpm = std::numbers::pi_v<float> / 30;  // rad/s
 
 float Ratio(const Drivetrain& train) { return train.gearRatios[train.gear] * train.finalDriveRatio; }
 
-// N m at the crank, less its friction: a parabola through the rated power.
+// The engine's torque in N m without its friction: a parabola through the rated power.
 float NetTorque(const Drivetrain& train, float rpm) {
     const float rated = train.maxPower * 735.8f / (train.maxPowerRPM * kRpm), x = rpm / train.maxPowerRPM;
     return train.powerMultiplier * rated * (1 + x - x * x - 0.25f * (0.9f * rpm / (12 * train.maxPower) + 0.1f));
@@ -38,7 +38,8 @@ TEST_F(DrivetrainTest, TheTopSpeedIsThatOfTheLimiter) {
     }
 }
 
-// With so little power the tyres grip, and the clutch slips: in first gear it hands on twice what the engine has left.
+// With so little power, the tyres don't slip, but the clutch does. In first gear it transmits twice the engine's remaining
+// torque.
 TEST_F(DrivetrainTest, ItAcceleratesAsItsTorqueAndItsMassesGive) {
     std::vector<float> gains;
     for (const float power : {0.5f, 0.8f}) {
@@ -51,7 +52,8 @@ TEST_F(DrivetrainTest, ItAcceleratesAsItsTorqueAndItsMassesGive) {
         const float from = truck.fVelo, clutch = train.clutchMaxTorque * power;
         EXPECT_NEAR(2 * NetTorque(train, train.rpm), clutch, 0.05f * clutch);
 
-        // One or two of a wheel's rays meet flat ground. Each turns the wheel, and pushes with 0.9 of what holds it back.
+        // One or two of a wheel's rays hit flat ground. Each rotates the wheel, and pushes the truck with 0.9 of the force
+        // on the wheel.
         const Wheel& wheel = *truck.allWheels[0];
         const float r = wheel.radius, force = (clutch - train.frictionTorque) * Ratio(train) / r;
         const float bodies = truck.chassis->Mass() + truck.front->Mass() + truck.back->Mass();

@@ -81,7 +81,7 @@ TEST_F(Effects, WhatPassesACloudStirsIt) {
     Pool::Emit({.position = {2, 0, 2}, .life = 5});
     Pool::Emit({.position = {6, 0, 2}, .life = 5});
     for (int frame = 0; frame < 30; frame++, Frame()) {
-        ASSERT_EQ(Count(Kind::Cloud), 2);  // a cloud that nobody looks at stands still
+        ASSERT_EQ(Count(Kind::Cloud), 2);  // clouds that nobody sees aren't simulated
         mover.SetPosition(mover.Position() + Vec3{0, 0, 0.15f});
     }
     EXPECT_GT(Distance(Pool::Puffs()[0].position, {2, 0, 2}), 0.2f);
@@ -99,7 +99,7 @@ TEST_F(Effects, WetZonesDryTowardsTheirEdgeAndDoNotAddUp) {
 class Exhaust : public TruckTest {
 protected:
     Exhaust() {
-        motor_.SetEnabled(false);  // its readings are the test's
+        motor_.SetEnabled(false);  // the test sets its values instead
         smoke_.SetTruckEngine(&motor_);
         Run(0.1);
     }
@@ -115,7 +115,7 @@ TEST_F(Exhaust, IdlesIsBoostedAndBlackens) {
     EXPECT_FLOAT_EQ(look_.rate.high, 0.05f * fullRate_);
     smoke_.EmitBoost(1, 0.5f);
     Run(0.3);
-    smoke_.EmitBoost(1, 0.5f);  // takes the place of the first
+    smoke_.EmitBoost(1, 0.5f);  // replaces the first one
     Run(0.3);
     EXPECT_FLOAT_EQ(look_.rate.high, fullRate_);
     Run(0.3);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kRate = 8000, kLength = 2400;
 
-// One grain, which holds a tone of 100 Hz.
+// Sound data with a single grain, which contains a tone of 100 Hz.
 Bytes Bank(GrainBank::Grain grain = {0, kLength, 100, 0}, int32_t grains = 1, int32_t samples = kLength) {
     Bytes bytes;
     const auto put = [&](auto value) { std::ranges::copy(std::as_bytes(std::span(&value, 1)), std::back_inserter(bytes)); };
@@ -31,7 +31,7 @@ TEST(GrainBank, RefusesWhatWouldBeReadOutOfBounds) {
         {Bank(good, -1), Invalid},
         {Bank(good, 1, -5), Invalid},
         {Bank(good, 1, kLength + 1), Truncated},
-        {Bank(good, 1 << 28), Truncated},  // 16 times that is 0 in 32 bits
+        {Bank(good, 1 << 28), Truncated},  // multiplied by 16, this count would be 0 in 32 bits
         {Bank({1, kLength, 100, 0}), Invalid},
         {Bank({-1, 10, 100, 0}), Invalid},
         {Bank({INT32_MAX, INT32_MAX, 100, 0}), Invalid},
@@ -73,7 +73,7 @@ TEST_F(EngineSoundTest, AtRestOnlyTheLowestBandIsHeard) {
     sound.rpm = 1;
     object.SetActive(true);
     Run(0.3);
-    const auto sources = object.GetAll<AudioSource>();  // on and off load, band by band
+    const auto sources = object.GetAll<AudioSource>();  // for each range of speeds, one with load and one without
     EXPECT_GT(sources[3]->volume, 0.2f);
     Run(2);
     for (size_t i = 0; i < sources.size(); i++) EXPECT_EQ(sources[i]->volume, i == 0 ? 0.5f : 0) << i;

@@ -21,7 +21,7 @@ protected:
         return *driver;
     }
 
-    // Wants the same all the time.
+    // A computer driver that always presses the same.
     struct Stubborn : GameAIStateMachine {
         using GameAIStateMachine::bestProgress_;
         using GameAIStateMachine::GameAIStateMachine;
@@ -59,7 +59,7 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
     player.Initialise(truck);
     player.gameMode = &mode;
     Run(2.1);
-    player.OnRespawn();  // not yet allowed
+    player.OnRespawn();  // too early, so it has no effect
     player.allowInput = true;
     for (int tap = 0; tap < 2; tap++, Run(0.4)) player.OnRespawn(), player.OnFireAction();
     EXPECT_EQ(mode.respawns, 1);
@@ -68,7 +68,7 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
     EXPECT_EQ(fires, (std::vector{true, false}));
 }
 
-// At 1,300 HP a held throttle would keep it up until it goes over.
+// With 1,300 HP and the throttle held down, the truck would stay on its rear wheels until it falls over.
 TEST_F(Inputs, AStrongTruckOnItsRearWheelsComesDownForWhoSteersOrRaces) {
     for (const bool races : {false, true}) {
         TruckRoot& truck = NewTruck({races ? 100.f : 0.f, 0, 0});
@@ -96,7 +96,7 @@ TEST_F(Inputs, KeysThatLieThereForTenSecondsEarnNothingMore) {
     player.allowInput = true;
     const auto counts = [&] { return truck.trickController->allowNewTricks; };
     player.OnThrottleChanged(1);
-    Run(12);  // a straight run-up may take long
+    Run(12);  // the straight run-up can take long
     EXPECT_TRUE(counts());
     player.OnSteerChanged(1);
     Run(9);
@@ -121,7 +121,8 @@ TEST_F(Inputs, AStickThatSwaysThroughALongCurveEarnsOn) {
     }
 }
 
-// Sounds, cockpit and recorder read what is pressed, and the tyres grip as they are steered, whoever it is.
+// Sounds, the cockpit and the recorder read the pressed controls, and the tyres' grip depends on the steering. All of this
+// must work for scripts, too.
 TEST_F(Inputs, AScriptDrivesAsADriverDoes) {
     TruckRoot &byDriver = NewTruck(), &byScript = NewTruck({100, 0, 0});
     byDriver.inputController->throttle = 1;

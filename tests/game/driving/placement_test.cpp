@@ -12,7 +12,7 @@ namespace {
 
 using Placement = TruckTest;
 
-// Seconds until it has moved faster than a seat on its springs allows for the last time.
+// The seconds until the truck moves only as much as it does when it rocks on its springs.
 double TimeToRest(const TruckRoot& truck) {
     const double from = Time::Now();
     double last = from;
@@ -43,14 +43,14 @@ TEST_F(Placement, ARespawnEndsAnyTumble) {
     EXPECT_GT(truck.GetTransform().Forward().x, 0.999f);
 }
 
-// Wheels in the air never stop by themselves.
+// Wheels in the air never stop by themselves, so the truck could drive off when it is put on them.
 TEST_F(Placement, ATruckThatLayOnItsRoofDoesNotDriveOffByItself) {
     TruckRoot& truck = NewTruck();
     truck.MoveTo({0, 2, 0}, Quat::Euler({0, 0, 180}));
     truck.inputController->throttle = 1;
     Run(3);
     truck.inputController->throttle = 0;
-    Run(2);  // the result is shown
+    Run(2);  // until the result has been shown
     truck.MoveToGround({}, {});
     truck.placement->StandStill();
     truck.SettleOnSprings();
@@ -70,7 +70,7 @@ TEST_F(Placement, ARespawnKeepsATruckOnItsSideOfABarrier) {
     PutWall("Wall", {0, 3, 6}, {80, 6, 0.7f});
     TruckRoot& truck = NewTruck();
     for (const float heading : {0.f, 30.f, 90.f, 180.f})
-        for (const float rise : {0.f, -35.f, -60.f}) {  // its nose on the barrier
+        for (const float rise : {0.f, -35.f, -60.f}) {  // the nose lies on the barrier
             SCOPED_TRACE(std::to_string(heading) + ", " + std::to_string(rise));
             truck.MoveTo({0, 1.5f, 4}, Quat::Euler({rise, heading, 0}));
             truck.Respawn(false);
@@ -107,7 +107,7 @@ TEST_F(Placement, ATruckComesBackIntoTheArenaThatItWasThrownOutOf) {
     EXPECT_LT(truck.GetTransform().Position().z, 9);
 }
 
-// Where it would tip over, or hang in the air with its wheels.
+// Places where the truck would fall over, or hang with its wheels in the air, aren't used.
 TEST_F(Placement, ATruckThatHangsOnABarrierComesBackToWhereItDrove) {
     PutWall("Wall", {0, 1.2f, 8}, {80, 2.4f, 1});
     TruckRoot& truck = NewTruck();
@@ -130,7 +130,7 @@ TEST_F(Placement, WhereAnotherTruckStandsOneStartsBesideIt) {
     EXPECT_LT(apart, 9);
 }
 
-// Where all are placed at once, a player's truck may still be on its way from there.
+// When all trucks are placed at once, another player's truck may not have left that place yet.
 TEST_F(Placement, OnlyWhoeverIsPlacedAloneKeepsOffOtherPlayers) {
     TruckRoot &other = NewTruck(), &truck = NewTruck();
     other.isRemoteProxy = true;
@@ -148,7 +148,7 @@ TEST_F(Placement, NobodyComesToStandBetweenAPlayerAndTheirCamera) {
     other.isRemoteProxy = true;
     other.MoveToGround({20, 0, 0}, {});
     truck.MoveToGround({20, 0, -9}, {});
-    EXPECT_FALSE(truck.placement->StepAside());  // there is room
+    EXPECT_FALSE(truck.placement->StepAside());  // it has enough room, so it stays
     truck.placement->KeepOffPlayers();
     EXPECT_GT(std::abs(truck.GetTransform().Position().x - 20), 3);
     truck.MoveToGround({20, 0, -2}, {});

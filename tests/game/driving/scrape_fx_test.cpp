@@ -16,7 +16,7 @@ class ScrapeFXTest : public EngineTest {
 protected:
     ScrapeFXTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
-    // Those that were born for the first time last lie far below.
+    // Counts the particles of an effect. Unused ones lie far below the ground.
     static int Count(const std::string& system) {
         const auto particles = Find::ByName("/ScrapeFX/" + system)->Get<ParticleSystem>()->Particles();
         return int(std::ranges::count_if(particles, [](const Particle& p) { return p.place.y > -100; }));

@@ -9,7 +9,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Corners every 20 cm in a box that stands on the ground.
+// A grid of points with a distance of 20 cm, in a box that stands on the ground.
 std::vector<Vec3> Cloud(int wide, int high, int deep) {
     std::vector<Vec3> cloud;
     for (int x = 0; x <= wide; x++)

@@ -1,4 +1,4 @@
-// Every trick, acted out pose by pose: once as it should be, and once just short of that.
+// Tests every trick with a series of poses: once done correctly, and once almost, which must not count.
 #include <functional>
 
 #include "engine/physics/body.h"
@@ -11,18 +11,20 @@ using namespace engine;
 namespace game {
 namespace {
 
-enum Down { kNone = 0, kFront = 3, kRearLeft = 4, kLeft = 5, kRearRight = 8, kRear = 12, kAll = 15 };  // a bit a wheel
+// A bit for each wheel that touches the ground.
+enum Down { kNone = 0, kFront = 3, kRearLeft = 4, kLeft = 5, kRearRight = 8, kRear = 12, kAll = 15 };
 
-// A tenth of a second. The truck is 100 m up, and unless it says otherwise a metre further each time.
+// The truck's state for a tenth of a second. It is 100 m up, and moves on by a metre each time unless the pose says
+// otherwise.
 struct Pose {
     int down = kAll;
     Vec3 angles = {}, spin = {};
     float speed = 10;  // along its nose
     float way = 1, rise = 0;
-    float pedals = 0;  // above 0: throttle and steering; below: the brake
+    float pedals = 0;  // positive: throttle and steering; negative: the brake
     bool cyclone = false, lastResort = false;
     float hit = 0;
-    bool flies = false;  // then its speed is to the north, wherever its nose is
+    bool flies = false;  // it moves to the north, whatever direction its nose points in
 };
 
 struct Act {
@@ -33,7 +35,7 @@ struct Act {
     int points;
 };
 
-// An eighth of a turn a tick, until it has turned so many degrees. Then it flies on.
+// Turns by 45 degrees a tick until it has turned so far, and then flies on.
 auto Flip(float way, float speed) {
     return [=](int tick, float degrees) -> Pose {
         const float turned = 45 * float(tick + 1);
@@ -139,7 +141,7 @@ protected:
         truck_.inputController->braking = std::max(-pose.pedals, 0.f);
         truck_.pedals = *truck_.inputController;
         for (int wheel = 0; wheel < 4; wheel++) truck_.allWheels[wheel]->SetOnGround(pose.down >> wheel & 1);
-        truck_.replayDriven = false;  // what a replay runs into was scored when it was driven
+        truck_.replayDriven = false;  // a replay's tricks were counted when it was driven
         if (pose.hit > 0) machine.damage.Set(machine, pose.hit, 1);
         truck_.replayDriven = true;
         machine.ManualFastUpdate();
@@ -166,7 +168,7 @@ TEST_F(TrickTable, NearMissesAreNone) {
     }
 }
 
-// The longest that fits into a run, at angles at which one might take the truck for lost.
+// The longest balancing that is possible in a run, at angles at which the truck looks as if it were lost.
 TEST_F(TrickTable, BalancingNeverLosesACombo) {
     const std::pair<const char*, Pose> balanced[] = {
         {"SLAP WHEELIE", {kRear, {-100, 0, 0}}},
@@ -216,7 +218,7 @@ TEST_F(TrickTable, AComboStaysOpenWhileTheTruckDrivesOn) {
     EXPECT_EQ(machine.total, worth);
 }
 
-// From one trick to the next and back, as one does to earn overtime.
+// Does one trick after the other without a break, as players do to get overtime.
 TEST_F(TrickTable, OvertimeLastsAsLongAsItsCombo) {
     TrickMachine machine(truck_, 0.1f);
     machine.Enable();
@@ -238,7 +240,7 @@ TEST_F(TrickTable, OvertimeLastsAsLongAsItsCombo) {
     Strike(machine, {});
     EXPECT_EQ(ended, 1);
 
-    machine.overtimeStays = true;  // where players take turns
+    machine.overtimeStays = true;  // set where players take turns
     mix(30);
     EXPECT_EQ(begun, 2);
     machine.CancelTrick();

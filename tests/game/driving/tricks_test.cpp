@@ -14,7 +14,7 @@ namespace game {
 
 class TricksTest : public TruckTest {
 protected:
-    // A truck whose tricks are written down.
+    // A truck, and a list of its tricks.
     struct Stuntman {
         explicit Stuntman(float x) : truck(NewTruck({x, 0, 0})), machine(*truck.trickController) {
             machine.Enable();
@@ -24,8 +24,8 @@ protected:
             Run(0.5);
         }
 
-        // Throws the truck into the air, so that it turns as one piece. Axes of the truck, m/s and degrees a second.
-        // Each body bears its own weight: wheels that carry all of it would pull the truck upright.
+        // Throws the truck into the air so that all its parts turn together. The axes are the truck's, the units m/s and
+        // degrees a second. Each body carries its own weight, since otherwise the wheels would pull the truck upright.
         void Throw(float height, Vec3 velocity, Vec3 turning) {
             truck.MoveTo({truck.GetTransform().Position().x, height, 0}, {});
             const Vec3 spin = turning * kRadians, centre = truck.chassis->WorldCentreOfMass();
@@ -48,7 +48,7 @@ struct Flight {
     const char* name;
     Vec3 velocity, turning;
     double seconds;
-    std::set<std::string> flips;  // all that score, but what every long flight scores
+    std::set<std::string> flips;  // all tricks with points, without those that every long flight gets
 };
 
 TEST_F(TricksTest, FlipsAreToldApart) {
@@ -126,7 +126,7 @@ TEST_F(TricksTest, OnlyADifferentTrickRaisesTheMultiplierAndNoneCountsAfterTheEn
     machine.Tricking(*machine.tricks[5], 100);
     machine.StickTrick();
     EXPECT_EQ(machine.total, 300) << "what was done in time";
-    for (int i = 0; i < 3; i++) machine.AddPoints(2'000'000'000);  // as a script may
+    for (int i = 0; i < 3; i++) machine.AddPoints(2'000'000'000);  // a script could do that
     EXPECT_EQ(machine.total, 1'000'000'000);
 }
 
@@ -144,9 +144,9 @@ TEST_F(TricksTest, AQuietTruckBanksItsCombo) {
     Stuntman man(0);
     TrickMachine& machine = man.machine;
     machine.damage.Set(machine, 10, 1);
-    machine.damage.Set(machine, 10, 1);  // the same thing again, too soon
+    machine.damage.Set(machine, 10, 1);  // the same thing is hit again too soon, so it doesn't count
     machine.damage.Set(machine, 20, 2);
-    machine.damage.Set(machine, 9, 3);  // which it only leans on
+    machine.damage.Set(machine, 9, 3);  // the truck only leans on it
     EXPECT_EQ(machine.score, 300);
     EXPECT_EQ(machine.multiplier, 1);
     Run(3);
@@ -168,7 +168,7 @@ TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
     Run(4.5);
     EXPECT_FALSE(lost);
     EXPECT_EQ(machine.total, 0) << "waiting doesn't land it";
-    machine.damage.Set(machine, 10, 2);  // nor do points save it
+    machine.damage.Set(machine, 10, 2);  // points don't save the combo either
     Run(1);
     EXPECT_TRUE(lost);
     EXPECT_EQ(machine.score + machine.total, 0);

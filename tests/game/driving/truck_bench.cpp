@@ -19,7 +19,7 @@ public:
     static void Step() { engine::Loop::Step(engine::Time::FixedStep()); }
 };
 
-// One frame with one physics step, with all of the game's code.
+// One frame with one physics step and all of the game's code.
 static void BM_Trucks(benchmark::State& state) {
     TruckBench trucks(int(state.range(0)));
     for (auto _ : state) trucks.Step();

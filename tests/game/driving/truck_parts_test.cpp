@@ -20,7 +20,7 @@ using TruckParts = TruckTest;
 
 Transform& Part(const TruckRoot& truck, std::string_view path) { return *truck.GetTransform().Find(path); }
 
-// How far the end of what is drawn lies from where it should hold.
+// The distance between the visible end of a part and the place where it is attached.
 float Gap(const Transform& link, const Transform& pin) {
     const Transform& drawn = link.Get<MeshFilter>(Where::Below)->GetTransform();
     const float reach = drawn.Get<MeshFilter>()->SharedMesh()->Data().box.Max().z;
@@ -35,7 +35,7 @@ TEST_F(TruckParts, LinksStayOnTheAxlesThroughALanding) {
         float shortest = kInfinity;
         for (int frame = 0; frame < 90; frame++) {
             Frame();
-            truck.UpdateSuspension();  // else they hang behind, since nothing is drawn
+            truck.UpdateSuspension();  // called here, since it isn't updated while nothing is drawn
             const SuspensionLinks& links = truck.links;
             ASSERT_EQ(links.suspensionModel.size(), 18);
             for (size_t i = 0; i < links.suspensionModel.size(); i++)
@@ -43,7 +43,7 @@ TEST_F(TruckParts, LinksStayOnTheAxlesThroughALanding) {
                     << links.suspensionModel[i]->Name();
             shortest = std::min(shortest, Part(truck, "Upgrades/Suspension/ShockFL").LocalScale().z);
         }
-        EXPECT_LT(shortest, 0.48f);  // they did move
+        EXPECT_LT(shortest, 0.48f);  // so the parts have moved
     }
 }
 
@@ -116,9 +116,9 @@ TEST_F(TruckParts, EachTruckHasOneShadow) {
     cast(Layers::Mask({"Truck"}));
     EXPECT_FALSE(painted(player));
     EXPECT_TRUE(painted(other));
-    cast(0);  // as it is while shadows are off
+    cast(0);  // as when shadows are switched off
     EXPECT_TRUE(painted(player));
-    for (Renderer* renderer : other.GetAll<Renderer>(Where::Below)) renderer->SetEnabled(false);  // it hides
+    for (Renderer* renderer : other.GetAll<Renderer>(Where::Below)) renderer->SetEnabled(false);  // hides the other truck
     Frame();
     EXPECT_FALSE(painted(other));
 }

@@ -24,7 +24,7 @@ TEST_F(TruckTest, StandsLevelAndStill) {
 
 TEST_F(TruckTest, PullsAwayShiftsUpBrakesAndBacksUp) {
     TruckRoot& truck = NewTruck();
-    truck.drivetrain->gearRatios.back() = 4;  // our trucks have only one, with which they reach their top speed
+    truck.drivetrain->gearRatios.back() = 4;  // the game's trucks have a single gear, with which they reach their top speed
     truck.drivetrain->gearRatios.push_back(2.5f);
     Run(1);
     truck.inputController->throttle = 1;
@@ -96,7 +96,7 @@ TEST_F(TruckTest, ComesBackOnItsWheelsFromItsRoof) {
     EXPECT_NEAR(truck.GetTransform().EulerAngles().y, 40, 20);
 }
 
-// Parts that have broken off lie around for longer than the truck that they belonged to.
+// Parts that have broken off stay on the ground, even after their truck was removed.
 TEST_F(TruckTest, StandsOnAPartWhoseOwnerIsGone) {
     SceneObject& owner = SceneObject::Create("Owner");
     owner.Add<Surface>().surface = SurfaceType::Mud;
@@ -140,7 +140,7 @@ TEST_F(TruckTest, NeitherItsDriverNorWatchersTurnWithItWhileItSpins) {
     Generator::Cameras::ClearAll();
 }
 
-// In an engine of its own each time: the same inputs give the same run, bit for bit.
+// Runs each time in a new engine: the same inputs must give exactly the same run.
 class OneRun : public TruckTest {
 public:
     void TestBody() override {}

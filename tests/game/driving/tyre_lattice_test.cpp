@@ -28,7 +28,7 @@ constexpr TyreLattice::Spec kTyre{.segments = 16,
                                   .friction = 1,
                                   .slipReferenceSpeed = 0.5f};
 
-// Holds the hub so high above the ground until all is calm.
+// Holds the wheel's centre at this height until the tyre is at rest, and returns the force on it.
 Vec3 Reaction(const TyreLattice::Spec& spec, float height, Vec3 gravity) {
     const TyreLattice::HubState hub{{0, height, 0}};
     TyreLattice tyre;

@@ -58,7 +58,7 @@ TEST_F(UpgradesTest, MorePowerPullsAwayFaster) {
 
     Run(1);
     stock.inputController->throttle = tuned.inputController->throttle = 1;
-    Run(3.5);  // at first, grip holds both back
+    Run(3.5);  // in the first seconds, the grip of the tyres limits both trucks
     RecordProperty("stock_kmh", std::to_string(stock.veloKmh));
     RecordProperty("tuned_kmh", std::to_string(tuned.veloKmh));
     EXPECT_GT(tuned.veloKmh, 1.08f * stock.veloKmh);
@@ -94,7 +94,7 @@ TEST_F(UpgradesTest, ChangesStartFromStockEachTime) {
     EXPECT_FLOAT_EQ(truck.allWheels[3]->maxSteeringAngle, 1.2f * -10);
     EXPECT_FLOAT_EQ(truck.fitted->TotalWeightKg(), weight - 0.18f * (750 + 850 + 850));
 
-    truck.rig->RebuildSuspensionJoints();  // as after a repair
+    truck.rig->RebuildSuspensionJoints();  // a repair does this
     EXPECT_EQ(truck.cFront->Along(Joint::Y).drive, (Drive{1.02f * (truck.cardynamics->springShare * 222720), 12000, 80000}));
 }
 

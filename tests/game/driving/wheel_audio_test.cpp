@@ -15,7 +15,7 @@ class WheelAudioTest : public EngineTest {
 protected:
     WheelAudioTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
-    // How loud rolling and sliding become.
+    // Returns the loudness of the rolling and the sliding sound.
     std::pair<float, float> Hear(const Skidmarks::WheelContact& contact, float speed) {
         for (int i = 0; i < 20; i++) {
             audio_.Contact(0, contact, speed);

@@ -35,7 +35,7 @@ TEST_F(Telemetry, RecordsAHardLandingAndKeepsAQuietSessionBeforeIt) {
     EXPECT_TRUE(Text("session-2-collisions.csv").contains(R"(,enter,"Tyre)"));
     EXPECT_FALSE(truck.Get<TruckCollisionProbe>(Where::Below));
 
-    // What its springs felt at the hardest, and how many lines there are.
+    // The largest force on its springs, and the number of lines.
     std::istringstream details(Text("session-2-details.csv"));
     std::vector<std::string> names;
     std::map<std::string, float> most;

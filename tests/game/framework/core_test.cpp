@@ -136,7 +136,7 @@ TEST_F(CoreTest, ConfigLoadsByType) {
 
 // ---- Time
 
-// Jobs that write their letter when they begin, and end when the test says so.
+// Jobs that write a letter into a log when they start, and end when the test says so.
 struct Jobs {
     TaskQueue queue;
     std::string begun;

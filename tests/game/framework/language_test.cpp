@@ -78,7 +78,7 @@ TEST_F(LanguageTest, TellsWhoListensOfAChange) {
     EXPECT_EQ(Language::FindSupportedLanguage("AR"), nullptr);
 }
 
-// From the right: "won", the tag, the name, the tag, "the race".
+// Read from right to left: "won", the tag, the name, the tag, "the race".
 TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
     const std::string screen = GetTranslation(LanguageId::Arabic, LanguageKey("won").With("Ann 🚚 <3 Bo"));
     EXPECT_TRUE(screen.contains("\u200B>b/<\u200BAnn 🚚 ‹3 Bo\u200B>b<\u200B")) << screen;

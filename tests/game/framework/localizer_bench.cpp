@@ -15,7 +15,7 @@ struct Stage : EngineTest {
     void TestBody() override {}
 };
 
-// As a display does in every frame: below 200 ns.
+// Displays do this in each frame, so it must take less than 200 ns.
 static void BindUnchangedText(benchmark::State& state) {
     Stage stage;
     Localizer localizer;

@@ -49,7 +49,7 @@ TEST(LevelAnswers, ObjectsAreFoundPageByPage) {
     for (const auto& [asked, answer] : cases) EXPECT_EQ(Json(FindObjects(level, asked)).Serialize(), answer);
 }
 
-// Names are found again as they were cut.
+// Long names are cut in lists. Details must be found by the cut name.
 TEST(LevelAnswers, DetailsAreThereForTheAsking) {
     struct Context final : IAiLevelContext {
         AiLevelSnapshot Snapshot() override { return Course(); }
@@ -104,11 +104,11 @@ TEST_F(DescribeLevelTest, WhatIsMadeBecomesOneUndoStep) {
     EXPECT_EQ(host.Entry(id)->source, "public int Laps = 3;");
     UndoManager::Undo();
     EXPECT_FALSE(host.Entry(id));
-    EXPECT_NE(host.Apply(id, {.kind = "mod", .name = "Again"}), id);  // it comes back under another id
+    EXPECT_NE(host.Apply(id, {.kind = "mod", .name = "Again"}), id);  // it returns with another id
     EXPECT_EQ(Data().Mods().at(0)->name, "Again");
 }
 
-// The slider's value waits a moment, in which the level may go.
+// The slider's value is applied a moment later, when the level may be closed already.
 TEST_F(DescribeLevelTest, ClosesWhileASettingMoves) {
     KrbAiDescribe& host = Data().GetObject().Add<KrbAiDescribe>();
     const std::string id = host.Add({.kind = "mode", .name = "Duel", .source = "public int Laps = 3; // 1..9"});
@@ -125,7 +125,7 @@ TEST_F(DescribeLevelTest, ClosesWhileASettingMoves) {
 }
 
 TEST_F(DescribeLevelTest, AnIdeaThatWasStoppedComesBack) {
-    struct Host final : IAiDescribeHost, std::enable_shared_from_this<Host> {  // works until it is stopped
+    struct Host final : IAiDescribeHost, std::enable_shared_from_this<Host> {  // works until it is told to stop
         Task<AiResult> RequestAsync(AiRequest request, Progress, Cancel cancel) override {
             if (request.op == "clarify" && request.round == 1)
                 co_return AiResult{.ok = true, .questions = {{"a", "How long?"}}};

@@ -13,7 +13,7 @@ namespace {
 
 using namespace InspectorControlFactory;
 
-// The rows of a torch, as the garage would show them.
+// The rows for a torch's settings, as the garage would show them.
 class DocumentRowsTest : public WidgetStage {
 protected:
     DocumentRowsTest() {

@@ -9,7 +9,7 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// ---- The history by itself
+// ---- The history without a level
 
 struct Note final : UndoOperation {
     Note(std::string name, Words& log, bool throws = false) : name(std::move(name)), log(log), throws(throws) {}
@@ -75,7 +75,7 @@ TEST_F(HistoryTest, NothingIsRecordedDuringAnUndo) {
 
 class EditingTest : public LevelTest {
 protected:
-    // One of all that a player can do, to any objects.
+    // Makes one of the changes that players can make, to random objects.
     void EditAtRandom(Random& dice) {
         const auto all = SerializationHelper::FindAllEntities();
         const auto any = [&]() -> SceneObject& { return all[dice.Range(0, int(all.size()))]->GetObject(); };

@@ -22,7 +22,7 @@ protected:
     }
     static Path FileOf(const LevelPtr& level) { return LocalLevels::Folder() / (LocalLevels::IdOf(*level) + ".bytes"); }
 
-    // Leaves as a crash does: nothing but the autosave knows of the edits.
+    // Ends like a crash, so that only the autosave contains the changes.
     static void AutosaveAndVanish() {
         Editor().LocalAutosave();
         Run(0.2);
@@ -88,10 +88,10 @@ TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) 
     Place("second");
     Editor().LocalAutosave();
     SaveAs("Mine");
-    Open(Template("Empty Field"), "Recover Unsaved Changes");  // what the second level's autosave left alone
+    Open(Template("Empty Field"), "Recover Unsaved Changes");  // the autosave of the second level hasn't touched this one
     EXPECT_TRUE(Named("mine") && !Named("second"));
     Open(Template("Empty Field"), "Start New");
-    Open(Template("Empty Field"));  // would wait for ever, if it asked
+    Open(Template("Empty Field"));  // a question would block this test, so there must be none
     EXPECT_FALSE(Named("mine"));
 }
 
@@ -101,7 +101,7 @@ TEST_F(EditorFilesTest, UnsavedWorkStaysWhileThePlayerIsAskedAboutIt) {
     AutosaveAndVanish();
     SceneEditorSaveDataHelper::LoadLevel(Template("Empty Field"));
     for (int frame = 0; frame < 300 && !Shows("Start New"); frame++) Frame();
-    Place("meanwhile");  // as a script may, from the browser
+    Place("meanwhile");  // a script could do that from the browser
     Loop::Step(SceneEditorSaveDataHelper::kAutosaveSeconds + 1);
     Editor().OnApplicationQuit();
     Run(0.2);
@@ -117,7 +117,7 @@ TEST_F(EditorFilesTest, NobodyElseIsAskedAboutAPlayersUnsavedWork) {
     AutosaveAndVanish();
     for (const char* friends : {"job", Ownership::kMachine}) {
         Ownership::SetPlayer(friends);
-        Open(Template("Empty Field"));  // would wait for ever, if it asked
+        Open(Template("Empty Field"));  // a question would block this test, so there must be none
         EXPECT_FALSE(Named("ivy's"));
         Place("friend's");
         AutosaveAndVanish();
@@ -127,14 +127,14 @@ TEST_F(EditorFilesTest, NobodyElseIsAskedAboutAPlayersUnsavedWork) {
     EXPECT_TRUE(Named("ivy's") && !Named("friend's"));
 }
 
-// Most likely, whoever played without an account has made one since.
+// A player who has played without an account has probably created one since.
 TEST_F(EditorFilesTest, WhoSignsInGoesOnWithACopyOfWhatWasMadeWithoutAnAccount) {
     Open(Template("Empty Field"));
     Place("early");
     AutosaveAndVanish();
     Ownership::SetPlayer("job");
     Open(Template("Empty Field"), "Start New");
-    Open(Template("Empty Field"));  // they are asked once
+    Open(Template("Empty Field"));  // the question comes only once
     Ownership::SetPlayer("ivy");
     Open(Template("Empty Field"), "Recover Unsaved Changes");
     EXPECT_TRUE(Named("early"));
@@ -178,7 +178,7 @@ TEST_F(EditorFilesTest, OnlyItsMakerChangesOrDeletesALevel) {
     EXPECT_EQ(LocalLevels::All().size(), 2);
     EXPECT_THROW(LocalLevels::Delete(*LocalLevels::All().at(1)), ArgumentError);
     Place("more");
-    Editor().OnSaveButtonPressed();  // it is his by now, and nobody asks for a name
+    Editor().OnSaveButtonPressed();  // the level belongs to him now, so it is saved without asking for a name
     Run(0.3);
     EXPECT_EQ(LocalLevels::All().size(), 2);
     EXPECT_FALSE(Editor().IsDirty());
@@ -187,7 +187,7 @@ TEST_F(EditorFilesTest, OnlyItsMakerChangesOrDeletesALevel) {
     const auto all = files();
     EXPECT_TRUE((*LocalLevels::All().at(0))["Thumbnail"]);
     LocalLevels::Delete(*LocalLevels::All().at(0));
-    EXPECT_EQ(files(), all / 2);  // its picture goes along
+    EXPECT_EQ(files(), all / 2);  // the level's picture was copied, too
 }
 
 TEST_F(EditorFilesTest, WhoeverSaysThatTheMachinesCareerIsTheirsTakesItsLevelsAlong) {
@@ -221,7 +221,7 @@ TEST_F(EditorFilesTest, ALevelOfAnOlderGameStaysEverybodys) {
     EXPECT_EQ(LocalLevels::All().size(), 1);
 }
 
-// Whatever the clock said when the level was saved.
+// The clock may have been wrong when the level was saved.
 TEST_F(EditorFilesTest, UnsavedWorkOnALevelIsOfferedUntilItIsSavedOrTurnedDownTwice) {
     Open(Template("Empty Field"));
     const LevelPtr level = SaveAs("Mine");
@@ -236,9 +236,9 @@ TEST_F(EditorFilesTest, UnsavedWorkOnALevelIsOfferedUntilItIsSavedOrTurnedDownTw
     }
     Open(level, "Load Last Save");
     EXPECT_FALSE(Named("later"));
-    Open(level, "Recover Unsaved Changes");  // the player has thought better of it
+    Open(level, "Recover Unsaved Changes");  // the player has changed their mind
     EXPECT_TRUE(Named("later"));
-    Open(level, "Load Last Save");  // for the second time
+    Open(level, "Load Last Save");  // the second time
     Open(level);
     EXPECT_FALSE(Named("later"));
 }
@@ -266,7 +266,7 @@ TEST_F(EditorFilesTest, WhoeverRecoversWorkOnAnEarlierSaveIsTold) {
     Place("third");
     Editor().OnSaveButtonPressed();
     Run(0.3);
-    Open(level);  // who turns work down and saves other work isn't asked again
+    Open(level);  // after somebody has refused the unsaved work and saved something else, there is no further question
     EXPECT_TRUE(Named("third"));
 }
 
@@ -321,7 +321,7 @@ TEST_F(EditorFilesTest, LeavingAsksAndStaysWhenSavingFails) {
     const LevelPtr level = SaveAs("Mine");
     Place("mine");
     std::filesystem::rename(LocalLevels::Folder(), folder_ / "away");
-    Files::Replace(LocalLevels::Folder(), {});  // a file where the folder should be
+    Files::Replace(LocalLevels::Folder(), {});  // creates a file with the name that the folder should have
     Editor().OnExitButtonPressed();
     Answer("Save and Exit");
     EXPECT_TRUE(Shows("Unable to save") && Editor().IsDirty() && RuntimeSceneEditor::IsRunning());

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// The editor as a player has it.
+// Opens the editor as a player would.
 class EditorTest : public LevelTest {
 protected:
     EditorTest() {

@@ -59,11 +59,11 @@ protected:
 TEST_F(GameModesTest, EveryModeIsDrivenAndRestartedAndLeavesTheLevelAsItWas) {
     Open(Template("Stunt Park"));
     for (GameModeRunnerBase* runner : GameModeRunnerBase::All()) {
-        if (runner->GetPlayModes().empty()) continue;  // it records lines
+        if (runner->GetPlayModes().empty()) continue;  // modes without play modes only record lines
         SCOPED_TRACE(runner->GamemodeTag());
         The<GameModesData>().Show(runner->Mode());
         Run(0.1);
-        if (!runner->GetPlayModes().front().enabled) continue;  // it needs more than a switch
+        if (!runner->GetPlayModes().front().enabled) continue;  // this mode needs more than being switched on
         const Bytes before = Save();
         complaints_.clear();
         Play(*runner);
@@ -138,7 +138,7 @@ TEST_F(GameModesTest, AGroupIsThereOnlyInItsModesAndMarkersOnlyWhileTheirModeIsE
     EXPECT_TRUE(Named("Plateau")->ActiveInHierarchy());
     EXPECT_FALSE(Named("Challenge Start")->ActiveInHierarchy());
 
-    // Hidden from whoever builds, it still stands in its modes.
+    // The layer is hidden in the editor, but the object still exists in its game modes.
     GamemodeLayerFilter::Show(GamemodeLayer::Freeroam);
     EXPECT_FALSE(Named("Plateau")->ActiveInHierarchy());
     Play(The<RumbleGameModeRunner>());
@@ -334,7 +334,7 @@ TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayer
     auto& runner = The<DragRaceGameModeRunner>();
     Play(runner);
     const double start = Time::Now();
-    Truck().MoveTo({0, 3, -50}, {});  // on to a cone
+    Truck().MoveTo({0, 3, -50}, {});  // onto a cone
     Run(2);
     for (float z = -60; z < 90 && runner.CurrentPhase() != Phase::Over; z += 3) Truck().MoveTo({-10, 2, z}, {}), Frame();
     const float driven = float(Time::Now() - start);
@@ -350,7 +350,7 @@ TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayer
     GoOn<EndDragModeRoundUI>();
     WaitFor(runner, Phase::Running);
 
-    runner.Restart();  // as a new event, in which the player stands still
+    runner.Restart();  // a new event, in which the player doesn't move
     WaitFor(runner, Phase::Over);
     GoOn<EndDragModeRaceUI>();
     EXPECT_FALSE(Find::First<EndDragModeQualifyUI>()->qualified->GetObject().ActiveInHierarchy());
@@ -393,7 +393,7 @@ TEST_F(GameModesTest, ASavedLevelIsPlayedInTheModeOfItsTagOrExplained) {
     EXPECT_FALSE(RuntimeSceneEditor::IsRunning());
     PutTruckAt(Named("Finish")->GetTransform().Position());
     EXPECT_EQ(The<FloorIsLavaGameModeRunner>().Stars(), 3);
-    Press("done-btn");  // on the photo screen
+    Press("done-btn");  // in the screen for the photo
     Answer("Done");
     Settle();
     EXPECT_EQ(ModeName(), "GameModeGarage");

@@ -58,7 +58,7 @@ protected:
         return steps;
     }
 
-    // With the mouse.
+    // A point on the widget for the mouse.
     static Vec2 On(const Component& widget, float share = 0.5f) {
         const auto corners = widget.Get<canvas::RectTransform>()->Corners();
         return Vec2{Lerp(corners[0].x, corners[2].x, share), (corners[0].y + corners[2].y) / 2} - Pixels({});
@@ -85,7 +85,7 @@ protected:
 TEST_F(InspectorTest, ADragOnSeveralObjectsShowsAtOnceAndIsOneStep) {
     b_.range = 1;
     Select({&a_, &b_});
-    EXPECT_EQ(Find::All<GroupedContentUI>().size(), 2u);  // the name, and one for both torches
+    EXPECT_EQ(Find::All<GroupedContentUI>().size(), 2u);  // one for the name, and one for both torches
 
     Drag("range", 0.5f, 1);
     EXPECT_EQ(b_.shownRange, 10);
@@ -155,7 +155,7 @@ TEST_F(InspectorTest, ARowFollowsItsConditionAlsoThroughUndo) {
     UndoAll();
     EXPECT_TRUE(range.GetObject().ActiveSelf());
 
-    b_.lit.SetValue(false);  // the row goes on for the other one
+    b_.lit.SetValue(false);  // the row stays, since the other torch still needs it
     Enter(*Row<RangeControl>("range").widget->input, "7");
     EXPECT_EQ(std::pair(a_.range, b_.range), std::pair(7.f, 5.f));
 }

@@ -22,7 +22,7 @@ TEST(GatesTest, CheckpointsFallOnEverySecondNodeBetweenTheGates) {
     };
     EXPECT_EQ(drawn({0.2f, 2, 5, 9}), ".>.S.cS.c.F.....");
     EXPECT_EQ(drawn({9, 7, 9, 99}), ".....c.cS.S.c.F.");
-    EXPECT_EQ(drawn({-1e9f, -5, 1e30f, 3}), "S>c.c.c.c.c.c.cF");  // of a stranger's level
+    EXPECT_EQ(drawn({-1e9f, -5, 1e30f, 3}), "S>c.c.c.c.c.c.cF");  // such values can come from a stranger's level
 }
 
 TEST(SplineTest, RunsThroughItsInnerPoints) {
@@ -47,7 +47,7 @@ protected:
         lane.GetTransform().SetPosition(at);
         return lane;
     }
-    // Ahead, and then more and more to the right.
+    // Drives straight ahead, and then more and more to the right.
     void RecordBend() {
         Transform& truck = SceneObject::Create("truck").GetTransform();
         one_->splineRecorder->StartRecording(truck);
@@ -84,7 +84,7 @@ TEST_F(LaneEditingTest, ALineIsDrivenAndLeavingKeepsTheOldOne) {
     Run(0.1);
     EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
     EXPECT_NEAR(one_->TrackLength(), 70, 11);
-    EXPECT_EQ(one_->GetMinSplits().size(), 4u);  // the last is the run-out
+    EXPECT_EQ(one_->GetMinSplits().size(), 4u);  // the last part is the way behind the finish
 
     const auto recorded = Listing();
     drive();
@@ -190,7 +190,7 @@ TEST_F(LaneEditingTest, ALineAndItsLandscapeAreSavedWithTheLevel) {
     EXPECT_FALSE(one_->RacingLine());
 }
 
-// A barrier round it would have a billion pieces.
+// A barrier around it would consist of a billion pieces.
 TEST_F(LaneEditingTest, SomethingMillionsOfKilometresAwayLiesBeyondTheBarrier) {
     const auto end = [] { return Find::First<LevelEdge>()->Within({1e10f, 0, 0}).x; };
     one_->GetTransform().SetPosition({900, 0, 0});

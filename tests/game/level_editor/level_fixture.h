@@ -43,7 +43,8 @@ public:
     }
 };
 
-// A small scene to build on, with a crate to place. It comes with "rock", "hill" with "tree" on it, and "sun", which stays.
+// A small scene to build on, and a crate that can be placed. The scene contains "rock", "hill" with "tree" on it, and "sun",
+// which can't be removed.
 class LevelTest : public CareerModeTest {
 protected:
     LevelTest() {
@@ -94,7 +95,7 @@ protected:
     }
     static void Load(const Bytes& bytes) { Load(SceneEditData::FromBytes(bytes)); }
 
-    // A line for each entity, with all that a player could tell it by. Poses are rounded.
+    // Returns one line for each object, with everything that a player could notice. Positions are rounded.
     static std::vector<std::string> Listing() {
         const auto rounded = [](Vec3 v) {
             return fmt::format("{},{},{}", RoundToInt(v.x * 20 + 0.123f), RoundToInt(v.y * 20 + 0.123f),

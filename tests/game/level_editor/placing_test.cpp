@@ -30,7 +30,7 @@ protected:
             if (!entity->IsPredefinedObject() && !entity->GetTransform().Parent()) props.push_back(&entity->GetObject());
         return props;
     }
-    void Pull(std::string_view prop, Vec2 to) {  // and keep holding
+    void Pull(std::string_view prop, Vec2 to) {  // drags the prop out of the list, and keeps the button pressed
         const Vec2 button = Control(prop);
         Grab(button, button + Vec2{80, 0});
         for (int frame = 0; frame < 60; frame++) Point(to + Vec2{float(frame % 2) * 0.01f, 0}, {Key::MouseLeft});
@@ -140,7 +140,7 @@ TEST_F(PlacingTest, DeferredDropsWaitForTheirAnswer) {
         for (const float x : {0, 6}) {
             deferred.StartDrag(*Assets::Load<SpawnableAssetMetadata>(kCrate), -1);
             deferred.UpdateDragPosition(Seen({x, 0, -20}));
-            deferred.EndDrag(false);  // within one frame, as on a slow machine
+            deferred.EndDrag(false);  // both in one frame, as on a slow machine
         }
     };
     dropTwo(), deferred.CancelDeferredActivations(), Frame();

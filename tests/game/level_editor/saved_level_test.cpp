@@ -110,7 +110,8 @@ TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
     EXPECT_LT(SerializationHelper::FindAllEntities().size(), 10u);
 }
 
-// Thousands are 12 KB in a file, and physics would keep a record for each of ten million pairs.
+// A file with thousands of things in one place has only 12 KB, but physics would need a record for each of ten million
+// pairs.
 TEST_F(SavedLevelTest, OfAHeapInOnePlaceSomeThingsAreLooseAndTheOthersStandFirm) {
     const auto looseOf = [](std::size_t count) {
         BeginAnew();
@@ -123,7 +124,7 @@ TEST_F(SavedLevelTest, OfAHeapInOnePlaceSomeThingsAreLooseAndTheOthersStandFirm)
     };
     EXPECT_EQ(looseOf(50), 50);
     EXPECT_LT(looseOf(1000), 100);
-    EXPECT_EQ(looseOf(50), 50);  // those that have gone count no more
+    EXPECT_EQ(looseOf(50), 50);  // things that were removed don't count any more
 }
 
 TEST_F(SavedLevelTest, ScalesAndNumbersOfStrangersAreHeldToMeasure) {

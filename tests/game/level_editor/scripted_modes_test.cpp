@@ -191,7 +191,7 @@ TEST_F(ScriptedModesTest, ModsHaveAPanelOfTheirOwnWhereTheyAreOrdered) {
         mod.name = name;
         Data().AddEntry(true, mod);
     }
-    call("MoveModDown");  // the last stays where it is
+    call("MoveModDown");  // the last mod can't move further down
     EXPECT_EQ(names(), "ABC");
     call("MoveModUp");
     EXPECT_EQ(names(), "ACB");
@@ -240,7 +240,7 @@ TEST_F(ScriptedModesTest, ASettingIsAnObjectThatTheMakerPicks) {
         RecordOf<ScriptedModeData>().Find("PickInLevel")->Call(Value(&Data()), {});
         Selection::SelectObject(&object);
     };
-    EXPECT_TRUE(Data().StartTest(Data().Modes().front()->id));  // the ramp is missing
+    EXPECT_TRUE(Data().StartTest(Data().Modes().front()->id));  // the test starts without the ramp
     pick(0, ramp), pick(1, ramp), pick(1, ramp);
     pick(1, *ramp.Get<RuntimeEditableEntity>()->DuplicateEntity());
     const Bytes saved = Save();
@@ -310,7 +310,7 @@ TEST_F(ScriptedModesTest, ASavedLevelIsPlayedFromTheMenuWithItsSettingsAndDocume
     EXPECT_EQ(HudText("sign"), "Hello");
     EXPECT_TRUE(HudText().starts_with("Stay above 20 km/h"));
     Run(1.5);
-    Press("done-btn");  // on the photo screen
+    Press("done-btn");  // in the screen for the photo
     EXPECT_TRUE(Shows("MATCH OVER"));
     Answer("Done");
     Settle();
@@ -333,7 +333,7 @@ TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
 
 TEST_F(ScriptedModesTest, AModIsNotTestedWithoutIt) {
     const auto id = Data().CreateEntry("mod", "", "Mods/MoonGravity").value();
-    Data().Find(id)->scope = "FREESTYLE";  // which is off
+    Data().Find(id)->scope = "FREESTYLE";  // this mode is switched off
     EXPECT_TRUE(Data().StartTest(id).value_or("").contains("NOT USED IN"));
     EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
 }
@@ -404,7 +404,7 @@ TEST_F(ScriptedModesTest, OlderLevelsAreMigratedAndDamagedOnesKept) {
     EXPECT_EQ(Stored("mods"), "[]");
     EXPECT_EQ(Data().Modes().size(), 1u);
 
-    Load({{"mods", std::string(3'000'000, ' ') + "[]"}});  // too many
+    Load({{"mods", std::string(3'000'000, ' ') + "[]"}});  // too long
     EXPECT_FALSE(Data().CreateEntry("mod", "", "Mods/Blank"));
     Data().DiscardDamaged();
     EXPECT_TRUE(Data().CreateEntry("mod", "", "Mods/Blank"));

@@ -80,7 +80,7 @@ TEST_F(SelectionTest, DestroysWhatTheFilterAccepts) {
     EXPECT_EQ(Told(), (Texts{"-a", "changed"}));
 }
 
-// With pictures: a pick draws.
+// Draws pictures, since the selection by mouse needs them.
 class PickTest : public EngineTest {
 protected:
     PickTest() : EngineTest({.content = {"content"}, .firstScene = false, .size = {320, 180}}) {

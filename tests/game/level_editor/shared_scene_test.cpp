@@ -8,7 +8,7 @@ namespace {
 
 using BuildSceneScopes::TakeLocalChanges;
 
-// One player's scene of a world that others change, too.
+// One player's copy of a scene that others change as well.
 class SharedSceneTest : public LevelTest {
 protected:
     SharedSceneTest() {

@@ -17,7 +17,7 @@ inline void Describe(engine::Type<LampSides>& t) {
         .Value("Right", LampSides::Right);
 }
 
-// A data component with a row of every kind.
+// Settings with one row of each kind.
 class TorchData final : public BaseInspectableData {
 public:
     bool on = true, warm = true, cold = false;
@@ -32,7 +32,7 @@ public:
     engine::Ref<GameObjectPropertyOptions> styles;
     ObservableBool lit{true};
 
-    float shownRange = 0;  // as it was last applied
+    float shownRange = 0;  // the range that was last applied
     int applied = 0, shownBulbs = 0, pressed = -1;
     bool rangeWasChanging = false, fails = false;
     std::vector<bool> inUse;

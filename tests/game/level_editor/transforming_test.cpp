@@ -59,7 +59,7 @@ protected:
     SceneObject &crate_ = Put(kCrate, {0, 0, -20}), &other_ = Put(kCrate, {8, 0, -20});
     Transform &at_ = crate_.GetTransform(), &otherAt_ = other_.GetTransform();
 
-    // In the world, for a gizmo.
+    // The length of the gizmo's arm in the world.
     static float Arm(const TransformGizmo& gizmo) {
         return gizmo.style->handleLength * gizmo.GetDistanceMultiplier(gizmo.Pivot());
     }

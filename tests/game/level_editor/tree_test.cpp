@@ -7,7 +7,7 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-// Its tree lists only what the test makes: apple, and the group Basket with pear and plum.
+// The tree contains only the test's objects: apple, and the group Basket with pear and plum.
 class TreeTest : public ViewportTest {
 protected:
     TreeTest() {
@@ -82,7 +82,7 @@ TEST_F(TreeTest, DropsMoveIntoAndOutOfGroups) {
 }
 
 TEST_F(TreeTest, AGroupThatWasCarriedAndThenCentredIsUndoneExactly) {
-    Named("plum")->GetTransform().SetPosition({30, 4, -20});  // now its origin is not in its middle
+    Named("plum")->GetTransform().SetPosition({30, 4, -20});  // its origin isn't in its middle any more
     Select({Named("Basket")});
     DragMouse(Control("handle_carry"), Control("handle_carry") + Vec2{-100, -50});
     EXPECT_NEAR(Named("pear")->GetTransform().Position().y, 0, 0.05);
@@ -122,7 +122,7 @@ TEST_F(TreeTest, WhatCameWithTheSceneIsSwitchedOffInItsPlace) {
 
 TEST_F(TreeTest, CanListOnlyWhatIsInView) {
     Named("plum")->GetTransform().SetPosition({0, 0, -200});
-    Named("apple")->GetTransform().SetPosition(ViewCamera::Active()->FromScreen({100, 300, 50}));  // behind the panel
+    Named("apple")->GetTransform().SetPosition(ViewCamera::Active()->FromScreen({100, 300, 50}));  // hidden by the panel
     tree_.visibleOnlyToggle->Set(true);
     EXPECT_EQ(Lines(), (Texts{"Basket", " pear"}));
     ClickOn("tab_props"), ClickOn("tab_objects");

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// The editor on an empty field, with a mouse and a keyboard.
+// The editor with an empty field, a mouse and a keyboard.
 class ViewportTest : public EditorTest {
 protected:
     ViewportTest() { Open(Template("Empty Field")); }
@@ -23,7 +23,7 @@ protected:
 
     static constexpr const char *kCrate = "Props/Obstacles/crate", *kBarrier = "Props/Obstacles/barrier";
 
-    // Adds the prop without an undo step.
+    // Adds a prop that can't be undone.
     static SceneObject& Put(std::string_view prop, Vec3 position, float yaw = 0) {
         SceneObject& object = SceneObjectUtils::InstantiateProp(Assets::Load<SpawnableAssetMetadata>(prop)->asset);
         object.GetTransform().SetPose(position, Quat::Euler({0, yaw, 0}));
@@ -48,7 +48,7 @@ protected:
         mouse_->Queue({.position = at, .buttons = buttons});
         Frame();
     }
-    void Grab(Vec2 from, Vec2 to, Key button = Key::MouseLeft) {  // leaves the button pressed
+    void Grab(Vec2 from, Vec2 to, Key button = Key::MouseLeft) {  // drags, and keeps the button pressed
         Point(from), Frame();
         for (int step = 0; step <= 20; step++) Point(Lerp(from, to, float(step) / 20), {button});
     }

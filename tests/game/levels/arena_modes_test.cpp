@@ -38,7 +38,7 @@ protected:
         Run(1.5);
         ASSERT_TRUE(PostRunScreen::IsShowing());
     }
-    // As a repair during the run does.
+    // Loads the truck again, like a repair during the run.
     static void Reload(GameModeArena& mode) {
         IRespawnMode& run = *mode.run;
         run.OnTruckWillReload(Truck());
@@ -75,7 +75,7 @@ TEST_F(ArenaModesTest, WhoClosesTheGameAtThePhotoKeepsWhatTheyHaveWon) {
     Truck().trickController->stuckTricks = 1;
     RunOutOfTime();
     EXPECT_EQ(Truck().trickController->stuckTricks, 1) << "sponsors pay by the mean of all combos, and nothing was landed";
-    RecordStore file(Database::DbPath());  // as the next start would find it
+    RecordStore file(Database::DbPath());  // reads the file as the next start of the game would
     EXPECT_GT(file.All<GameEntities::Profile>().begin()->cash(), cash);
     EXPECT_EQ(file.All<GameEntities::FreestyleResult>().begin()->points, 900'000);
     EXPECT_EQ(file.Where<GameEntities::LevelUnlocked>([](const auto& unlocked) { return unlocked.level == 2; }).size(), 1u);
@@ -115,7 +115,8 @@ TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
     Enter<GameModeFreestyle>(1, true, false);
     WaitForGreen();
     RunOutOfTime();
-    for (std::time_t now = std::time(nullptr), then = now; then < now + 60; then++)  // folders in the place of its file
+    // Creates folders with the names of the files that it could write in the next minute.
+    for (std::time_t now = std::time(nullptr), then = now; then < now + 60; then++)
         std::filesystem::create_directories(folder_ /
                                             fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.png/x", fmt::localtime(then)));
     Press("photo-btn");

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// The whole game without pictures, and a player who owns a truck.
+// Starts the whole game without pictures, for a player who owns a truck.
 class CareerModeTest : public engine::EngineTest {
 protected:
     static constexpr int kTruck = 7;
@@ -34,7 +34,7 @@ protected:
     }
     static TruckRoot& Truck() { return *Generator::Trucks::playerTruck; }
 
-    // Presses a button of the topmost dialog, given by its name or by a text on it.
+    // Presses a button of the topmost dialog. `button` is its name, or the text on it.
     static void Press(std::string_view button) {
         const auto root = UXMLDialog::TopModal()->Root();
         doc::Element* found = root->Find(button).get();

@@ -40,7 +40,7 @@ TEST_F(FreestyleRankingTest, EqualRunsMeetEqualOpponents) {
         scores.insert(result.points);
     }
     EXPECT_GE(scores.size(), 11u);
-    EXPECT_EQ(ranking.results[0].points, 1000);  // the hardest one reaches the most there is
+    EXPECT_EQ(ranking.results[0].points, 1000);  // the hardest opponent gets the highest possible score
     const FreestyleRanking again = Rank(700);
     for (std::size_t i = 0; i < 12; i++) EXPECT_EQ(ranking.results[i].points, again.results[i].points);
 }

@@ -18,7 +18,7 @@ protected:
         for (int truck = 1; truck <= 12; truck++) entrants.push_back({truck, truck == kPlayer});
         return Fixture(entrants, 1, 0, true);
     }
-    // One round, in which the lower number is the faster truck.
+    // Drives one round, in which the truck with the lower number is always faster.
     static void Race(Fixture& fixture, float each = 1, bool finished = true) {
         const auto run = [&](Fixture::Entrant entrant) {
             return Fixture::Run{entrant, {5, 5, each * float(entrant.truck)}, 100 * entrant.truck, 0, finished};

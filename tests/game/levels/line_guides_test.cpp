@@ -16,7 +16,7 @@ struct Level2m final : IHeightMap {
     float GetHeightAt(Vec2) const override { return 2; }
 };
 
-// A straight line of 100 m to the north, 5 m east of the middle.
+// A straight line of 100 m to the north, 5 m east of the origin.
 class LineGuidesTest : public EngineTest {
 protected:
     LineGuidesTest() : EngineTest({.content = {"content"}, .firstScene = false}) {

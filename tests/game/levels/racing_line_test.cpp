@@ -26,12 +26,12 @@ TEST(PathOfPoints, FindsPlacesByDistanceAndFromBeside) {
 
 class RacingLineTest : public TruckTest {
 protected:
-    // Through these points on the ground, x and z.
+    // A racing line through these points on the ground, given as x and z.
     static RacingLine& LineThrough(std::span<const Vec2> points) {
         auto& line = SceneObject::Create("Line").Add<RacingLine>();
         for (const Vec2 point : points) line.nodes.push_back({{{point.x, 1, point.y}}});
         line.RegenerateTrack();
-        line.RegenerateTrack();  // now it is round
+        line.RegenerateTrack();  // the second time makes it a smooth curve
         return line;
     }
     static RacingLine& Straight(float x, int metres) {
@@ -99,7 +99,7 @@ TEST_F(RacingLineTest, LooksAheadUpToTheEndOrRoundAndEndsAtTheFinish) {
 TEST_F(RacingLineTest, ARespawnPassesNoGate) {
     Block({20, -0.5f, 60}, {200, 1, 300});
     RacingLine& line = Hairpin();
-    constexpr int kFirst = 5, kNext = 13;  // before the hairpin, and in it
+    constexpr int kFirst = 5, kNext = 13;  // the points before the hairpin and in it
     for (const int gate : {kFirst, kNext}) Gate(line.nodes[gate], &TrackNode::isCheckpoint);
     const Vec3 beyond{42, 1, 40};
     EXPECT_LT(Distance(line.GetClosestRespawnPoint(beyond).position, beyond), 3) << "nobody races";
@@ -172,7 +172,7 @@ TEST_F(RacingLineTest, AGateIsMissedAsSoonAsItLiesBehind) {
     EXPECT_FALSE(misses(20, 45)) << "it has come back";
 }
 
-// The gates lie as at the end of the first arena's lane.
+// The gates have the same positions as at the end of the first arena's lane.
 TEST_F(RacingLineTest, WhoCutsTheCornerBeforeTheFinishHasNotFinished) {
     constexpr Vec2 kPoints[] = {{56, -29}, {67, -14}, {71.4f, 3.6f}, {69, 14}, {62.2f, 23.1f}, {50, 31}};
     RacingLine& line = LineThrough(kPoints);

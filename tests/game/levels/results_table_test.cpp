@@ -19,7 +19,7 @@ protected:
     ResultsTableTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) { Database::Open(); }
 };
 
-// Eight trucks, each with its place as points.
+// Eight trucks, each of which has its place as points.
 TEST_F(ResultsTableTest, ShowsThoseAroundThePlayerAndTheWinner) {
     SceneObject& screen = Instantiate(*Assets::Load<SceneObject>("UI/ui_end_screen"));
     UIEndPositions& table = *screen.Get<UIEndPositions>(Where::Below, Inactive::Include);

@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-// Races a whole event, in which the lower number always wins and needs so many seconds.
+// Plays a whole event. The lower number always wins, and needs so many seconds.
 struct Event {
     explicit Event(int entrants) : entrants(entrants) {
         bracket.size = DragBracket::SizeFor(entrants);
@@ -24,7 +24,7 @@ struct Event {
             if (chance) one.flags = std::array{LaneFlags::Finished, LaneFlags::Dnf, LaneFlags::Forfeit}[(*chance)() % 3];
             if (chance) one.elapsedMs = int((*chance)() % 9000);
         }
-        for (int lane = 0; lane < 2; lane++) {  // who didn't finish says no more than that they have given up
+        for (int lane = 0; lane < 2; lane++) {  // a truck that hasn't finished only reports that its driver gave up
             DragLane told = lanes[std::size_t(2 * heat + lane)];
             told.flags = told.flags & (LaneFlags::Finished | LaneFlags::Forfeit);
             witness.Hear(heat, lane, told);
@@ -41,12 +41,12 @@ struct Event {
     }
 
     int entrants, gone = 0;
-    std::mt19937* chance = nullptr;  // decides all, if there is one
+    std::mt19937* chance = nullptr;  // if set, it decides everything at random
     std::vector<int> order;
     std::array<DragLane, 2 * DragBracket::MaxHeats> lanes{};
     std::array<int, DragBracket::MaxHeats> winners{};
     DragBracket bracket{lanes, winners, 2};
-    DragWitness witness;  // another game
+    DragWitness witness;  // the copy of the event in another player's game
 };
 
 TEST(DragBracketTest, EachPlaceIsRacedForAndTheFinalComesLast) {
@@ -58,7 +58,7 @@ TEST(DragBracketTest, EachPlaceIsRacedForAndTheFinalComesLast) {
         EXPECT_EQ(event.order, order) << entrants;
         ASSERT_EQ(int(placings.size()), entrants);
         EXPECT_EQ(event.bracket.Champion(), 1);
-        if (entrants != 3)  // there the third had a bye less
+        if (entrants != 3)  // with three entrants, the third one has fewer rounds without a rival
             for (int place = 0; place < entrants; place++)
                 if (entrants < 8 || place < 2) EXPECT_EQ(placings[std::size_t(place)], place + 1) << entrants;
     }
@@ -76,7 +76,7 @@ TEST(DragBracketTest, WhoLeavesLosesAndHoldsUpNobody) {
 
 TEST(DragBracketTest, RoundsThatSomeoneHasWonAreWorthTheirPlaceWhateverTheHostSays) {
     std::mt19937 chance(7);
-    for (int i = 0; i < 2000; i++) {  // an honest host never gives a worse place
+    for (int i = 0; i < 2000; i++) {  // an honest host never reports a place worse than this limit
         Event event(1 + i % 8);
         event.chance = &chance;
         const std::vector<int> placings = event.Run();
@@ -91,7 +91,8 @@ TEST(DragBracketTest, RoundsThatSomeoneHasWonAreWorthTheirPlaceWhateverTheHostSa
     for (const auto& [entrants, won, place] : kCases) {
         Event event(entrants);
         event.Run();
-        EXPECT_EQ(event.bracket.WorstPlaceOf(entrants, won), place) << entrants << " " << won;  // who has lost each heat
+        // This entrant has lost every race.
+        EXPECT_EQ(event.bracket.WorstPlaceOf(entrants, won), place) << entrants << " " << won;
     }
 }
 
@@ -172,7 +173,7 @@ TEST(DragBracketTest, TheFirstAtTheFinishWins) {
         EXPECT_EQ(DragBracket::PickWinnerLane(a, b, progressA, progressB), winner) << a.entrant << " " << b.entrant;
 }
 
-// As a tree of seven matches: those for lower places are not on it.
+// The board shows a tree of seven races. Races for lower places aren't on it.
 TEST(DragBracketTest, TheWayToTheFinalIsOnTheBoard) {
     const std::pair<int, std::vector<int>> kBoards[] = {
         {2, {6, 6, 6}}, {4, {4, 5, 6, -1}}, {8, {0, 1, 2, 3, 4, 5, -1, -1, 6, -1, -1, -1}}};
@@ -183,10 +184,11 @@ TEST(DragBracketTest, TheWayToTheFinalIsOnTheBoard) {
 
 TEST(DragBracketTest, WhoHasNoOtherRaceIsOut) {
     Event event(4);
-    for (const int lane : {0, 1}) event.lanes[std::size_t(lane)].flags = LaneFlags::Forfeit;  // the first against the fourth
+    // The first entrant races against the fourth.
+    for (const int lane : {0, 1}) event.lanes[std::size_t(lane)].flags = LaneFlags::Forfeit;
     event.bracket.Decide(0, 0, 0);
     event.Race(1);
-    EXPECT_FALSE(event.bracket.IsOut(1));  // the next round is not drawn yet
+    EXPECT_FALSE(event.bracket.IsOut(1));  // the next round hasn't been drawn yet
     event.bracket.FillRound(1);
     for (int entrant = 1; entrant <= 4; entrant++) EXPECT_EQ(event.bracket.IsOut(entrant), entrant == 1 || entrant == 4);
 }

@@ -30,8 +30,8 @@ TEST(MatchmakingTest, LoneHostsAgreeOnWhoMoves) {
         {{waiting("a")}, "a"},
         {{waiting("z")}, ""},
         {{waiting("a"), waiting("z", 2), waiting("y", 2)}, "y"},
-        {{waiting("a", 8)}, ""},              // full
-        {{waiting("a", 1, "jp")}, ""},        // not searched yet
+        {{waiting("a", 8)}, ""},              // the session is full
+        {{waiting("a", 1, "jp")}, ""},        // this region isn't searched yet
         {{waiting("z", 1, "us", 100)}, "z"},  // that host will not come so far
         {{waiting("z", 1, "us", 0)}, ""},
     };
@@ -130,7 +130,7 @@ TEST_F(RealBackendSessions, ALoneHostIsFoundByHisCodeAndMovesToOthersWhoWait) {
         ASSERT_LT(++tries, 50);
 }
 
-// The backend signs, the relay checks, and the others are told.
+// The backend signs tickets, the relay checks them, and tells the other players who somebody is.
 class TicketedSessions : public FindingTest {
 protected:
     static constexpr const char* kKeyFile = "/tmp/gravelmaw_test_ticket.pem";

@@ -22,7 +22,7 @@ TEST(OnlineChat, WithoutItTrucksShowNothingThatTheirPlayersWroteOrPainted) {
     EXPECT_FALSE(tarp.contains("tarpText") || flags.contains("aiFlagEventIdLeft"));
     EXPECT_TRUE(tarp.contains("tarpTexture") && tarp.contains("logoScale") && flags.contains("mainTextureKeyLeft"));
 
-    truck.rewardData = Bytes(9, std::byte(0xff));  // no customisation
+    truck.rewardData = Bytes(9, std::byte(0xff));  // invalid data, so the truck has no customisation
     truck.ForgetWords();
     EXPECT_TRUE(truck.rewardData.empty());
 }

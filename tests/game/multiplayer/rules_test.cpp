@@ -43,7 +43,7 @@ TEST(ReliableDataTest, WhatIsMalformedCompletesNothing) {
     const auto with = [](Bytes block, std::size_t at, int value) { return block[at] = std::byte(value), block; };
     const std::pair<std::vector<Bytes>, const char*> cases[] = {
         {{Bytes(6)}, "malformed reliable payload"},
-        {{with(Blocks(1)[0], 0, 0)}, "malformed reliable payload"},  // in another's name
+        {{with(Blocks(1)[0], 0, 0)}, "malformed reliable payload"},  // sent in another player's name
         {{with(Blocks(1)[0], 3, 0)}, "invalid data set size 0"},
         {{with(good[0], 6, 1)}, "invalid data set size"},
         {{good[0], good[1], good[1]}, "duplicate block 1"},
@@ -76,10 +76,12 @@ TEST(CashPrizesTest, ASmallFieldIsPaidLess) {
 
 TEST(JoinCodeTest, BeginsWithTheLowestBits) {
     EXPECT_EQ(FusionLauncher::DeriveJoinCode(""), "AAAAA");
-    EXPECT_EQ(FusionLauncher::DeriveJoinCode("ab"), "BBDAA");  // 97 * 31 + 98 = 1 + 32 + 3 * 1024
+    // 97 * 31 + 98 = 1 + 32 + 3 * 1024, which are the letters' numbers.
+    EXPECT_EQ(FusionLauncher::DeriveJoinCode("ab"), "BBDAA");
 }
 
-// Where a parked copy is after so many seconds of being told that it stands further on.
+// A copy of another player's truck stands still, and hears again and again that the truck is further ahead. Returns where
+// the copy is after so many seconds.
 float Followed(float told, double seconds, bool localDriver = false, float crash = 0) {
     Follower follower;
     follower.StartCollisionWindow(0, crash);
@@ -92,9 +94,9 @@ TEST(FollowerTest, LeavesSmallErrorsGlidesOverLargeOnesAndJumpsAtLast) {
     EXPECT_EQ(Followed(0.45f, 2), 0);
     EXPECT_NEAR(Followed(5, 2), 4.5f, 0.01f);
     EXPECT_NEAR(Followed(5, 4, true), 3.5f, 0.01f);
-    EXPECT_NEAR(Followed(100, 0.39), 16, 0.01f);  // at 40 m/s
+    EXPECT_NEAR(Followed(100, 0.39), 16, 0.01f);  // it moves with 40 m/s
     EXPECT_EQ(Followed(100, 0.55), 100);
-    EXPECT_LT(Followed(100, 0.55, true), 11);  // never under its own driver
+    EXPECT_LT(Followed(100, 0.55, true), 11);  // a truck with a driver in this game is never moved
     EXPECT_LT(Followed(5, 0.1, false, 1), 0.1f);
 }
 
@@ -107,7 +109,7 @@ TEST(FollowerTest, TrucksThatStayInTouchAreCorrectedNonetheless) {
     EXPECT_LT(touchUntil(0.1), 0.3f);
     EXPECT_GT(touchUntil(0.9), 0.8f);
     EXPECT_EQ(touchUntil(1.3), 1);
-    EXPECT_LT(touchUntil(1.7), 0.3f);  // and then anew
+    EXPECT_LT(touchUntil(1.7), 0.3f);  // and then it starts again
 }
 
 TEST(FusionGamemodesTest, APlayersLevelSaysHowManyCanStartThere) {

@@ -1,4 +1,4 @@
-// What the host of a scripted match tells the others, and a host who lies.
+// Tests the messages from the host of a scripted match to the others, also those of a dishonest host.
 #include <cstring>
 #include <random>
 
@@ -23,7 +23,7 @@ struct Raw : NetFieldOf<1> {
     uint32_t* Word() const { return At(); }
 };
 
-// The mirrors of a match on an object of their own, between two words by which a test reaches all of their state.
+// The objects that mirror a match's state, between two marks by which the test finds all of their memory.
 class MirrorStage final : public NetworkBehaviour, public ScriptHudMirror::Participants, public IScriptParticipants {
 public:
     Raw first{this};
@@ -87,7 +87,7 @@ TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
     for (const auto* entity : Find::All<RuntimeEditableEntity>()) barrels += entity->Name().starts_with("Barrel");
     EXPECT_EQ(barrels, 2);
 
-    if (!isGuest_) {  // the other way round
+    if (!isGuest_) {  // the other direction
         stage->hud.Clear();
         stage->hud.Bar("fuel", 0.4f, "FUEL", "bottom", nullptr);
         stage->hud.Text("score", "12 : 4", "top", "title");
@@ -162,10 +162,10 @@ TEST_F(ScriptedMatchTest, ALevelArrivesInItsPartsAndNothingElseCountsAsOne) {
     };
     const PlayerRef local = stage->Network()->Session().Local(), sender{local.number == 1 ? 2 : 1};
     ASSERT_EQ(delivery.NextToAsk({sender}, LevelDelivery::MarkOf(Bytes(250'000, std::byte(7)))), sender);
-    arrive({7}, 0, 10, 10);              // of somebody else
-    arrive(sender, 0, 0xFFFFFFFF, 10);   // endless
-    arrive(sender, 0, 10, 11);           // more than it says
-    arrive(sender, 1, 250'000, 50'000);  // its end only
+    arrive({7}, 0, 10, 10);              // from another sender
+    arrive(sender, 0, 0xFFFFFFFF, 10);   // a huge length
+    arrive(sender, 0, 10, 11);           // longer than announced
+    arrive(sender, 1, 250'000, 50'000);  // only the last part
     arrive(sender, -1, 10, 10);
     EXPECT_FALSE(delivery.IsWhole());
     arrive(sender, 0, 250'000, 200'000);

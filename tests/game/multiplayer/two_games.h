@@ -23,9 +23,10 @@
 
 namespace game {
 
-// A game has one hub and one world, so the guest is a second process that runs the same test. The two take each frame
-// together, and the guest's packets pass between frames, 50 ms late each way: no clock has a say, and every run is the same.
-// Both must step equally often. What fails in the guest fails the host's test.
+// The game can have only one session and one world, so the guest is a second process that runs the same test. Both take each
+// frame together, and their packets are exchanged between frames with a delay of 50 ms in each direction. No real time is
+// involved, so every run is the same. Both must run the same number of frames. A failure in the guest makes the host's test
+// fail.
 class TwoGamesTest : public engine::EngineTest {
 protected:
     TwoGamesTest()
@@ -47,13 +48,13 @@ protected:
     }
 
     const bool isGuest_ = std::getenv(kSocket);
-    engine::Vec3 othersTruePosition_;  // of the truck that the other player drives, in this same frame
+    engine::Vec3 othersTruePosition_;  // the real position of the other player's truck in the same frame
 
     void Play(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60); frame++) Frame(), Exchange();
     }
 
-    // Takes 2 s, and gives a truck that can be driven. Only the side that is named enters.
+    // Enters the session with a truck, which takes 2 s. Only the named side does that.
     void Enter(bool guest, int truckOID, engine::Vec3 at) {
         const engine::Task<NetworkPlayer*> entering =
             guest == isGuest_ ? EnterOpenSession("arena") : engine::Task<NetworkPlayer*>();
@@ -129,7 +130,7 @@ private:
         engine::Vec3 truck = {};
     };
     void Write(const auto& plain) const { send(socket_, &plain, sizeof plain, MSG_NOSIGNAL); }
-    template <class T> T Read() const {  // zeros once the other has ended
+    template <class T> T Read() const {  // zeros if the other process has ended
         T plain{};
         recv(socket_, &plain, sizeof plain, MSG_WAITALL);
         return plain;
@@ -154,7 +155,7 @@ private:
         return head.line;
     }
 
-    // The host holds the guest's line to the relay, which is inside the host's process.
+    // Exchanges the packets of a frame. The relay is inside the host's process, so the host passes on the guest's packets.
     void Exchange() {
         frame_++;
         if (isGuest_) return Tell(), void(Hear());
@@ -169,7 +170,7 @@ private:
     }
 
     int socket_ = -1, frame_ = 0;
-    int line_ = 0, lines_ = 0;  // which of the guest's lines is open; 0: none
+    int line_ = 0, lines_ = 0;  // the number of the guest's present connection; 0: none
     bool lost_ = false;
     pid_t guest_ = 0;
     Queue in_, out_;

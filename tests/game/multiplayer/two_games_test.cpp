@@ -23,7 +23,8 @@ constexpr int kHost = 1, kGuest = 2, kBeast = 74, kPickup = 33;
 
 class TogetherTest : public TwoGamesTest {
 protected:
-    // The guest is late for the host's truck and must ask what it looks like; the host hears of the guest's at once.
+    // The guest comes after the host's truck was created, and must ask for its look. The host hears of the guest's truck at
+    // once.
     TogetherTest() {
         Enter(false, kBeast, {});
         Enter(true, kPickup, {20, 0, 0});
@@ -63,17 +64,17 @@ TEST_F(TogetherTest, EachSeesTheOthersTruckAndItMovesSmoothly) {
     }
     EXPECT_GT(Length(last), 40);
     EXPECT_LT(furthest, 2);
-    EXPECT_LT(roughest, 0.12f);  // metres by which one frame's stride differs from the last
+    EXPECT_LT(roughest, 0.12f);  // metres by which the truck's movement differs between two frames
 }
 
 TEST_F(TogetherTest, WhoeverLeadsPlacesATruckAndAllJumpThere) {
     const Vec3 before = Place(Checked(kHost));
-    Others().MoveViaController({0, 1, 300}, {0, 3, 0, 3}, false, true);  // a rotation that is too long
+    Others().MoveViaController({0, 1, 300}, {0, 3, 0, 3}, false, true);  // an invalid rotation
     Play(0.4);
     EXPECT_LT(Distance(Place(Checked(kGuest)), {0, 1, 300}), 0.7f);
     EXPECT_GT(Checked(kGuest).GetTransform().Forward().x, 0.99f);
     EXPECT_EQ(Checked(kGuest).teleportTick.Get(), 1);
-    EXPECT_LT(Distance(Place(Checked(kHost)), before), 0.5f);  // a guest has no say over it
+    EXPECT_LT(Distance(Place(Checked(kHost)), before), 0.5f);  // a guest can't move the host's truck
 }
 
 TEST_F(TogetherTest, ANameThatOffendsIsTheSameHarmlessOneOnEachScreen) {
@@ -144,7 +145,7 @@ TEST_F(TogetherTest, DentsAndLostWheelsShowOnBothUntilItsAuthorityRepairsIt) {
     EXPECT_FALSE(Damage(truck).wheels[1]->broken);
 }
 
-// Each wheel that comes off costs a moment, also on the machines of others.
+// Each wheel that comes off takes some time, also in the games of the others.
 TEST_F(TogetherTest, AGuestWhoLosesAndMendsWheelsWithoutEndHoldsUpNobody) {
     NetworkTruck& truck = Checked(kGuest);
     int lost = 0;
@@ -175,7 +176,7 @@ TEST_F(TogetherTest, FailuresOfPartsThatNoTruckHasDoNoHarm) {
     EXPECT_LT(Length(Place(Checked(kHost))), 20);
 }
 
-// Each game has a crate of its own here, and only the guest's truck meets it where both see it.
+// Each game has its own copy of the crate. Only the guest's truck touches it, and both games must show it in the same place.
 TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
     PushedProps::Begin();
@@ -185,13 +186,15 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     Play(2);
     const Vec3 moved = crate.GetTransform().Position();
     EXPECT_GT(Distance(moved, {20, 1, 8}), 1);
-    if (!isGuest_) crate.GetTransform().SetPosition(moved + Vec3{3, 0, 0});  // as if it had bounced otherwise
+    // As if the crate had bounced in another direction here.
+    if (!isGuest_) crate.GetTransform().SetPosition(moved + Vec3{3, 0, 0});
     Play(2);
     EXPECT_LT(Distance(crate.GetTransform().Position(), moved), 1);
     PushedProps::End();
 }
 
-// The crate was pushed before the guest's line broke. It goes on elsewhere, and there the guest finds it.
+// The guest has pushed the crate before his connection broke. The others push it on, and when he comes back, he must find it
+// where they have it.
 TEST_F(TogetherTest, WhoComesBackFindsWhatHePushedWhereTheOthersHaveIt) {
     SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
     PushedProps::Begin();
@@ -207,7 +210,7 @@ TEST_F(TogetherTest, WhoComesBackFindsWhatHePushedWhereTheOthersHaveIt) {
     PushedProps::End();
 }
 
-// A car stands in the level of each. The guest comes to it when it has a dent already, and adds one.
+// Each game has its own copy of the car. When the guest arrives, the car has a dent already, and he adds another one.
 TEST_F(TogetherTest, WhatStandsInALevelIsDentedForBothAndForWhoComesLater) {
     if (!isGuest_) Spawn("LevelDamage");
     DamageTarget& car = *Instantiate(*Assets::Load<SceneObject>("Wreck"), {50, 0, 0}, {}).Get<DamageTarget>(Where::Below);
@@ -223,13 +226,13 @@ TEST_F(TogetherTest, WhatStandsInALevelIsDentedForBothAndForWhoComesLater) {
     Play(0.3);
     EXPECT_EQ(car.hits.size(), 2u);
     EXPECT_GT(car.Total(), 0);
-    for (int i = 0; isGuest_ && i < 600; i++) Dent(car);  // a flood, which stopped the others' games
+    for (int i = 0; isGuest_ && i < 600; i++) Dent(car);  // a flood of messages, which used to block the others' games
     Play(2);
     if (!isGuest_) EXPECT_LT(car.hits.size(), 300u);
     sync.End();
 }
 
-// Before another drives. What was told of things before that moves nothing any more.
+// This happens before the next player drives. Messages about things that were sent before that must have no effect.
 TEST_F(TogetherTest, ALevelIsPutBackInOrderForBoth) {
     if (!isGuest_) Spawn("LevelDamage");
     SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
@@ -270,7 +273,8 @@ TEST_F(TogetherTest, TheGuestInheritsTheSessionAndClearsTheHostAway) {
     Play(0.5);
     EXPECT_EQ(NetworkEntity::entities.empty(), !isGuest_);
     if (!isGuest_) return;
-    EXPECT_FALSE(Others().driverPlayerRef.Get());  // in a match the truck of a player who left stays, and rolls out
+    // In a match, the truck of a player who has left stays, and rolls until it stops.
+    EXPECT_FALSE(Others().driverPlayerRef.Get());
     EXPECT_EQ(Pedals(Others()).throttle, 0);
     const Ref<NetworkTruck> left = &Others();
     FusionSessionInfo::Current()->ResetRoomState();

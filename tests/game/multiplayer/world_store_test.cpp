@@ -163,7 +163,8 @@ TEST(WorldRecord, WhatGoesIntoAGroupOfAnotherFileIsInOneOfThemWhateverSaveIsTheL
     EXPECT_EQ(countRamps({{"", record.ToStore("")}, {"a", record.ToStore("a")}}), 1);
 }
 
-// Builders who know only what stood some while ago move things, put them into groups, take them out and delete them.
+// Builders who make random changes, and know only an older state: they move things, group them, ungroup them and delete
+// them.
 class Builder {
 public:
     Builder(int number, std::mt19937& random) : random_(random), next_(number * 1'000'000) {}
@@ -183,7 +184,7 @@ public:
         const TreeId one = Any(), other = Any();
         switch (random_() % 6) {
             case 0: parent_[++next_] = 0; break;
-            case 1:  // a new group
+            case 1:  // creates a group
                 if (one && one != other) parent_[++next_] = 0, parent_[one] = parent_[other] = next_;
                 break;
             case 2:
@@ -279,7 +280,7 @@ TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
             WorldTrees changes = Unpack(SceneEditData::FromBytes(Pack(WithoutMoves(builder.Push())).ToBytes()));
             std::ranges::shuffle(changes, random);
             for (const WorldTree& change : changes) {
-                if (random() % 8 == 0) continue;  // it is refused
+                if (random() % 8 == 0) continue;  // the change is refused
                 everBuilt.insert(change.brought.begin(), change.brought.end());
                 record.Commit({change});
             }
@@ -317,7 +318,7 @@ protected:
         ASSERT_FALSE(world_.empty());
     }
 
-    using World = std::map<TreeId, std::string>;  // what stands there, as bytes
+    using World = std::map<TreeId, std::string>;  // everything in the world, as bytes
     static World Seen(const WorldRecord& record) {
         World seen;
         for (const auto& [id, tree] : record.Trees())
@@ -335,7 +336,7 @@ protected:
     std::string world_;
 };
 
-// One in four calls to the backend gets lost on its way there, and one in eight on its way back.
+// One in four requests to the backend is lost, and one in eight answers.
 TEST_F(WorldStore, NothingIsLostOrDoubledWhateverFails) {
     std::mt19937 random(7);
     const auto one = [&](int in) { return random() % in == 0; };
@@ -369,7 +370,7 @@ TEST_F(WorldStore, NothingIsLostOrDoubledWhateverFails) {
             Await(*std::move(saving));
             continue;
         }
-        // The host leaves in the middle of a save. Another player, who has seen all of it, goes on.
+        // The host leaves while a save is running. Another player, who knows the whole state, continues.
         auto heir = Join();
         for (const auto& [id, tree] : host->record.Trees()) heir->record.Apply(tree);
         if (one(2)) std::move(*saving).Forget();

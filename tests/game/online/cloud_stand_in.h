@@ -15,7 +15,7 @@ inline void ConnectTo(const std::string& url, const std::string& id = "app", con
     ParseUtil::InitializeParse().Forget();
 }
 
-// For tests of code that only calls cloud functions: a function of the test answers them, as long as this engine runs.
+// For tests of code that only calls cloud functions: one function of the test answers all calls while this engine runs.
 class CloudStandIn final : public engine::Parse::Runner {
 public:
     using Map = engine::Parse::Map;

@@ -67,7 +67,7 @@ TEST_F(OnlineTest, ASilentServerIsAskedThreeTimesAndThenGivenUp) {
 TEST_F(OnlineTest, ACallGoesOutAgainWhenTheServerEndsMeanwhileUnlessItMakesSomething) {
     std::atomic<int> asked = 0;
     const HttpListener ending({}, [&](std::shared_ptr<HttpCall> call) {
-        if (!call->target.ends_with("/Fetch") || asked++ == 0) return;  // it hangs up
+        if (!call->target.ends_with("/Fetch") || asked++ == 0) return;  // closes the connection without an answer
         call->Answer(200, "application/json", AsBytes(R"({"result":"there"})"));
     });
     frameSleep_ = std::chrono::milliseconds(1);
@@ -99,7 +99,7 @@ TEST_F(CloudTest, FailuresAreRepeatedShownAndLoggedByTheirKind) {
         {Refuses(209), Options::NoRetry, 209, 1, 0, "failed with code InvalidSessionToken"},
         {Says(R"({"result":[1]})"), Options::None, 0, 1, 0, "no ParseException was found"},
     };
-    Time::SetScale(0);  // as in the pause
+    Time::SetScale(0);  // time stands still, as in the pause menu
     for (const auto& each : cases) {
         SCOPED_TRACE(each.line);
         otherwise_ = each.reply, requests_.clear(), logged_.messages.clear();
@@ -147,7 +147,7 @@ TEST_F(CloudTest, WhatOnePlayerSavesDoesNotGoToTheNext) {
         LogIn("ann");
         otherwise_ = Says("", 0);
         auto saving = CallCloudFunc("SaveGame", {}, {}, Options::RetryTransient);
-        Run(0.2);  // it waits for another try
+        Run(0.2);  // the game waits before its next attempt
         LogIn(next);
         otherwise_ = Says(R"({"result":7})");
         EXPECT_EQ(Await(std::move(saving)).Success(), std::string(next) == "ann");
@@ -172,7 +172,7 @@ TEST_F(CloudTest, WhoeverSignsOutIsSignedOutHereWhateverTheServerSays) {
         otherwise_ = answer;
         EXPECT_TRUE(Await(LogoutAsync()).Success());
         EXPECT_FALSE(User());
-        Run(10);  // the server is told several times
+        Run(10);  // the server gets the message several times
     }
 }
 
@@ -234,7 +234,7 @@ TEST_F(CloudTest, AnImpersonatedPlayerIsGuardedAndNeverStored) {
     EXPECT_EQ(AsText(requests_.back().body), R"({"sessionToken":"token-bob"})");
 }
 
-// The next player must not find the administrator's way back.
+// The next player must not be able to return to the administrator's account.
 TEST_F(CloudTest, ActingAsAPlayerEndsWithTheirSession) {
     for (const bool isRefused : {false, true}) {
         LogIn("admin");
@@ -244,7 +244,7 @@ TEST_F(CloudTest, ActingAsAPlayerEndsWithTheirSession) {
         if (isRefused) ForceInvalidateCurrentUser();
         else Await(LogoutAsync());
         EXPECT_EQ(Ownership::Player(), isRefused ? "admin" : Ownership::kMachine);
-        Run(10);  // the server is told
+        Run(10);  // the server gets the message
         LogIn("carl");
         EXPECT_FALSE(IsImpersonating());
         Await(EndImpersonationAsync());
@@ -254,8 +254,8 @@ TEST_F(CloudTest, ActingAsAPlayerEndsWithTheirSession) {
 
 TEST_F(CloudTest, WhoeverStartsWithAnExpiredSessionReadsSo) {
     LogIn("ann", R"(,"email":"ann@example.org")");
-    replies_ = {
-        Says(R"({"objectId":"ann","email":"ann@example.org"})")};  // of an earlier launch, which nobody has confirmed yet
+    replies_ = {// The player is known from an earlier start, and the server hasn't confirmed the session yet.
+                Says(R"({"objectId":"ann","email":"ann@example.org"})")};
     Await(Parse::Client::Become("token-old", Parse::Remember::Yes));
     otherwise_ = Refuses(209);
     EXPECT_FALSE(Await(ValidateUserSessionAsync()));
@@ -287,7 +287,7 @@ TEST_F(CloudTest, AFileIsFetchedOnceUnlessItsCopyIsDamaged) {
 
     FileCache::Release("parseFile_level.zip");
     using namespace std::string_view_literals;
-    otherwise_ = Says("\x1f\x8b\x08\0\0\0\0\0\0\x03\xcb\xc8\x04\0\xac\x2a\x93\xd8\x02\0\0\0"sv);  // gzip
+    otherwise_ = Says("\x1f\x8b\x08\0\0\0\0\0\0\x03\xcb\xc8\x04\0\xac\x2a\x93\xd8\x02\0\0\0"sv);  // compressed with gzip
     EXPECT_EQ(AsText(read()), "hi");
     otherwise_ = Says("", 404);
     EXPECT_TRUE(read().empty());

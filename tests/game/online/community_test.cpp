@@ -27,7 +27,7 @@ struct TestComment final : std::enable_shared_from_this<TestComment>, IComment {
     DateTime CreationDate() const override { return DateTime::Now(); }
 };
 
-// With five comments.
+// A level with five comments.
 struct TestLevel final : CommunityLevelBase, ICommentsSource, IOwnerManageableContent {
     bool isOffline = false;
 
@@ -52,7 +52,7 @@ struct TestLevel final : CommunityLevelBase, ICommentsSource, IOwnerManageableCo
 
 namespace {
 
-// Built-in levels, named by their number.
+// Built-in levels whose names are their numbers.
 struct Numbers final : LocalPagedQuery<Content> {
     int count = 45, timeouts = 0;
     Ref<Texture> picture;
@@ -181,7 +181,7 @@ TEST_F(CommunityTest, CommentsCanBePagedOnAfterAPageHasFailed) {
     comments.NavigateForward();
     EXPECT_EQ(shown(), "01");
     level->isOffline = false;
-    comments.NavigateForward(), comments.NavigateForward();  // the second comes too early
+    comments.NavigateForward(), comments.NavigateForward();  // the second call comes too early, and has no effect
     EXPECT_EQ(shown(), "23");
     comments.NavigateForward();
     EXPECT_EQ(shown(), "4");
@@ -200,7 +200,8 @@ TEST_F(CommunityTest, OnlyALongCommentIsFolded) {
     expander.text->text = std::string(20, '\n') + "Long";
     expander.ForceUpdateState();
     EXPECT_EQ(height(), expander.maxCollapsedHeight);
-    for (int presses = 0; presses < 2; presses++) expander.expandButton->clicked.Raise(), Run(0.1);  // one in mid-move
+    // The second press comes while the panel still moves.
+    for (int presses = 0; presses < 2; presses++) expander.expandButton->clicked.Raise(), Run(0.1);
     Run(0.5);
     EXPECT_GT(height(), 2 * expander.maxCollapsedHeight);
 }
@@ -218,7 +219,7 @@ TEST_F(CommunityTest, OnlyItsOwnerDeletesContentAndOnlyAfterAQuestion) {
 
     binder.CastAndBind(Holding(others).GetBoundValue());
     binder.CastAndBind(Holding(own).GetBoundValue());
-    EXPECT_EQ(offered, (std::vector{false, false, true}));  // the first was for no content
+    EXPECT_EQ(offered, (std::vector{false, false, true}));  // the first event came while no content was set
     for (const bool agrees : {false, true}) {
         binder.DeleteContent();
         EXPECT_EQ(Popups(agrees ? "confirm" : "deny"), Texts{"Sure?"});

@@ -33,13 +33,13 @@ protected:
 
 TEST_F(GenerationTest, WaitsUntilThePictureIsThereOrNeverWillBe) {
     struct Case {
-        std::vector<WebReply> replies;  // of the address where one waits
-        std::string why;                // empty: it comes
-        double least;                   // seconds
+        std::vector<WebReply> replies;  // the answers of the address at which the game waits for the picture
+        std::string why;                // the reason for a failure; empty: the picture arrives
+        double least;                   // the least time in seconds
     };
     const WebReply nobody = Says("", 0), busy = Says("", 504), broken = Says("{}"), refused = Says("Not that", 422);
     const Case cases[] = {
-        {{busy, broken, Picture()}, "", 2},  // answers at once are no reason to ask at once
+        {{busy, broken, Picture()}, "", 2},  // the game must pause between requests, even if the server answers at once
         {{refused}, "[GENERATION_FAILED] Not that", 0},
         {{nobody, nobody, busy, nobody, nobody, Picture()}, "", 8},
         {{nobody, nobody, nobody}, "[OFFLINE] The painter is offline. Please try again in a few minutes.", 4}};
@@ -103,7 +103,8 @@ TEST_F(GenerationTest, WhoSkipsTheWaitIsFreeWhileTheBackendIsStillSilent) {
     Run(0.1);
 }
 
-TEST_F(GenerationTest, TheSameOrderAgainIsANewOne) {  // the backend repeats its answer to equal requests
+// The backend gives equal requests the same answer, so they must differ.
+TEST_F(GenerationTest, TheSameOrderAgainIsANewOne) {
     otherwise_ = Refuses(141);
     const auto requests = [&](auto order) {
         requests_.clear();
@@ -134,7 +135,7 @@ TEST_F(GenerationTest, TrucksShareATextureUntilNobodyWearsIt) {
     EXPECT_EQ(EndLoad("a", &texture).Get(), &texture);
     EXPECT_TRUE(pending->Done());
     const Ref<Texture> twin = &Texture::Create("a", 1, 1);
-    EXPECT_EQ(EndLoad("a", twin).Get(), &texture);  // two loaded it at once
+    EXPECT_EQ(EndLoad("a", twin).Get(), &texture);  // both have loaded it at the same time
     Release("a", &texture), Release("a", &texture);
     EXPECT_EQ(TryAcquire("a").Get(), &texture);
     TrimUnreferenced();
@@ -227,7 +228,7 @@ protected:
 TEST_F(LiveryDataTest, TheLastPaintThatWasWantedIsShown) {
     data_->LoadFromEventId("one", "https://backend.test/one.ktx2");
     data_->LoadFromEventId("two", "https://backend.test/two.ktx2");
-    EXPECT_FALSE(shell_->Enabled());  // never in the wrong colours
+    EXPECT_FALSE(shell_->Enabled());  // the truck isn't shown until it has the right colours
     RunUntil([&] { return data_->HasLoadedLivery(); });
     Run(0.2);
     EXPECT_TRUE(data_->LiveryTextureApplied("two"));
@@ -253,7 +254,7 @@ TEST_F(LiveryDataTest, NewPaintThatDoesNotComeLeavesTheOldOne) {
         return data_->eventObjectId + " " + data_->liveryTruckName;
     };
     data_->LoadFromEventId("first", "https://backend.test/first.ktx2");
-    const Task<> early = data_->SetEvent(paint("gone", "gone.png"));  // while the first is still on its way
+    const Task<> early = data_->SetEvent(paint("gone", "gone.png"));  // before the first picture has arrived
     EXPECT_EQ(ending(early), "first ");
     RunUntil([&] { return data_->HasLoadedLivery(); });
 

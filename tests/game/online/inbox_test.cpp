@@ -56,7 +56,7 @@ TEST_F(InboxTest, ARewardHasAClockOfItsOwn) {
     EXPECT_EQ(SocialPoints::CooldownLeft("FRIEND_INVITE", 600), 0);
     EXPECT_FALSE(Await(SocialPoints::ReceiveReward("SHARE_PHOTO", 1, 600)));
 
-    replies_ = {Refuses(119)};  // what failed can be tried again at once
+    replies_ = {Refuses(119)};  // after a failure, the player can try again at once
     EXPECT_FALSE(Await(SocialPoints::ReceiveReward("SHARE_TRAILER", 3, 60)));
     EXPECT_EQ(SocialPoints::CooldownLeft("SHARE_TRAILER", 60), 0);
 }

@@ -80,7 +80,7 @@ TEST_F(LeagueTest, TimesAreToldFromToday) {
                                                  {59 * 60, "59M AGO"}, {25 * 3600, "YESTERDAY"}, {49 * 3600, "2D AGO"}};
     for (const auto& [seconds, text] : cases)
         EXPECT_EQ(LeagueCountdown::TimeAgo(then, then.After(seconds)), text) << seconds;
-    LevelGroup completed;  // by this player, while others may still race
+    LevelGroup completed;  // this player has finished it, while others may still race
     for (const auto& [seconds, text] : {std::pair{5400, "ENDS IN 1H "}, {-7200, "ENDED "}}) {
         completed.completedRotationEndUtc = DateTime::Now().After(seconds);
         EXPECT_TRUE(LeagueCountdown::StateOf(completed, false).starts_with(text)) << seconds;

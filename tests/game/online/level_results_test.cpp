@@ -81,7 +81,7 @@ TEST_F(LevelSeasonLabels, NameAStretchOfTheCalendarOrItsDays) {
     EXPECT_EQ(SeasonLabel(july, kNone, RolloverCadence::Unlimited, now), "Since 1 Jul");
 }
 
-// With a server that takes its time over each run.
+// The server takes a while to answer for each run.
 class SentRuns : public OnlineTest {
 protected:
     using Map = Parse::Map;
@@ -131,16 +131,16 @@ protected:
                   .recording = SampleRecording(20)};
     std::shared_ptr<LeagueRun> league_ = std::make_shared<LeagueRun>();
     std::set<std::string> called_;
-    std::vector<std::string> claims_;  // their ids
+    std::vector<std::string> claims_;  // the ids of the claimed prizes
     const Promise<> judged_, quick_;
     int refusals_ = 0;
 };
 
 TEST_F(SentRuns, ALeaguePaysAndGetsTheReplayWhenThePlayerHasLeft) {
     SignIn();
-    // The player leaves while it is sent, leaves on reading that it has failed, or sends it again.
+    // The player leaves while the run is being sent, leaves after reading that it has failed, or sends it again.
     for (const auto& [seesItFail, button] : {std::pair{false, "back-btn"}, {true, "back-btn"}, {true, "submit-retry-btn"}}) {
-        refusals_ = 3;  // as often as the call itself tries
+        refusals_ = 3;  // as often as one call tries
         called_.clear();
         const int cash = Database::profile->cash_;
         const Ref screen = &LevelEndLeagueUI::Show(run_, league_, [] {}, [] {});
@@ -170,7 +170,7 @@ TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
         const UnsentRun unsent(run, *league_->league);
         EXPECT_FALSE(sendAll()) << "the end of the run does that";
     }
-    refusals_ = 3;  // as often as the call itself tries
+    refusals_ = 3;  // as often as one call tries
     EXPECT_TRUE(sendAll());
     EXPECT_EQ(Database::profile->cash_, cash + 1000) << "it tries again by itself";
     EXPECT_FALSE(sendAll()) << "it is there";
@@ -184,7 +184,7 @@ TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
     EXPECT_FALSE(sendAll());
 }
 
-// Somebody has changed the password at another machine.
+// The player has changed the password on another machine, which ends this session.
 TEST_F(SentRuns, ARunDuringWhichTheSessionEndedIsSentAfterTheNextLogin) {
     SignIn();
     Preferences::Set("PLAYER_SERVER ann", std::string_view("backend.test:443"));
@@ -199,7 +199,7 @@ TEST_F(SentRuns, ARunDuringWhichTheSessionEndedIsSentAfterTheNextLogin) {
     EXPECT_EQ(Database::profile->cash_, cash + 1000);
 }
 
-// The main menu begins to send them each time it opens.
+// The main menu sends all waiting runs each time it opens.
 TEST_F(SentRuns, ARunThatIsSentTwiceIsPaidOnce) {
     SignIn();
     const int cash = Database::profile->cash_;
@@ -241,7 +241,7 @@ TEST_F(SentRuns, WhatAPlayerHasWonIsNotPaidIntoTheCareerOfAnother) {
               *league_->league);
     judged_.TrySet();
 
-    CloudStandIn::SignIn("ben");  // and then Ann is back, while the career is still his
+    CloudStandIn::SignIn("ben");  // then Ann signs in again, while the career still belongs to Ben
     RunUntil([] { return ParseAccountAPI::MatchUserID("ben"); });
     Careers::Claim();
     CloudStandIn::SignIn("ann");
@@ -261,7 +261,7 @@ TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
     SignIn();
     RankAndPost(run_).Forget();
     RunUntil([&] { return called_.contains("PostCommunityLevelScore_v8"); });
-    judged_.TrySet();  // and the session has no recording any more
+    judged_.TrySet();  // the recording is gone with the session
     RunUntil([&] { return called_.contains("AttachLeaderboardReplay_v1"); });
 }
 
@@ -283,7 +283,7 @@ TEST_F(SentRuns, WhoeverCannotFinishAnEventMayDriveTheNextOneExceptOnCourses) {
 }
 
 TEST_F(SentRuns, AnEventWhoseLevelIsGoneIsPassedOver) {
-    league_->isTest = true;  // whoever tries out their league sees what isn't saved yet
+    league_->isTest = true;  // a league's owner can test changes that aren't saved yet
     league_->events.push_back({std::make_shared<Revision>(), "FREESTYLE", 1});
     bool left = false;
     LevelEndLeagueUI& end = LevelEndLeagueUI::Show(run_, league_, [&] { left = true; }, [] {});

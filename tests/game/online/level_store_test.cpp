@@ -51,7 +51,7 @@ TEST_F(LevelStore, AskingForTheLatestRevisionHidesNoOlderOnes) {
     EXPECT_EQ(Await(level->GetRevisions(25)).Value().front()->Id(), "old");
     EXPECT_EQ(Await(level->GetRevisions(50)).Value().size(), 2u);
     EXPECT_EQ(requests_.size(), 2u);
-    EXPECT_FALSE(Await(level->FetchLevelDataFromRevision("old")).Success());  // it has no file
+    EXPECT_FALSE(Await(level->FetchLevelDataFromRevision("old")).Success());  // this revision has no file
     EXPECT_FALSE(Await(level->FetchLevelDataFromRevision("unknown")).Success());
     EXPECT_FALSE(level->activeRevision);
 }

@@ -33,12 +33,12 @@ protected:
             std::this_thread::sleep_for(frameSleep_);
         }
     }
-    static int CodeOf(const Response<>& answer) {  // 0: no fault of the backend
+    static int CodeOf(const Response<>& answer) {  // 0: the error doesn't come from the backend
         const BackendFault* fault = ParseUtil::FindParseException(answer.Exception());
         return fault ? fault->Code() : 0;
     }
 
-    // The texts of all open popups. Also presses the named button in them.
+    // The texts of all open popups. Presses the named button in each.
     static Texts Popups(const char* button = "dismiss") {
         Run(0.1);
         Texts all;
@@ -55,7 +55,7 @@ protected:
         return all.empty() ? nullptr : all[0];
     }
 
-    std::chrono::milliseconds frameSleep_{0};  // for servers that take real time
+    std::chrono::milliseconds frameSleep_{0};  // real time for each frame, for tests with real servers
     engine::Logged logged_;
 
 private:
@@ -64,7 +64,7 @@ private:
     }
 };
 
-// With servers that answer what the test has put in line, then `otherwise`.
+// Uses a stand-in for the server. It gives the prepared answers in their order, and then always `otherwise_`.
 class ScriptedBackendTest : public OnlineTest {
 protected:
     static engine::WebReply Says(std::string_view body, int status = 200) {
@@ -84,7 +84,7 @@ protected:
                     Says(R"({"objectId":")" + id + R"(","username":")" + id + "\"" + fields + "}")};
         user_ = replies_.back();
         ASSERT_TRUE(Await(ParseAccountAPI::LogInAsync(id, "hunter2", false)).Value());
-        Run(0.2);  // others ask the server after a login, also for the account's record once more
+        Run(0.2);  // after a login, other parts of the game also send requests
         user_.reset();
         requests_.clear();
     }
@@ -94,7 +94,7 @@ protected:
     std::vector<engine::WebRequest> requests_;
 
 private:
-    std::optional<engine::WebReply> user_;  // while one logs in
+    std::optional<engine::WebReply> user_;  // the answer to the request for the account's record after a login
     engine::Subscription answering_ = engine::Web::Answer([this](const engine::WebRequest& request) {
         requests_.push_back(request);
         if (replies_.empty()) return user_ && request.url.contains("/users/") ? *user_ : otherwise_;

@@ -14,7 +14,7 @@ namespace {
 
 using namespace ParseAccountAPI;
 
-// Anna has just registered.
+// Uses the real backend, where Anna has just registered.
 class RealBackendGame : public OnlineTest {
 protected:
     void SetUp() override {
@@ -60,7 +60,8 @@ TEST_F(RealBackendGame, AnAccountFromRegistrationToDeletion) {
 
     EXPECT_TRUE(Await(LogoutAsync()).Success());
     EXPECT_EQ(CodeOf(Await(LogInAsync("annie", "wrong", false))), 101);
-    EXPECT_EQ(Await(RequestPasswordResetAsync("anna@example.org", false)).Value(), "");  // it sends no mails
+    // Empty, since this server sends no mails.
+    EXPECT_EQ(Await(RequestPasswordResetAsync("anna@example.org", false)).Value(), "");
     EXPECT_FALSE(Await(ResetPasswordWithCodeAsync("annie", "guess", "stolen")).Success());
     EXPECT_TRUE(Await(ResetPasswordWithCodeAsync("annie", OperatorsCode(), "hunter3")).Success());
     ASSERT_TRUE(Await(LogInAsync("ANNIE", "hunter3", false)).Value());
@@ -81,13 +82,15 @@ TEST_F(RealBackendGame, ALikeDropsTheCachedAnswerAndAnExpiredSessionLeadsThrough
     });
     const int64_t period = int64_t(DateTime::Now().UnixSeconds()) / 300;
     for (int i = 0; i < 2; i++) EXPECT_FALSE(IsFavourite(CloudFuncOptions::UseLocalCache).Value());
-    if (period == int64_t(DateTime::Now().UnixSeconds()) / 300) EXPECT_EQ(requests, 1);  // or it has just expired
+    // Unless the cached answer has just expired.
+    if (period == int64_t(DateTime::Now().UnixSeconds()) / 300) EXPECT_EQ(requests, 1);
     EXPECT_TRUE(Await(ContentLikesUtil::SetLiked("FAVORITELEVELS", "canyon", true, false)).Success());
     EXPECT_TRUE(IsFavourite(CloudFuncOptions::UseLocalCache).Value());
     EXPECT_TRUE(Await(ContentReportsUtil::SubmitReport("PublishedLevel", "canyon", {"spam"}, false)).Success());
 
     Await(
-        Parse::Run({.path = "logout", .session = User()->SessionToken(), .data = Parse::Map()}));  // behind the game's back
+        // Signs out without telling the game.
+        Parse::Run({.path = "logout", .session = User()->SessionToken(), .data = Parse::Map()}));
     auto call = AskIsFavourite();
     RunUntil([] { return !Popups().empty(); });
     ASSERT_TRUE(LoginPanel());

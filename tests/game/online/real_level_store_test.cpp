@@ -16,7 +16,7 @@ namespace {
 using Level = std::shared_ptr<PublishedLevel>;
 constexpr int kNotFound = 101, kForbidden = 119;
 
-// Anna has saved a level, and not published it.
+// Anna has saved a level, but not published it.
 class RealBackendLevelStore : public OnlineTest {
 protected:
     void SetUp() override {
@@ -126,7 +126,7 @@ TEST_F(RealBackendLevelStore, ASeasonBeginsWithAnEmptyBoardAndKeepsTheOldOne) {
     EXPECT_EQ(RolloverSettings::FromLevel(*canyon_).nextRolloverUtc, seasons.Value()[0].nextRolloverUtc);
     EXPECT_EQ(Board("Freestyle"), Texts{});
     const PeriodHistory history = Await(Leaderboards::GetLevelLeaderboardPeriods(canyon_->Id(), 0, 10)).Value();
-    EXPECT_TRUE(history.periods.empty());  // the board of all time is no season
+    EXPECT_TRUE(history.periods.empty());  // the board of all time isn't a season
     const auto old = Await(Leaderboards::GetLevelPeriodLeaderboardData(canyon_->Id(), std::nullopt, "", 0, 10));
     ASSERT_TRUE(old.Value().user);
     EXPECT_EQ(old.Value().user->LevelScore(), 9'000);

@@ -11,11 +11,11 @@ TEST(GameConfigTest, OverridesHoldForTheMachinesThatTheyName) {
         {R"({})", "new"},
         {R"({"gpu":"amd*"})", "new"},
         {R"({"gpu":"*780m"})", "new"},
-        {R"({"gpu":"*Radeon*"})", "old"},  // a star counts at one end
+        {R"({"gpu":"*Radeon*"})", "old"},  // only one star, at the beginning or at the end, has a meaning
         {R"({"platform":"Windows"})", "old"},
         {R"({"systemMemoryMB":{"min":8000,"max":"16000"}})", "new"},
         {R"({"systemMemoryMB":{"max":15999}})", "old"},
-        {R"({"systemMemoryMB":{"max":4096.5}})", "new"},  // no whole number, so no limit
+        {R"({"systemMemoryMB":{"max":4096.5}})", "new"},  // not a whole number, so it doesn't count as a limit
         {R"({"systemMemoryMB":{"max":"lots"}})", "new"},
         {R"({"systemMemoryMB":{"max":"4096 MB"}})", "new"},
         {R"({"screenSize":{"minWidth":1921}})", "old"},

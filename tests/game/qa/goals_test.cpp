@@ -16,7 +16,7 @@ protected:
             .Item(item, {"barn", "gate", "hatch"})
             .IsTrue(done, "it is stuck");
     }
-    static std::string Card() {  // what testers still have to do
+    static std::string Card() {  // the card with the testers' open tasks
         for (const GoalHudItem& goal : GoalReporter::GetPendingGoals())
             if (goal.id == "All doors open") return std::to_string(goal.currentStep) + "/" + std::to_string(goal.totalSteps);
         return "done";

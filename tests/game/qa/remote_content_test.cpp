@@ -1,4 +1,4 @@
-// What testers bring along and try in a running game.
+// Tests content that testers upload and try in a running game.
 #include "engine/net/base64.h"
 #include "engine/render/texture.h"
 #include "engine/scene/mesh.h"

@@ -154,10 +154,11 @@ TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
         {"POST", "/watch/apply?field=mass&componentId=" + Id(body)},  // without a value
         {"GET", "/files/read?path=/etc/passwd"},
         {"GET", "/files/list?path=" + folder_.string() + "/../"},
-        {"GET", "/files/read?path=" + folder_.string() + "/remote.curl"},  // lets its reader in without a question
+        // This file contains the key, so it must not be readable.
+        {"GET", "/files/read?path=" + folder_.string() + "/remote.curl"},
         {"GET", "/databases/parse?path=/etc/passwd"},
         {"POST", "/playerprefs/set?key=volume&type=float&value=1,5"},
-        {"POST", "/inspector/list/add?field=children&componentId=" + Id(body.GetTransform())},  // it cannot be written
+        {"POST", "/inspector/list/add?field=children&componentId=" + Id(body.GetTransform())},  // this list can't be changed
         {"POST", "/files/unzip/start?path=/tmp"},
         {"POST", "/files/unzip/finish?jobId=1"},
         {"POST", "/gameobject/remove-component?componentId=" + Id(body.GetTransform())},
@@ -177,7 +178,8 @@ TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
 
     EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, whole).AsMap()->GetBool("ok"));
     EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt"));
-    const std::string cut = archive.substr(0, archive.find("PK\1\2"));  // all files are whole, but others may have followed
+    // The files are complete, but the list at the end is missing, so others may be lost.
+    const std::string cut = archive.substr(0, archive.find("PK\1\2"));
     for (const std::string& damaged :
          {ToBase64(AsBytes(archive.substr(0, archive.size() / 4))), ToBase64(AsBytes(cut)), std::string()}) {
         EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, damaged).AsMap()->Has("error")) << damaged;
@@ -220,12 +222,13 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
             "expect frame rate 30\nsnapshot\n"),
         "passed");
     const auto holds = [&](std::string_view name) {
-        std::error_code gone;  // a file that is being written has another name until it is whole
+        std::error_code gone;  // while a file is being written, it has another name
         for (const auto& file : std::filesystem::directory_iterator(TestRunFolder()))
             if (file.path().filename().string().contains(name) && file.file_size(gone) > 0 && !gone) return true;
         return false;
     };
-    const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(30);  // workers write, and may be slow
+    // Limits the real time, since other threads write the files.
+    const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(30);
     for (const char* record : {"report.md", "session.json", "log.txt", "snapshot_"})
         while (!holds(record) && std::chrono::steady_clock::now() < latest) Frame();
     EXPECT_TRUE(holds("session.json") && holds("log.txt") && holds("snapshot_"));
@@ -274,7 +277,7 @@ TEST_F(RemoteTest, ThePlayerEndsOnlyRunsFromAfar) {
 }
 
 TEST_F(RemoteTest, AGestureTakesItsSecondsWithFewFramesToo) {
-    Loop::SetDeterministic(false);  // as a player's game runs
+    Loop::SetDeterministic(false);  // time passes as in a player's game
     const Task<> swipe = TourStep::Find("swipe")->run({"left", "for=1"});
     int frames = 0;
     for (; !swipe.Done(); frames++) {
@@ -302,7 +305,7 @@ TEST_F(RemoteTest, ATesterNamesWhatHeReads) {
     EXPECT_EQ(act(R"({"action":"waitfor","at":[0.5,0.01],"seconds":0.1})"),
               "expect target at=0.5,0.01 for=0.1: timed out after 0.1s. There is No, Yes");
     EXPECT_EQ(act(R"({"action":"click","text":"MAYBE","index":0})"), "Element not found within 10s. There is No, Yes");
-    Run(0.4);  // a dialog takes no clicks while it comes
+    Run(0.4);  // dialogs ignore clicks while they open or close
     EXPECT_EQ(act(R"({"action":"click","text":"NO"})"), "done");
     Run(0.4);
     EXPECT_TRUE(denied);
@@ -338,7 +341,8 @@ TEST_F(RemoteTest, HandsFromAfarReachAGameWhoseWindowIsNotInFront) {
     Ask("POST", "/input/tap", Json(place).Serialize());
     Ask("POST", "/input/key", R"({"key":"a","text":"ä"})");
     Ask("POST", "/input/key", R"({"key":"7","text":"7"})");
-    Ask("POST", "/input/key", R"({"key":"F7","action":"down"})");  // a letter would belong to the field alone
+    // A key that types nothing, since the text field would take a letter.
+    Ask("POST", "/input/key", R"({"key":"F7","action":"down"})");
     EXPECT_TRUE(Input::Held(Key::F7));
     EXPECT_EQ(Ask("POST", "/input/key", R"({"key":"Any"})").AsMap()->GetString("error"), "unknown key 'Any'");
     Run(1.2);
@@ -360,7 +364,7 @@ TEST_F(RemoteTest, HandsFromAfarReachAGameWhoseWindowIsNotInFront) {
 TEST_F(RemoteTest, DragsGoFromOnePlaceToAnother) {
     const struct {
         const char* action;
-        Vec2 end;  // in shares of the screen
+        Vec2 end;  // as a share of the screen
     } cases[] = {{R"({"action":"drag","from":{"at":[0.2,0.5]},"to":{"at":[0.6,0.25]},"button":"right"})", {0.6f, 0.25f}},
                  {R"({"action":"drag","direction":[0.25,0.1]})", {0.75f, 0.6f}},
                  {R"({"action":"drag","at":[0.1,0.1],"direction":[0.25,0.1],"duration":0.01})", {0.35f, 0.2f}}};
@@ -447,7 +451,7 @@ TEST_F(RemoteTest, CollidersComeInRingsAndThenOnlyMove) {
         SceneObject& object = SceneObject::Create(name);
         object.GetTransform().SetPosition({away, 0, 0});
         object.Add<BoxCollider>();
-        object.Add<SphereCollider>();  // each object comes once
+        object.Add<SphereCollider>();  // each object must appear only once in the result
         return object;
     };
     SceneObject &near = add("Near", 10), &far = add("Far", 120);
@@ -473,7 +477,7 @@ TEST_F(RemoteTest, FramesThatTakeMuchMemoryAreKept) {
     for (const auto& [body, collects] : cases)
         EXPECT_EQ(Ask("POST", "/perf/methods", body).AsMap()->GetBool("collecting", !collects), collects) << body;
     Run(0.1);
-    // `new` counts them in the game; this program has its own.
+    // The game counts its allocations in `new`. This program has its own `new`, so the test sets the number.
     const Subscription once = Loop::Add(Turn{Stage::Update, 1}, [] { allocatedByThread += 3 << 20; });
     Frame();
     const std::string hitches = (*Ask("GET", "/perf/methods").AsMap())["hitches"].Serialize();
@@ -600,7 +604,7 @@ TEST_F(RemoteTest, VisitorsOfAPlayerLookAndPlayAndChangeNothing) {
 TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {
     std::ifstream file(folder_ / "remote.curl");
     std::string line;
-    std::getline(file, line);  // the address
+    std::getline(file, line);  // the first line is the address
     std::getline(file, line);
     const std::string key = line.substr(line.find("Bearer"), 39);
     const auto ask = [&](Headers headers) {

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// A testers' version of the game, which gets requests as from the testers' programs.
+// A testers' version of the game, with requests like those of the testers' programs.
 class RemoteTest : public engine::EngineTest {
 protected:
     RemoteTest() : EngineTest({.content = {"content"}, .pictures = false, .development = true, .firstScene = false}) {}

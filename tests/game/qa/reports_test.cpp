@@ -75,7 +75,8 @@ TEST(ReportAttachmentsTest, NamesOfPartsMeanNothingElse) {
 
 TEST(ReportAttachmentsTest, WhatCannotBeReadStaysBehindAlone) {
     const StagedAttachments staged =
-        StageAttachments({{.sourcePath = "/proc/self/m*", .zip = true}});  // with "mem" and "maps"
+        // Matches "mem" and "maps", which aren't normal files.
+        StageAttachments({{.sourcePath = "/proc/self/m*", .zip = true}});
     ASSERT_EQ(staged.files.size(), 1u);
     EXPECT_TRUE(AsText(staged.files[0].bytes).contains("maps"));
     ASSERT_EQ(staged.statuses.size(), 1u);
@@ -108,7 +109,7 @@ TEST(SymbolsTest, KnowFunctionsOfASingleFile) {
     EXPECT_EQ(Symbols::OffsetOf(&onTheStack), 0u);
 }
 
-// ---- What is sent, and what waits
+// ---- Sending reports, and keeping those that can't be sent yet
 
 class ReportUploadTest : public EngineTest {
 protected:
@@ -144,7 +145,7 @@ protected:
     bool takesFilms = true;
     std::string answer = "{}";
     std::vector<std::string> asked;
-    std::size_t waitingThen = 0;  // when the service was asked last
+    std::size_t waitingThen = 0;  // the number of waiting reports at the last request
 
 private:
     Subscription answering_;
@@ -231,7 +232,7 @@ TEST_F(ReportUploadTest, WhatFindsNobodyWaitsAndGoesLater) {
     EXPECT_EQ(asked.size(), 1u);
     EXPECT_EQ(Waiting(), 3u);
 
-    status = 429;  // too many at once
+    status = 429;  // the status for too many requests
     Run(61);
     EXPECT_EQ(Waiting(), 3u);
 

@@ -30,7 +30,7 @@ TEST(PatternTest, FitsAsTestersWriteIt) {
     for (const auto& [text, pattern, fits] : cases) EXPECT_EQ(MatchesPattern(text, pattern), fits) << text << " " << pattern;
 }
 
-// Options with two sliders and their names, buttons, a choice; and a canvas over them.
+// A screen with two named sliders, buttons and a choice, and a canvas above it.
 class SearchTest : public RemoteTest {
 protected:
     SearchTest() {
@@ -89,7 +89,7 @@ TEST_F(SearchTest, EachConditionNarrowsIt) {
         {R"({"adjacent":"Music"})", "Music-volume"},
         {R"({"adjacent":"Music","direction":"below"})", "Engine-volume"},
         {R"({"near":"Engine","direction":"above","type":"Slider"})", "Music-volume"},
-        {R"({"class":"wi*","index":1})", "first"},  // what is drawn later is nearer
+        {R"({"class":"wi*","index":1})", "first"},  // things that are drawn later are nearer
         {R"({"tag":"wide","text":"save","name":"first"})", "first"},
         {R"({"tag":"WIDE"})", "nothing"},
         {R"({"path":"*/row/Engine-volume"})", "Engine-volume"},

@@ -14,7 +14,7 @@ namespace {
 class TestRunTest : public RemoteTest {
 protected:
     Json::Map Status() { return *Ask("GET", "/run-test/status").AsMap(); }
-    Json::Map After(std::string target, std::string body = "") {  // once it rests
+    Json::Map After(std::string target, std::string body = "") {  // waits until the run doesn't change any more
         Json::Map answer = *Ask("POST", std::move(target), std::move(body)).AsMap();
         for (int i = 0; i < 10'000 && Status().GetString("state") == "running"; i++) Frame();
         return answer;
@@ -90,7 +90,7 @@ TEST_F(TestRunTest, WaitsForGoals) {
     EXPECT_EQ(Stuck(), "goal: goal not confirmed by the server within 1s. There is nothing to press");
     After("/run-test/resolve?directive=goal_reached&goal=Never");
     EXPECT_EQ(Stuck(), "passed");
-    std::string states;  // also of goals that are reached meanwhile
+    std::string states;  // all states of the run, also those of goals that were reached meanwhile
     const Json goals = Status()["goals"];
     for (const Json& goal : *goals.AsList())
         states += goal.AsMap()->GetString("id") + " " + goal.AsMap()->GetString("status") + ", ";

@@ -4,15 +4,16 @@
 #include "tests/chance.h"
 #include "tests/game/replay/sample_recording.h"
 
-// Replays come from strangers. Whatever is read must be safe to ask anything of; test_strangers_files sees by its sanitizers what
-// is not. It runs only there: without an engine that has started, test_game writes no "Repeats", after which the damage begins.
+// Replays may come from strangers, so a damaged one must be safe to use. test_strangers_files runs this with sanitizers,
+// which find errors. It runs only there: in test_game, where the engine hasn't been started, the data would lack the part
+// "Repeats", behind which the damage begins.
 #if __has_feature(address_sanitizer)
 namespace game {
 namespace {
 
 using namespace engine;
 
-// Its parts are packed, so that damage behind the packing reaches the reader.
+// Damages the data before it is compressed, so that the damage reaches the reader.
 class DamagedReplay : public testing::Test {
 protected:
     DamagedReplay() {

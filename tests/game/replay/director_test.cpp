@@ -39,7 +39,7 @@ protected:
 
     float End() const { return kept_->meta.edit.trimEnd < 0 ? kept_->Duration() : kept_->meta.edit.trimEnd; }
 
-    // Filmed frame by frame, as the camera does: the share of the time in which the truck of the shot is whole and unhidden.
+    // Films the run frame by frame. Returns the share of the time in which the truck is completely visible.
     float SeenShare(const ReplayEdit& edit) const {
         OperatorState camera;
         int frames = 0, seen = 0;
@@ -94,7 +94,7 @@ TEST_F(DirectorTest, StationsStayInsideTheBoundsOfTheArena) {
 TEST_F(DirectorTest, NoCameraStandsInAParkedTruck) {
     const auto run = Freestyle();
     Directed(run);
-    for (const ReplayCameraRegion& shot : run->meta.edit.cameraRegions) {  // right where cameras stood without them
+    for (const ReplayCameraRegion& shot : run->meta.edit.cameraRegions) {  // parks a truck at the position of each camera
         OperatorState camera;
         const Vec3 place = camera.Operate(*set_, shot.start, {shot.mode, shot.truck, &shot}).position;
         if (shot.shot != ReplayShot::Onboard) set_->parked.push_back({place.x, GroundBelow(place) + 0.95f, place.z});
@@ -137,7 +137,7 @@ TEST_F(DirectorTest, StandsThatSeeTheTruckComeFirst) {
     };
     const int all = watch();
     const Vec3 side = set_->arena.standSide, master = set_->arena.stations.front().position;
-    AddBox(master - side * 3, {12, 30, 12});  // right before the camera that has the best view
+    AddBox(master - side * 3, {12, 30, 12});  // close to the camera with the best view
     EXPECT_EQ(watch(), all);
 }
 
@@ -320,7 +320,8 @@ TEST_F(DirectorTest, KeysAreFlownThroughUnlessTheyNearlyTouch) {
         EXPECT_NEAR(Keyframed(Footage(none), keys, time)->position.x, x, 1e-4f) << time;
 }
 
-// A recording of two seconds for each exchange about a flip, in a language's folder. The manifest knows one of them.
+// A folder with recorded speech of two seconds for each dialogue about a flip. The list of recordings contains only one of
+// them.
 TEST_F(DirectorTest, RecordedLinesAreSpokenAndFreshOnesComeFirst) {
     const engine::Path voice = folder_ / "more/Replay/Voice/en";
     std::string clips;
@@ -349,7 +350,7 @@ TEST_F(DirectorTest, RecordedLinesAreSpokenAndFreshOnesComeFirst) {
     SoundClips loader({});
     const auto clip = loader.SfxClipFor(first.sound), missing = loader.SfxClipFor("voice:exchanges/none");
     while (!clip->Settled() || !missing->Settled()) Frame();
-    EXPECT_FALSE(clip->failed);  // the game's own recording, if that has been made meanwhile
+    EXPECT_FALSE(clip->failed);  // the game's own recording, which may exist by now
     EXPECT_TRUE(missing->failed);
 }
 

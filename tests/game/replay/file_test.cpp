@@ -67,7 +67,7 @@ TEST_F(ReplayFileTest, LongTextsAreCutBetweenTwoLetters) {
     for (const std::string& text : {read->trucks[0].name, read->trucks[0].playerName, read->events[4].text, meta.playerName,
                                     meta.edit.branding.ticker, meta.standings[0].name, meta.edit.overlays[0].text})
         EXPECT_EQ(text, endless.substr(0, 999));
-    EXPECT_EQ(meta.edit.overlays.size(), 100u);  // with 100,000 bytes
+    EXPECT_EQ(meta.edit.overlays.size(), 100u);  // each with 100,000 bytes
 }
 
 TEST_F(ReplayFileTest, WrecksAreKeptAsWhatHasChangedSinceTheLastKeyframe) {
@@ -80,7 +80,7 @@ TEST_F(ReplayFileTest, WrecksAreKeptAsWhatHasChangedSinceTheLastKeyframe) {
     for (int tick = 0; tick < 100; tick++) {
         wreck[std::size_t(tick) * 400] ^= std::byte(1);
         latest = StateLayer::Of(wreck, latest);
-        if (tick < 50) continue;  // as if trimmed away: those that stay build on them
+        if (tick < 50) continue;  // as if the start had been cut off, on which the remaining samples depend
         const auto keyframe = std::make_shared<ReplayKeyframe>(ReplayKeyframe{{0}, latest, {}, {0}, {{}}});
         made->events.push_back({.tick = tick, .type = ReplayEventType::Keyframe, .keyframe = keyframe});
     }
@@ -93,7 +93,7 @@ TEST_F(ReplayFileTest, WrecksAreKeptAsWhatHasChangedSinceTheLastKeyframe) {
     EXPECT_EQ(read->events.back().keyframe->meshState->State(), wreck);
 }
 
-// A stranger's edit can hold any number. Tables are sized by its times, and its kinds lead into others.
+// An edit from a stranger can contain any numbers. Its times decide the size of tables, and its kinds are used as indices.
 TEST_F(ReplayFileTest, AnEditThatNoEditorWroteIsBroughtIntoBounds) {
     const auto made = SampleRecording(50);
     ReplayEdit& edit = made->meta.edit;
@@ -133,7 +133,8 @@ TEST_F(ReplayFileTest, TheFirstVersionIsStillRead) {
     EXPECT_TRUE(std::isfinite(read->meta.edit.SpeedTime(0, 1))) << "a speed of 0 must not come through";
 }
 
-// One truck that is dented and does a trick, as the games of those days stored it. Whatever is read a byte too far spoils the rest.
+// A truck with a dent and a trick, in the format of each older version. If one byte too many is read, everything behind it
+// is wrong.
 TEST_F(ReplayFileTest, EachOlderVersionIsReadWithAllThatItHas) {
     const Bytes wreck(40, std::byte(7));
     for (int version = 1; version <= 6; version++) {
@@ -148,17 +149,17 @@ TEST_F(ReplayFileTest, EachOlderVersionIsReadWithAllThatItHas) {
         if (version >= 2) body.Text("Ann");
         body.NoBlob(), body.Var(0), body.Zig(-1), body.Var(2);
         samples(4), body.Raw(uint16_t(0x0F0F));
-        samples(4 * (version >= 3 ? 3 : 2));  // wheels: since the third also their dust
+        samples(4 * (version >= 3 ? 3 : 2));  // version 3 added the dust of the wheels
         for (int channel = 0; channel < 4 && version >= 4; channel++) body.Var(1), body.Var(1), body.Zig(500 + channel);
         if (version >= 4) body.Raw(9.5f);
-        body.Var(1), body.Zig(0), body.Zig(2), body.Text("Body#1");  // what dents
+        body.Var(1), body.Zig(0), body.Zig(2), body.Text("Body#1");  // the parts that can have dents
         if (version >= 3) body.Var(1), body.Text("Arena:Pane#4");    // props
         body.Var(0);                                                 // tracks
         body.Var(2), body.Var(0), body.Raw(ReplayEventType::Keyframe), body.Zig(0);
         body.Var(1), body.Var(0), body.Var(0), body.Var(0), body.Blob(Deflate(wreck, Packing::Fastest)), body.NoBlob();
         body.Var(1), body.Raw(ReplayEventType::Trick), body.Zig(0), body.Text("big_air");
         if (version >= 4) body.Var(1), body.Var(0), body.Zig(60'000), body.Raw(ReplayRecording::ClockMode(-1, true));
-        if (version >= 6) body.Raw(true), body.Raw(uint64_t(99)), body.Var(0);  // what stands in the level
+        if (version >= 6) body.Raw(true), body.Raw(uint64_t(99)), body.Var(0);  // the objects in the level
 
         const auto read = ReplayRecording::FromBytes(FileOf(version, body.bytes));
         ASSERT_TRUE(read.Success()) << MessageOf(read.Exception());
@@ -209,7 +210,7 @@ TEST_F(ReplayFileTest, WhatIsNoReplaySaysWhy) {
     EXPECT_EQ(ErrorOf(FileOf(6, Bytes(80 << 20))), "The replay cannot be unpacked.");
 }
 
-// They are some bytes in a file, and much work for whoever watches it.
+// A few bytes in a file can stand for so many broken things that playing the replay would take very long.
 TEST_F(ReplayFileTest, SoMuchNeverBreaks) {
     const auto isRead = [](ReplayEventType type, int count) {
         const auto made = SampleRecording(50);
@@ -223,7 +224,8 @@ TEST_F(ReplayFileTest, SoMuchNeverBreaks) {
     EXPECT_FALSE(isRead(ReplayEventType::Hit, 40'000));
     EXPECT_FALSE(isRead(ReplayEventType::Restore, 40'000));
 
-    const auto keyed = SampleRecording(2000);  // a keyframe spares only the hits of its own thing, and none of this moment
+    // A keyframe replaces only earlier hits of the same thing, so it doesn't help here.
+    const auto keyed = SampleRecording(2000);
     const auto keyframe = std::make_shared<ReplayKeyframe>(ReplayKeyframe{{0, 1}, {}, {}, {0, 0}, {{}, {}}});
     const auto isReadWith = [&](int target, int inTick) {
         keyed->events.clear();
@@ -247,7 +249,7 @@ TEST_F(ReplayFileTest, SoMuchNeverBreaks) {
     EXPECT_EQ(ReplayLibrary::DecodeThumbnail(WritePng({.width = 8000, .height = 1, .bytes = Bytes(8000 * 4)})), nullptr);
 }
 
-// Each of them took gigabytes or minutes, and a few KB.
+// Each of these files has a few KB, but would have needed gigabytes or minutes.
 TEST_F(ReplayFileTest, AStrangersFilmIsReckonedBeforeItIsLaidOut) {
     ReplayRecording show;
     for (int i = 0; i < 32; i++) {

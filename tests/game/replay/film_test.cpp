@@ -15,8 +15,8 @@ namespace {
 
 TEST(ReplayFilmTest, CaptionsFollowTheFilmAndNotTheRecording) {
     ReplayEdit edit;
-    edit.speeds = {{0, 2, 0.5f}};                                // two seconds take four
-    edit.repeats = {{.from = 3, .to = 4, .at = 5, .speed = 1}};  // and a second is shown again
+    edit.speeds = {{0, 2, 0.5f}};                                // two seconds take four seconds
+    edit.repeats = {{.from = 3, .to = 4, .at = 5, .speed = 1}};  // one second is shown twice
     edit.teaser = {.start = 1, .end = 2, .speed = 1, .enabled = true};
     edit.overlays = {{.start = 4, .end = 6, .text = "Big\n\n  air", .subtext = " "},
                      {.start = -1, .end = 1, .text = "Go"},
@@ -40,7 +40,7 @@ TEST(ReplayFilmTest, AClipHoldsTheThirtySecondsWithTheMostToSee) {
     run.meta.highlights = {{"air", 10, 1, 15}, {"flip", 50, 1, 10}, {"hit", 62, 1, 10}};
     EXPECT_NEAR(ClipOf(run).trimStart, 48, 0.01);
     EXPECT_NEAR(ClipOf(run).trimEnd, 78, 0.01);
-    run.meta.edit.speeds = {{50, 60, 0.35f}};  // in slow motion the flip alone fills it
+    run.meta.edit.speeds = {{50, 60, 0.35f}};  // in slow motion, the flip fills the whole clip
     EXPECT_NEAR(ClipOf(run).trimStart, 8, 0.01);
     run.meta.highlights.clear();
     EXPECT_NEAR(ClipOf(run).trimStart, 70, 0.01);
@@ -77,7 +77,7 @@ class ReplayEncoderTest : public EngineTest {
 protected:
     ReplayEncoderTest() : EngineTest({.content = {"content"}, .firstScene = false}) {}
 
-    // What the encoder got, by what ffmpeg makes of it again.
+    // Settings for a small film, which ffmpeg then reads again.
     static ReplayMp4Encoder::Settings Small(const Path& path) {
         return {.path = path, .width = 64, .height = 32, .fps = 30, .videoBitrate = 1'000'000};
     }
@@ -120,7 +120,7 @@ TEST_F(ReplayEncoderTest, AFilmThatIsLeftHalfwayLeavesNoFile) {
 TEST(FrameSheetTest, AnAnimationKeepsItsTimeAndItsEdges) {
     const auto frame = [](std::byte red, float seconds) {
         Image image{4, 2, Format::Colour, Bytes(32)};
-        image.bytes[0] = red, image.bytes[3] = std::byte(255);  // one opaque pixel, lower left
+        image.bytes[0] = red, image.bytes[3] = std::byte(255);  // one opaque pixel in the lower left corner
         return GifFrame{std::move(image), seconds};
     };
     const std::vector<GifFrame> gif{frame(std::byte(200), 0.9f), frame(std::byte(100), 0.1f)};
@@ -129,7 +129,7 @@ TEST(FrameSheetTest, AnAnimationKeepsItsTimeAndItsEdges) {
     EXPECT_FLOAT_EQ(sheet.fps, 2);
     ASSERT_EQ(sheet.image.width, 8);
     ASSERT_EQ(sheet.image.height, 3);
-    for (const int cell : {0, 1}) {  // halfway through, the first one still shows
+    for (const int cell : {0, 1}) {  // halfway through, the first picture is still shown
         const std::byte* pixel = &sheet.image.bytes[std::size_t((8 + 4 * cell + 1) * 4)];
         EXPECT_EQ(int(pixel[0]), 200) << "what is transparent darkens nothing";
         EXPECT_EQ(int(pixel[3]), 63);

@@ -15,7 +15,7 @@ using namespace game;
 namespace game {
 namespace {
 
-// The player's own first three seconds lie on a server, as Rita's.
+// The first three seconds of the player's own run are stored on a server, under the name Rita.
 class ReplayGhostTest : public CareerModeTest {
 protected:
     ReplayGhostTest() {
@@ -34,7 +34,7 @@ protected:
         ReplayGhost::SetWanted(true);
     }
 
-    // Answers are kept for a while, so each case has a level of its own.
+    // Starts a run in a level. Answers are cached for a while, so each case uses another level.
     void Begin(const std::string& id, const std::string& revision = "r1") {
         const auto level = std::make_shared<PublishedLevel>();
         level->SetId(id);

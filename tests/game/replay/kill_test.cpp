@@ -20,7 +20,7 @@
 #include "tests/engine_test.h"
 #include "tests/game/replay/sample_recording.h"
 
-// Another program edits replays, fetches those of others, takes in songs and makes films, and is killed at any moment.
+// Another process edits replays, downloads others, imports songs and makes films, and is killed at random moments.
 namespace game {
 namespace {
 
@@ -52,7 +52,7 @@ void OpenStore() {
     while (!opening.Done()) Loop::Step(1 / 60.0);
 }
 
-// An edit by which both its number and its wholeness are known.
+// A changed recording. The test can tell its number, and whether it is complete.
 ReplayRecording::Shared Edited(int number, std::string id) {
     const auto recording = SampleRecording(3000, std::move(id));
     auto& overlays = recording->meta.edit.overlays;
@@ -86,7 +86,7 @@ void MakeFilm(const Path& path) {
     if (!film.Finish()) throw Error(film.LastError());
 }
 
-// Its boxes fill it to the last byte, and one of them says what is in it.
+// Whether a film file is complete: its boxes must fill it exactly, and one of them must be the index.
 bool IsWholeFilm(const Bytes& film) {
     const auto* const bytes = reinterpret_cast<const unsigned char*>(film.data());
     std::size_t at = 0;
@@ -108,7 +108,7 @@ int LastDone(const Path& folder) {
     return last;
 }
 
-// The program that is killed. Among the other tests it has nothing to do.
+// Runs in the process that is killed. As a normal test, it does nothing.
 TEST(KilledOverReplays, Works) {
     if (!getenv("REPLAYS_FOLDER")) return;
     const Path folder = getenv("REPLAYS_FOLDER");

@@ -10,7 +10,7 @@ namespace {
 
 class LeagueLogoTest : public LevelTest {};
 
-// They come from the cache the second time.
+// The second time, the logos come from the cache.
 TEST_F(LeagueLogoTest, EachReplayShowsThatOfItsOwnLeague) {
     std::atomic<int> asked = 0;
     TestServer server([&](TestLine& line) {

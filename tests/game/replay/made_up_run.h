@@ -8,7 +8,7 @@
 #include "engine/scene/transform.h"
 #include "game/replay/recording/replay_recording.h"
 
-// Recordings of trucks that go where a formula says, and a level of boxes for them.
+// Creates recordings of trucks that follow a formula, and a level of boxes for them.
 namespace game::made_up {
 
 using engine::Quat;
@@ -18,7 +18,7 @@ inline constexpr float kRideHeight = 0.95f, kTick = 0.04f;
 
 struct Jump {
     float at, seconds;
-    float pitch = 0;  // degrees, over the whole flight
+    float pitch = 0;  // the rotation during the whole flight, in degrees
 };
 
 inline ReplayRecording::Shared Recording(float seconds, std::string mode = "Freestyle", std::string id = "made-up") {
@@ -29,7 +29,7 @@ inline ReplayRecording::Shared Recording(float seconds, std::string mode = "Free
     return recording;
 }
 
-// The first truck is the player's. Trucks point in the direction in which they move.
+// Adds a truck. The first one is the player's. Trucks face in the direction of their movement.
 inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::function<Vec3(float)> way,
                              std::vector<Jump> jumps = {}) {
     ReplayTruck& truck = recording.trucks.emplace_back();
@@ -52,7 +52,7 @@ inline ReplayTruck& AddTruck(ReplayRecording& recording, std::string name, std::
     return truck;
 }
 
-// An oval of 70 by 44 m, after a wait.
+// The way round an oval of 70 by 44 m, which starts after `wait` seconds.
 inline auto Laps(float wait) {
     return [wait](float t) {
         const float angle = std::max(t - wait, 0.f) * 0.4f;
@@ -76,7 +76,7 @@ inline ReplayRecording::Shared Freestyle(std::string id = "made-up") {
     return run;
 }
 
-// The rival is away first, and is passed after 6 s. The clock starts at 2 s.
+// A race in which the rival starts faster, and is overtaken after 6 s. The clock starts at 2 s.
 inline ReplayRecording::Shared DragRace(std::string id = "race") {
     const auto race = Recording(14, "DragRace", std::move(id));
     AddTruck(*race, "Gravelmaw", Lane(-3.5f, 2.4f, 2.4f)), AddTruck(*race, "Digger", Lane(3.5f, 2, 2));

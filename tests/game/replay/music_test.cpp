@@ -78,7 +78,7 @@ TEST_F(ReplayMusicTest, ASongOfAnOddRateIsKeptAtAUsualOneAndSoundsTheSame) {
     EXPECT_NEAR(swings, kHertz * kSeconds, 2);
 }
 
-// WRITE_MUSIC=1 analyses all songs, and writes the catalogue anew.
+// Compares the catalogue with the songs' scores. WRITE_MUSIC=1 analyses all songs, and writes a new catalogue.
 TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
     const struct {
         std::string file, title;

@@ -26,7 +26,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// A short freestyle run: the truck drives, is torn at 1 s, a car is crushed at 2 s, and a wheel comes off at 3 s.
+// A short freestyle run: the truck gets torn at 1 s, crushes a car at 2 s, and loses a wheel at 3 s.
 class ReplayPlaybackTest : public CareerModeTest {
 protected:
     struct Seen {
@@ -58,7 +58,8 @@ protected:
         Run(0.1);
     }
 
-    ~ReplayPlaybackTest() override { GameModeMachine::Instance()->Pause(false); }  // a pause would outlive the game
+    // Otherwise the next test would start in the pause.
+    ~ReplayPlaybackTest() override { GameModeMachine::Instance()->Pause(false); }
 
     static void RunUntil(const std::function<bool()>& isSo) {
         for (int frames = 20 * 60; frames > 0 && !isSo(); frames--) Frame();
@@ -83,7 +84,7 @@ protected:
                 wheel.broken,
                 Car().Total() > 0};
     }
-    // Frames show bodies up to a step late, so what was seen is that much off.
+    // Frames show bodies up to one physics step late, so the positions may differ by that much.
     static void ExpectLike(const Seen& is, const Seen& was) {
         SCOPED_TRACE(was.time);
         EXPECT_LT(Distance(is.truck, was.truck), 0.5f);

@@ -22,12 +22,12 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItWas) {
     Enter<GameModeCommunityPlay>(level, "FREEROAM");
     Truck().AddController(std::make_shared<InputNone>());
     Truck().inputController->throttle = 1;
-    const CacheEntry wall = FileCache::Get(CacheTier::Temporary, CacheKeys::AiTex("wall"));  // as one of its pictures
+    const CacheEntry wall = FileCache::Get(CacheTier::Temporary, CacheKeys::AiTex("wall"));  // a picture that the level uses
     wall.WriteBytes(Bytes(100));
     ScenePictures::keys.insert(wall.key);
     Run(2);
     const Vec3 reached = Truck().GetTransform().Position();
-    Truck().trickController->AddPoints(700);  // the last ones often end the run
+    Truck().trickController->AddPoints(700);  // points in the last moment, which often end a run
     ASSERT_TRUE(ReplaySession::FinishRun());
     ReplayRecording& driven = *ReplaySession::LastRecording();
     EXPECT_EQ(driven.meta.score, Truck().trickController->total);
@@ -59,7 +59,7 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItWas) {
     EXPECT_FALSE(player->LevelChanged());
     EXPECT_TRUE(wall.Exists());
 
-    // What no replay names any more goes. A replay from elsewhere may have come without its level.
+    // Levels that no replay needs any more are deleted. A replay from another machine may have no level.
     const ReplayLibrary::StoredReplay replay = ReplayLibrary::List().at(0);
     const CacheEntry kept = FileCache::Get(CacheTier::Persistent, CacheKeys::ReplayLevel(replay.keptLevel));
     EXPECT_TRUE(kept.Exists());

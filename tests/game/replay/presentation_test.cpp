@@ -1,4 +1,4 @@
-// What a replay looks like. Each test leaves what it drew in build/pictures, to be looked at.
+// Tests how a replay looks. All pictures are saved in build/pictures, for people who want to look at them.
 #include <fstream>
 
 #include "engine/core/log.h"
@@ -25,7 +25,7 @@ using namespace overlays;
 using Kind = ReplayOverlayKind;
 using Anim = ReplayOverlayAnim;
 
-// The mean difference of their colours, 0 to 255.
+// The mean difference of the pictures' colours, 0 to 255.
 double Difference(const Image& a, const Image& b) {
     double sum = 0;
     for (std::size_t i = 0; i < a.bytes.size(); i++) sum += i % 4 < 3 ? std::abs(int(a.bytes[i]) - int(b.bytes[i])) : 0;
@@ -124,7 +124,8 @@ TEST_F(ReplayPresentationTest, EveryEffectAndLookShowsAndWithoutAnyTheCompositor
     for (int type = 0; type <= int(ReplayEffectType::Freeze); type++) {
         Edit().effects = {{5.9f, 6.5f, ReplayEffectType(type)}};
         const double change = Difference(sheet_.emplace_back(PictureAt(6.1f)), plain);
-        if (ReplayEffectType(type) != ReplayEffectType::MotionBlur) EXPECT_GT(change, 0.1) << type;  // which needs motion
+        // Motion blur isn't visible without motion.
+        if (ReplayEffectType(type) != ReplayEffectType::MotionBlur) EXPECT_GT(change, 0.1) << type;
     }
     Edit().effects.clear();
     for (const std::string_view look : std::span(LookPresets).subspan(1)) {
@@ -218,7 +219,8 @@ TEST_F(ReplayPresentationTest, AnInstantReplayThatIsShownTwiceHasAnotherAngleThe
     Edit().repeats.assign(2, {.from = 1, .to = 4, .at = 5, .shot = ReplayShot::Wide, .truck = 0});
     const auto standsAt = [&](int showing) {
         player_->PlayRepeat(showing, 2), Frame();
-        player_->PlayRepeat(showing, 1), Frame();  // back in time, as from the end of one to the start of the next
+        // Jumps back in time, as from the end of one repeat to the start of the next.
+        player_->PlayRepeat(showing, 1), Frame();
         return camera_->Camera()->GetTransform().Position();
     };
     const Vec3 first = standsAt(0);

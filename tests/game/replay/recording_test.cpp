@@ -66,9 +66,9 @@ TEST(ReplayRecordingTest, HighlightsAreLongFlightsTurnsAndHardHits) {
     ReplayTruck& truck = recording->trucks[0];
     std::ranges::fill(truck.speed, 25);
     std::ranges::fill(truck.grounded, 1);
-    std::fill_n(&truck.grounded[20], 20, 0xF0);  // too short
-    std::fill_n(&truck.grounded[100], 50, 0);    // it turns some 10 degrees a tick
-    std::fill_n(&truck.grounded[170], 30, 0);    // never lands
+    std::fill_n(&truck.grounded[20], 20, 0xF0);  // too short to count
+    std::fill_n(&truck.grounded[100], 50, 0);    // a flight in which it turns by some 10 degrees a tick
+    std::fill_n(&truck.grounded[170], 30, 0);    // a flight without a landing
     ReplayHighlights::Compute(*recording);
     std::multiset<std::string> types;
     for (const ReplayHighlight& highlight : recording->meta.highlights) types.insert(highlight.type);

@@ -4,7 +4,8 @@
 
 namespace game {
 
-// A made-up run with something of everything: the player's truck with a wheel, tumbling along, and a car that is crushed.
+// An invented run that contains something of each kind: the player's truck, which rolls over, a wheel, and a car that is
+// crushed.
 inline ReplayRecording::Shared SampleRecording(int ticks, std::string id = "run") {
     using namespace engine;
     using What = ReplayEventType;

@@ -15,7 +15,7 @@ namespace {
 using ReplayLibrary::ShareResult;
 using ReplayLibrary::StoredReplay;
 
-// With a server that keeps what it gets, as far as replays are concerned.
+// Uses a stand-in for the server, which stores replays.
 class ReplaySharingTest : public ScriptedBackendTest {
 protected:
     ReplaySharingTest() {
@@ -89,10 +89,10 @@ protected:
     bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, deletes_ = false,
          isCutElsewhere_ = false, isFull_ = false;
     std::string listedAs_ = "old";
-    bool hasStar_ = true;  // the listed one
+    bool hasStar_ = true;  // whether the listed replay has a star
     bool hasLevel_ = false;
-    std::optional<std::string> deleted_;  // that the server remembers
-    ReplayRecording::Shared theirs_;      // what a file on the server holds
+    std::optional<std::string> deleted_;  // the id of a replay that the server remembers as deleted
+    ReplayRecording::Shared theirs_;      // the content of a file on the server
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
 
@@ -110,13 +110,13 @@ TEST_F(ReplaySharingTest, SavedReplaysHaveACopyThatFollowsThem) {
     EXPECT_EQ(Calls("UpdateReplay_v1"), 1);
     EXPECT_FALSE(ReplayLibrary::IsUnsynced(*ReplayLibrary::Find("saved")));
 
-    forgotten_ = true;  // the server has lost it: it is sent anew
+    forgotten_ = true;  // the server has lost the replay, so it must be sent again
     edited->meta.edit.trimEnd = 0.6f;
     ASSERT_TRUE(ReplayLibrary::SaveEdits(*edited).Success());
     Settle();
     EXPECT_EQ(ReplayLibrary::Find("saved")->cloudId, "copy2");
 
-    isOff_ = true;  // what the server does not delete stays here
+    isOff_ = true;  // while the server can't delete the replay, it must stay here
     EXPECT_FALSE(Await(ReplayLibrary::DeleteAsync(*ReplayLibrary::Find("saved"))).Success());
     EXPECT_TRUE(ReplayLibrary::Contains("saved"));
     isOff_ = false;
@@ -128,7 +128,8 @@ TEST_F(ReplaySharingTest, WhatARestoredServerLacksIsSentAnewUnlessItWasDeletedEl
     const std::string id = Keep("run", true).cloudId;
     for (const auto& [deleted, copies] : {std::pair(id, 1), {"another", 2}}) {
         deleted_ = deleted;
-        for (const char* next : {"bob", "ann"}) LogIn(next), Settle();  // once for each start and player
+        // The list is requested once for each start and player.
+        for (const char* next : {"bob", "ann"}) LogIn(next), Settle();
         EXPECT_EQ(copies_, copies);
     }
     EXPECT_TRUE(ReplayLibrary::IsSaved("run"));
@@ -205,7 +206,7 @@ TEST_F(ReplaySharingTest, NothingThatComesFromElsewhereReplacesWhatIsHere) {
     theirs_ = SampleRecording(20, "mine");
     theirs_->meta.eventId = "show";
     LogIn("ann");
-    Settle();  // the server offers an older copy to be restored
+    Settle();  // the server offers to restore an older copy
     EXPECT_GT(fetched_, 0);
     EXPECT_EQ(ReplayLibrary::Find("mine")->editHash, ReplayLibrary::EditHash(*edited));
 
@@ -224,12 +225,12 @@ TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothSt
     const auto cut = [](float trimEnd) {
         const auto run = SampleRecording(20, "run");
         run->meta.edit.trimEnd = trimEnd;
-        return ReplayRecording::FromBytes(run->ToBytes()).Value();  // as editors get it
+        return ReplayRecording::FromBytes(run->ToBytes()).Value();  // as the editor gets it after loading
     };
     const auto trimOf = [](const StoredReplay& row) { return ReplayLibrary::Load(row).Value()->meta.edit.trimEnd; };
     listedAs_ = Keep("run", true).cloudId;
     theirs_ = cut(0.5f);
-    for (const char* next : {"bob", "ann"}) LogIn(next), Settle();  // once for each start and player
+    for (const char* next : {"bob", "ann"}) LogIn(next), Settle();  // the list is requested once for each start and player
     EXPECT_EQ(ReplayLibrary::Find("run")->name, "Best jump");
     EXPECT_EQ(trimOf(*ReplayLibrary::Find("run")), 0.5f);
     EXPECT_EQ(Calls("UpdateReplay_v1"), 0);
@@ -241,7 +242,7 @@ TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothSt
     for (const StoredReplay& row : ReplayLibrary::List()) cuts[ReplayLibrary::DisplayName(row)] = trimOf(row);
     EXPECT_EQ(cuts, (std::map<std::string, float>{{"Best jump", 0.6f}, {"Best jump (2)", 0.7f}}));
 
-    theirs_ = cut(0.65f), isCutElsewhere_ = true;  // it was this machine's, and the answer was lost
+    theirs_ = cut(0.65f), isCutElsewhere_ = true;  // the cut came from this machine, but the server's answer was lost
     ASSERT_TRUE(ReplayLibrary::SaveEdits(*cut(0.65f)).Success());
     Settle();
     EXPECT_FALSE(isCutElsewhere_);
@@ -339,7 +340,7 @@ TEST_F(ReplaySharingTest, ARunOnALevelThatNobodyElseHasGetsNoCode) {
 TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
     const auto signOut = [] {
         SignOut();
-        Run(0.5);  // others ask the server then
+        Run(0.5);  // other requests are sent at the same time
     };
     signOut();
     const auto run = SampleRecording(20, "run");
@@ -350,13 +351,13 @@ TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
     ASSERT_TRUE(ReplayLibrary::SaveEdits(*run, true).Success());
     EXPECT_TRUE(ReplayLibrary::IsSaved("run")) << "a film that was cut by hand stays";
     EXPECT_EQ(ReplayLibrary::List().size(), 1u);
-    for (const bool hasStar : {false, true}) {  // she decides
+    for (const bool hasStar : {false, true}) {  // the player decides whether the replay keeps its star
         ASSERT_TRUE(ReplayLibrary::SetSaved(*ReplayLibrary::Find("run"), hasStar).Success());
         ASSERT_TRUE(ReplayLibrary::SaveEdits(*run, true).Success());
         EXPECT_EQ(ReplayLibrary::IsSaved("run"), hasStar);
     }
 
-    Parse::Client::Forget();  // the server is off
+    Parse::Client::Forget();  // as when the server is off
     EXPECT_TRUE(ReplayLibrary::IsSaved("run"));
     signOut();
     ASSERT_TRUE(ReplayLibrary::Contains("run"));
@@ -370,7 +371,7 @@ TEST_F(ReplaySharingTest, ACopyOfSomebodysReplayIsNotShared) {
     ASSERT_TRUE(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("run"))).Success());
     ASSERT_TRUE(ReplayLibrary::Find("run")->shared);
     LogIn("ben");
-    Careers::copied.Raise("ann");  // he goes on with her career
+    Careers::copied.Raise("ann");  // he continues her career
     const StoredReplay copy = *ReplayLibrary::Find("run");
     EXPECT_EQ(copy.userId, "ben");
     EXPECT_FALSE(copy.shared);

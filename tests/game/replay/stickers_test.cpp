@@ -12,7 +12,7 @@ namespace {
 
 class FilmStickersTest : public ScriptedBackendTest {
 protected:
-    int FramesOf(const std::string& media) {  // 0: the film lacks it, and says so
+    int FramesOf(const std::string& media) {  // 0: the film doesn't contain the sticker, and reports that
         overlays::Pictures pictures(true, "");
         pictures.Media(media);
         RunUntil([&] { return !pictures.Loading(); });
@@ -31,8 +31,8 @@ TEST_F(FilmStickersTest, AreThereWithTheServerOff) {
     EXPECT_EQ(FramesOf("ai:snake"), 1);
 
     otherwise_ = Says("", 0);
-    StartupHook::Run(Startup::BeforeFirstScene);          // on the next day
-    std::filesystem::remove_all(AssetFiles::CacheDir());  // others had to make room there
+    StartupHook::Run(Startup::BeforeFirstScene);          // as at the first start on the next day
+    std::filesystem::remove_all(AssetFiles::CacheDir());  // the cached files may have been deleted to make room
     EXPECT_EQ(FramesOf("asset:fire"), 2);
     EXPECT_EQ(FramesOf("ai:snake"), 1);
     EXPECT_EQ(FramesOf("ai:never seen"), 0);

@@ -43,10 +43,10 @@ TEST_F(CheckpointRaceTest, ARouteGetsGatesAndLapsByItsLength) {
 
 TEST_F(CheckpointRaceTest, WhoIsFirstThroughAllGatesWinsAndTheOthersGetALastCall) {
     const int fast = Join({500, 0, 0}), slow = Join({500, 0, 9}), bot = Join({500, 0, 20}, true);
-    Draw({{}, {0, 0, 180}});  // gates at 0, 60, 120 and 180 m
+    Draw({{}, {0, 0, 180}});  // the gates are at 0, 60, 120 and 180 m
     Begin(race);
     Play(race, 1);
-    Pass(fast, 2);  // not in order
+    Pass(fast, 2);  // gates must be passed in order
     EXPECT_EQ(At(fast).aux, 0);
     Pass(fast, 1);
     Play(race, 1.25);
@@ -60,7 +60,8 @@ TEST_F(CheckpointRaceTest, WhoIsFirstThroughAllGatesWinsAndTheOthersGetALastCall
     EXPECT_EQ(At(fast).aux3, 1);
     EXPECT_EQ(effects.back().code, uint8_t(Mode::Fx::Finished));
     EXPECT_FALSE(race.IsComplete(*this));
-    trucks[slow].position = Mode::GatePos(*this, 2) + Vec3{15, 0, 0};  // two steps behind: from further away
+    // A truck that is two gates behind can pass from further away.
+    trucks[slow].position = Mode::GatePos(*this, 2) + Vec3{15, 0, 0};
     Play(race, 1 / 32.0);
     EXPECT_EQ(At(slow).aux, 2);
     Play(race, 19);

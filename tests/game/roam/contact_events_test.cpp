@@ -14,8 +14,8 @@ protected:
 
 TEST_F(RoamContactTest, RammingTakesArmourBySpeedAndWhoHasNoneIsRebuilt) {
     struct Case {
-        float a, b;          // m/s towards each other
-        int aLoses, bLoses;  // armour
+        float a, b;          // the speed of each truck towards the other, in m/s
+        int aLoses, bLoses;  // the armour that each truck loses
     };
     for (const Case c : {Case{5.9f, 0, 0, 0}, Case{6, 0, 0, 8}, Case{10, 0, 0, 17}, Case{3, 3, 0, 0}, Case{10, 10, 23, 23},
                          Case{60, 0, 0, 45}}) {
@@ -33,7 +33,7 @@ TEST_F(RoamContactTest, RammingTakesArmourBySpeedAndWhoHasNoneIsRebuilt) {
     const int a = Join({0, 0, 0}), b = Join({5, 0, 0});
     Begin(FreeroamEventType::DestructionDerby);
     trucks[a].velocity = {60, 0, 0};
-    Play(2);  // hits count every 0.75 s, and twice against the leader only
+    Play(2);  // hits count once in 0.75 s, and double against the leader
     EXPECT_EQ(At(a).score, 100 + 50);
     EXPECT_EQ(mode->ResultText(At(a)), "150 PTS · 1 WRECKS");
     EXPECT_EQ(At(b).aux, 0);
@@ -42,7 +42,7 @@ TEST_F(RoamContactTest, RammingTakesArmourBySpeedAndWhoHasNoneIsRebuilt) {
     EXPECT_EQ(At(b).aux, 100);
     trucks[a].velocity = {60, 0, 0};
     Play(1);
-    EXPECT_EQ(At(b).aux, 100);  // not yet
+    EXPECT_EQ(At(b).aux, 100);  // the next hit doesn't count yet
 }
 
 TEST_F(RoamContactTest, TheArenaTakesTheArmourOfWhoLeavesIt) {
@@ -61,7 +61,7 @@ TEST_F(RoamContactTest, WhoPushesAnotherOutOfTheRingWinsALifeBack) {
     Begin(FreeroamEventType::SumoRing);
     At(a).aux = 1;
     Play(1.1);
-    trucks[b].position = {25.5f, 0, 0};  // on the edge
+    trucks[b].position = {25.5f, 0, 0};  // at the edge of the arena
     Step();
     EXPECT_EQ(At(b).aux, 0);
     trucks[b].position = {25.6f, 0, 0};
@@ -69,9 +69,9 @@ TEST_F(RoamContactTest, WhoPushesAnotherOutOfTheRingWinsALifeBack) {
     EXPECT_EQ(At(b).aux, 1);
     EXPECT_EQ(At(a).aux, 0);
     EXPECT_EQ(At(a).score, 1);
-    EXPECT_LT(Length(trucks[b].position), 24);  // back in
+    EXPECT_LT(Length(trucks[b].position), 24);  // it was pushed back inside
 
-    trucks[c].position = {60, 0, 0};  // nobody pushed this one
+    trucks[c].position = {60, 0, 0};  // this truck left the arena by itself
     for (int i = 0; i < 3; i++) Step(), trucks[c].position = {60, 0, 0}, Play(8.1);
     EXPECT_TRUE(At(c).Has(Flag::Eliminated));
     EXPECT_EQ(At(a).score, 1);
@@ -130,14 +130,14 @@ TEST_F(RoamContactTest, LettersScoreAreStolenByRammingAndAllThreeWin) {
     EXPECT_EQ(At(a).letterMask, 1);
     Play(4);
     EXPECT_NEAR(At(a).score, 4, 1);
-    trucks[b].position = {5, 0, 0}, trucks[b].velocity = {-3.9f, 0, 0};  // too slowly
+    trucks[b].position = {5, 0, 0}, trucks[b].velocity = {-3.9f, 0, 0};  // too slow to count
     Step();
     EXPECT_EQ(At(a).letterMask, 1);
     trucks[b].velocity.x = -4.1f;
     Step();
     EXPECT_EQ(At(a).letterMask, 0);
     EXPECT_EQ(At(b).letterMask, 1);
-    trucks[a].velocity = {9, 0, 0}, trucks[b].velocity = {};  // not straight back
+    trucks[a].velocity = {9, 0, 0}, trucks[b].velocity = {};  // not straight into the other truck
     Play(2.8);
     EXPECT_EQ(At(b).letterMask, 1);
     trucks[a].position = {0, 0, 200}, trucks[a].velocity = {};

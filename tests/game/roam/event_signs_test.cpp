@@ -20,7 +20,7 @@ protected:
         camera_ = &object.Add<Camera>();
     }
 
-    // How much of the picture's height lies between what two signs cover; below 0, one lies on the other.
+    // The vertical gap between two signs in the picture, as a share of its height. Negative: they overlap.
     float Between(Vec3 one, Vec3 other, Vec2 size) const {
         const float height = 2 * std::tan(camera_->FieldOfView() * kRadians / 2);
         const Vec3 a = camera_->ToView(one), b = camera_->ToView(other);
@@ -53,6 +53,6 @@ TEST_F(EventSignsTest, NoTextLiesOnAnotherOrOnAMark) {
         for (const Drawn& one : signs)
             for (const Drawn* other = signs; other != &one; other++)
                 EXPECT_GT(Between(one.Place(), other->Place(), kSize), -0.002f);
-        Frame(), Frame();  // and all are gone
+        Frame(), Frame();  // all signs have disappeared
     });
 }

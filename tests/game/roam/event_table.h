@@ -11,9 +11,8 @@
 
 namespace game {
 
-// For testing the rules of events: a table with trucks, which the test puts where it wants. Objects that an event spawns are
-// real, in a
-// session of its own.
+// A stand-in for a world, to test the rules of events. It has trucks that the test places where it wants. Objects that an
+// event creates are real, in a session of their own.
 //     TagMode tag;
 //     const int a = Join({0, 0, 0}), b = Join({10, 0, 0});
 //     Begin(tag);
@@ -32,7 +31,7 @@ protected:
         int a, b;
     };
     std::array<EventParticipant, kParticipants> participants = {};
-    std::map<int, EventTruck> trucks;  // by place
+    std::map<int, EventTruck> trucks;  // by the player's seat
     std::vector<Effect> effects;
     FreeroamEventPhase phase = FreeroamEventPhase::Joining;
     Vec3 centre, anchor;
@@ -63,7 +62,7 @@ protected:
     void Play(EventModeBase& mode, double seconds) {
         for (const int last = In(seconds); tick < last; tick++) {
             mode.Tick(*this);
-            if (session_) Frame();  // its things move
+            if (session_) Frame();  // moves the session's objects
         }
     }
 
@@ -132,7 +131,7 @@ private:
     std::vector<engine::Ref<engine::NetworkObject>> things_;
 };
 
-// For events without a header of their own.
+// For events that have no header of their own.
 class CatalogEventTable : public EventTable {
 protected:
     std::unique_ptr<EventModeBase> mode;

@@ -33,6 +33,6 @@ TEST_F(GroundTest, IsFoundBelowAnyNumberOfBodies) {
     EXPECT_NEAR(below->point.y, 2, 1e-3f);
     EXPECT_TRUE(Ground::HasRoomAbove({0, 2, 0}));
 
-    AddPlate(5.1f);  // a ceiling among them
+    AddPlate(5.1f);  // one of the plates is a fixed ceiling
     EXPECT_FALSE(Ground::HasRoomAbove({0, 2, 0}));
 }

@@ -9,7 +9,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Trucks rise and fall over flat ground.
+// Lets trucks rise and fall over flat ground.
 class JumpsTest : public EventTable {
 protected:
     static constexpr float kStands = 1;
@@ -39,13 +39,13 @@ TEST_F(JumpsTest, TheHighestJumperHoldsTheBarUntilItSinksBelowAnother) {
     Play(mode, 0.1);
     EXPECT_EQ(HighestJump2MinMode::BarDm(*this), 30);
     Jump(mode, a, 1.9f);
-    EXPECT_EQ(At(a).score, 0);  // no jump
+    EXPECT_EQ(At(a).score, 0);  // the movement isn't a jump
     Jump(mode, a, 2.5f);
     EXPECT_EQ(At(a).score, 25);
     EXPECT_FALSE(HighestJump2MinMode::TryGetHolder(*this));
     Jump(mode, a, 5);
     EXPECT_EQ(HighestJump2MinMode::BarDm(*this), 50);
-    Jump(mode, b, 5);  // as high is not higher
+    Jump(mode, b, 5);  // a jump of the same height isn't higher
     EXPECT_TRUE(HighestJump2MinMode::TryGetHolder(*this)->SameAs(At(a)));
     Play(mode, 5);
     EXPECT_LT(HighestJump2MinMode::BarDm(*this), 50);
@@ -66,9 +66,9 @@ TEST_F(JumpsTest, LandingsInTheBullseyeAndOfWhoIsBehindCountMore) {
     Play(mode, 0.1);
     Jump(mode, a, 4, 40);
     const int first = At(a).standing;
-    EXPECT_NEAR(first, 400, 40);  // it takes off and lands at a height
+    EXPECT_NEAR(first, 400, 40);  // the truck takes off and lands above the ground
     EXPECT_EQ(first, At(a).score);
-    Jump(mode, b, 4, 40);  // into the bullseye, and behind
+    Jump(mode, b, 4, 40);  // lands in the middle of the target, and has fewer points than the other player
     EXPECT_EQ(At(b).standing, At(b).score * 135 / 100);
     EXPECT_TRUE(LongestJump2MinMode::TryGetMark(*this)->holder.SameAs(At(b)));
 }

@@ -40,18 +40,18 @@ TEST(FireworkWeaponsTest, ReachWhatTheyAimAt) {
 
 TEST_F(RoamLootTest, ARocketHitsTheNearestAndALeaderIsWorthTwo) {
     const int a = Join({0, 0, -30}), b = Join({0, 0, -10}), c = Join({0, 0, 0});
-    anchor = {300, 0, 0};  // where the crates are
+    anchor = {300, 0, 0};  // where the crates appear
     Begin(FreeroamEventType::FireworkShootout);
     Play(0.1);
     Fire(a);
     EXPECT_EQ(At(a).score, 1);
     EXPECT_EQ(effects.back().b, 1 << b);
-    Fire(a);  // there was only one
+    Fire(a);  // has no effect, since the player had only one
     EXPECT_EQ(effects.size(), 1u);
     const auto load = [&](int slot) { At(slot).role = uint8_t(FireworkWeapon::Rocket), At(slot).aux = 3; };
     load(a);
     Play(0.8);
-    Fire(a);  // the first is still shielded
+    Fire(a);  // has no effect, since the first player is still protected
     EXPECT_EQ(effects.back().b, 1 << c);
     EXPECT_EQ(At(a).score, 2);
     Play(2.1);
@@ -81,7 +81,7 @@ TEST_F(RoamLootTest, CashCountsInTheVaultAndMoreForWhoIsBehind) {
 
     trucks[a].position = {12, 0, 0};
     trucks[b].position = {-12, 0, 0};
-    Play(4);  // the first wave comes down around the vault
+    Play(4);  // the first crates land around the vault
     EXPECT_EQ(GetModeData(2), 1);
     int lying = 0;
     for (int i = 1; i < ObjectiveCount(); i++) lying += !EventModeBase::Objective<NetworkEventProp>(*this, i)->hidden;

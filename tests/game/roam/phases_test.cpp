@@ -10,7 +10,7 @@ namespace {
 using Phase = FreeroamEventPhase;
 using Type = FreeroamEventType;
 
-// An event from its announcement to the pause after it, with players but without their trucks. The first player is the host.
+// Runs an event from its announcement to the pause after it, with players but without trucks. The first player is the host.
 class PhasesTest : public EngineTest {
 protected:
     PhasesTest() : EngineTest({.content = {"content", "tests/game/roam/content"}, .pictures = false, .firstScene = false}) {}
@@ -31,7 +31,7 @@ protected:
     }
     FreeroamEvents& Events(std::size_t player) { return *sessions_[player]->Find(id_)->Get<FreeroamEvents>(); }
 
-    // Ends the phase that is on, and waits until all know the next.
+    // Ends the present phase, and waits until all players know the next one.
     void Next(Phase wanted) {
         for (const auto& session : sessions_)
             if (session && session->Running()) session->Find(id_)->Get<FreeroamEvents>()->HostSetPhaseSeconds(0);

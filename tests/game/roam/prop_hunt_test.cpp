@@ -16,7 +16,7 @@ protected:
     Mode mode;
     std::vector<int> hunters, hiders;
 
-    // Trucks stand far apart below nobody's prop, 200 m from the deck's middle.
+    // Starts the event with trucks that stand far apart, 200 m from the deck's middle, and not below any prop.
     void Start(int count) {
         for (int i = 0; i < count; i++) Join({200.f + 20 * float(i), 70, 0});
         Begin(mode);
@@ -34,10 +34,10 @@ TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
     Start(5);
     ASSERT_EQ(hunters.size(), 2u);
     const int hunter = hunters[0], first = hiders[0], second = hiders[1];
-    EXPECT_TRUE(mode.IsConcealed(*this, At(first)));  // no compass and no map gives a hider away
+    EXPECT_TRUE(mode.IsConcealed(*this, At(first)));  // neither the compass nor the map shows a hidden player
     EXPECT_FALSE(mode.IsConcealed(*this, At(hunter)));
     trucks[hunter].position = trucks[first].position;
-    Play(mode, 9.8);  // eyes shut
+    Play(mode, 9.8);  // the hunter's screen is dark
     EXPECT_EQ(At(hunter).score, 0);
     Play(mode, 0.3);
     EXPECT_EQ(At(hunter).score, 100);
@@ -49,7 +49,7 @@ TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
     EXPECT_EQ(At(hunter).score, 80);
     EXPECT_TRUE(Mode::IsSmashed(*this, 3));
     trucks[hunter].position = trucks[second].position;
-    Play(mode, 2.7);  // the hunter may not search for a while
+    Play(mode, 2.7);  // the hunter can't search again for a while
     EXPECT_EQ(Mode::SideOf(At(second)), Side::Hider);
     Play(mode, 0.4);
     EXPECT_EQ(Mode::SideOf(At(second)), Side::Found);
@@ -57,13 +57,13 @@ TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
     const int last = hiders[2], before = At(last).score;
     Play(mode, 10);
     EXPECT_EQ(At(last).score, before + 40);
-    trucks[last].position.y = 64;  // off the deck
+    trucks[last].position.y = 64;  // fell off the deck
     Play(mode, 0.1);
     EXPECT_EQ(Mode::StepOf(*this), Step::Tally);
     trucks[last].position.y = 70;
     Play(mode, 4.1);
     EXPECT_EQ(Mode::StepOf(*this), Step::Hide);
-    EXPECT_EQ(Mode::SideOf(At(first)), Side::Hunter);  // the first who were found
+    EXPECT_EQ(Mode::SideOf(At(first)), Side::Hunter);  // players who were found first become hunters
     EXPECT_EQ(Mode::SideOf(At(second)), Side::Hunter);
 }
 
@@ -81,7 +81,7 @@ TEST_F(PropHuntTest, WhoIsNotFoundIsPaidAndAfterThreeRoundsItIsOver) {
 TEST_F(PropHuntTest, AHiderLeavesOneCopyAndPropsNeverShareAPlace) {
     Start(4);
     const int hider = hiders[0];
-    mode.OnParticipantAction(*this, hider, 1, 0);  // the hider is not on the deck
+    mode.OnParticipantAction(*this, hider, 1, 0);  // has no effect, since the hider isn't on the deck
     EXPECT_EQ(Mode::CopyOf(At(hider)), Mode::Copy::None);
     trucks[hider].position = Mode::DeckCenter(*this) + Vec3{3, 1, 4};
     trucks[hider].rotation = Quat::AngleAxis(30, Vec3::Up());

@@ -11,7 +11,7 @@ class RoamRingsTest : public CatalogEventTable {};
 
 TEST_F(RoamRingsTest, GatesInARowCountMoreAndAlsoForWhoIsFarBehind) {
     const int a = Join({500, 0, 0}), b = Join({500, 0, 50});
-    anchor = {200, 0, 0};  // where gates go when they are taken
+    anchor = {200, 0, 0};  // where gates appear after the last one was taken
     Begin(FreeroamEventType::BoostGateRush);
     const auto take = [&](int slot) {
         trucks[slot].position = GetModePoint(0);
@@ -50,11 +50,11 @@ TEST_F(RoamRingsTest, TheTrailCountsForWhoFollowsItAndForWhoLosesThem) {
         Play(0.1);
     }
     EXPECT_EQ(At(chaser).score, 1 + 2 + 3);
-    trucks[blazer].position.x += 5;  // no further ring
+    trucks[blazer].position.x += 5;  // the truck moves on, but reaches no other ring
     Play(7.5);
-    EXPECT_EQ(At(blazer).score, 3 * 2);  // one of two has missed each ring
+    EXPECT_EQ(At(blazer).score, 3 * 2);  // 2 points for each of the 3 rings, since one of two players has missed them
     Play(13);
-    EXPECT_FALSE(At(blazer).Has(Flag::IsIt));  // another's turn: who has the fewest points
+    EXPECT_FALSE(At(blazer).Has(Flag::IsIt));  // now it is the turn of the player with the fewest points
     EXPECT_FALSE(At(chaser).Has(Flag::IsIt));
 }
 
@@ -68,7 +68,7 @@ TEST_F(RoamRingsTest, OnlyWhatTheJudgeCallsCounts) {
         trucks[a].tricks = {.total = trucks[a].tricks.total + 1000};
         Play(0.1);
     };
-    SetModeData(kCall, 1);  // height; there is no ground here
+    SetModeData(kCall, 1);  // the event wants height, which can't be measured without ground
     trick();
     EXPECT_EQ(At(a).score, 0);
     SetModeData(kCall, kTricks);
@@ -78,7 +78,7 @@ TEST_F(RoamRingsTest, OnlyWhatTheJudgeCallsCounts) {
     EXPECT_EQ(At(a).score, 500 + 750);  // more for whoever leads the call
     Play(20);
     EXPECT_EQ(At(a).markTick, 0);
-    EXPECT_NE(GetModeData(kCall), kTricks);  // not what the player is best at
+    EXPECT_NE(GetModeData(kCall), kTricks);  // the event chooses something else than the player's best discipline
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ using Flag = FreeroamParticipantFlags;
 class RoamRoundsTest : public CatalogEventTable {};
 
 TEST_F(RoamRoundsTest, TheFirstAtTheBeaconScoresAndWhoIsBehindTwice) {
-    const int a = Join({30, 0, 0}), b = Join({9, 6.1f, 0});  // on a bridge
+    const int a = Join({30, 0, 0}), b = Join({9, 6.1f, 0});  // the second truck is on a bridge above the beacon
     Begin(FreeroamEventType::ReachAPoint);
     Play(0.1);
     EXPECT_EQ(At(b).score, 0);
@@ -19,7 +19,7 @@ TEST_F(RoamRoundsTest, TheFirstAtTheBeaconScoresAndWhoIsBehindTwice) {
     trucks[a].position = {9, 0, 0};
     Play(0.1);
     EXPECT_EQ(At(a).score, 1);
-    trucks[b].position = {200, 0, 0};  // it opens later
+    trucks[b].position = {200, 0, 0};  // at the next beacon, which hasn't opened yet
     Play(2.3);
     EXPECT_EQ(At(b).score, 0);
     Play(0.3);
@@ -27,7 +27,7 @@ TEST_F(RoamRoundsTest, TheFirstAtTheBeaconScoresAndWhoIsBehindTwice) {
     EXPECT_GT(At(b).standing, At(a).standing);
     trucks[b].position = {};
     Play(35);
-    EXPECT_EQ(effects.back().code, 2);  // nobody came
+    EXPECT_EQ(effects.back().code, 2);  // nobody has reached the beacon in time
     At(a).score = 6;
     EXPECT_TRUE(mode->IsComplete(*this));
 }
@@ -60,7 +60,7 @@ TEST_F(RoamRoundsTest, OnlyLandedCombosCountAndMoreInAFrenzy) {
     EXPECT_EQ(At(a).score, 900 + 100);
     Play(72);
     combo(a, 100, true);
-    EXPECT_EQ(At(a).score, 1000 + 200);  // the last 15 seconds
+    EXPECT_EQ(At(a).score, 1000 + 200);  // during the last 15 seconds, there are 200 more points
 }
 
 TEST_F(RoamRoundsTest, OneTruckIsLeftWithoutAPadAndWhoTouchesOneTooEarlyToo) {
@@ -70,7 +70,7 @@ TEST_F(RoamRoundsTest, OneTruckIsLeftWithoutAPadAndWhoTouchesOneTooEarlyToo) {
     ASSERT_EQ(GetModeData(kPads), 2);
     SetModePoint(0, {}), SetModePoint(1, {0, 0, 100});
     Play(1);
-    trucks[c].position = {};  // too early to be seen
+    trucks[c].position = {};  // on the pad before it becomes visible
     Play(0.2);
     trucks[c].position = {70, 0, 0};
     Play(0.5);
@@ -81,13 +81,13 @@ TEST_F(RoamRoundsTest, OneTruckIsLeftWithoutAPadAndWhoTouchesOneTooEarlyToo) {
     while (GetModeData(kSub) == kMusic) Play(0.1);
     trucks[a].position = {5, 0, 0};
     Play(0.1);
-    trucks[b].position = {1, 0, 0};  // nearer, but it is taken
+    trucks[b].position = {1, 0, 0};  // nearer to this pad, but it is taken
     while (GetModeData(kSub) == kScramble) Play(0.1);
     EXPECT_EQ(At(a).score, 1);
     EXPECT_EQ(At(b).score, 0);
     EXPECT_EQ(At(c).score, 0);
 
-    // The leader's pad pays one more to whoever takes it.
+    // The pad of the leader gives one point more.
     Play(2.6);
     SetModePoint(0, {}), SetModePoint(1, {0, 0, 100});
     for (const int slot : {a, b, c}) trucks[slot].position = {60, 0, 0};

@@ -13,7 +13,7 @@ using Flag = FreeroamParticipantFlags;
 class RoamSmashTest : public CatalogEventTable {
 protected:
     void Act(int slot, uint8_t action) { mode->OnParticipantAction(*this, slot, action, 0); }
-    void Hand(int to) {  // whatever marks IT
+    void Hand(int to) {  // gives a player the mark of IT
         for (EventParticipant& one : participants) one.SetFlag(Flag::IsIt, false);
         At(to).SetFlag(Flag::IsIt);
     }
@@ -28,7 +28,7 @@ TEST_F(RoamSmashTest, GhoulsInfectUntilNobodyIsLeft) {
     EXPECT_EQ(At(a).score, 4);
     EXPECT_EQ(At(ghoul).score, 0);
 
-    trucks[a].position = {5.4f, 3.6f, 0};  // too high
+    trucks[a].position = {5.4f, 3.6f, 0};  // too high to be touched
     Play(0.1);
     EXPECT_FALSE(At(a).Has(Flag::IsIt));
     trucks[a].position = {5.4f, 0, 0};
@@ -40,7 +40,7 @@ TEST_F(RoamSmashTest, GhoulsInfectUntilNobodyIsLeft) {
     const int before = At(b).score;
     Play(2);  // the last one earns double
     EXPECT_EQ(At(b).score, before + 4);
-    Act(b, 2);  // a flare: both are out of reach
+    Act(b, 2);  // a flare, for which both are too far away
     trucks[b].position = {5, 0, 2};
     Play(0.1);
     EXPECT_TRUE(At(b).Has(Flag::IsIt));
@@ -49,7 +49,7 @@ TEST_F(RoamSmashTest, GhoulsInfectUntilNobodyIsLeft) {
 
 TEST_F(RoamSmashTest, AFlareStopsGhoulsOnceAndACureBringsItBack) {
     const int a = Join({0, 0, 0}), b = Join({12, 0, 0}), c = Join({-300, 0, 0});
-    anchor = {0, 0, 40};  // where cures come out
+    anchor = {0, 0, 40};  // where cures appear
     Begin(FreeroamEventType::GhoulTag);
     Hand(a);
     At(b).SetFlag(Flag::IsIt);
@@ -66,7 +66,7 @@ TEST_F(RoamSmashTest, AFlareStopsGhoulsOnceAndACureBringsItBack) {
     trucks[a].position = anchor;
     Play(0.1);
     EXPECT_FALSE(At(a).Has(Flag::IsIt));
-    trucks[b].position = anchor;  // whoever was cured is shielded for a while
+    trucks[b].position = anchor;  // a player who was cured can't be infected for a while
     Play(3);
     EXPECT_FALSE(At(a).Has(Flag::IsIt));
     Play(1.5);
@@ -103,7 +103,7 @@ TEST_F(RoamSmashTest, TheBombPaysAllWhoAreClearOfIt) {
     EXPECT_EQ(At(c).score, 1);
     EXPECT_EQ(At(d).score, 1);
     EXPECT_FALSE(At(a).Has(Flag::IsIt));
-    Play(2.4);  // the next one comes to a leader
+    Play(2.4);  // the next one appears near a leader
     EXPECT_TRUE(At(c).Has(Flag::IsIt) || At(d).Has(Flag::IsIt));
 }
 
@@ -114,14 +114,14 @@ TEST_F(RoamSmashTest, TheBombIsPassedByRammingAndThrownOnceAndNotStraightBack) {
     Hand(a);
     Play(0.8);
     trucks[c].position = {0, 0, -15};
-    Act(a, 1);  // nobody is ahead
+    Act(a, 1);  // has no effect, since nobody is ahead
     EXPECT_TRUE(At(a).Has(Flag::IsIt));
     trucks[c].position = {0, 0, 15};
     Act(a, 1);
     EXPECT_TRUE(At(c).Has(Flag::IsIt));
     trucks[a].position = {0, 0, 12};
     Play(2.8);
-    EXPECT_TRUE(At(c).Has(Flag::IsIt));  // no tag-backs yet
+    EXPECT_TRUE(At(c).Has(Flag::IsIt));  // a player who was just tagged can't tag back yet
     trucks[b].position = {0, 0, 19};
     Play(0.1);
     EXPECT_TRUE(At(b).Has(Flag::IsIt));
@@ -131,7 +131,7 @@ TEST_F(RoamSmashTest, TheBombIsPassedByRammingAndThrownOnceAndNotStraightBack) {
     EXPECT_TRUE(At(a).Has(Flag::IsIt) || At(c).Has(Flag::IsIt));
 }
 
-constexpr int kCandy = 7;  // the first of 14
+constexpr int kCandy = 7;  // the first of the 14 sweets
 
 TEST_F(RoamSmashTest, FasterHitsHurtThePinataMoreAndTheLastOneBurstsIt) {
     const int a = Join({0, 0, 200}), b = Join({0, 0, 200});
@@ -144,13 +144,13 @@ TEST_F(RoamSmashTest, FasterHitsHurtThePinataMoreAndTheLastOneBurstsIt) {
         trucks[slot].velocity = {0, 0, -speed};
         Play(0.1);
         const int damage = effects.empty() ? 0 : effects[0].b;
-        SetModePoint(0, {});  // where it was
+        SetModePoint(0, {});  // puts the piñata back in its place
         for (int candy = kCandy; candy < kCandy + 14; candy++) SetModeData(candy, 0);
         return damage;
     };
     const std::pair<float, int> cases[] = {{6.9f, 0}, {7, 1}, {12.9f, 1}, {13, 2}, {19, 3}};
     for (const auto& [speed, damage] : cases) EXPECT_EQ(hit(a, speed), damage) << speed;
-    Play(2);  // the player has not left
+    Play(2);  // has no effect, since the player hasn't left that place
     EXPECT_EQ(At(a).aux, 7);
     trucks[a].position = {0, 0, 200};
     for (int i = 0; i < 5; i++) hit(b, 25);
@@ -159,7 +159,7 @@ TEST_F(RoamSmashTest, FasterHitsHurtThePinataMoreAndTheLastOneBurstsIt) {
     EXPECT_EQ(GetModeData(0), 0);
     anchor = {40, 0, 0};
     Play(4.1);
-    EXPECT_EQ(GetModeData(0), 22);  // the next one
+    EXPECT_EQ(GetModeData(0), 22);  // the next piñata has its full health
     EXPECT_EQ(GetModeData(2), 2);
 }
 
@@ -170,7 +170,7 @@ TEST_F(RoamSmashTest, TheLeaderLosesCandyToWhoRamsHimFast) {
     trucks[b].velocity = {-8, 0, 0};
     Play(0.1);
     EXPECT_EQ(At(a).score, 3);
-    trucks[b].velocity = {9, 0, 0};  // away from the leader
+    trucks[b].velocity = {9, 0, 0};  // drives away from the leader
     Play(0.1);
     EXPECT_EQ(At(a).score, 3);
     trucks[b].velocity = {-9, 0, 0};
@@ -182,12 +182,12 @@ TEST_F(RoamSmashTest, TheLeaderLosesCandyToWhoRamsHimFast) {
         if (GetModeData(kCandy + candy)) loose++, trucks[b].position = GetModePoint(2 + candy);
     EXPECT_EQ(loose, 2);
     Play(0.4);
-    EXPECT_EQ(At(b).score, 0);  // it has just been thrown
+    EXPECT_EQ(At(b).score, 0);  // the sweets have only just been thrown out
     Play(0.4);
     EXPECT_GE(At(b).score, 1);
 }
 
-// Whoever hosts may be a stranger.
+// The host may be a stranger who sends invalid effects.
 TEST_F(RoamSmashTest, EffectsMayNameAnybodyAndComeWithoutEnd) {
     Join({0, 0, 0}), Join({10, 0, 0});
     Begin(FreeroamEventType::PinataSmash);
@@ -204,7 +204,7 @@ TEST_F(RoamSmashTest, EffectsMayNameAnybodyAndComeWithoutEnd) {
     };
     const std::size_t before = pieces();
     EXPECT_GT(before, 0u);
-    for (int i = 0; i < 10; i++) visuals->OnModeFx(2, {}, 0, 1);  // it bursts
+    for (int i = 0; i < 10; i++) visuals->OnModeFx(2, {}, 0, 1);  // the piñata bursts
     EXPECT_EQ(pieces(), before);
 }
 

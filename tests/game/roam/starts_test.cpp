@@ -19,7 +19,7 @@ TEST_F(StartsTest, NoTwoTrucksShareAPlace) {
     yard.Add<BoxCollider>().SetSize({36, 1, 24});
 
     constexpr int kTrucks = 8;
-    int pushed = 0;  // from where the rules want them
+    int pushed = 0;  // trucks that don't start where the rules want them
     for (const FreeroamEventType type : FreeroamEventCatalog::Implemented()) {
         SCOPED_TRACE(FreeroamEventCatalog::MemberName(type));
         const auto mode = FreeroamEventCatalog::Create(type);

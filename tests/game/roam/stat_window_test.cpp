@@ -7,7 +7,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Who drives furthest east.
+// An event that is won by the truck that drives furthest east.
 struct FurthestEast final : StatWindowMode {
     bool isBest = false;
 

@@ -28,7 +28,7 @@ TEST_F(TagTest, FreeTrucksScoreInTheRingAndItScoresByTagging) {
     EXPECT_EQ(At(outside).score, 0);
     EXPECT_EQ(At(it).score, 0);
 
-    trucks[free].position = {4, 3.6f, 0};  // too high to be met
+    trucks[free].position = {4, 3.6f, 0};  // too high to be touched
     Play(tag, 0.2);
     EXPECT_TRUE(At(it).Has(Flag::IsIt));
     trucks[free].position = {4, 0, 0};
@@ -40,7 +40,7 @@ TEST_F(TagTest, FreeTrucksScoreInTheRingAndItScoresByTagging) {
     EXPECT_EQ(effects[0].a, it);
     EXPECT_EQ(effects[0].b, free);
 
-    Play(tag, 3.8);  // no tag-backs yet
+    Play(tag, 3.8);  // the player can't tag back yet
     EXPECT_TRUE(At(free).Has(Flag::IsIt));
     Play(tag, 0.4);
     EXPECT_TRUE(At(it).Has(Flag::IsIt));

@@ -20,8 +20,8 @@ TEST_F(RoamZonesTest, OnlyWhoIsAloneOnTheHillGainsTime) {
     EXPECT_EQ(At(b).score, 0);
     trucks[a].position = {14.1f, 0, 0};
     Play(4.1);
-    EXPECT_EQ(At(b).score, 5);  // whoever is behind gains more
-    anchor = {100, 0, 0};       // where the hill goes next but one
+    EXPECT_EQ(At(b).score, 5);  // the player with fewer points gains more
+    anchor = {100, 0, 0};       // where the second next hill appears
     Play(13);
     EXPECT_EQ(EventModeBase::Zone(*this)->segment, 1);
 }
@@ -55,15 +55,15 @@ TEST_F(RoamZonesTest, CombosCountWhereTheyEndAndMoreTheHotterItIs) {
     Begin(FreeroamEventType::HotZoneTricks);
     Play(0.5);
     trick(a, 100);
-    trick(b, 100);  // outside
+    trick(b, 100);  // outside of the zone, so it doesn't count
     EXPECT_EQ(At(a).score, 100);
     EXPECT_EQ(At(b).score, 0);
     Play(9);
     trucks[b].position = {};
     Play(0.1);
-    trucks[b].position = {50, 0, 0};  // the player has just left
+    trucks[b].position = {50, 0, 0};  // the player has just left the zone
     trick(b, 100);
-    EXPECT_EQ(At(b).score, 250);  // twice, and a quarter more for who is behind
+    EXPECT_EQ(At(b).score, 250);  // doubled, and a quarter more for the player who is behind
     Play(2);
     trick(b, 100);
     EXPECT_EQ(At(b).score, 250);
@@ -82,7 +82,7 @@ TEST_F(RoamZonesTest, TheBiggestComboWearsTheCrownAndACrashLosesIt) {
     Begin(FreeroamEventType::LongestCombo2Min);
     combo(a, 4500, 4500);
     EXPECT_EQ(At(a).standing, 4500);
-    combo(b, 9000, 0);  // crashed
+    combo(b, 9000, 0);  // a combo that ended in a crash
     EXPECT_EQ(At(b).standing, 0);
     combo(b, 4000, 4000);
     EXPECT_EQ(At(b).standing, 5000);

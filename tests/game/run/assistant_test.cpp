@@ -13,7 +13,7 @@ namespace {
 
 using engine::Cancel;
 
-// Gives prepared answers, one a turn, and keeps what it was asked.
+// Gives prepared answers, one in each turn, and records the questions.
 struct ScriptedModel final : IAiModelClient {
     std::deque<std::function<AiTurnResult()>> turns;
     AiJobStart start{.jobId = "job"};
@@ -127,7 +127,7 @@ TEST_F(AssistantTest, TheRulesNameOnlyWhatIsThere) {
 TEST_F(AssistantTest, OnlyThePageGetsWhatIsNotFinished) {
     const AiSettings two{.maxRounds = {{"create", 2}}};
     model->Propose(kPath, kBad);
-    model->Propose(kPath, "void A() {\n  Nope();\n  Nope2();\n}");  // a worse one does not replace it
+    model->Propose(kPath, "void A() {\n  Nope();\n  Nope2();\n}");  // a version with more errors doesn't replace it
     const Json::Map reply = Ask(R"({"op":"create","kind":"mode","prompt":"A race"})", two);
     EXPECT_TRUE(reply.GetBool("ok"));
     const Json::Map edit = *reply["edits"].AsList()->at(0).AsMap();
@@ -181,7 +181,8 @@ TEST_F(AssistantTest, WhatCompilesNeedsNoModel) {
     EXPECT_EQ(reply.GetString("summary"), "It already compiles.");
     EXPECT_TRUE(model->asked.empty());
 
-    files[kPath] = std::string(20001, ' ');  // a part of it must not replace all
+    // The model sees only a part of such a long file, so its answer must not replace the whole.
+    files[kPath] = std::string(20001, ' ');
     EXPECT_EQ(Ask(R"({"op":"tweak","path":"Level/Modes/Race.cs","prompt":"Faster"})").GetString("message"),
               "code is longer than 20000 characters.");
 }

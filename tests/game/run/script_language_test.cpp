@@ -12,13 +12,13 @@
 namespace game::Tests {
 namespace {
 
-// What the editor answers to an author, with the game's own types.
+// Tests the editor's answers to an author, with the game's own types.
 struct ScriptLanguage : engine::EngineTest {
     struct Place {
         std::string text;
         int line, column;
     };
-    static Place At(std::string text) {  // the cursor is a '|'
+    static Place At(std::string text) {  // a '|' in the text marks the cursor
         const std::size_t at = text.find('|');
         text.erase(at, 1);
         const std::size_t lineStart = text.rfind('\n', at - 1) + 1;
@@ -241,7 +241,7 @@ TEST_F(ScriptDocs, TheUsualMistakesAreToldWhereTheyAre) {
     }
 }
 
-// One after the other, as somebody might who wants them all.
+// Adds all of them one after the other, as an author might.
 TEST_F(ScriptDocs, TheWidgetsGoTogether) {
     std::string uxml, uss, source = "void OnModeStart() { UI.Show(\"hud\"); }\n";
     const std::vector<IdeUiWidget> widgets = KrbScriptingProfile::Create().layout->ui->widgets;

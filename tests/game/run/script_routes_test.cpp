@@ -11,7 +11,7 @@ namespace {
 
 struct ScriptRoutes : engine::EngineTest {};
 
-// One after the other, as the page asks.
+// Sends the page's requests in their usual order.
 TEST_F(ScriptRoutes, AnswerThePage) {
     IdeOptions options;
     options.loader = ScriptEnvironment::Loader();
@@ -109,7 +109,7 @@ TEST_F(ScriptRoutes, NobodyIsHeardUnlessSomebodyWantsIt) {
     Workspace files;
     EXPECT_EQ(ScriptIdeServer(files, {}).Url(), "");
 
-    // Other users of the machine reach its ports, too.
+    // Other users of the same machine can reach the game's ports, too.
     const ScriptIdeServer server(files, {.listen = true});
     const std::string invitation = server.Url(), page = invitation.substr(0, invitation.find('?'));
     const auto statusOf = [](const std::string& url) {

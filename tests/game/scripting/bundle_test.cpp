@@ -71,7 +71,8 @@ TEST(ScriptBundle, ComesBackFromItsText) {
 
 TEST(ScriptBundle, IsNamedByWhatIsInItsFiles) {
     using Manifest = ScriptBundleManifest;
-    EXPECT_EQ(Manifest::ComputeBundleId(Manifest::FileDigests()), "e3b0c44298fc1c149afbf4c8996fb924");  // of nothing
+    // The hash of an empty text.
+    EXPECT_EQ(Manifest::ComputeBundleId(Manifest::FileDigests()), "e3b0c44298fc1c149afbf4c8996fb924");
     EXPECT_EQ(Manifest::ComputeBundleId({{"B.dll", "AB"}, {"a.dll", "cd"}}),
               Manifest::ComputeBundleId({{"A.dll", "cd"}, {"b.dll", "ab"}}));
     EXPECT_NE(Manifest::ComputeBundleId({{"a", "1"}, {"A", "2"}}), Manifest::ComputeBundleId({{"a", "2"}, {"A", "1"}}));

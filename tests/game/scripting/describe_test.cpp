@@ -9,7 +9,7 @@
 namespace game::Tests {
 namespace {
 
-// A level of a few scripts, and an assistant who gives the answers that are prepared, in their order.
+// A level with a few scripts, and an assistant that gives the prepared answers in their order.
 struct FakeHost final : IAiDescribeHost, std::enable_shared_from_this<FakeHost> {
     engine::Task<AiResult> RequestAsync(AiRequest request, Progress progress, engine::Cancel cancel) override {
         asked.push_back(std::move(request));
@@ -68,7 +68,7 @@ protected:
                           {.path = "Level/Mods/bounce_wallsFast/hud.uxml", .code = "<UXML/>"},
                           {.path = "Level/Mods/Other.txt", .code = "not mine"}}};
     }
-    void Make() {  // without questions
+    void Make() {  // creates a script without any questions
         host.answers = {{.ok = true, .ready = true}, Made()};
         talk->Send("Trucks bounce", false);
     }
@@ -87,7 +87,7 @@ TEST_F(DescribeTest, AsksBeforeItMakesAScript) {
                     Made()};
     talk->Target("mod", "");
     talk->Send("  Trucks bounce  ", false);
-    EXPECT_EQ(talk->AnswerOf("a"), "High");  // as recommended
+    EXPECT_EQ(talk->AnswerOf("a"), "High");  // the recommended answer
     talk->Choose("b", " Twice a minute ");
     talk->Choose("unknown", "x");
     talk->Choose("a", "");
@@ -96,7 +96,7 @@ TEST_F(DescribeTest, AsksBeforeItMakesAScript) {
     talk->Continue("");
     ASSERT_EQ(host.asked.size(), 3u);
     EXPECT_EQ(host.asked[1].round, 2);
-    EXPECT_EQ(host.asked[1].answers[0].answer, "");  // it stays open
+    EXPECT_EQ(host.asked[1].answers[0].answer, "");  // the question stays unanswered
     EXPECT_EQ(host.asked[2].prompt,
               "Trucks bounce\n\nPlayer's choices:\n- How often? Twice a minute\n- Player: And with sparks\n- For whom? All");
     EXPECT_EQ(Notice(), "Added to your level.");
@@ -110,12 +110,12 @@ TEST_F(DescribeTest, TellsWhatWentWrongAndTriesAgain) {
     host.answers = {AiResult::Failure(0, "offline", "")};
     talk->Send("Trucks bounce", false);
     EXPECT_EQ(Notice(), "Can't reach the mod maker. Check your connection and try again.");
-    // Who can't ask may still write. A failure that nobody expected is told, too.
+    // If no questions can be asked, the script can still be written. Unexpected failures are reported, too.
     host.answers = {AiResult::Failure(503, "ai_unavailable", "")};
     talk->Act(AiNotice::TryAgain);
     EXPECT_EQ(Notice(), "Something went wrong. Try again.");
     EXPECT_FALSE(talk->Busy());
-    host.answers = {{.ok = true}, Made()};  // a script that is none, then one
+    host.answers = {{.ok = true}, Made()};  // first an answer without a valid script, then a correct one
     talk->Act(AiNotice::TryAgain);
     EXPECT_EQ(talk->Notice()->action, AiNotice::TryAgain);
     talk->Act(AiNotice::TryAgain);
@@ -136,17 +136,17 @@ TEST_F(DescribeTest, EachChangeCanBeTakenBack) {
     talk->Send("More", false);
     EXPECT_EQ(Turns().back().summary, "Goal 3 → 4, Shade #FFFFFF → #FF0000");
     EXPECT_EQ(Entry().values.at("Shade"), "#FF0000FF");
-    talk->Send("Once more", false);  // that is so already
+    talk->Send("Once more", false);  // ignored, since nothing has changed
     EXPECT_EQ(Notice(), "Changed.");
 
     const int made = Turns().at(0).id, changed = Turns().at(1).id;
-    EXPECT_FALSE(talk->Undo(made));  // the latest goes first
+    EXPECT_FALSE(talk->Undo(made));  // the latest change must be undone first
     EXPECT_TRUE(talk->Undo(changed));
     EXPECT_TRUE(Entry().values.empty());
     EXPECT_TRUE(talk->Undo(made));
     EXPECT_TRUE(host.entries.empty());
     EXPECT_FALSE(talk->Redo(changed));
-    EXPECT_TRUE(talk->Redo(made));  // under another id, which all of them follow
+    EXPECT_TRUE(talk->Redo(made));  // the script returns with another id, and everything that refers to it must follow
     EXPECT_NE(talk->EntryId(), first);
     EXPECT_TRUE(talk->Redo(changed));
     EXPECT_EQ(Entry().values.at("Goal"), "4");
@@ -177,7 +177,7 @@ TEST_F(DescribeTest, KeepsWhatThePlayerDoesMeanwhile) {
     talk->Cancel();
     host.holds->TrySet();
     EXPECT_FALSE(talk->Notice());
-    EXPECT_EQ(talk->TakePending(), "Thirteen");  // back to the player
+    EXPECT_EQ(talk->TakePending(), "Thirteen");  // the text returns to the input field
 }
 
 TEST_F(DescribeTest, AnAnswerIsForTheScriptThatWasAskedAbout) {
@@ -203,14 +203,15 @@ TEST_F(DescribeTest, AnAnswerIsForTheScriptThatWasAskedAbout) {
 
     talk->Target("mode", first);
     answerAfter({AiResult::Failure(0, "offline", "")}, "Ten", lookAtOther);
-    EXPECT_EQ(talk->Notice()->action, AiNotice::None);  // it would try again on the other one
+    EXPECT_EQ(talk->Notice()->action, AiNotice::None);  // a new attempt would change the other script
 
     const AiResult asks{.ok = true, .questions = {{"a", "How high?", {"Low"}}}};
     talk->Target("mode", "");
     answerAfter({asks}, "A duel", lookAtOther);
     EXPECT_FALSE(talk->Asking());
     talk->Target("mode", "");
-    answerAfter({asks}, "A duel", [&] { talk->Target("mode", ""); });  // opened again to see how it goes
+    // The author opens the page again while the assistant works.
+    answerAfter({asks}, "A duel", [&] { talk->Target("mode", ""); });
     EXPECT_TRUE(talk->Asking());
     host.holds.emplace();
     host.answers = {Made()};
@@ -224,7 +225,8 @@ TEST_F(DescribeTest, AnAnswerIsForTheScriptThatWasAskedAbout) {
 TEST_F(DescribeTest, ChangesFindAScriptThatWasRenamed) {
     Make();
     const std::string path = Entry().path;
-    host.entries.at(talk->EntryId()).properties.clear();  // then it has to be written anew
+    // The script has no such property any more, so it must be written again.
+    host.entries.at(talk->EntryId()).properties.clear();
     host.holds.emplace();
     host.answers = {{.ok = true, .edits = {{.path = path, .code = "int b;"}}}};
     talk->Send("Another rule", false);
@@ -264,7 +266,7 @@ TEST_F(DescribeTest, GoesOnWhereItsNotesEnd) {
     EXPECT_EQ(recent[0].summary, "Done");
     EXPECT_EQ(recent[9].prompt, std::string(299, 'a') + "…");
 
-    EXPECT_EQ(AiNotes::WithoutRecent(files).at("ai.md"), "It bounces.\n");  // as others get it
+    EXPECT_EQ(AiNotes::WithoutRecent(files).at("ai.md"), "It bounces.\n");  // in the form in which other players get it
     files["ai.md"] += "- [tweak] By hand\n";
     EXPECT_EQ(AiNotes::RecentOf(files).size(), 10u);
 
@@ -272,7 +274,7 @@ TEST_F(DescribeTest, GoesOnWhereItsNotesEnd) {
     talk->Target("mod", "other");
     EXPECT_EQ(talk->Kind(), "mode");
     ASSERT_EQ(Turns().size(), 10u);
-    EXPECT_FALSE(talk->Undo(Turns().back().id));  // what was there before stays
+    EXPECT_FALSE(talk->Undo(Turns().back().id));  // files that existed before aren't removed
 }
 
 TEST_F(DescribeTest, WordsDecideWhatIsAskedFor) {
@@ -283,7 +285,7 @@ TEST_F(DescribeTest, WordsDecideWhatIsAskedFor) {
         {"Make the score bigger", plain, false, "tweak"},
         {"Make the score bigger every second", shown, false, "tweak"},
         {"Make the score bigger every second", adjustable, false, "adjust"},
-        {"I moved; redo", adjustable, false, "adjust"},  // neither "move" nor "red"
+        {"I moved; redo", adjustable, false, "adjust"},  // the words "move" and "red" are only parts of other words here
         {"Ümove it", adjustable, false, "adjust"},
         {"RED.", adjustable, false, "style"},
         {"Twice as strong", adjustable, true, "style"},
@@ -301,7 +303,7 @@ TEST_F(DescribeTest, WhoWantsThingsElsewhereCanMoveThemByHand) {
         ASSERT_EQ(Entry().files.at("hud.uxml"), prompt);
         EXPECT_EQ(talk->Notice()->action, action);
     }
-    talk->Act(AiNotice::Arrange);  // no test drive runs
+    talk->Act(AiNotice::Arrange);  // no test is running, so this has no effect
     EXPECT_EQ(Notice(), "Start testing the level first.");
 }
 

@@ -87,7 +87,7 @@ TEST_F(ScriptHosting, ErrorsAndLimitsStopOnlyTheirScript) {
 }
 
 TEST_F(ScriptHosting, WhatExceedsTheFrameBudgetWaitsInOrder) {
-    Begin(1);  // time is stepped, so this is a matter of instructions
+    Begin(1);  // the clock doesn't advance by itself, so only the number of instructions can end the script
     Add("slow", "void Update() { for (int i = 0; i < 50000; i++) {} Log.Add(\"slow\"); }");
     Add("other",
         "void Update() { Log.Add(\"other\"); } void OnHit(int n) { Log.Add(n); } void OnModeEnd() { Log.Add(\"end\"); }");

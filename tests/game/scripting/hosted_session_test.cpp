@@ -9,7 +9,7 @@
 namespace game::Tests {
 namespace {
 
-// The service's side of all lines, one after the other.
+// The service's side of the game's connections, which follow one another.
 class Service {
 public:
     struct Line {
@@ -18,7 +18,7 @@ public:
         bool open = true;
     };
 
-    // Waits for what the game says next of that kind, on the newest line.
+    // Waits for the game's next message of that kind on the latest connection.
     Json::Map Hear(std::string_view kind) {
         std::unique_lock hold(lock_);
         Json::Map heard;
@@ -136,7 +136,7 @@ TEST_F(HostedSessionTest, AnswersRequestsAndComesBackWithItsPairing) {
     service.Cut();
     service.Hear("resume");
     service.Say({{"t", "rejected"}, {"reason", "unknown_session"}});
-    Pair();  // as a new one
+    Pair();  // counts as a new game
     service.Say({{"t", "ended"}, {"message", "closing time"}});
     EXPECT_TRUE(Becomes([&] { return session->Status().state == HostedStatus::Ended; }));
     EXPECT_EQ(session->Status().message, "closing time");
@@ -203,7 +203,7 @@ TEST_F(HostedSessionTest, TellsOfItsPairingAndOfTheLevel) {
     service.Say({{"t", "ideStatus"}, {"attached", true}});
     EXPECT_TRUE(hears([](const HostedStatus& now) { return now.attached; }));
 
-    session->PushDevice("[]");  // no screen
+    session->PushDevice("[]");  // invalid data without a screen
     session->PushDevice(R"({"width":640})");
     EXPECT_EQ(Json(service.Hear("device")).Serialize(), R"({"t":"device","device":{"width":640}})");
     session->Sync({{"a.cs", "int a;"}}, true);

@@ -22,7 +22,7 @@ std::string LoopOf(const std::string& body) {
            body + " }";
 }
 
-// A thousand turns of a loop, so microseconds read as nanoseconds a turn.
+// Runs a loop a thousand times, so the result in microseconds equals nanoseconds for each round.
 void ScriptLoop(benchmark::State& state, const char* body) {
     const CompiledScript script = ScriptCompiler::Compile(LoopOf(body), Sandboxed());
     for (auto _ : state) script.Evaluate();

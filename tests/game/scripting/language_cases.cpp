@@ -2,7 +2,7 @@
 
 namespace game::Tests {
 
-// Each script with what it logs and gives. They are also the seeds of the mutation test.
+// Scripts with their expected logs and results. The mutation test changes them at random.
 const std::vector<Case>& LanguageCases() {
     static const std::vector<Case> cases = {
         // ---- Numbers and operators

@@ -74,7 +74,7 @@ std::vector<std::string> WordsOf(std::string_view source) {
     return words;
 }
 
-// A name for a name and a sign for a sign, so that many of the mutants still compile and get to run.
+// Names are replaced by names and operators by operators, so that many of the changed scripts still compile.
 // MUTANTS=100000 tries more of them.
 TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
     std::vector<std::vector<std::string>> seeds;
@@ -111,7 +111,7 @@ TEST_F(ScriptLanguage, MutatedScriptsEndWithAValueOrAnErrorAndLeaveNothing) {
     }
     EXPECT_GT(ran, mutants / 10);
     Frame();
-    Tests::Run("new Probe().Pinged += x => x;");  // drops the handlers of what was destroyed
+    Tests::Run("new Probe().Pinged += x => x;");  // removes the handlers of destroyed objects
     scripting::Heap::Collect();
     EXPECT_LT(scripting::Heap::Used(), before + 10'000);
 }

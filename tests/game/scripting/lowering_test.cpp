@@ -14,7 +14,7 @@
 namespace game::scripting {
 namespace {
 
-// What a pass should give is written as script text too, where the language can say it.
+// The expected result of each pass is written as a script, too, where the language allows that.
 struct ScriptLowering : testing::Test {
     SyntaxArena arena;
     std::vector<ScriptDiagnostic> diagnostics;

@@ -69,13 +69,13 @@ TEST_F(ModFiles, EditsGoBothWaysAndTheAuthorsWin) {
     EXPECT_EQ(files.ReadOrNull("Level/Mods/lava_rain_2.cs"), "changed there alone");
     const int64_t revision = files.Revision();
     sync.Sync();
-    EXPECT_EQ(files.Revision(), revision);  // nothing to tell, nothing written
+    EXPECT_EQ(files.Revision(), revision);  // nothing has changed, so nothing is written
 }
 
 TEST_F(ModFiles, ARenameTakesAlongWhatWasJustTyped) {
     files.Write("Level/Mods/Lava_Rain.cs", "typed");
     files.Write("Level/Mods/lava_rain_2.cs", "typed too");
-    std::swap(level.Find("a")->name, level.Find("b")->name);  // each takes the other's path
+    std::swap(level.Find("a")->name, level.Find("b")->name);  // each file gets the path of the other one
     std::swap(level.entries[0], level.entries[1]);
     level.Find("a")->name = "Lava rain", level.Find("b")->name = "Lava rain";
     level.Assign();
@@ -110,7 +110,7 @@ TEST_F(ModFiles, WhatLeavesTheLevelBecomesADraft) {
         added = std::string(kind) + ":" + name + ":" + source;
         return std::optional<std::string>("new");
     });
-    for (int visit = 0; visit < 3; visit++) {  // the same level, opened and left again
+    for (int visit = 0; visit < 3; visit++) {  // opens and closes the same level several times
         files.Write("Level/Mods/Lava_Rain.cs", "old");
         files.Write("Level/Mods/Lava_Rain/hud.uxml", "<a/>");
         drafts.MoveStrayFiles({"Level/Mods/lava_rain_2.cs"});

@@ -69,7 +69,7 @@ constexpr Case programs[] = {
     {u"enum E : byte { A, B = 4, }", "[] [(Enum 0 E byte [(A -) (B 4)])]"},
 };
 
-// Each with its first diagnostic.
+// Invalid programs, each with its first error.
 constexpr Case badPrograms[] = {
     {u"x = \"abc\n;", "s(1,5): error VYR0001: Unterminated string literal"},
     {u"$\"{a", "s(1,1): error VYR0001: Unterminated interpolated expression"},
@@ -100,7 +100,7 @@ constexpr Case badPrograms[] = {
 std::vector<ScriptDiagnostic> Diagnose(std::u16string_view source) {
     SyntaxArena arena;
     Parser parser(source, "s", arena);
-    // Whatever the text, the passes can walk the tree.
+    // Whatever the text is, the compiler must be able to process the tree.
     const CompilationUnit* unit = UsingLowering::Lower(arena, parser.ParseCompilationUnit());
     std::vector<ScriptDiagnostic> later;
     unit = AsyncLowering::Lower(arena, IteratorLowering::Lower(arena, unit), later, source.size() % 2);
@@ -183,7 +183,7 @@ TEST(ScriptParser, RefusesWhatWouldOverflowTheStack) {
         const std::vector<ScriptDiagnostic> found = Diagnose(std::u16string(start) + Times(20'000, link));
         EXPECT_EQ(found.empty() ? "" : found.back().code, "VYR0116") << ToUtf8(link);
     }
-    // Short chains that stand on one another are one long one.
+    // Several short chains inside each other are as deep as one long chain.
     EXPECT_EQ(Diagnose(Times(50, u"(") + u"a" + Times(50, Times(50, u"+a") + u")")).back().code, "VYR0116");
 }
 

@@ -20,7 +20,8 @@ class Probe : public engine::Object {
 public:
     static void Describe(engine::Type<Probe>&);
 
-    static inline std::vector<engine::Ref<Probe>> made;  // includes those that scripts have made. The test destroys them
+    // All probes, also those that scripts have created. The test destroys them.
+    static inline std::vector<engine::Ref<Probe>> made;
     static void DestroyAll();
     Probe() { made.emplace_back(this); }
 

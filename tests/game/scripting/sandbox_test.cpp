@@ -19,7 +19,7 @@ using scripting::Heap;
 struct ScriptSandbox : engine::EngineTest {
     ~ScriptSandbox() override { Probe::DestroyAll(); }
 
-    // What is expected need only be part of the outcome.
+    // The expected text need only be a part of the result.
     void Expect(std::initializer_list<Case> cases) {
         for (const auto& [source, expected] : cases)
             EXPECT_PRED_FORMAT2(testing::IsSubstring, expected, Tests::Run(source, options)) << source;
@@ -104,7 +104,7 @@ TEST_F(ScriptSandbox, TextThatWouldCompileToTooMuchCodeIsRefused) {
 }
 
 TEST_F(ScriptSandbox, TheClockRunsExceptInTrustedTypes) {
-    engine::Loop::SetDeterministic(false);  // while time is stepped only instructions count
+    engine::Loop::SetDeterministic(false);  // with a simulated clock, only instructions would count
     options.limits->wallClockBudgetMs = 100;
     options.limits->wallClockCheckInterval = 1;
     const char* const sleeper = "for (int i = 0; i < 3; i++) Probe.Sleep(60); \"awake\";";
@@ -178,7 +178,7 @@ TEST_F(ScriptSandbox, APolicySurvivesItsFile) {
     EXPECT_THROW(ScriptApiPolicy::FromJson("{"), engine::FormatError);
 }
 
-// The count of a probe is the access to it.
+// Uses a probe's count as the right of scripts to use it. 0: hidden, 1: only to be looked at, 2: everything.
 struct CountingSandbox : IScriptObjectSandbox {
     std::span<const engine::TypeRecord* const> GuardedTypes() const override { return {&type, 1}; }
     int32_t Version() const override { return 0; }

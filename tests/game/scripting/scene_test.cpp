@@ -27,7 +27,7 @@ struct Payout : Behaviour {
     bool paid = false;
 };
 
-// A level with a crate, which has a lid, and a truck that is none of the level's.
+// A level with a crate that has a lid, and a truck that doesn't belong to the level.
 struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
     ScriptScene() {
         TakeLog();
@@ -66,7 +66,7 @@ struct ScriptScene : EngineTest, IModHost, IScriptLevelObjects {
         co_return &SceneObject::Create(name, parent.Get());
     }
 
-    // Gives what the mode logged, and then its problems.
+    // Runs the mode, and returns its log, followed by its errors.
     std::string Play(const std::string& source, int frames = 0) {
         mode.source = "public SceneObject crate, truck; " + source;
         runtime->StartSession(&mode, {}, {});
@@ -140,7 +140,7 @@ TEST_F(ScriptScene, WhatIsNotTheirsStaysOutOfReach) {
     EXPECT_EQ(truck.GetTransform().Position().x, 10);
 }
 
-// Each member that the policy opens on a component is used with the worst values there are, and frames follow.
+// Sets each member that scripts may use to the worst possible values, and runs some frames after that.
 TEST_F(ScriptScene, NoValueThatAScriptCanGiveHarmsTheEngine) {
     const Logged expected;
     const std::vector<std::string> numbers{"float.NaN", "float.PositiveInfinity", "-1e30f", "1e30f", "0", "-1", "1e-30f"};

@@ -8,9 +8,9 @@
 
 namespace game::Tests {
 
-// The usual usings, no cache, and no policy.
+// Common namespaces, no cache, and no restrictions.
 ScriptCompileOptions OpenOptions();
-// As for a stranger's script: the safe base, the test's `Log` and `Probe`, and small budgets.
+// The restrictions for a stranger's script: only safe types, the test's `Log` and `Probe`, and small budgets.
 ScriptCompileOptions GuardedOptions();
 
 // Runs the script, and returns all values that it gave to Log.Add as text, each followed by a blank. After an error, it

@@ -298,7 +298,7 @@ TEST_F(ScriptUiTest, MutatedDocumentsDoNoHarm) {
         "border-width: 1px; border-radius: 4px; transition: width 1s; text-outline-width: 1px; height: 40px; }";
     std::mt19937 random(3);
     Play({});
-    runtime->reporter = ModReporter();  // hundreds of refusals would fill the log
+    runtime->reporter = ModReporter();  // turns off reporting, since hundreds of refusals would fill the log
     int shown = 0;
     for (int i = 0; i < 400; i++) {
         Script()->files = {{"hud.uxml", i % 2 ? Tests::Mutated(document, random, kNasty) : document},

@@ -38,7 +38,7 @@ TEST_F(TemplateCache, ReplacesWhatItHadAndKeepsItForTheNextStart) {
     });
     const auto download = [&](std::optional<std::string> text) {
         cache.DownloadAsync();
-        cache.DownloadAsync();  // joins the first
+        cache.DownloadAsync();  // uses the download that is already running
         EXPECT_TRUE(cache.Downloading());
         asked.back().TrySet(std::move(text));
         Frame();

@@ -70,7 +70,7 @@ struct UiPreviewTest : ScriptUiTest {
     }
 };
 
-// Whatever a piece hangs on, it lies where it was put, on other screens in the same corner.
+// Whatever an element is anchored to, it stays where it was put, and on other screens in the same corner.
 TEST_F(UiPreviewTest, APieceLiesWhereItIsPut) {
     const engine::Rect wanted[] = {{0.1f, 0.1f, 0.1f, 0.2f}, {0.8f, 0.7f, 0.1f, 0.2f}, {0.45f, 0.4f, 0.1f, 0.2f}};
     for (const char* style : {"", "position: absolute; right: 20px; bottom: 5%; margin: 7px;", "align-self: flex-end;"})
@@ -106,7 +106,7 @@ TEST_F(UiPreviewTest, SamplesGiveWayToWhatTheScriptHas) {
     EXPECT_FALSE(preview.ShowLive(ModSession::Active().get()));
 }
 
-// The page asks from a thread of its own.
+// The page's requests arrive on another thread.
 TEST_F(UiPreviewTest, OnlyASoundDocumentIsChanged) {
     Workspace workspace;
     workspace.Write("Level/Mods/Hud.cs", "");

@@ -155,8 +155,10 @@ TEST_F(UiMirrorTest, AHostileHostGetsNoFurtherThanAMod) {
     Bytes block;
     const MirrorWriter to{block};
     to.Put(Op::DocOpen, 1), to.String("a"), to.Put(false);
-    for (int id = 2; id < 100; id++) to.Put(Op::Add, id, id == 2 ? -1 : id - 1, int16_t(0), uint8_t(0));  // ever deeper
-    to.Put(Op::Move, 2, 3, int16_t(0));                                                                   // into itself
+    // Nested deeper and deeper.
+    for (int id = 2; id < 100; id++) to.Put(Op::Add, id, id == 2 ? -1 : id - 1, int16_t(0), uint8_t(0));
+    // Moves an element into itself.
+    to.Put(Op::Move, 2, 3, int16_t(0));
     to.Put(Op::Name, 2), to.String("all"), to.Put(Op::Flags, 2, uint8_t(FlagEnabled | FlagClickable));
     to.Put(Op::Style, 2, uint8_t(1), uint8_t(8), true, uint8_t(0), uint8_t(0), 50.f, uint8_t(1));  // half the height
     client.Apply(block);
@@ -172,7 +174,7 @@ TEST_F(UiMirrorTest, AHostileHostGetsNoFurtherThanAMod) {
     EXPECT_EQ(client.ClientElementCount(), 200);
 }
 
-// Each of these operations looks at all elements, or reads a picture.
+// Each of these operations examines all elements, or reads a picture, so their number must be limited.
 TEST_F(UiMirrorTest, AHostCannotHoldUpTheGame) {
     mod.files["long.svg"] = "<svg viewBox='0 0 9 9'><path d='M0 0" + std::string(15'000, ' ') + "L1 1'/></svg>";
     Bytes document, opens, pictures, own;
@@ -196,7 +198,7 @@ TEST_F(UiMirrorTest, AHostCannotHoldUpTheGame) {
     EXPECT_GT(refused, 20);
     EXPECT_LT(double(std::clock() - begun) / CLOCKS_PER_SEC, 3);
 
-    Wait(900);  // later it is heard again
+    Wait(900);  // after a while, the host's messages are accepted again
     EXPECT_NO_THROW(client.Apply(document));
 }
 

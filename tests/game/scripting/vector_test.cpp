@@ -42,7 +42,7 @@ double FilledArea(const Outline& outline) {
     return AreaOf(*VectorTessellation::Triangulate(VectorTessellation::Flatten(outline, 0.001), INT_MAX, effort));
 }
 
-// The processor's seconds for it.
+// Returns the processor time in seconds.
 double Paint(const SvgDocument& document, float size, double effort) {
     const std::clock_t start = std::clock();
     engine::ui::Batch batch;
@@ -120,7 +120,7 @@ TEST(VectorMeshes, FillsCoverTheirArea) {
     const std::pair<std::string, double> cases[] = {
         {"<rect width='6' height='20' ry='4'/>", 120 - (4 - kPi) * 12},
         {"<g transform='scale(2) rotate(30 5 5)'><ellipse rx='3' ry='2'/></g>", 24 * kPi},
-        {Path("M0 0A1 1 0 0 1 20 0z"), 50 * kPi},  // radii that are too small grow
+        {Path("M0 0A1 1 0 0 1 20 0z"), 50 * kPi},  // radii that are too small are enlarged
         {Path("M0 0A10 10 0 0 1 10 10L0 10z"), 25 * kPi},
         {Path("M0 0A10 10 0 1 0 10 10L0 10z"), 75 * kPi},
         {Path("M0 0Q10 30 20 0z"), 200},
@@ -131,7 +131,7 @@ TEST(VectorMeshes, FillsCoverTheirArea) {
     for (const auto& [shape, area] : cases) EXPECT_NEAR(FilledArea(ShapeOf(shape).commands), area, area / 1000) << shape;
 
     std::mt19937 random(5);
-    for (int plate = 0; plate < 200; plate++) {  // holes in rows and columns, where many points share a line
+    for (int plate = 0; plate < 200; plate++) {  // many holes in rows and columns, so that many points have the same height
         std::string data = "M0 0h21v21H0z";
         int area = 21 * 21;
         for (int hole = 0; hole < 25; hole++)
@@ -168,7 +168,7 @@ TEST(VectorMeshes, TrianglesHaveTheColoursOfTheirGradient) {
         const SvgShape shape = ShapeOf(gradient + "<rect width='100' height='100' fill='url(#g)'/>");
         Effort effort;
         const GradientMesh mesh = GradientFill::Build(shape, {.a = 2, .d = 2}, 1, effort).value();
-        EXPECT_NEAR(AreaOf(mesh), 202 * 202, 0.1) << gradient;  // with the fringe
+        EXPECT_NEAR(AreaOf(mesh), 202 * 202, 0.1) << gradient;  // includes the soft edge around the shape
         double worst = 0;
         for (std::size_t i = 0; i < mesh.indices.size(); i += 3) {
             const int a = mesh.indices[i], b = mesh.indices[i + 1], c = mesh.indices[i + 2];

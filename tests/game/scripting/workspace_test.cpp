@@ -23,7 +23,7 @@ TEST(EditorJson, ReadsAndWritesAsTheEditorExpects) {
         {" [1, 2.50 ,+1.5e2,007] ", "[1,2.5,150,7]"},
         {R"({"b":1,"a":[],"b":{"c":null}})", R"({"b":{"c":null},"a":[]})"},
         {R"("\u0041\"\\\/ä\u0001")", R"("A\"\\/ä\u0001")"},
-        {R"("\ud83d\ude00 \ud83d")", "\"\xF0\x9F\x98\x80 \\ud83d\""},  // half a pair survives
+        {R"("\ud83d\ude00 \ud83d")", "\"\xF0\x9F\x98\x80 \\ud83d\""},  // half of a surrogate pair stays as it is
         {"1e15", "1E+15"},
         {"0.1", "0.1"},
     };
@@ -70,7 +70,7 @@ TEST(ScriptWorkspace, KeepsToItsOwnPaths) {
     Workspace files;
     files.Write("  \\a//b/./c.cs ", "x");
     EXPECT_EQ(files.ReadOrNull("a/b/c.cs"), "x");
-    EXPECT_FALSE(files.Exists("a"));  // only implied
+    EXPECT_FALSE(files.Exists("a"));  // the folder isn't stored, it only follows from its files' paths
     EXPECT_EQ(ErrorOf([&] { files.Write("a/../b.cs", ""); }), "Path escapes the workspace root.");
     EXPECT_EQ(ErrorOf([&] { files.CreateFile("a/.cs"); }), "A name cannot be empty.");
     EXPECT_EQ(ErrorOf([&] { files.CreateFile("a/b/c.cs"); }), "File already exists.");
@@ -125,7 +125,7 @@ TEST_F(StoredWorkspace, KeepsADamagedFile) {
     EXPECT_EQ(kept, 1);
 }
 
-// A file that can't be read, as after a copy by another user: what is there stays, and what is new is kept too.
+// The file can't be read, for example because another user has copied it. Both its old content and new changes must be kept.
 TEST_F(StoredWorkspace, JoinsWhatWasWrittenWhileItCouldNotBeRead) {
     const engine::Logged expected;
     const auto open = [&] { return Workspace(std::make_shared<FileWorkspaceStore>(file)); };

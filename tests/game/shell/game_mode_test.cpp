@@ -16,9 +16,10 @@ namespace game {
 
 class GameModeTest : public EngineTest {
 protected:
-    using Notes = std::shared_ptr<std::vector<std::string>>;  // the last mode closes with the engine, after the test is gone
+    // Shared, since the last mode is closed together with the engine, after the test has ended.
+    using Notes = std::shared_ptr<std::vector<std::string>>;
 
-    // Writes down what happens to it.
+    // A game mode that records its events.
     struct Mode : GameModeBase {
         Mode(std::string name, Notes notes) : GameModeBase(std::move(name)), notes(std::move(notes)) {}
 
@@ -61,7 +62,8 @@ TEST_F(GameModeTest, TheNewestRequestWins) {
     EXPECT_FALSE(garage->StartCoroutine({}).Running());
 }
 
-// As by its menu: what it saves then would be lost. Nothing leads on to another.
+// The program ends as if the player had left by the menu. Otherwise the mode's unsaved results would be lost. No other mode
+// may open.
 TEST_F(GameModeTest, TheModeIsClosedWithTheProgramAndNoOtherOpens) {
     machine_.SetMode(New("Garage"));
     Run(0.5);

@@ -37,7 +37,7 @@ TEST_F(NotificationsTest, OnlyThoseToRescheduleOutliveTheProgram) {
     manager.OnApplicationQuit();
     const auto& kept = Start().pendingNotifications;
     ASSERT_EQ(kept.size(), 2u);
-    EXPECT_EQ(kept[0].notification.title, "Past");  // its card comes now
+    EXPECT_EQ(kept[0].notification.title, "Past");  // the notification is shown now
     EXPECT_EQ(kept[1].notification, manager.pendingNotifications[2].notification);
     EXPECT_EQ(kept[1].deliveryTime, manager.pendingNotifications[2].deliveryTime);
 }
@@ -47,14 +47,15 @@ TEST_F(NotificationsTest, FilesThatLieOrBreakOffAreDiscarded) {
     const Bytes sound = *Files::Read(file_);
     std::vector<Bytes> damaged;
     for (std::size_t size = 0; size < sound.size(); size++) damaged.emplace_back(sound.begin(), sound.begin() + long(size));
-    for (const std::size_t at : {4, 10, 26}) damaged.emplace_back(sound)[at] = std::byte{0x7F};  // count, a length, time
+    // Damages a count, a length and a time.
+    for (const std::size_t at : {4, 10, 26}) damaged.emplace_back(sound)[at] = std::byte{0x7F};
     for (const Bytes& bytes : damaged) {
         Files::Replace(file_, bytes);
         EXPECT_TRUE(DefaultSerializer::Deserialize(file_).empty());
         EXPECT_FALSE(std::filesystem::exists(file_));
     }
 
-    Bytes first = sound;  // the first version had no data
+    Bytes first = sound;  // the first version of the format had no data
     first[0] = std::byte{0};
     first.erase(first.begin() + 14);
     Files::Replace(file_, first);

@@ -29,7 +29,7 @@ protected:
         return result.value();
     }
 
-    // Each call waits for the test's answer.
+    // Each request waits until the test answers it.
     void PlayBackend() {
         CloudStandIn::Install([this](std::string, Map) {
             return

@@ -1,4 +1,4 @@
-// What the player has chosen: picture and sound.
+// Tests the player's settings for picture and sound.
 #include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
 #include "engine/audio/audio.h"
@@ -67,7 +67,7 @@ TEST_F(QualityTest, SceneryIsSortedByItsSize) {
     }
 }
 
-// Pictures that may take 25 ms.
+// In this test, a frame may take 25 ms.
 TEST_F(QualityTest, TheSizeFollowsTheCard) {
     const struct {
         double frameTime;
@@ -110,7 +110,7 @@ TEST_F(SoundManagerTest, EachSoundOfTheMenusIsThereAndFollowsTheVolume) {
     for (const char* name : {"TAP", "UPGRADE", "coins", "slide"}) {
         SoundManager::Play(name);
         ASSERT_EQ(Heard().size(), 1u) << name;
-        EXPECT_GE(Heard()[0]->volume, 0.5f);  // the listener's volume counts, and only once
+        EXPECT_GE(Heard()[0]->volume, 0.5f);  // the volume is applied once, by the listener
         Run(1.2);
     }
     SoundManager::StartCashTick();

@@ -1,4 +1,4 @@
-// The program as a whole: from its start screen to the archive that a player sends us.
+// Tests the whole program, from its start screen to the archive that a player can send to the team.
 #include <set>
 
 #include "engine/assets/files.h"
@@ -60,7 +60,7 @@ TEST_F(StartTest, TheArchiveForUsHoldsTheStoreButNoKeyAndLosesNothing) {
     for (const char* file : secrets) Files::Replace(folder_ / file, AsBytes("secret"));
     Task<> first = Bug::ProvideFeedback();
     EXPECT_TRUE(Bug::ProvideFeedback().Done()) << "one at a time";
-    Database::profile->cash_ = 777'000;  // a match ends, and pays
+    Database::profile->cash_ = 777'000;  // as if a match had ended and paid the player
     Database::SaveProfile();
     Await(std::move(first));
     Await(Database::OpenAsync());

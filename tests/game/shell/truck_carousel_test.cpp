@@ -15,7 +15,7 @@ class TruckCarouselTest : public DatabaseTest {
 protected:
     ~TruckCarouselTest() override { DatabaseAssets::Apply(); }
 
-    // A catalogue of its own, in which each rule of the order decides once.
+    // A small catalogue in which each rule of the sorting decides once.
     TruckCarouselTest() {
         struct Row {
             int oid, cost;

@@ -6,12 +6,12 @@
 
 namespace game {
 
-// The whole game, without pictures, as a new player finds it in the main menu.
+// Starts the whole game without pictures, in the main menu as a new player sees it.
 class FrontEndTest : public engine::EngineTest {
 protected:
     FrontEndTest() : EngineTest({.content = {"content"}, .pictures = false}) { Do("expect mode", {"GameModeMainMenu"}); }
 
-    // A step of a tour.
+    // Runs one step of a tour.
     static void Do(std::string_view step, std::vector<std::string> words) {
         bool done = false;
         const engine::Task<> running = Watch(engine::TourStep::Find(step)->run(words), &done);
@@ -19,7 +19,7 @@ protected:
         EXPECT_TRUE(done) << step << " " << words.front();
     }
     static void Click(std::string name) {
-        Run(0.4);  // a dialog takes no clicks while it comes or goes
+        Run(0.4);  // dialogs ignore clicks while they open or close
         Do("click", {std::move(name)});
     }
     static void Pad(std::string button) {

@@ -22,7 +22,8 @@ protected:
 
 TEST_F(PodiumPlacementTest, StandsOnTheNearestFlatAndOpenGround) {
     Block("Ground", {0, 99.5f, 0}, {200, 1, 200});
-    EXPECT_LT(Distance(Find().anchors[0].ground, {0, 100, 1.2f}), 0.01f);  // the winner is a little ahead
+    // The winner stands a little in front of the others.
+    EXPECT_LT(Distance(Find().anchors[0].ground, {0, 100, 1.2f}), 0.01f);
     Block("Wall", {0, 102, 0}, {12, 4, 12});
     const PodiumPlacement::Stage aside = Find();
     ASSERT_EQ(aside.anchors.size(), 3u);

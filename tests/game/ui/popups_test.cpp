@@ -25,7 +25,7 @@ protected:
 
 TEST_F(NewTrucksTest, AreAnnouncedOnceAndNotToANewPlayer) {
     EXPECT_FALSE(MenuAnnouncesTrucks());
-    Preferences::Set("LATEST_TRUCK_SHOWN", 95);  // as an older release left it
+    Preferences::Set("LATEST_TRUCK_SHOWN", 95);  // an older version has stored this
     Database::profile->latestTruckSeenVersion = "0.0.1";
     EXPECT_TRUE(MenuAnnouncesTrucks());
     Press("OK");
@@ -44,7 +44,7 @@ protected:
         Careers::Claim();
     }
     int Fetches() {
-        const Subscription leaving = Loop::Add(Stage::Update, 0, [] {  // the player does not claim the prize
+        const Subscription leaving = Loop::Add(Stage::Update, 0, [] {  // the player leaves without claiming the prize
             if (auto* const podium = Find::First<LevelGroupCompletedDialog>()) podium->Close();
         });
         Await(GamePopups::ShowCompletedLeaguePopups());
@@ -78,7 +78,7 @@ TEST_F(PodiumTest, TheServerIsAskedOnceADay) {
     EXPECT_FALSE(Preferences::Has("LEAGUE_PODIUM_CHECKS_ann") || Preferences::Has("LEAGUE_PODIUM_UNCLAIMED_ann"));
 }
 
-// A season's owner may let it end earlier or later than it said when the player raced.
+// A league's owner can change when the season ends, after the player has raced in it.
 TEST_F(PodiumTest, WhileASeasonRunsTheServerIsAskedEachDayWhenItEnds) {
     Return("ann");
     Preferences::Set("LEAGUE_PODIUM_CHECKS_ann", "99999999999999");  // without the one for signing in

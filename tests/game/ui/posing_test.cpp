@@ -35,7 +35,7 @@ TEST_F(PosingTest, APosedTruckFloatsInThePictureAndComesBackAsItWas) {
     const Bounds box = *SolidBounds(truck.GetObject());
     for (const Vec3 corner : {box.Min(), box.Max()}) EXPECT_NEAR(camera.ToView(corner).x, 0.5f, 0.5f);
 
-    Destroy(&preview.GetObject());  // as the end of its scene would
+    Destroy(&preview.GetObject());  // as when its scene is closed
     Run(2);
     EXPECT_FALSE(TruckPosePreview::Instance() || Truck().hold->PosePreviewPhysicsActive());
     EXPECT_EQ(Truck().front->GetObject().Layer(), layer);

@@ -43,7 +43,7 @@ TEST_F(SpriteOptionsTest, ChangeWhatWasChosenAndNothingElse) {
 
 TEST_F(SpriteOptionsTest, AfterAPhotoTheRunGoesOnWithItsCamera) {
     Enter<GameModePractice>(1, true, false);
-    Run(8);  // past the start
+    Run(8);  // until the game has started
     const CameraBase* const before = Generator::Cameras::CurrentCamera();
     int done = 0;
     UIScreenshot::Create([&] { done++; },

@@ -1,8 +1,9 @@
-// alike.js FILE: prints those pairs of letters in there that make two names which the backend takes for different ones. For names_test.cpp.
+// alike.js FILE: prints those pairs of letters from the file that the backend doesn't treat as looking alike. names_test.cpp
+// uses it.
 const fs = require('node:fs');
 const {ODD, looksOf} = require('../../../server/backend/cloud/looks');
 
-const HEADINGS = ['O', 'Q'];  // drawn alike there, but everybody knows that these are two letters
+const HEADINGS = ['O', 'Q'];  // look alike in the font of headings, but everybody knows that they are two letters
 
 const [, , file] = process.argv, pairs = new Set(fs.readFileSync(file, 'utf8').trim().split('\n'));
 for (const pair of pairs) {

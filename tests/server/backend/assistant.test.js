@@ -1,4 +1,4 @@
-// The assistant's way to a language model.
+// Tests how the assistant uses a language model.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
 const {serve} = require('../language_model');
@@ -48,7 +48,7 @@ test('a job takes its turns, for its own player alone', async () => {
   assert.equal((await resultOf((await turn()).result.turnId, anna)).error, 'busy');
   assert.equal((await resultOf((await turn()).result.turnId, anna)).error, 'provider');
 
-  const {result: last} = await turn();  // is never answered
+  const {result: last} = await turn();  // the model never answers this turn
   assert.deepEqual((await backend.call('ScriptAI_TurnResult', last, anna)).result, {done: false});
   await backend.call('ScriptAI_Finish', {jobId, ok: true, reason: 'ok'}, anna);
   assert.equal((await resultOf(last.turnId, anna)).error, 'failed');

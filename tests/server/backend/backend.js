@@ -1,4 +1,4 @@
-// A backend with an empty database, and what a client sends to it.
+// Starts a backend with an empty database, and sends it requests like a client.
 const assert = require('node:assert/strict');
 const {execFileSync, spawn} = require('node:child_process');
 const {once} = require('node:events');
@@ -15,7 +15,7 @@ class Backend {
     return backend;
   }
 
-  // More backends, on the same database. From then on, each call goes to the next one.
+  // Starts more backends on the same database. From then on, the calls go to each of them in turn.
   async share(count) {
     const env = {GRAVELMAW_DATABASE: `postgres://server@/postgres?host=${this.folder}/database`};
     this.others = await Promise.all(Array.from({length: count}, async () => {
@@ -46,7 +46,7 @@ class Backend {
     this.masterKey = JSON.parse(fs.readFileSync(path.join(this.folder, 'keys.json'))).masterKey;
   }
 
-  // Without a warning, as when the power fails. It has another address then.
+  // Kills the backend without a warning, like a power failure, and starts it again. It has another address then.
   async restart() {
     this.process.kill('SIGKILL');
     await once(this.process, 'exit');
@@ -60,14 +60,16 @@ class Backend {
 
   async stop() {
     for (const one of [...this.others, this]) one.process.kill('SIGKILL');
-    await this.databaseEnded();  // it writes until then
+    await this.databaseEnded();  // the database still writes until it has ended
     fs.rmSync(this.folder, {recursive: true, force: true, maxRetries: 10, retryDelay: 100});
   }
 
-  // The answer's body, with its status. `as`: a session, or "master".
+  // Returns the answer's body with its status. `as`: a session's token, or "master".
   async send(method, route, body, as, more) {
     const headers = {'X-Parse-Application-Id': this.id, 'X-Parse-Windows-Key': this.key, 'Content-Type': 'application/json',
-                     Connection: 'close', ...more};  // one that is kept may end while the next request is on its way
+                     // Closed each time, since a connection that is kept might be closed while the next request is on its
+                     // way.
+                     Connection: 'close', ...more};
     if (as === 'master') headers['X-Parse-Master-Key'] = this.masterKey;
     else if (as) headers['X-Parse-Session-Token'] = as;
     const raw = typeof body === 'string' || body instanceof Uint8Array;
@@ -77,7 +79,7 @@ class Backend {
   call(name, parameters = {}, session = undefined) {
     return this.send('POST', `functions/${name}`, parameters, session);
   }
-  // What the function gives. Whoever expects to be refused uses `call`.
+  // Returns the function's result, and throws if it was refused. Tests that expect a refusal use `call`.
   async result(session, name, parameters) {
     const {result, code, error} = await this.call(name, parameters, session);
     assert.equal(code, undefined, `${name}: ${error}`);
@@ -87,7 +89,7 @@ class Backend {
   now() {
     return this.stands ?? Date.now() + (this.ahead ?? 0);
   }
-  // `stands`: it stays there until it is set again, however long a busy machine takes.
+  // `stands`: the clock stops at this time until it is set again, however long a busy machine takes.
   async setClock(time, {stands = false} = {}) {
     this.ahead = time - Date.now();
     this.stands = stands ? time : undefined;
@@ -105,7 +107,7 @@ class Backend {
   }
 }
 
-// As the game sends them.
+// In the form in which the game sends bytes.
 const bytes = size => ({__type: 'Bytes', base64: Buffer.alloc(size, 7).toString('base64')});
 
 module.exports = {Backend, bytes};

@@ -1,5 +1,5 @@
-// Odd requests by chance, to every address and function: each is answered, and none fails inside the server. SEED=5 sends the same
-// ones again, FOR=600 goes on for ten minutes.
+// Sends random nonsense to every address and function. Each request must get an answer, and none may fail inside the server.
+// SEED=5 repeats the requests with that seed, FOR=600 goes on for ten minutes.
 const assert = require('node:assert/strict');
 const fs = require('node:fs');
 const path = require('node:path');
@@ -40,7 +40,7 @@ const ODD = [
   {$ne: 1}, {$regex: '(a*)*$'}, {length: 1e9}, {toString: 1}, {toJSON: 1}, {then: 1}, {constructor: {prototype: 1}}, JSON.parse('{"__proto__": {"isAdmin": true}}'),
   {__type: 'Date', iso: 'x'}, {__type: 'Date'}, {__type: 'Bytes', base64: 7}, {__type: 'File', name: 'x'}, {__type: 'File', name: 5, url: {}}, {__type: 'File'},
 ];
-// The protocol's own objects and operations, which are refused at the door.
+// The protocol's special objects and operations, which must be refused before a function runs.
 const OWN = [
   {__op: 'Delete'}, {__op: 'Increment', amount: 'x'}, {__op: 'AddRelation', objects: [1]}, {__op: 'Batch', ops: 1}, {__type: 'Object', className: 'X'}, {__type: 'Object'},
   {__type: 'Pointer', className: '_User', objectId: 'x'}, {__type: 'Pointer'}, {__type: 'GeoPoint', latitude: 1e9}, {__type: 'Polygon', coordinates: 1}, {__type: 'Relation', className: 'X'}, {__type: 'Unknown'},
@@ -51,7 +51,7 @@ const right = {
   Bytes: () => bytes(9), Upload: () => ({__type: 'File', name: 'x', url: 'http://x/x'}), List: () => one([[], ids, ['FREESTYLE']]), Table: () => one([{}, {FREESTYLE: 1}]),
 };
 
-// Every name that any form has, with the kinds that it has there. Functions take of these what they need.
+// All names in all forms, with their kinds. Each function picks the ones that it needs.
 const source = fs.readdirSync(CLOUD).map(file => fs.readFileSync(path.join(CLOUD, file), 'utf8')).join('\n');
 const kinds = new Map();
 for (const [, name, kind] of source.matchAll(/(\w+): (?:Maybe\()?([A-Z][a-z]\w*)/g))
@@ -69,8 +69,8 @@ const odd = () => one([one(ODD), one(OWN), {[one(['username', 'password', 'email
 const HEADERS = [...Array(60).fill({}), {'Content-Type': 'text/plain'}, {'Content-Type': 'multipart/form-data'}, {'Content-Encoding': 'gzip'}, {'X-Parse-Session-Token': 'r:x'}, {'X-Parse-Installation-Id': '\\"'},
   {'X-Parse-Cloud-Context': '['}, {'X-Parse-Request-Id': 'x'}, {'X-Parse-Client-Version': '('}, {Authorization: 'Basic x'}, {'X-HTTP-Method-Override': 'DELETE'}, {Range: 'bytes=9-1'}];
 
-// Questions are read by the protocol's server, which writes names and values into its SQL. If one of them got out of its quotes,
-// this record would be there.
+// The protocol's server writes names and values of queries into its SQL. If one of these got out of its quotation marks,
+// this record would be created.
 const RECORD = 'bychance', INSERT = `a'; INSERT INTO "GameSettings" ("objectId") VALUES ('${RECORD}') ON CONFLICT DO NOTHING; --`;
 const name = () => `${one(['', '-', 'Key,'])}${one(['disabledToggles', 'transparentDebug', 'Key'])}${one(['', '.a', `.$${1 + Math.floor(9 * chance())}`, `.$${1 + Math.floor(9 * chance())}:raw`, `.a${INSERT}`])}`;
 const condition = () => ({objectId: 'a', [one(['status', 'truckName', name()])]: one([INSERT, {$ne: INSERT}, {$in: [INSERT]}, {$regex: `\\Q${INSERT}\\E`}, {$exists: INSERT}])});
@@ -88,7 +88,7 @@ function request(count) {
   return [method, target + query, method === 'GET' ? undefined : body, as, one(HEADERS)];
 }
 
-// The protocol's server has errors of its own for odd queries, which it answers.
+// The protocol's server answers odd queries with errors of its own, which are fine.
 const hasFailed = (target, {status, code, error}) =>
   !status || error === 'The server could not do that.' || (target.startsWith('functions/') && (status === 500 || (code === 141 && !/^Invalid function/.test(error))));
 

@@ -1,10 +1,10 @@
-// Loaded into each process of a backend before all else: from then on its clock runs ahead by as many milliseconds as the tests send, or
-// stands where they say.
+// Loaded into each process of a backend before anything else. From then on, its clock is ahead by as many milliseconds as
+// the tests say, or stands still.
 const childProcess = require('node:child_process');
 const {once} = require('node:events');
 
 const Real = Date;
-let ahead = Number(process.env.CLOCK_AHEAD ?? 0);  // what a server does as it starts belongs to that time, too
+let ahead = Number(process.env.CLOCK_AHEAD ?? 0);  // set from the start, since servers also use the clock while they start
 let stands;  // milliseconds since 1970
 const now = () => stands ?? Real.now() + ahead;
 
@@ -18,15 +18,15 @@ globalThis.Date = class Date extends Real {
   }
 };
 
-// The tests tell only the first process, which tells those that it has started.
+// The tests only tell the first process, which passes it on to the processes that it has started.
 const started = new Set(), {fork} = childProcess;
 childProcess.fork = (...parts) => {
   const child = fork(...parts);
   started.add(child);
-  child.on('message', ({isSet}) => isSet === ahead && child.emit('clock'));  // it speaks of other things, too
+  child.on('message', ({isSet}) => isSet === ahead && child.emit('clock'));  // it sends other messages, too
   child.on('exit', () => {
     started.delete(child);
-    child.emit('clock');  // nobody waits for it any longer
+    child.emit('clock');  // the process has ended, so nothing waits for it any more
   });
   if (ahead) child.send({ahead, stands});
   return child;

@@ -1,4 +1,5 @@
-// A whole server/start, and two games without a window that drive matches there: one after the other, until somebody kills the relay.
+// Starts a whole server/start, and two games without a window that play one match after the other, until the relay is
+// killed.
 const assert = require('node:assert/strict');
 const {execFileSync, spawn} = require('node:child_process');
 const {once} = require('node:events');
@@ -37,7 +38,7 @@ const said = ({log}) => fs.readFileSync(log, 'utf8');
 class Club {
   static async open(rounds) {
     const club = Object.assign(new Club(), {folder: fs.mkdtempSync(path.join(os.tmpdir(), 'club_')), games: []});
-    fs.chmodSync(club.folder, 0o711);  // the database may run as another user
+    fs.chmodSync(club.folder, 0o711);  // accessible, since the database may run as another user
     const port = 20_000 + process.pid % 10_000, env = {
       ...process.env, PORT: String(port), GRAVELMAW_PLAYERS_PER_ADDRESS: '1000', NODE_OPTIONS: `--require ${path.join(HERE, 'tests/game/players_month.js')}`,
     };
@@ -50,7 +51,8 @@ class Club {
   }
 
   startGame(name, address, rounds) {
-    const own = path.join(this.folder, name), tour = `${own}.tour`, made = path.join(HERE, 'build/made');  // shared with the tours: making takes long
+    // Shared with the tours, since making these files takes long.
+    const own = path.join(this.folder, name), tour = `${own}.tour`, made = path.join(HERE, 'build/made');
     fs.mkdirSync(path.join(own, 'cache/Gravelmaw'), {recursive: true});
     fs.mkdirSync(made, {recursive: true});
     fs.symlinkSync(made, path.join(own, 'cache/Gravelmaw/made'));
@@ -61,7 +63,7 @@ class Club {
     this.games.push({name, own, game, log: `${own}.log`});
   }
 
-  // Until both have taken this picture. Gives the seconds.
+  // Waits until both games have taken this picture. Returns the seconds.
   async see(picture, most) {
     const began = Date.now();
     for (const one of this.games) {
@@ -73,12 +75,12 @@ class Club {
     }
     return (Date.now() - began) / 1000;
   }
-  // Nobody has lost the line since the last picture.
+  // Checks that neither game has lost its connection since the last picture.
   stillDrive() {
     for (const one of this.games) assert.doesNotMatch(said(one).slice(one.heard), /Reconnect/, one.name);
   }
 
-  // The first of the server's processes with this word in its command.
+  // Kills the first of the server's processes that has this word in its command.
   kill(word) {
     const all = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], {encoding: 'utf8'}).trim().split('\n').map(line => line.trim().match(/^(\d+) +(\d+) (.*)$/).slice(1));
     const isOurs = parent => parent !== '0' && (parent === String(this.server.pid) || isOurs(all.find(([pid]) => pid === parent)?.[1] ?? '0'));

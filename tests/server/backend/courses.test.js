@@ -1,4 +1,4 @@
-// The league that every backend has from its first start on, whose levels are driven one after the other.
+// Tests the league that every backend creates at its first start, with levels that are driven one after the other.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
 const {Backend} = require('./backend');
@@ -46,7 +46,7 @@ test('each player drives or skips to the next one: two skips in a season, and no
   assert.equal((await progress(ben)).skips, 0);
 });
 
-// The leagues of players pay nobody who drives alone, and one first prize a day.
+// Leagues of players pay nothing to a player who drives alone, and only one first prize a day.
 test('each season of the courses pays its prize, also to whoever drives them alone', async () => {
   const cara = await backend.join('Cara'), courses = await look(), call = (name, parameters = {}) => backend.result(cara, name, parameters);
   const nextSeason = () => backend.setClock(backend.now() + 30 * 24 * 3600 * 1000);

@@ -1,4 +1,4 @@
-// What the functions' forms let through.
+// Tests which values the functions' forms accept.
 const assert = require('node:assert/strict');
 const {test} = require('node:test');
 const Parse = global.Parse = require('../../../server/backend/node_modules/parse/node');

@@ -1,4 +1,5 @@
-// The functions keep to the table of what is stored: each is called once, in an order in which all of them work.
+// Calls each function once, in an order in which all of them succeed. This shows that none uses a field that schema.js
+// lacks.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
 const fs = require('node:fs');
@@ -18,7 +19,8 @@ test('every function that saves finds its fields', async () => {
     {kind: 'mode', name: 'Tag', source: 'class Tag {}', files: {hud: '<UXML/>'}, propertySchema: [{key: 'speed'}], isPublished: true});
   await call('IncrementGameModeUsed', {objectId});
   const scripts = {scriptedModeIds: [objectId, ''], scriptedModeNames: ['Tag', 'written in this level'], modIds: ['']};
-  await call('SaveLevel_v6', {...content, level, name: 'x'.repeat(99) + '\u{1F600}'});  // which is cut there
+  // The name is cut in the middle of this character.
+  await call('SaveLevel_v6', {...content, level, name: 'x'.repeat(99) + '\u{1F600}'});
   const saved = await call('SaveLevel_v6', {...content, level, baseLevel: level, ...scripts, isPublished: true});
   assert.equal(saved.level.ScriptCredits[0].name, 'Tag');
 

@@ -1,4 +1,5 @@
-// While players save, the server's processes are killed one by one. Each starts again, and what was confirmed is there.
+// While players save, the server's processes are killed one by one. Each must start again, and everything that was confirmed
+// must still be there.
 //
 // ROUNDS=30 server/node --test tests/server/backend/kills.test.js kills each of them thirty times, and then again while two games drive a
 // match. That takes an hour, and needs the built game. On a busy machine, where an arena takes minutes to load, MATCHES=10 spreads the
@@ -28,14 +29,14 @@ class Writer {
     return this.backend.call(name, parameters, this.session).catch(() => ({}));
   }
 
-  // Some calls fail, and some answers get lost: only what was confirmed counts.
+  // Some calls fail, and some answers get lost. Only confirmed saves count.
   async write(isOver) {
     for (let number = 1; !isOver(); number++, await sleep(PAUSE)) {
       const {status} = await this.call('SaveGame', {name: 'run', data: {__type: 'Bytes', base64: base64(textOf(number))}});
       if (status === 200) this.saved = number;
     }
   }
-  // Lines to a database that has just started again may fail once.
+  // The first query after the database has started again may fail.
   async read() {
     for (let tries = 0; tries < 600; tries++, await sleep(100)) {
       const {result} = await this.call('LoadSavedGame', {name: 'run'});
@@ -50,7 +51,7 @@ async function killWhileTheyWrite(backend, writers, round, name, kill) {
   for (const writer of writers) writer.saved = 0;
   const writing = writers.map(one => one.write(() => isOver));
   while (writers.some(one => !one.saved)) await sleep(50);
-  await sleep(20 * (round % 10));  // each time at another moment of theirs
+  await sleep(20 * (round % 10));  // so that the processes are killed at different moments of the players' work
   await kill();
   for (let tries = 0; (await backend.call('GetGameConfig_v2').catch(() => ({}))).result === undefined; tries++) {
     assert.ok(tries < 3000, `${name} doesn't come back`);
@@ -83,11 +84,11 @@ test('whichever process ends, the others go on, and nothing confirmed is lost', 
   t.after(() => backend.stop());
   for (let round = 0; round < ROUNDS; round++) for (const [name, kill] of Object.entries(killsOf(backend))) {
     await killWhileTheyWrite(backend, writers, round, name, kill);
-    await backend.setClock(backend.now() + 61_000);  // a player may save only so often in a minute
+    await backend.setClock(backend.now() + 61_000);  // a minute later, since players can save only so often in a minute
   }
 });
 
-// ---- With a match
+// ---- With a match that two games play
 
 test('a match goes on without a backend; without a relay its players are in the menu, and read why', {skip: !process.env.ROUNDS}, async t => {
   const club = await Club.open(MATCHES);

@@ -1,6 +1,6 @@
-// Five race in a league for a week. Meanwhile its owner changes, hides and deletes all that she can, answers get lost, and the
-// server starts anew. Three backends serve them, on one database. What they say is held against a pencil: a short account, kept here,
-// of who drove what.
+// Five players race in a league for a week. Meanwhile its owner changes, hides and deletes whatever she can, answers get
+// lost, and the server is restarted. Three backends on one database serve the players. Their answers are compared with the
+// class Pencil, a short calculation of what each player should have.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
@@ -18,7 +18,7 @@ after(() => backend.stop());
 
 const call = (as, name, parameters) => backend.result(as, name, parameters);
 
-// The same numbers in each run.
+// Random numbers that are the same in each run.
 class Dice {
   constructor(seed) {
     this.state = seed;
@@ -32,9 +32,10 @@ class Dice {
   }
 }
 
-// Ten points for an event's first, nine for its second, and so on. Of equal ones the earlier leads.
+// Calculates the standings: ten points for the first in an event, nine for the second, and so on. Of equal runs, the earlier
+// one leads.
 class Pencil {
-  results = [];  // the best of each player in each event, in the order in which they came
+  results = [];  // the best run of each player in each event, ordered by time
   reached = new Map(RACERS.map(name => [name, new Set()]));
 
   write(name, event, score) {
@@ -91,9 +92,10 @@ class Week {
       levelGroupId: this.id ?? '', displayName: 'Dusty', published, resetPeriodDays: days, levelIds: events.map(one => one.level), gameModes: events.map(one => one.mode),
     });
   }
-  // In a public league with seasons, changes wait for the next one.
+  // In a public league with seasons, changes apply from the next season on.
   async change(more) {
-    const edited = {...this.edited, ...more}, events = edited.events.filter(one => this.isThere(one));  // the editor shows no others
+    // The league's editor only shows events that still exist.
+    const edited = {...this.edited, ...more}, events = edited.events.filter(one => this.isThere(one));
     if (!events.length) return;
     this.edited = {...edited, events};
     await this.save();
@@ -143,7 +145,7 @@ class Week {
 
   // ---- The racers
 
-  // What the league lets a racer drive: all that they have reached, and the next one.
+  // Chooses an event that the league lets this player drive: one that they have reached, or the next one.
   choose(name) {
     const reached = this.pencil.reached.get(name), there = this.live.events.filter(one => this.isThere(one));
     const next = there.find(one => !reached.has(one)), open = there.filter(one => reached.has(one) || one === next);
@@ -168,9 +170,10 @@ class Week {
       const event = this.choose(name), index = this.live.events.indexOf(event);
       return event ? {name, event, index, score: 2000 + this.dice.below(8) * 100, runId: `${this.seed} ${++this.sent}`} : [];
     });
-    for (const act of acts) await this.acts()[act]();  // while they drive
+    for (const act of acts) await this.acts()[act]();  // the owner acts while the players drive
     for (const run of runs)
-      if (this.dice.below(6) === 0) this.kept.push(run);  // the racer's line is down until tomorrow
+      // The player has no connection until tomorrow, and sends the run then.
+      if (this.dice.below(6) === 0) this.kept.push(run);
       else await this.arrive(run);
     const {leaderboard} = await call(this.as.Ben, 'GetLevelGroupStandings', {levelGroupId: this.id});
     assert.deepEqual(leaderboard.map(row => [row.user.username.replace(/\d+$/, ''), row.Points]), this.pencil.standings(), acts.join(', '));
@@ -182,7 +185,8 @@ class Week {
       const rank = podium.indexOf(name) + 1, {rewards} = await call(this.as[name], 'GetUnclaimedLeaguePodiums', {});
       assert.deepEqual(rewards.map(one => [one.rank, one.rotationDays]), rank ? [[rank, 7]] : [], name);
       const ask = claimId => call(this.as[name], 'ClaimLevelGroupReward', {levelGroupId: this.id, rotationStart: this.start, claimId});
-      const ids = ['one', 'another', 'a third'], answers = await Promise.all(ids.map(ask));  // at the same moment, each on another backend
+      // Three requests at the same moment, each to another backend.
+      const ids = ['one', 'another', 'a third'], answers = await Promise.all(ids.map(ask));
       assert.deepEqual(answers.filter(one => one.granted), rank ? [{granted: true, rank}] : [], name);
       const granted = list => list.map(one => one.granted);
       assert.deepEqual(granted(await Promise.all(ids.map(ask))), granted(answers), 'asked again');

@@ -41,7 +41,7 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.equal((await run(cleo, 1, 20_000)).stageRank, 1);
   assert.equal(await refused(ben, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[0], levelIndex: 2, levelScore: 20_000, gamemode: 'Drag'}), 119, 'locked');
   assert.equal((await run(ben, 1, 0, {forfeited: true})).currentLevelIndex, 2, 'an event that cannot be finished keeps nobody from the next one');
-  for (const gamemode of ['Drag', 'DRAGRACE', 'dRAG'])  // all mean the same event
+  for (const gamemode of ['Drag', 'DRAGRACE', 'dRAG'])  // all spellings mean the same event
     assert.equal(await refused(ben, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[1], levelIndex: 1, levelScore: 5, gamemode}), 142, gamemode);
 
   const standings = await call(ben, 'GetLevelGroupStandings', {levelGroupId});
@@ -50,7 +50,7 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(standings.levels[`${levels[0]}#0`], {rank: 1, total: 2, levelScore: 900});
   assert.equal((await call(ben, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20, withCardInfo: true})).cards[levelGroupId].currentLevelIndex, 2);
 
-  // The day goes by: what was played lies in the season before.
+  // A day later, these runs belong to the last season.
   assert.deepEqual((await call(cleo, 'GetUnclaimedLeaguePodiums', {})).rewards, []);
   await backend.setClock(backend.now() + DAY);
   assert.deepEqual((await call(ben, 'GetLevelGroupStandings', {levelGroupId})).leaderboard, []);
@@ -117,7 +117,8 @@ test('only owners announce; each player has one reaction', async () => {
 const MODES = {FREESTYLE: 'Freestyle', DRAGRACE: 'Drag'};
 const pointsIn = async (as, levelGroupId) => Object.fromEntries((await call(as, 'GetLevelGroupStandings', {levelGroupId})).leaderboard.map(row => [row.user.username, row.Points]));
 
-// By the pencil: ten points for an event's first, nine for its second. Nothing that the owner does changes the season that runs.
+// Calculated by hand: ten points for the first in an event, nine for the second. The owner's changes must not affect the
+// running season.
 test('a public season is a promise', async () => {
   const [hana, ivan, june] = await Promise.all(['Hana', 'Ivan', 'June'].map(name => backend.join(name)));
   const [a, b, c] = [await publish(hana, 'A'), await publish(hana, 'B'), await publish(hana, 'C')];
@@ -152,7 +153,7 @@ test('a public season is a promise', async () => {
   const ladder = await call(ivan, 'GetLevelScoreDistribution_v1', {levelGroupId, levelId: a, gamemode: 'Freestyle'});
   assert.deepEqual(ladder.points, [{rank: 1, score: 900, name: 'Ivan'}, {rank: 2, score: 800, name: 'June'}]);
 
-  // One that can't be stored holds up no other.
+  // A league that can't be stored must not hold up the others.
   const {levelGroupId: odd} = await call(hana, 'SaveLevelGroup', {levelIds: [a], gameModes: ['FREESTYLE'], displayName: 'Odd', published: true, resetPeriodDays: 7});
   backend.sql(`UPDATE "LevelGroup" SET next = '{"from": 1, "settings": {"published": "perhaps"}}' WHERE "objectId" = '${odd}'`);
 
@@ -168,7 +169,7 @@ test('a public season is a promise', async () => {
   const mine = await call(ivan, 'GetMyLevelGroups', {bucket: 'completed', returnCount: 20});
   assert.deepEqual([mine.levelGroups.map(one => one.displayName), mine.ranks, mine.rotationDays, mine.alone], [['Gone'], [2], [7], [false]], 'though it is private now');
 
-  // What was sent in time is answered after the end, too; what was not comes too late.
+  // A run that was sent in time still gets its answer after the season. One that is sent later is refused.
   assert.equal((await run(ivan, a, 0, 'FREESTYLE', 900, {rotationStart, runId: 'first'})).firstRun, true);
   assert.equal((await backend.call('SubmitLevelGroupRun_v3', {levelGroupId, level: a, levelIndex: 0, levelScore: 999, gamemode: 'Freestyle', rotationStart, runId: 'late'}, ivan)).error,
                'The season of this run is over.');
@@ -189,7 +190,7 @@ test('in a private league changes hold at once, and take nothing from anybody', 
   assert.equal(await refused(mona, 'SubmitLevelGroupRun_v3', {levelGroupId, level: b, levelIndex: 1, levelScore: 5, gamemode: 'Freestyle'}), 142);
   assert.equal((await call(lars, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20})).levelGroups.length, 1, 'he finds it without its code');
 
-  // However often she changes the seasons, none ends before its time.
+  // However often she changes the length of seasons, no season ends early.
   const today = Math.floor(backend.now() / DAY) * DAY;
   for (const resetPeriodDays of [30, 1, 0, 14, 7, 0, 30]) {
     await call(kim, 'SaveLevelGroup', {levelGroupId, levelIds: [c], gameModes: ['FREESTYLE'], resetPeriodDays, rotationAnchorMs: backend.now() - resetPeriodDays * DAY + 1});

@@ -37,7 +37,7 @@ test('who asks for it is gone after a week, with all that names them, and what o
 
   const wait = async days => {
     await backend.setClock(backend.now() + days * DAY);
-    await backend.restart();  // it looks for them then, and each hour
+    await backend.restart();  // accounts are deleted soon after the start, and then each hour
     for (let i = 0; i < 100 && (await backend.send('GET', `users/${veraId}`, undefined, 'master')).username; i++) await new Promise(resolve => setTimeout(resolve, 100));
   };
   await call(vera, 'MarkUserForDeletion', {emailOrUsername: 'Vera', password: 'hunter2'});

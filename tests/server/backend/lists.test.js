@@ -1,4 +1,5 @@
-// Lists come from the database. Here they are compared with the same lists made by hand, for levels and questions made up by chance.
+// The database filters and sorts lists. Here they are compared with lists that the test sorts itself, for random levels and
+// queries.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
@@ -92,7 +93,8 @@ test('what an older backend has stored is found under the new address', async ()
   assert.equal((await fetch(row.replayUrl)).status, 200, row.replayUrl);
 });
 
-// Ranks are sums of counts that the database keeps. Runs come, get better and go, many of them with the same score or where two spans meet.
+// Ranks are sums of counts that the database keeps. Random runs are added, improved and deleted, many of them with equal
+// scores, or at the border of two ranges of scores.
 test('a rank is the place among all runs', async () => {
   const names = ['Dora', 'Emil', 'Fay'], players = await Promise.all(names.map(name => backend.join(name)));
   const level = (await call(players[0], 'SaveLevel_v6', {name: 'Busy', gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true})).level.objectId;

@@ -8,19 +8,20 @@
 #include <regex>
 #include <vector>
 
-// The headers of FreeType want this order.
+// FreeType's headers must be included in this order.
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
 namespace {
 
-constexpr int kSize = 40, kSlack = 2;   // pixels
-constexpr double kAlike = 0.055;        // of the ink: an accent on a large letter takes more
-constexpr char32_t kLetters = 0x30000;  // what follows has hardly any
+constexpr int kSize = 40, kSlack = 2;  // pixels
+// The share of the drawn pixels in which two letters that look alike may differ. An accent on a large letter changes more.
+constexpr double kAlike = 0.055;
+constexpr char32_t kLetters = 0x30000;  // letters from here on are hardly in any font
 
 struct Drawn {
     char32_t letter;
-    int left, top, width, height;  // from the pen; top counts up
+    int left, top, width, height;  // measured from the pen's position; `top` is the distance upwards
     std::vector<uint8_t> pixels;
     double ink = 0;
 
@@ -30,7 +31,7 @@ struct Drawn {
     }
 };
 
-// As the game does: each letter from the first face that has it.
+// Draws each letter in the first font that contains it, like the game.
 std::vector<Drawn> DrawAll(const std::vector<FT_Face>& faces) {
     std::vector<Drawn> all;
     for (char32_t letter = '!'; letter < kLetters; letter++) {
@@ -50,7 +51,7 @@ std::vector<Drawn> DrawAll(const std::vector<FT_Face>& faces) {
     return all;
 }
 
-// Nobody sees whether a letter stands a pixel aside.
+// Compares two letters, also moved by a pixel, since nobody would notice that.
 bool AreAlike(const Drawn& a, const Drawn& b) {
     const double most = kAlike * std::max(a.ink, b.ink);
     if (std::abs(a.ink - b.ink) > most) return false;
@@ -66,7 +67,7 @@ bool AreAlike(const Drawn& a, const Drawn& b) {
     return false;
 }
 
-// Those in which names are written most often: Latin, Greek and Cyrillic ones.
+// The letters in which most names are written: Latin, Greek and Cyrillic ones.
 bool IsUsual(char32_t letter) {
     return (letter < 0x80 && std::isalnum(int(letter))) || (letter >= 0xC0 && letter < 0x250) ||
            (letter >= 0x370 && letter < 0x530);

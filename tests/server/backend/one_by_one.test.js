@@ -1,4 +1,4 @@
-// The server that all services are built on.
+// Tests the HTTP server that all services use.
 const assert = require('node:assert/strict');
 const http = require('node:http');
 const {once} = require('node:events');

@@ -1,4 +1,4 @@
-// A forgotten password: by mail, and by the operator.
+// Tests how a player gets a new password: by mail, and from the operator.
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const net = require('node:net');
@@ -7,7 +7,7 @@ const path = require('node:path');
 const {after, before, test} = require('node:test');
 const {Backend} = require('./backend');
 
-// As much of a mail server as a mail needs.
+// A mail server that does just enough to receive mails.
 class Post {
   mails = [];
 
@@ -33,7 +33,7 @@ class Post {
     return `smtp://127.0.0.1:${this.server.address().port} game@example.org`;
   }
 
-  // Answers don't wait for their mails.
+  // Waits until so many mails have arrived, since the backend answers before it has sent them.
   async holds(count) {
     for (let i = 0; i < 600 && this.mails.length < count; i++) await new Promise(resolve => setTimeout(resolve, 50));
   }

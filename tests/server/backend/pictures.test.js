@@ -1,4 +1,4 @@
-// Pictures from words, painted by our own painter.
+// Tests pictures that our own painter makes from words.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
 const {createServer} = require('node:http');
@@ -13,7 +13,7 @@ const call = (as, name, parameters) => backend.result(as, name, parameters);
 const record = async (className, id, as) => await backend.send('GET', `classes/${className}/${id}`, undefined, as);
 async function waitFor(url) {
   let reply;
-  do reply = await fetch(url); while (reply.status === 504);  // it is still painted
+  do reply = await fetch(url); while (reply.status === 504);  // 504: the picture isn't ready yet
   return {status: reply.status, body: Buffer.from(await reply.arrayBuffer())};
 }
 const isKtx2 = body => body.subarray(0, 4).equals(Buffer.from([0xab, 0x4b, 0x54, 0x58]));
@@ -23,13 +23,14 @@ const order = {v: 4, userPrompt: 'a black truck with green flames', promptType: 
 test('a livery is ordered, painted, changed in one place, renamed and archived', async () => {
   const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
   assert.equal((await backend.call('AI_CreateLivery', order)).code, 209);
-  const [first, again] = await Promise.all([call(anna, 'AI_CreateLivery', order), call(anna, 'AI_CreateLivery', order)]);  // the second was sent again
+  // The same request twice, as when the first answer was lost.
+  const [first, again] = await Promise.all([call(anna, 'AI_CreateLivery', order), call(anna, 'AI_CreateLivery', order)]);
   assert.equal(first.objectId, again.objectId);
   const made = await waitFor(first.ktx2WaitUrl);
   assert.ok(made.status === 200 && isKtx2(made.body), made.body.toString().slice(0, 200));
   const event = await record('ZOZizizaEvent', first.objectId, anna);
   assert.deepEqual([event.status, event.prefabName, event.userPrompt, event.disabledToggles], ['complete', 'livery_pickup_1', order.userPrompt, ['doors']]);
-  const seen = await record('ZOZizizaEvent', first.objectId, ben);  // Anna's own words stay hers
+  const seen = await record('ZOZizizaEvent', first.objectId, ben);  // others can't read Anna's words
   assert.deepEqual([seen.resultFilePng.url, seen.userPrompt, seen.user], [event.resultFilePng.url, undefined, undefined]);
   for (const query of ['', '?where={"userPrompt":{"$regex":"\\\\Qblack\\\\E"}}', '?order=userPrompt'])
     assert.ok((await backend.send('GET', `classes/ZOZizizaEvent${query}`, undefined, query ? ben : undefined)).code, query);
@@ -43,7 +44,7 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   const copy = await call(ben, 'AI_EditLivery', {v: 4, sourceEventId: first.objectId, actions});
   assert.equal((await record('ZOZizizaEvent', copy.objectId, ben)).userPrompt, '', 'what Anna wished for stays hers');
 
-  // The next change names the picture that it starts from: the livery's own, or that of its earlier change.
+  // Each further change names the picture that it starts from: first the livery's own, then that of the last change.
   const next = [{type: 'edit', description: 'a blue star', editStrokes: [{points: [[0.7, 0.55]], radius: 0.05, type: 'draw'}]}];
   const [onFirst, onEdit] = await Promise.all([event.resultFilePng, resultFilePng].map(async ({url}) => {
     const {objectId, ktx2WaitUrl} = await call(anna, 'AI_EditLivery', {v: 4, sourceEventId: first.objectId, liveryFileUrl: url, actions: next});
@@ -125,7 +126,8 @@ test('who had his paint taken down is told once, and only administrators look th
   await backend.send('PUT', `classes/ZOZizizaEvent/${objectId}`, {moderationStatus: 'deleted', moderationReason: 'A stolen cat'}, 'master');
   assert.equal((await backend.call('AI_EnsureLiveryGpu', {eventId: objectId, format: 'ktx2'}, guy)).code, 119);
   assert.equal((await backend.call('AI_EditLivery', {v: 4, sourceEventId: objectId, actions: [{type: 'edit', description: 'a red heart'}]}, fay)).code, 119);
-  const shown = encodeURIComponent(JSON.stringify({prefabName: order.prefabName, moderationStatus: {$ne: 'deleted'}}));  // as the game's list asks
+  // The same query as that of the game's list.
+  const shown = encodeURIComponent(JSON.stringify({prefabName: order.prefabName, moderationStatus: {$ne: 'deleted'}}));
   const {results} = await backend.send('GET', `classes/ZOZizizaEvent?where=${shown}`, undefined, guy);
   assert.ok(results.length > 0 && results.every(one => one.objectId !== objectId));
   const {items} = await call(fay, 'AI_GetUnacknowledgedModerations');
@@ -169,7 +171,7 @@ test('a picture model is asked in the common way, and the painter lays its pictu
     const [key, {model: name, prompt}] = asked[0];
     assert.deepEqual([key, name, prompt], ['Bearer secret', 'big', 'flames chrome']);
 
-    // Whoever has many accounts uses up their own address's share, not everybody's.
+    // A person with many accounts can only use up the share of their own address.
     const from = address => pictures.make(job, undefined, picture => picture, address);
     for (let i = 0; i < 400; i++) await assert.rejects(from('192.0.2.1'), /refused/);
     assert.ok((await from('192.0.2.1')).png.equals(ours.png), 'our painter made it');

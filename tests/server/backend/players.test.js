@@ -1,4 +1,4 @@
-// What players keep here and show each other.
+// Tests what players store on the server, and what they show to others.
 const assert = require('node:assert/strict');
 const {readFileSync} = require('node:fs');
 const {after, before, test} = require('node:test');
@@ -26,7 +26,7 @@ test('stickers and sounds are files that can be fetched', async () => {
   assert.equal((await fetch(of('sound').url.replace(/[^/]*$/, '..%2Fkeys.json'))).status, 404);
 });
 
-// Behind a router, those at home reach the server by another address than the others.
+// Behind a router, players at home use another address of the server than players outside.
 test('everybody gets addresses that begin like the one they have asked', async () => {
   const elsewhere = backend.url.replace('127.0.0.1', 'localhost'), [here] = (await call(null, 'GetReplayAssets_v1', {})).assets;
   const reply = await fetch(`${elsewhere}/functions/GetReplayAssets_v1`, {method: 'POST', headers: {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'Content-Type': 'application/json'}, body: '{}'});
@@ -40,7 +40,7 @@ test('a replay is kept, shown by its code, and names only our own address', asyn
   const replay = {replayFile: await uploaded(anna, 'run.replay'), thumbnail: await uploaded(anna, 'run.jpg'), levelName: '<b>Canyon', score: 9, highlights: [{type: 'flip', t: 3, score: 1}]};
   assert.deepEqual(await call(anna, 'SaveReplay_v1', {...replay, public: true}), {tosRequired: true});
   await call(anna, 'RecordTosAcceptance_v1', {version: '1'});
-  const first = await call(anna, 'SaveReplay_v1', {...replay, ownId: 'run'});  // whose answer is lost
+  const first = await call(anna, 'SaveReplay_v1', {...replay, ownId: 'run'});  // as if this answer were lost
   const {objectId, code} = await call(anna, 'SaveReplay_v1', {...replay, ownId: 'run', public: true});
   assert.equal(objectId, first.objectId);
   assert.match(code, /^[A-Z0-9]{8}$/);
@@ -50,7 +50,8 @@ test('a replay is kept, shown by its code, and names only our own address', asyn
   assert.deepEqual((await call(ben, 'ExploreReplays_v1', {sort: 'score', days: 7})).replays.map(one => [one.code, one.views]), [[code, 1]]);
   assert.equal((await backend.call('DeleteReplay_v1', {replayId: objectId}, ben)).code, 101);
 
-  // The address that goes with the code shows browsers what it is. What a player named so stays text there.
+  // The address with the code leads to a page for browsers. Names that players have chosen must be shown there as plain
+  // text.
   const {shareUrl} = await call(anna, 'UpdateReplay_v1', {replayId: objectId, public: true}), page = await fetch(shareUrl), said = await page.text();
   assert.ok(page.status === 200 && ['&#60;b&#62;Canyon', 'Anna', code].every(words => said.includes(words)) && !said.includes('<b>Canyon'), said);
   const [, picture] = said.match(/<img src="([^"]+)"/);
@@ -61,7 +62,7 @@ test('a replay is kept, shown by its code, and names only our own address', asyn
   assert.equal((await backend.call('GetReplayByCode_v1', {code}, ben)).code, 101);
   assert.equal((await call(anna, 'GetMyReplays_v1', {limit: 50})).replays.length, 1);
 
-  // Points for sharing it wait for her: once a day, and they can be claimed once.
+  // She gets points for sharing it, once a day. They can be claimed only once.
   await call(anna, 'UpdateReplay_v1', {replayId: objectId, public: true});
   const claims = await Promise.all([1, 2].map(() => call(anna, 'ClaimUnclaimedSocialPoints', {})));
   assert.deepEqual(claims, [3, 3]);
@@ -108,7 +109,7 @@ test('points are given once, messages are read once, bans hold until they are li
   assert.equal(await call(cleo, 'IncreaseClaimedSocialPoints', {claimedSocialPointsToAdd: 3}), 8);
   assert.equal((await backend.call('IncreaseClaimedSocialPoints', {claimedSocialPointsToAdd: 300}, cleo)).code, 142);
 
-  // Who was invited thanks a friend once, and only one who was here before.
+  // An invited player can thank one friend, once, and only one whose account is older.
   const eve = await backend.join('Eve'), thank = (who, username) => backend.call('ThankFriend', {username}, who);
   assert.deepEqual([(await thank(eve, 'Nobody')).code, (await thank(eve, 'eve')).code, (await thank(cleo, 'Eve')).code], [142, 119, 119]);
   assert.deepEqual([(await thank(eve, 'cleo')).code, (await thank(eve, 'Dora')).code], [undefined, 119]);
@@ -204,7 +205,7 @@ test('saved games come back to their player alone, and a failed save leaves the 
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
 });
 
-// Two machines of one name: somebody has copied the game's folder.
+// Two machines have the same name because somebody has copied the game's folder.
 test('the last copy of a career stays, whatever is saved under its name', async () => {
   const kate = await backend.join('Kate'), all = async () => (await Promise.all((await listGames(kate)).map(({name}) => loadGame(kate, name)))).toSorted();
   const save = async (name, state, ...past) => assert.equal((await saveGame(kate, name, state, {state, past: [...past, state].join(' '), cash: 5})).code, undefined);
@@ -225,7 +226,7 @@ test('the open career finds a place among any number of saved games', async () =
   await save('AUTO_SAVE_Monday.pc', 'monday', 'monday');
   await save('AUTO_SAVE_Tuesday.pc', 'tuesday', 'monday tuesday');
   for (let i = 0; i < 99; i++) {
-    if (i % 20 === 0) {  // only so many a minute, and each second is counted a second later
+    if (i % 20 === 0) {  // the number of saves in a minute is limited. The server counts them with a delay of a second
       await sleep(1200);
       await backend.setClock(backend.now() + 60_000);
     }

@@ -1,4 +1,4 @@
-// Whom a server takes for the sender of a request that came through a proxy.
+// Tests whose address counts as the sender's when a request comes through a proxy.
 const assert = require('node:assert/strict');
 const {test} = require('node:test');
 process.env.GRAVELMAW_PROXY = '127.0.0.1, 10.1.0.0/16 fd00::/8';

@@ -1,4 +1,4 @@
-// What becomes of a disk that fills up. It needs one of its own, so only root can run it.
+// Tests what happens when the disk fills up. It creates a disk of its own, so only root can run it.
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
@@ -50,7 +50,7 @@ test('nor can many accounts of one address', options, async () => {
 });
 
 test('nor do small files', options, async () => {
-  await backend.setClock(backend.now() + DAY);  // each day has a new share
+  await backend.setClock(backend.now() + DAY);  // on the next day, players can upload as much again
   const small = new Uint8Array(250 << 10), accounts = await Promise.all(Array.from({length: 4}, (_, i) => backend.join(`Small ${i}`)));
   const before = fs.statfsSync(disk).bavail * fs.statfsSync(disk).bsize;
   const fill = async one => {
@@ -66,7 +66,7 @@ test('nor do small files', options, async () => {
 
 test('what a maker has published counts for good, and old drafts make room for more', options, async () => {
   await backend.setClock(backend.now() + 2 * DAY);
-  const mia = await backend.join('Mia');  // her share: 35 MB
+  const mia = await backend.join('Mia');  // she can upload 35 MB
   const save = (isPublished, level) => backend.call('SaveLevel_v6', {
     level, name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(5 * MB), levelDataBytesBinary: bytes(MB), isPublished}, mia);
   const publish = async level => {
@@ -104,7 +104,8 @@ test('whatever a player has kept counts, and a career always has room', options,
   const save = (name, more) => backend.call(name, more, tom), post = () => save('VGCC_ReportContent', {contentClassName: 'Replay', objectId: 'x', reportList: ['spam']});
   assert.ok((await post()).result);
   for (const kind of ['recorded', 'uploaded']) backend.sql(`INSERT INTO "_Counts" VALUES ('${kind} ${objectId}', ${2 ** 30}, ${backend.now() + DAY - 60_000}) ON CONFLICT (id) DO UPDATE SET count = excluded.count`);
-  for (let i = 0; i < 30 && (await post()).result; i++) await new Promise(resolve => setTimeout(resolve, 200));  // the server hears of it after a second
+  // The limit applies only after a second, when the processes have exchanged their counts.
+  for (let i = 0; i < 30 && (await post()).result; i++) await new Promise(resolve => setTimeout(resolve, 200));
   assert.match((await post()).error, /all for today/);
   assert.equal((await save('SaveGame', {name: 'a', data: bytes(MB)})).status, 200);
   leave(200 * MB);
@@ -113,7 +114,7 @@ test('whatever a player has kept counts, and a career always has room', options,
 });
 
 test('files that no record names go after an hour, and all others stay', options, async () => {
-  backend.sql('DELETE FROM "_Counts"');  // the server would hear amid these uploads how much came in the first test
+  backend.sql('DELETE FROM "_Counts"');  // otherwise the uploads of the first test would still count
   const names = ['kept replay.bin', 'poster.png', 'logo.png', 'next logo.png', 'unused.bin', 'fresh.bin'], files = await Promise.all(names.map(name => upload(name, 100)));
   const [replay, poster, logo, nextLogo, unused, fresh] = files, call = (name, parameters) => backend.call(name, parameters, anna);
   await call('SaveReplay_v1', {replayFile: {__type: 'File', name: replay.name, url: replay.url}});
@@ -121,8 +122,9 @@ test('files that no record names go after an hour, and all others stay', options
   const content = {name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
   const {result: {level}} = await call('SaveLevel_v6', content), league = {levelIds: [level.objectId], gameModes: ['FREESTYLE'], published: true, resetPeriodDays: 7};
   const {result: {levelGroupId}} = await call('SaveLevelGroup', {...league, logoUrl: logo.url});
-  await call('SaveLevelGroup', {...league, levelGroupId, logoUrl: nextLogo.url});  // it waits for the next season
-  const long = {name: 'Long', source: 'x', kind: 'mode', files: {'a.txt': '0123456789abcdef'.repeat(16_000)}};  // to look through all of these takes longer than others may
+  await call('SaveLevelGroup', {...league, levelGroupId, logoUrl: nextLogo.url});  // the new logo waits for the next season
+  // Searching through all of these takes longer than a query may.
+  const long = {name: 'Long', source: 'x', kind: 'mode', files: {'a.txt': '0123456789abcdef'.repeat(16_000)}};
   for (const who of [anna, await backend.join('Dora')]) for (let i = 0; i < 50; i++) assert.equal((await backend.call('SaveCommunityGameMode', long, who)).error, undefined);
 
   const hoursAgo = Date.now() / 1000 - 3 * 3600, folder = path.join(backend.folder, UPLOADS), left = () => fs.readdirSync(folder).map(decodeURIComponent);
@@ -144,7 +146,7 @@ test('nor do many accounts of one address publish without end', options, async (
   await backend.join('Lea');
   const isThere = () => backend.sql(`SELECT 1 FROM "_User" WHERE username = 'Lea'`);
   backend.sql(`UPDATE "_User" SET "publishedBytes" = ${300 * MB}, "savesFrom" = '127.0.0.1', "deletionMarkedAt" = now() - interval '8 days' WHERE username = 'Lea'`);
-  await backend.restart();  // it looks for those who want to go
+  await backend.restart();  // accounts are deleted soon after the start
   for (let i = 0; i < 100 && isThere(); i++) await new Promise(resolve => setTimeout(resolve, 100));
   assert.match((await save()).error, /your address/, 'what Lea has published is still there');
 });

@@ -1,4 +1,4 @@
-// What strangers try, and what becomes of it. One backend serves all tests.
+// Tests attacks of strangers on the backend. One backend serves all tests.
 const assert = require('node:assert/strict');
 const {once} = require('node:events');
 const fs = require('node:fs');
@@ -69,8 +69,8 @@ test('nobody has the server read a whole class for a question', async () => {
       assert.equal((await backend.send('GET', `classes/ZOZizizaEvent?where=${encodeURIComponent(JSON.stringify(where))}`, undefined, anna)).code, FORBIDDEN, JSON.stringify(where));
 });
 
-// How long another player's answer keeps the server busy at most while this goes on: milliseconds of its main thread alone, since
-// a busy machine makes all wait.
+// The longest time in milliseconds for which the server's main thread was busy until `done`, while another player waits.
+// Only its own processor time counts, since a busy machine delays everything.
 async function longestWorkUntil(done) {
   const worked = () => Number(fs.readFileSync(`/proc/${backend.process.pid}/schedstat`, 'utf8').split(' ')[0]) / 1e6;
   let isDone = false, longest = 0;
@@ -270,7 +270,7 @@ test('a session is spoken for by its own host, and keeps its code', async () => 
   await backend.setClock(backend.now() + 60_000);
   assert.ok((await tell(thief)).result, 'the host is gone');
 
-  // A machine's code is its own while nobody plays there, too, whichever of its players comes back.
+  // A machine's code belongs to it even while nobody plays there. All players of that machine can use it again.
   const [sister] = [await backend.join('Sister')], code = {joinCode: 'HOME1'};
   const whose = async () => (await backend.call('FindSessionByJoinCode_v2', {appVersion: '1', ...code})).result.sessionKey;
   await tell(host, {...code, sessionKey: 'home', machine: 'secret'});
@@ -352,7 +352,7 @@ test('uploads whose player has gone before their turn hold up nobody', async () 
     method: 'POST', signal, body: Buffer.alloc(1000),
     headers: {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'X-Parse-Session-Token': olga, 'Content-Type': 'image/png'},
   });
-  backend.process.kill('SIGSTOP');  // as when its machine sleeps
+  backend.process.kill('SIGSTOP');  // like a machine that goes to sleep
   const givenUp = await Promise.allSettled([1, 2, 3].map(() => upload(AbortSignal.timeout(300))));
   backend.process.kill('SIGCONT');
   assert.deepEqual(givenUp.map(one => one.status), Array(3).fill('rejected'));
@@ -376,10 +376,11 @@ test('no new name looks like that of another player', async () => {
   for (const [i, name] of twins.entries()) assert.equal(await codeOf(name, i), 202, escape(name));
   assert.equal(await codeOf('Annalisa', 'less'), undefined);
   await backend.join('Marcel'), await backend.join('Hans');
-  for (const [i, name] of ['Mar\u03f2el', 'Marce\u04cf', 'Marce\ua7fe', '\u03b7ans'].entries()) assert.equal(await codeOf(name, `more${i}`), 202, escape(name));  // the last one on screens that show names in capitals
+  // The last one only looks alike on screens that show names in capitals.
+  for (const [i, name] of ['Mar\u03f2el', 'Marce\u04cf', 'Marce\ua7fe', '\u03b7ans'].entries()) assert.equal(await codeOf(name, `more${i}`), 202, escape(name));
 });
 
-// All copies of a player are compared with each other.
+// All copies of a player are compared with each other, so a copy can't have an endless list of earlier states.
 test('what a saved game tells of its past has an end', async () => {
   const pat = await backend.join('Pat'), past = `${'x '.repeat(30_000)}home`;
   assert.equal((await backend.call('SaveGame', {name: 'MANUAL', data: bytes(10), career: {state: 'home', past}}, pat)).code, undefined);

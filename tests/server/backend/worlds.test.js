@@ -114,7 +114,8 @@ test('a world is its owner\'s, whatever becomes of its level, its list or its do
   assert.deepEqual([left, (await listed(pia)).sort()], [[[], [], ['Dust Bowl']], ['Fourth', 'Second', 'Third']]);
   assert.deepEqual(await listed(olaf), ['Fourth', 'Third', 'Second', 'Dust Bowl']);
 
-  backend.sql(`UPDATE "BuildWorld" SET "Owner" = NULL WHERE "Owner" = '${await idOf(olaf)}'`);  // he has left the game
+  // As if he had deleted his account.
+  backend.sql(`UPDATE "BuildWorld" SET "Owner" = NULL WHERE "Owner" = '${await idOf(olaf)}'`);
   const names = (await call(pia, 'buildworld_list_v2', {returnCount: 50})).worlds.map(one => one.name);
   for (const name of ['Dust Bowl', 'Second', 'Third', 'Fourth']) assert.ok(names.includes(name), name);
 });
@@ -134,7 +135,7 @@ test('a session that the server has forgotten is found again, and nobody can nam
   const found = await acquire(emil);
   assert.deepEqual([found.role, found.sessionKey], ['join', names[0]]);
 
-  // A visitor who names a session that isn't there keeps nobody out, however often they do.
+  // However often a visitor names a session that doesn't exist, others still get in.
   await release(dora);
   const {sessionKey} = await acquire(emil);
   await ready(sessionKey, emil);
@@ -156,7 +157,8 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   for (const [name, more] of [['buildworld_saveState_v2', {dataBytes, revision: 2}], ['buildplot_save_v2', {dataBytes, revision: 2, objectCount: 1}],
     ['buildplot_define_v2', {assignedUserObjectId: await idOf(eve)}], ['buildplot_delete_v2', {}], ['buildplot_recover_v2', {}]])
     assert.equal((await backend.call(name, {objectId, worldId, plotId: 'a', ...more}, eve)).code, 119, name);
-  await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '1'}, eve);  // which is a lie
+  // She claims that the session is open, but it isn't.
+  await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '1'}, eve);
   assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone: true}, owner)).result.role, 'host', 'nobody keeps the owner out');
   await backend.call('buildworld_releaseSession', {objectId}, owner);
   assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '999'}, eve)).result.role, 'host');
@@ -169,12 +171,13 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '1'}, eve);
   assert.deepEqual([(await enter(owner)).role, (await enter(owner, sessionKey)).role], ['join', 'host'], 'nor by a session that lets nobody in');
 
-  // Two hours later the plot is spoiled by one who may build there, and put back with the rest of the world.
+  // Two hours later a builder spoils the plot, and it is restored together with the rest of the world.
   const spoiled = Buffer.from('spoiled').toString('base64'), standing = async () => {
     const [plot] = (await backend.call('buildplot_load_v2', {worldId}, owner)).result;
     return (await fetch(plot.stateUrl)).text();
   };
-  await backend.call('buildworld_saveState_v2', {objectId, dataBytes, revision: 2}, owner);  // keeps the first state
+  // This also stores the first state as a checkpoint.
+  await backend.call('buildworld_saveState_v2', {objectId, dataBytes, revision: 2}, owner);
   await backend.setClock(backend.now() + 2 * 3600 * 1000);
   await backend.call('buildplot_define_v2', {worldId, plotId: 'a', assignedUserObjectId: await idOf(eve)}, owner);
   await backend.call('buildplot_save_v2', {worldId, plotId: 'a', dataBytes: spoiled, revision: 2, objectCount: 1}, eve);
@@ -189,7 +192,8 @@ test('a visitor who is alone in a world keeps nobody out', async () => {
   const {objectId} = await call(owner, 'buildworld_create_v3', {name: 'Pit', maxPlayers: 8});
   const acquire = async (as, networkVersion = '1', shutOutOf = '') => (await call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion, shutOutOf})).role;
   const release = as => call(as, 'buildworld_releaseSession', {objectId});
-  for (const who of [owner, guest]) {  // neither by claiming it again and again, and never opening it
+  // A visitor can't shut them out by claiming the world again and again without opening it.
+  for (const who of [owner, guest]) {
     const roles = [];
     for (let i = 0; i < 4; i++) {
       await release(eve), await acquire(eve);
@@ -199,7 +203,7 @@ test('a visitor who is alone in a world keeps nobody out', async () => {
     assert.deepEqual(roles, ['wait', 'wait', 'wait', 'host']);
     await release(who);
   }
-  for (const version of ['999', '1']) {  // nor by a false version, nor by a session in which there is nothing
+  for (const version of ['999', '1']) {  // nor by naming a wrong version, or a session that doesn't exist
     const {sessionKey} = await call(eve, 'buildworld_acquireSession_v2', {objectId, networkVersion: version});
     await call(eve, 'buildworld_markSessionReady_v2', {objectId, networkVersion: version});
     assert.equal(await acquire(guest, '1', sessionKey), 'host');
@@ -238,7 +242,7 @@ test('friends whom strangers shut out of a world meet in another copy of it, tho
   await open(eve, first);
   for (const who of [eve, adam]) await call(who, 'buildworld_announce_v2', {worldId, fusionId: 1});
   isAt('visits', await idOf(adam), '10.0.0.9');
-  const shut = [first];  // by the two strangers
+  const shut = [first];  // the sessions from which the two strangers shut others out
   for (const [who, address] of [[eve, '10.0.0.8'], [adam, '10.0.0.9']]) {
     let answer = await acquire(who, first);
     for (const key of shut.slice(1)) if (answer.role === 'join') answer = await acquire(who, key);

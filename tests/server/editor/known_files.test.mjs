@@ -1,11 +1,11 @@
-// A game and a page change the same files while the line between them breaks and comes back, by chance.
+// A game and a page make random changes to the same files, while the connection between them breaks and comes back.
 import assert from 'node:assert/strict'
 import { test } from 'node:test'
 import { KnownFiles } from '../../../server/editor/known_files.js'
 
 const MOST = 1 << 20
 
-// The same numbers again for the same seed.
+// A random generator that returns the same numbers for the same seed.
 const chances = seed => () => (seed = Math.imul(seed ^ seed >>> 15, 0x2c1b3c6d) + 0x9e3779b9 | 0) >>> 0
 const PATHS = ['a.cs', 'b.cs', 'c/hud.uxml', 'd.uss']
 
@@ -43,7 +43,7 @@ test('nothing that a page leaves replaces what the game has changed, and all els
                 known.done({ path, text: now })
             }
         }
-        // It has counted right: there is room again for a file of the largest size.
+        // If it has counted correctly, there is room for a file of the largest size again.
         known.take({ t: 'sync', replace: true, files: {} })
         known.take({ t: 'fileChanged', path: 'large', content: 'x'.repeat(MOST) })
         assert.ok(known.read('large'), `seed ${seed}`)

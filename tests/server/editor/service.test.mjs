@@ -1,4 +1,4 @@
-// The editor service between games and pages that do not behave.
+// Tests the editor's service with games and pages that misbehave.
 import assert from 'node:assert/strict'
 import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
@@ -91,7 +91,8 @@ test('a game has so many pages, and no endless names for its requests', async ()
 test('messages that never end take no more memory than two long ones', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     const strangers = Array.from({ length: 3 }, () => new WebSocket(service.address.replace('http', 'ws') + '/ws/game'))
-    const opens = strangers.map(one => once(one, 'open'))  // any of them may open while another is awaited
+    // Prepared for all of them first, since any may open while another is awaited.
+    const opens = strangers.map(one => once(one, 'open'))
     const ends = strangers.map(one => once(one.on('error', () => {}), 'close'))
     for (const [i, one] of strangers.entries()) {
         await opens[i]
@@ -149,7 +150,7 @@ test('many small files count like large ones, and what is never taken counts for
     const letters = [...service.games.all.values()].reduce((sum, each) => sum + each.letters, 0)
     assert.ok(letters < 18 << 20, `${letters} letters`)
 
-    // Its own page asks for what it never takes.
+    // A page requests long answers, but never reads them.
     const silent = strangers[0], { code } = [...service.games.all.values()].at(-20), { session } = await pair(code)
     silent.pause()
     const ended = []
@@ -207,7 +208,7 @@ test('while a game is away, pages read its files, and leave there what they save
     await assert.rejects(put('a.cs', 'x'.repeat(2 << 20)), { status: 502 })
     assert.equal((await put('a.cs', 'from the page')).status, 203)
 
-    // The game has changed one of them, and the page itself saves another one before.
+    // The game has changed one of the files that the page has saved, and the page itself has saved another one.
     const back = await connect({ t: 'resume', resumeToken })
     await back.hear('resumed')
     const saved = put('d.cs', 'newer'), { id } = await back.hear('req')
@@ -217,7 +218,7 @@ test('while a game is away, pages read its files, and leave there what they save
     assert.deepEqual(await back.hear('fileChanged'), { t: 'fileChanged', path: 'a.cs', content: 'from the page' })
     assert.deepEqual(await back.hear('fileDeleted'), { t: 'fileDeleted', path: 'c.cs' })
 
-    // A code that somebody saw long ago pairs nobody.
+    // A code that is too old pairs nobody.
     known.codeEnds = 0
     assert.notEqual((await back.hear('code')).code, code)
     back.socket.terminate()

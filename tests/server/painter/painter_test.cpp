@@ -91,7 +91,7 @@ TEST_F(PainterTest, ColoursBelongToTheThingTheyStandBefore) {
     EXPECT_EQ(wish.emblems.back().colours.size(), 1u);
 }
 
-// Whatever else the wish says, and in each language that the painter understands.
+// Whatever else the prompt contains, and in each language that the painter understands.
 TEST_F(PainterTest, ATruckHasTheColourThatWasWished) {
     const auto named = [](const std::string& colour) { return ReadPrompt(colour + " truck", "design").ground.at(0); };
     for (const auto& [prompt, colour] : std::initializer_list<std::pair<const char*, const char*>>{
@@ -117,7 +117,7 @@ TEST_F(PainterTest, ATruckHasTheColourThatWasWished) {
     }
 }
 
-// Words by chance: each colour is on the truck, on a part of it, on what lies there, or in its details.
+// Random prompts: each colour must be used on the truck, on one of its parts, on a picture, or in details.
 TEST_F(PainterTest, NoColourOfAWishIsLost) {
     constexpr const char *kColours[] = {"pink", "lime green", "dark red", "teal"},
                          *kThings[] = {"ice cream",   "dragon",         "banana", "skull", "flames",
@@ -155,7 +155,7 @@ TEST_F(PainterTest, ThingsThatEverybodyKnowsKeepTheirLook) {
     }
 }
 
-// Colours stand before a part or behind it, and may be meant for several.
+// A colour can stand before a part or behind it, and can belong to several parts.
 TEST_F(PainterTest, PartsTakeTheColoursThatPeopleGiveThem) {
     struct Case {
         const char *prompt, *ground;
@@ -208,8 +208,8 @@ TEST_F(PainterTest, NamedPartsAreColouredWhole) {
     }
 }
 
-// A logo is whole and clear wherever it was put, and leaves the name alone.
-// Scaled as a whole, this one would take 68 GB.
+// A logo must be complete and clear wherever it is placed, and not cover the name. If this one were enlarged before it is
+// cut, it would take 68 GB.
 TEST_F(PainterTest, ANarrowExampleFillsALogo) {
     Job job{.kind = "logo", .prompt = "", .width = 2048, .height = 2048};
     job.reference = folder_ / "line.png";
@@ -220,7 +220,7 @@ TEST_F(PainterTest, ANarrowExampleFillsALogo) {
 TEST_F(PainterTest, OwnPicturesLieWhereTheyWerePut) {
     Image logo{64, 32, Format::Colour, Bytes(64 * 32 * 4)};
     for (std::size_t i = 0; i < 64 * 32; i++) {
-        const bool isInk = i % 64 >= 16 && i % 64 < 48;  // clear to the left and right
+        const bool isInk = i % 64 >= 16 && i % 64 < 48;  // transparent on the left and on the right
         logo.bytes[i * 4] = logo.bytes[i * 4 + 2] = std::byte(isInk ? 255 : 0);
         logo.bytes[i * 4 + 3] = std::byte(isInk ? 255 : 0);
     }
@@ -233,7 +233,7 @@ TEST_F(PainterTest, OwnPicturesLieWhereTheyWerePut) {
     const MeshData shell = ShellOf(job.body);
     const Image labels = make::PanelLabels(shell, 512);
     for (const make::PanelName& panel : {make::kPanels[0], make::kPanels[3], make::kPanels[5]}) {
-        Vec2 middle;  // any texel of the panel that lies well within it
+        Vec2 middle;  // a texel well inside the panel
         for (int y = 12; y < 500 && middle == Vec2(); y++)
             for (int x = 12; x < 500 && middle == Vec2(); x++) {
                 bool isWithin = true;
@@ -292,7 +292,8 @@ TEST_F(PainterTest, CreativityAndThePlaceOfTheNameChangeTheDesign) {
     EXPECT_NE(Paint(job).bytes, consistent.bytes);
 }
 
-// What the designer lays over the plain body looks like the paint that it came with, and what is left out is gone from both.
+// The designer's preview, with parts over a plain body, must look like the real paint. Parts that are left out must be
+// missing from both.
 TEST_F(PainterTest, PartsOfABodyCanBeLeftOut) {
     constexpr int kSide = 256;
     const Node recipe = make::ReadRecipe("Body/livery_pickup_1.truck");
@@ -312,7 +313,8 @@ TEST_F(PainterTest, PartsOfABodyCanBeLeftOut) {
                     std::byte(std::min(255, int(over.bytes[i]) + int(laid.bytes[i]) * (255 - int(over.bytes[i | 3])) / 255));
     const Image stock = make::PaintTruck(recipe, kSide);
     EXPECT_GT(shareOff(paints.plain, stock), 0.01f);
-    EXPECT_LT(shareOff(laid, stock), shareOff(paints.plain, stock) / 3);  // gaps lie above stickers now
+    // Not exactly equal, since gaps now lie above stickers.
+    EXPECT_LT(shareOff(laid, stock), shareOff(paints.plain, stock) / 3);
 
     Job job{.kind = "livery", .prompt = "a yellow truck", .body = "livery_pickup_1"};
     const Image whole = PaintLivery(job);

@@ -1,4 +1,4 @@
-// What the maker writes by hand, with a mistake in it.
+// Tests files that the operator writes by hand, with a mistake in them.
 const assert = require('node:assert/strict');
 const {spawn} = require('node:child_process');
 const {once} = require('node:events');

@@ -1,4 +1,4 @@
-// What a report may bring. It needs a disk of its own, so only root can run it.
+// Tests how much a report can contain. It creates a disk of its own, so only root can run it.
 const assert = require('node:assert/strict');
 const {execFileSync, spawn} = require('node:child_process');
 const fs = require('node:fs');
@@ -43,7 +43,7 @@ test('a small report cannot unfold until the disk is full, and others are heard 
   const folder = fs.readdirSync(path.join(disk, 'reports')).find(name => name.includes('Wheels'));
   assert.equal(fs.readFileSync(path.join(disk, 'reports', folder, 'file log.log'), 'utf8'), 'A line');
 
-  // Deep values, which indentation would blow up, and talks of ever new players.
+  // Deeply nested values, which would become huge when they are indented, and talks with more and more players.
   const before = roomLeft(), deep = Array.from({length: 1000}).reduce(inner => [inner], Array(50_000).fill(1));
   await report('Deep', [], {deep});
   assert.ok(roomLeft() > before - 5, `${before - roomLeft()} MB for a small report`);
@@ -53,18 +53,18 @@ test('a small report cannot unfold until the disk is full, and others are heard 
   while (talks < 900 && (await talk(talks)).status === 200) talks++;
   assert.ok(roomLeft() > 600, `${roomLeft()} MB are left after ${talks} talks`);
 
-  // Nor does a message that cannot be read end the service.
+  // A message that can't be read doesn't end the service either.
   const stranger = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`);
   await new Promise(open => stranger.on('open', open));
   stranger.send('{"type":"register","token":{"toString":1}}');
   await new Promise(end => stranger.on('close', end));
 
-  // Whoever has no key is not listened to for long.
+  // Connections without the key are soon closed.
   const line = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`);
   await new Promise(open => line.on('open', open));
   line.on('error', () => {});
   const inner = fs.readFileSync(`/proc/${service.pid}/task/${service.pid}/children`, 'utf8').trim();  // main.js keeps it running
-  fs.writeFileSync(`/proc/${inner}/clear_refs`, '5');  // its most memory is counted from now on
+  fs.writeFileSync(`/proc/${inner}/clear_refs`, '5');  // resets the peak of its memory use
   const ended = new Promise(end => line.on('close', end)), memory = () => Number(fs.readFileSync(`/proc/${inner}/status`, 'utf8').match(/VmHWM:\s+(\d+)/)[1]) / 1024, least = memory();
   line.send(Buffer.alloc(60 * MB));
   await ended;

@@ -1,4 +1,4 @@
-// What the team asks a player to send: only they can answer, and only while they are asked.
+// Tests requests of the team to a player: only that player can answer, and only while the request is open.
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');

@@ -1,4 +1,4 @@
-// What somebody tries who has the testers' key: it is in every tester's game.
+// Tests attacks by somebody with the testers' key, which is in every tester's game.
 const assert = require('node:assert/strict');
 const {execFileSync, spawn} = require('node:child_process');
 const {once} = require('node:events');
@@ -54,7 +54,7 @@ test('forms that never end take little memory, packed ones are refused, and play
   assert.match(talk, /Help.* me/);
   assert.doesNotMatch(list + talk, /[\x00-\x08\x0b-\x1f\x7f-\x9f]/);
 
-  // What the service remembers of players has an end: how machines call themselves, and how much one address writes.
+  // The service limits what it stores about players: the names of machines, and how much one address writes.
   const vote = async (device, email) => {
     const more = {'X-Device-Id': device, 'Content-Type': 'application/json'}, {status} = await fetch(`${url}/api/feedback/none/vote`, {method: 'POST', headers: {...headers, ...more}, body: JSON.stringify({email})});
     return status;

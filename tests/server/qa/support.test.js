@@ -1,4 +1,4 @@
-// What the service keeps of players who wish for something, and tells them.
+// Tests how the service stores players' wishes, and what it answers.
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');

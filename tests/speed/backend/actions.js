@@ -1,4 +1,4 @@
-// What players do in the menus, and how often: of a hundred calls so many. Ids are those that town.sql gives.
+// What players do in the menus, and how often. The ids are those of the records in town.sql.
 const {randomBytes} = require('node:crypto');
 
 const LEVELS = 20_000, LEAGUES = 200;

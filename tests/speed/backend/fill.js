@@ -1,6 +1,6 @@
-// fill.js [ADDRESSES [WORD]]: fills whatever a backend keeps to its limits, from so many addresses (20) with two accounts each, and then has
-// all of them read it. With WORD, only by functions with that word in their name. Tells how much memory the backend took at most, and what its
-// answers were. No more than 1 GB, or it ends on a small server.
+// fill.js [ADDRESSES [WORD]]: fills everything that a backend stores up to its limits, from so many addresses (20) with two
+// accounts each. Then all of them read it. With WORD, only functions with that word in their name are used. Prints the
+// backend's peak of memory, and its answers. More than 1 GB would end it on a small server.
 const fs = require('node:fs');
 const http = require('node:http');
 const path = require('node:path');
@@ -11,7 +11,7 @@ const ADDRESSES = Number(process.argv[2]) || 20, WORD = process.argv[3] ?? '', A
 const values = JSON.parse(execFileSync(process.execPath, [path.join(__dirname, 'forms.js')], {maxBuffer: 1 << 30, encoding: 'utf8'}));
 
 let backend, peak = 0, worst = '', running = '';
-const answers = new Map();  // by function and code
+const answers = new Map();  // the number of answers, by function and code
 
 function ask(from, route, body, session) {
   const bytes = Buffer.from(JSON.stringify(body)), url = new URL(`${backend.url}/${route}`);
@@ -36,7 +36,7 @@ class Player {
     answers.set(key, (answers.get(key) ?? 0) + 1);
     return result;
   }
-  // What must be there for a call to be taken, beside the largest values.
+  // Creates the records that must exist before a call is accepted.
   known(name) {
     const {level, league, world, script, file, user} = this.ids, object = name.startsWith('buildworld') ? world : name.includes('GameMode') ? script : level;
     const all = {

@@ -1,17 +1,17 @@
-// What each function of the backend takes at most: prints {function: values}, as JSON. All of it comes from the forms beside the functions, so
-// none is forgotten. fill.js sends it.
+// Prints the largest parameters of each function as JSON: {function: values}. They are derived from the forms beside the
+// functions, so none is forgotten. fill.js sends them.
 const path = require('node:path');
 const CLOUD = path.join(__dirname, '../../../server/backend/cloud');
 
-// In place of forms.js: each kind gives the largest value that it lets through.
-const LONGEST_BYTES = 1 << 20;  // more takes long, and lies on the disk
+// Replaces the kinds of forms.js: each returns the largest value that it accepts.
+const LONGEST_BYTES = 1 << 20;  // more would take too long, and is stored on the disk anyway
 const text = most => () => '\u4e00'.repeat(most);
 function sample(kind) {
   if (typeof kind === 'function') return kind('x', '');
   if (typeof kind !== 'object' || kind === null || Array.isArray(kind)) return kind;
   return Object.fromEntries(Object.entries(kind).map(([key, one]) => [key, sample(one)]));
 }
-// Functions get no more than the server reads, however much they would take.
+// Shorter than the forms accept, since the server reads no larger requests.
 const LONGEST_LIST = 150_000;
 function many(most, kind) {
   const one = sample(kind), length = Buffer.byteLength(JSON.stringify(one) ?? '') + 1;
@@ -31,7 +31,7 @@ const nothing = () => nothing, rights = new Proxy({define, defineDeletion: defin
 const put = (file, exports) => { require.cache[require.resolve(path.join(CLOUD, file))] = {id: file, loaded: true, exports}; };
 put('forms', kinds);
 put('rights', rights);
-console.error = () => {};  // there is no database
+console.error = () => {};  // ignores complaints about the missing database
 global.Parse = new Proxy(function() {}, {get: (_, name) => name === 'toString' ? () => '' : global.Parse, apply: () => global.Parse, construct: () => ({})});
 require(path.join(CLOUD, 'main'));
 process.stdout.write(JSON.stringify(found), () => process.exit());

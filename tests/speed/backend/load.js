@@ -1,4 +1,5 @@
-// load.js FOLDER [PLAYERS | calls] [ADDRESS...]: how many players the backend in the folder serves, and what each of their calls costs.
+// load.js FOLDER [PLAYERS | calls] [ADDRESS...]: measures how many players the backend in the folder can serve, and what
+// each call costs.
 //
 // Start a backend on an empty folder, which this fills with a year of a town, and end what else the machine does. First each call is
 // made alone, and its processor time shown. Then players come, each doing one thing every 2 to 6 seconds, until 5 % of the answers
@@ -34,7 +35,7 @@ const WARM_UP = 8, MEASURED = 30;            // seconds
 const {appId, dotNetKey} = JSON.parse(fs.readFileSync(path.join(folder, 'keys.json')));
 const agent = new http.Agent({keepAlive: true, maxSockets: Infinity});
 
-// Gives the milliseconds until the answer was there, and what was wrong with it.
+// Sends a call. Returns the milliseconds until the answer, and the error if there was one.
 function call(player, action) {
   const body = JSON.stringify(action.parameters(player)), began = performance.now();
   return new Promise(resolve => {
@@ -57,7 +58,8 @@ function call(player, action) {
 
 // ---- Processor time
 
-// Milliseconds that the folder's backends and its database have used. Both work in the folder, which tells them from others.
+// The processor time in milliseconds that the folder's backends and its database have used. They are recognised by their
+// working directory.
 function processorTime() {
   const used = {backend: 0, database: 0}, home = fs.realpathSync(folder);
   for (const pid of fs.readdirSync('/proc').filter(name => /^\d+$/.test(name))) {
@@ -65,7 +67,8 @@ function processorTime() {
       const place = fs.readlinkSync(`/proc/${pid}/cwd`);
       if (place !== home && !place.startsWith(`${home}/`)) continue;
       const [, name, fields] = fs.readFileSync(`/proc/${pid}/stat`, 'utf8').match(/\((.*)\) (.*)/);
-      const ticks = fields.split(' ').slice(11, 15).reduce((sum, one) => sum + Number(one), 0);  // its own, and of children that have ended
+      // The process's own time, and that of its children that have ended.
+      const ticks = fields.split(' ').slice(11, 15).reduce((sum, one) => sum + Number(one), 0);
       used[name === 'postgres' ? 'database' : 'backend'] += ticks * 10;
     } catch {}  // it has ended
   }
@@ -88,7 +91,7 @@ async function eachAlone() {
   const total = {weight: 0, backend: 0, database: 0};
   for (const action of actions) {
     const errors = new Set();
-    for (let player = 1; player <= 5; player++) await call(player, action);  // compiled by then
+    for (let player = 1; player <= 5; player++) await call(player, action);  // after a few calls, all code has been compiled
     const {backend, database} = await measured(async () => {
       for (let n = 0; n < CALLS_ALONE; n++) errors.add((await call(1000 + n * 17, action)).error);
     });
@@ -104,7 +107,7 @@ function anyAction() {
   return actions.find(one => (lot -= one.weight) < 0);
 }
 
-// Gives the share of answers that took too long.
+// Lets so many players play. Returns the share of answers that took too long.
 async function play(count) {
   let answers, isOver = false;
   const player = async number => {

@@ -49,7 +49,7 @@ struct Counter final : NetworkBehaviour {
 
 namespace {
 
-// A relay, and a bad line to each peer.
+// A relay with a slow and unreliable connection to each peer.
 class BadRoads final : public RelayCore::Road {
 public:
     std::minstd_rand random{7};
@@ -73,11 +73,13 @@ public:
         if (std::size_t(peer) < roads_.size()) roads_[std::size_t(peer)].closed = true;
     }
     void HangUp(int peer) { Close(peer), core.Lost(peer); }
-    void Mute(int peer, bool mute = true) { roads_[std::size_t(peer)].isMute = mute; }  // as when their game hangs
-    void Cut(int peer) { roads_[std::size_t(peer)].isMute = roads_[std::size_t(peer)].isCut = true; }  // and nobody is told
+    // Nothing arrives from this peer, as when its game hangs.
+    void Mute(int peer, bool mute = true) { roads_[std::size_t(peer)].isMute = mute; }
+    // The connection breaks, and neither side is told.
+    void Cut(int peer) { roads_[std::size_t(peer)].isMute = roads_[std::size_t(peer)].isCut = true; }
 
     std::size_t sent = 0;  // bytes to all peers
-    int closed = 0;        // peers that were sent away
+    int closed = 0;        // peers whose connection the relay closed
 
 private:
     struct Both {
@@ -120,7 +122,7 @@ private:
     Subscription stepping_ = Loop::Add(Stage::Begin, 99, [this] { Step(); });
 };
 
-// Carries what one game and a relay say to each other, and takes its time.
+// Passes messages between one game and a relay, with a delay.
 class SlowWay {
 public:
     SlowWay(int relay, std::chrono::milliseconds late) : late_(late), in_(Open(0)), out_(Open(relay)) {}
@@ -234,7 +236,7 @@ protected:
         return object ? object->Get<Counter>() : nullptr;
     }
 
-    // Somebody does something, as a game would.
+    // Makes one random change, as a game would.
     void Stir(std::minstd_rand& random, std::vector<NetworkId>& ids) {
         NetworkSession* const session = sessions_[random() % sessions_.size()].Get();
         if (!session || !session->Connected()) return;
@@ -333,7 +335,7 @@ TEST_F(SessionTest, WhatIsAPlayersStaysHisWhileHeIsThere) {
 
     ben.End().Forget();
     Pass(0.1);
-    NetworkSession& dora = Join();  // with Ben's number
+    NetworkSession& dora = Join();  // has the same player number as Ben had
     EXPECT_EQ(anna.Find(truck)->StateAuthority(), anna.Local());
     cleo.Find(truck)->RequestAuthority();
     Pass(0.1);
@@ -367,7 +369,7 @@ TEST_F(SessionTest, AMasterWhoFallsSilentIsReplacedAndMayComeBack) {
     cleo.AddTarget(ear);
     const NetworkId head = Spawn(anna, "Head").Network()->Id();
     Pass(0.1);
-    ben.Find(head)->RequestAuthority();  // only the master has it
+    ben.Find(head)->RequestAuthority();  // succeeds only for the master
     roads_->Mute(0);
     Pass(2.8);
     EXPECT_TRUE(anna.IsMaster());
@@ -382,13 +384,13 @@ TEST_F(SessionTest, AMasterWhoFallsSilentIsReplacedAndMayComeBack) {
     EXPECT_FALSE(cleo.IsAbsent(anna.Local()));
     EXPECT_TRUE(ben.IsMaster());
 
-    roads_->Cut(0);  // Anna's address has changed: soon she comes back from another
+    roads_->Cut(0);  // the connection breaks because Anna's address has changed. She comes back from another one
     Pass(3.5);
     EXPECT_FALSE(anna.Running());
     EXPECT_EQ(Join().Local(), PlayerRef{1});
     Pass(0.1);
     EXPECT_EQ(ear.heard, (Texts{"absent 1", "back 1", "absent 1", "left 1", "joined 1"}));
-    EXPECT_EQ(Refusal({.name = "arena"}), EndReason::Closed);  // to all others
+    EXPECT_EQ(Refusal({.name = "arena"}), EndReason::Closed);  // nobody else can enter
 }
 
 TEST_F(SessionTest, OfAllWhoWereSilentTheFirstToComeBackLeads) {
@@ -474,7 +476,8 @@ TEST_F(SessionTest, OnePeerCannotCostTheOthersMuch) {
     Pass(0.1);
     EXPECT_TRUE(ben.Running() && !anna.Running());
 
-    for (int peer = 100; peer < 200; peer++) roads_->core.Connected(peer, "10.9.9.9");  // silent, from one machine
+    // Connections from one machine that never say anything.
+    for (int peer = 100; peer < 200; peer++) roads_->core.Connected(peer, "10.9.9.9");
     EXPECT_GT(roads_->closed, 70);
 }
 
@@ -517,7 +520,7 @@ TEST_F(SessionTest, ASceneOpensAgainAfterItsMasterLeftWhileAllClosedIt) {
     place(anna)->count = 3;
     Counter* const closed = place(ben);
     Pass(0.1);
-    Destroy(&closed->GetObject());  // Ben is quicker
+    Destroy(&closed->GetObject());  // Ben destroys the object first
     Pass(0.1);
     anna.End().Forget();
     Pass(0.1);
@@ -578,7 +581,7 @@ TEST_F(SessionTest, TwoMeetThroughARealRelay) {
     const std::jthread serving([&](std::stop_token stop) {
         while (!stop.stop_requested()) relay.Serve();
     });
-    Regions::all = {{"here", "127.0.0.1:1," + std::to_string(relay.Port())}};  // nobody answers at the first
+    Regions::all = {{"here", "127.0.0.1:1," + std::to_string(relay.Port())}};  // there is no relay at the first address
     frameSleep_ = std::chrono::milliseconds(16);
     const auto until = [&](auto isSo) {
         for (int frame = 0; frame < 600 && !isSo(); frame++) Pass(1 / 60.0);
@@ -587,7 +590,7 @@ TEST_F(SessionTest, TwoMeetThroughARealRelay) {
 
     NetworkSession& anna = Join();
     std::vector<NetworkId> ids;
-    for (int i = 0; i < 40; i++) {  // more than one packet holds
+    for (int i = 0; i < 40; i++) {  // more than fits into one packet
         Counter& counter = Spawn(anna);
         for (int word = 0; word < 700; word++) counter.ballast.Set(word, 1'000'000 + word);
         ids.push_back(counter.Network()->Id());

@@ -10,7 +10,7 @@
 
 namespace engine {
 
-// Signs tickets as the backend does, with a key that is good for tests only.
+// Signs tickets like the backend, with a key that only tests accept.
 class TicketMaker {
 public:
     Bytes PublicKey() const {
@@ -30,7 +30,7 @@ public:
         EVP_MD_CTX_free(work);
         return payload + "." + Text(signature);
     }
-    void Save(const char* file) const {  // for a backend that signs with it
+    void Save(const char* file) const {  // for a backend that signs with the same key
         std::FILE* const to = std::fopen(file, "w");
         PEM_write_PrivateKey(to, key_, nullptr, nullptr, 0, nullptr, nullptr);
         std::fclose(to);
@@ -38,7 +38,7 @@ public:
     ~TicketMaker() { EVP_PKEY_free(key_); }
 
 private:
-    static std::string Text(Span bytes) {  // base64url
+    static std::string Text(Span bytes) {  // as base64url
         constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
         std::string text;
         uint32_t bits = 0;

@@ -16,7 +16,7 @@
 
 namespace engine::Parse {
 
-// Steps frames until the library has an answer.
+// Runs frames until the library has an answer.
 class WaitingTest : public NetTest {
 protected:
     template <class T> static T Wait(Task<T> task) {
@@ -60,11 +60,11 @@ private:
     }
 };
 
-// A stand-in for the backend: answers each request by the test's function, and keeps what it was sent.
+// A stand-in for the backend. A function of the test answers each request, and all requests are recorded.
 class BackendTest : public WaitingTest {
 protected:
     struct Request {
-        std::string line;  // method and target, below "/parse"
+        std::string line;  // method and path, without "/parse"
         Headers headers;
         std::string body;
 
@@ -78,14 +78,14 @@ protected:
     BackendTest() { Restart(); }
     ~BackendTest() override { std::filesystem::remove_all(folder_); }
 
-    void Restart() {  // the program, not the server
+    void Restart() {  // restarts the game's library, not the server
         Client::Start({.id = "app",
                        .url = "http://127.0.0.1:" + std::to_string(listener_.Port()) + "/parse",
                        .key = "client-key",
                        .kept = folder_ / "backend"});
     }
 
-    // Set by the test, called on a thread of the listener.
+    // Set by the test, and called on the listener's thread.
     class Answer {
     public:
         template <class F> void operator=(F answer) {
@@ -101,7 +101,7 @@ protected:
         std::function<Reply(const Request&)> answer_;
         mutable std::mutex mutex_;
     } answer_;
-    std::vector<Request> requests_;  // all, in order
+    std::vector<Request> requests_;  // all requests in their order
     const Path folder_ = std::filesystem::temp_directory_path() / ("parse_test_" + std::to_string(getpid()));
     Logged logged_;
 

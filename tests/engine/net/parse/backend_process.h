@@ -12,11 +12,11 @@
 
 namespace engine::Parse {
 
-// The server of server/backend, with an empty database. What it prints is in the file "said".
+// Starts the real backend with an empty database. Its output is in the file "said".
 class BackendProcess {
 public:
-    explicit BackendProcess(const std::string& script = {}) {  // runs in the server before it starts
-        std::filesystem::remove_all(folder);  // an earlier process of this number may have left its greeting
+    explicit BackendProcess(const std::string& script = {}) {  // the script is loaded into the server before it starts
+        std::filesystem::remove_all(folder);                   // an earlier process with the same id may have left its files
         std::filesystem::create_directories(folder);
         const std::string options = script.empty() ? "" : "NODE_OPTIONS=\"--require $PWD/" + script + "\" ";
         const std::string command = options + "exec setpriv --pdeathsig=KILL server/backend/start \"$0\" 0 > \"$0/said\"";
@@ -31,7 +31,8 @@ public:
     ~BackendProcess() {
         if (kill(process_, SIGKILL) == 0) waitpid(process_, nullptr, 0);
         std::error_code ignored;
-        const Path databaseRuns = folder / "database/data/postmaster.pid";  // it ends by itself, and writes until then
+        // The database is a process of its own, and still writes until it ends.
+        const Path databaseRuns = folder / "database/data/postmaster.pid";
         for (int tenths = 0; tenths < 200 && std::filesystem::exists(databaseRuns, ignored); tenths++)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
         std::filesystem::remove_all(folder, ignored);

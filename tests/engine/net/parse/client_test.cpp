@@ -78,10 +78,10 @@ TEST_F(ParseTest, SavesOnlyWhatWasChanged) {
     truck->Set("size", 1);
     truck->SetAsServer("score", 9);
     answer_ = [](const Request&) { return Reply{0}; };
-    EXPECT_EQ(CodeOf(truck->Save()), 100);  // and it is still to be saved
+    EXPECT_EQ(CodeOf(truck->Save()), 100);  // the change is still waiting to be saved
     answer_ = [](const Request&) { return Reply{200, R"({"size":7,"updatedAt":"2031-05-04T16:20:06Z"})"}; };
     Task<> saving = truck->Save();
-    truck->Set("size", 2);  // while the other is on its way
+    truck->Set("size", 2);  // changed while the first save is on its way
     Wait(std::move(saving));
     EXPECT_EQ(requests_.back().line + requests_.back().body,
               R"(POST /classes/Truck/t1{"size":1,"_method":"PUT","_noBody":false})");
@@ -189,7 +189,7 @@ TEST_F(ParseTest, SignsUpAndOut) {
     EXPECT_EQ(logged_.messages, "");
 }
 
-// Caches compare whole requests.
+// The same command must always give the same bytes, since caches compare whole requests.
 TEST_F(ParseTest, CommandsHaveOneFormOnTheWire) {
     Client::Start({.id = "app", .url = "https://host/parse", .key = "k", .build = "7", .system = "Linux"});
     const Command command{.path = "a/b", .session = "r:s", .extra = {{"X-Own", "1"}}};

@@ -1,4 +1,4 @@
-// Loaded before the backend: a class that everybody may write, which the game itself has none of.
+// Loaded before the backend. Adds a class that everybody can write, since the game has none.
 const schema = require('../../../../server/backend/schema');
 const {definitions} = schema, everybody = {'*': true};
 

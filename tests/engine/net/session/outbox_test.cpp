@@ -7,7 +7,8 @@ namespace {
 
 using std::chrono::seconds;
 
-// One address sends to many who take nothing, from several connections; somebody else sends as much to each of them.
+// One address sends to many connections that read nothing, over several connections of its own. Another address sends as
+// much to each of them.
 TEST(OutboxTest, WhatWaitsCountsForTheAddressThatSentIt) {
     std::vector<Outbox> slow(10);
     for (Outbox& outbox : slow) {

@@ -1,4 +1,4 @@
-// Everything that reads what strangers send, fed by chance: it gives something sound, or says that it can't.
+// Tests all code that reads data from strangers with random data: it must return something valid, or an error.
 #include <gtest/gtest.h>
 
 #include "engine/net/base64.h"

@@ -1,4 +1,5 @@
-// Whatever strangers say to a relay, in whatever order: who plays where stays right, and all of them agree on it.
+// Sends a relay random messages in random order. The relay must always know who plays where, and all players must agree on
+// it.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -41,7 +42,7 @@ public:
         }
     }
 
-    // Each player's own picture of the room is what all the others' pictures say, too.
+    // Compares what each player was told about their room: it must be the same for all.
     void Check() const {
         std::map<std::string, std::map<PlayerRef, const Callers::Caller*>> rooms;
         for (const auto& [number, caller] : all_.callers)
@@ -49,7 +50,8 @@ public:
                 ASSERT_TRUE(rooms[caller.room.name].emplace(caller.player, &caller).second) << "two have one number";
         for (const auto& [name, players] : rooms)
             for (const auto& [player, caller] : players) {
-                const bool isWorld = hasBackend_ && !name.starts_with("match ");  // one more seat is kept for its builders
+                // In a world, one more seat is reserved for builders.
+                const bool isWorld = hasBackend_ && !name.starts_with("match ");
                 ASSERT_LE(players.size(), std::size_t(caller->room.mostPlayers + isWorld));
                 std::set<PlayerRef> others;
                 for (const auto& [other, there] : players)
@@ -81,10 +83,10 @@ private:
         static constexpr const char* kAccounts[] = {"anna", "bert", "carl", "root"};
         return kAccounts[Below(4)];
     }
-    // The backend lets them into a world, or only into matches. Some have no account.
+    // A ticket from the backend, for a world or only for matches. Some players have no account.
     std::string TicketFor(const std::string& world) {
         if (!hasBackend_ || Below(4) == 0) return "";
-        static std::map<std::string, std::string> known;  // signing takes long
+        static std::map<std::string, std::string> known;  // kept, since signing takes long
         const std::string account = Account(), leads = Below(2) ? "true" : "false";
         const std::string text = R"({"until":1e11,"id":")" + account + R"(","role":")" + (account == "root" ? "admin" : "") +
                                  R"(","session":")" + (Below(4) ? world : "beach") +
@@ -145,7 +147,7 @@ private:
         all_.core.Received(who, wire::kPayloadChannel, Writer().Player(Anybody()).Data(payload).bytes);
     }
 
-    // Messages of any kind behind a sound head, since the rest of what they say should still be heard. Strangers say anything.
+    // Sends messages of all kinds with a valid beginning, so that the relay reads on, and some that are completely random.
     void SendNonsense(int who) {
         Bytes noise(Below(40));
         for (std::byte& byte : noise) byte = std::byte(Below(3) ? Below(4) : Below(256));
@@ -157,7 +159,7 @@ private:
     }
 
     std::mt19937& random_;
-    const bool hasBackend_;  // which says who somebody is, and names worlds
+    const bool hasBackend_;  // whether a backend identifies players and names worlds
     Callers all_;
 };
 

@@ -1,4 +1,4 @@
-// What strangers have done to a relay.
+// Tests the relay against attacks that strangers can try.
 #include <gtest/gtest.h>
 
 #include "tests/engine/app/session/ticket_maker.h"
@@ -25,7 +25,7 @@ TEST(RelayTest, OneKeyHasOneSeatHoweverManyKnockWithIt) {
     std::vector<int> same;
     for (int i = 0; i < 4; i++) same.push_back(all.Call()), all.Say(same.back(), Topic::Hello, all.Hello({.key = "k"}));
     all.Say(host, Topic::Verdict, Writer().Number(uint64_t(same[0])).Number(1));
-    all.HangUp(host);  // the others now ask somebody else
+    all.HangUp(host);  // the other three now wait for the answer of the next leader
     EXPECT_EQ(std::ranges::count_if(same, [&](int one) { return all.IsSeated(one); }), 1);
     for (const int one : same) all.HangUp(one);
     const int late = all.Join({.mayCreate = false});
@@ -39,7 +39,7 @@ TEST(RelayTest, WhoComesBackFromSilenceMayMeetTheirOwnKeyAtTheDoor) {
     all.Say(host, Topic::Verdict, Writer().Number(uint64_t(first)).Number(1));
     all.Pass(0.1, {first});
     all.Pass(3.3, {first, host});
-    all.Say(first, Topic::Pong, Writer().Number(0));  // leads from here on
+    all.Say(first, Topic::Pong, Writer().Number(0));  // with this sign of life, it becomes the leader
     EXPECT_NE(all.IsSeated(first), all.IsSeated(second));
 }
 
@@ -68,7 +68,7 @@ TEST(RelayTest, AGuestCannotUseUpTheRoom) {
     EXPECT_TRUE(all.callers.at(host).refused.empty());
 }
 
-// Before each packet to a listener, the relay looks through all state of the room.
+// Before it sends a packet, the relay looks through the whole state of the room, so many small packets must be joined.
 TEST(RelayTest, ManySmallPacketsCostNoMoreThanAFew) {
     Callers all;
     const int host = all.Join(), other = all.Join({}, "10.0.0.2");
@@ -101,13 +101,13 @@ TEST(RelayTest, OneAddressHasItsShareOfLinesAlsoIfNobodySaysAnything) {
     EXPECT_TRUE(all.IsSeated(all.Join({}, "10.0.0.2")));
 }
 
-// What one sends goes to all others in the room, so it counts once for each of them.
+// The relay sends each message to all others in the room, so it counts once for each of them.
 TEST(RelayTest, WhoeverFloodsOthersOrTalksNonsenseIsThrownOut) {
     Callers all;
     const int host = all.Join();
     std::vector<int> guests;
     for (int i = 2; i <= 5; i++) guests.push_back(all.Join({}, "10.0.0." + std::to_string(i)));
-    const auto send = [&](int who, int megabytes) {  // to four others, and once to the relay
+    const auto send = [&](int who, int megabytes) {  // counted five times: for the relay, and for the four others
         const Bytes packet = Writer().Player({}).Data(Bytes(1000)).bytes;
         for (int i = 0; i < 200 * megabytes; i++) all.core.Received(who, wire::kPayloadChannel, packet);
         all.core.Step(0);
@@ -128,7 +128,7 @@ TEST(RelayTest, WhoeverFloodsOthersOrTalksNonsenseIsThrownOut) {
     EXPECT_TRUE(all.IsSeated(host) && all.IsSeated(guests[2]));
 }
 
-// From many addresses, one person could fill every match.
+// Otherwise one person with many addresses could fill every match.
 TEST(RelayTest, AnAccountHasTwoSeatsWhereverItIsUsed) {
     const TicketMaker maker;
     Callers all({.ticketKey = maker.PublicKey()});
@@ -143,7 +143,7 @@ TEST(RelayTest, AnAccountHasTwoSeatsWhereverItIsUsed) {
     EXPECT_EQ(all.callers.at(host).others.size(), 2u);
 }
 
-// They would understand each other's data wrongly.
+// Games of different versions would misunderstand each other's data.
 TEST(RelayTest, GamesOfDifferentVersionsNeverMeet) {
     Callers all;
     const int host = all.Join({.name = "", .properties = {{"JoinCode", "MUDDY"}}});
@@ -243,7 +243,7 @@ TEST(RelayTest, WhoWasThrownOutStaysOutWithOrWithoutAnAccount) {
     EXPECT_TRUE(all.IsSeated(enter("10.0.0.2")));
 }
 
-// As the backend names a world's session.
+// The name that the backend gives to a world's session.
 std::string World(const std::string& name, int players = 8, const std::string& version = "1") {
     return R"(,"session":")" + name + R"(","version":")" + version + R"(","owner":"anna","players":)" +
            std::to_string(players);
@@ -269,7 +269,7 @@ TEST(RelayTest, TheBackendSaysWhoEntersAWorldAndWhoLeadsIt) {
     all.Say(other, Topic::Master, Writer().Player(player(other)));
     for (const int one : {visitor, owner, other}) EXPECT_EQ(all.callers.at(one).master, player(owner));
 
-    constexpr uint64_t kDay = 24 * 3600;  // of a ban, which may be lifted at any time
+    constexpr uint64_t kDay = 24 * 3600;  // how long the ban lasts. It can be ended earlier
     EXPECT_EQ(all.callers.at(owner).room.properties.at("OwnerObjectId").Text(), "anna");
     all.Say(owner, Topic::Kick, Writer().Player({}).Number(kDay).Text("6"));
     all.Say(owner, Topic::Kick, Writer().Player(player(other)).Number(kDay));
@@ -296,12 +296,12 @@ TEST(RelayTest, AVisitorWhoOpensAWorldCannotKeepItsBuildersOut) {
     ASSERT_TRUE(all.IsSeated(other));
     EXPECT_FALSE(all.IsSeated(all.Join(wish("carl", "false"), "10.0.0.3"))) << "who was here before takes the kept seat";
     all.Say(visitor, Topic::Session, Writer().Number(0).Properties({}));
-    const int owner = all.Call("10.0.0.4");  // and the visitor's game doesn't answer
+    const int owner = all.Call("10.0.0.4");  // the visitor who leads doesn't answer for her
     all.Say(owner, Topic::Hello, all.Hello(wish("anna", "true")));
     ASSERT_TRUE(all.IsSeated(owner));
     EXPECT_EQ(all.callers.at(visitor).master, all.callers.at(owner).player);
 
-    all.Pass(3.5, {owner});  // while her game opens the level
+    all.Pass(3.5, {owner});  // while her game loads the level
     EXPECT_EQ(all.callers.at(visitor).master, all.callers.at(visitor).player);
     all.Say(visitor, Topic::Kick, Writer().Player(all.callers.at(other).player));
     EXPECT_TRUE(all.IsSeated(other));
@@ -313,7 +313,7 @@ TEST(RelayTest, AVisitorWhoLeadsAWorldShutsNobodyOut) {
     const TicketMaker maker;
     Callers all({.ticketKey = maker.PublicKey()});
     const auto come = [&](const std::string& id, const std::string& leads, const SessionProperties& properties = {}) {
-        const int who = all.Call("10.0.0.2" + id);  // and nobody answers for a newcomer
+        const int who = all.Call("10.0.0.2" + id);  // and the leader doesn't answer
         all.Say(who, Topic::Hello,
                 all.Hello({.name = "world_1",
                            .properties = properties,
@@ -386,7 +386,7 @@ TEST(RelayTest, NoKeyLetsInWhoWasThrownOut) {
     }
 }
 
-// Such as their sister's, who plays on the same machine.
+// For example the key of a sister who plays on the same machine.
 TEST(RelayTest, AKeptKeyOpensAPrivateMatchToNoOtherAccount) {
     const TicketMaker maker;
     Callers all({.ticketKey = maker.PublicKey(), .guests = true});

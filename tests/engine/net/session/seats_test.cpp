@@ -51,8 +51,8 @@ TEST(SeatsTest, ARoomStaysOpenHoweverManyHaveComeAndGone) {
     }
 }
 
-// What the header promises.
-void Check(Seats& seats, const std::map<int, int>& rooms, int guests) {  // rooms: with how many seats each
+// Checks the rules that seats.h promises.
+void Check(Seats& seats, const std::map<int, int>& rooms, int guests) {  // rooms: the number of seats of each
     std::map<int, int> seated;
     for (const auto& [room, most] : rooms) {
         const auto there = seats.In(room);

@@ -43,7 +43,7 @@ sockaddr_in AddressOf(int relay) {
     return to;
 }
 
-// As from one who can't hear the answer.
+// Sends a connection request with an address that can't receive the answer.
 void Knock(int relay, uint32_t from) {
     const Request request = RequestOf(from);
     const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
@@ -55,7 +55,7 @@ void Knock(int relay, uint32_t from) {
     close(socket);
 }
 
-// Speaks the library's own language, and says in it what no game would.
+// Uses the network library's protocol, but sends what no game would send.
 class Stranger {
 public:
     explicit Stranger(int relay) {
@@ -103,7 +103,7 @@ private:
     uint16_t number_ = 0;
 };
 
-// Whether somebody new hears which sessions there are.
+// Whether a new player can still get the list of sessions.
 bool Answers(const std::string& address, std::chrono::seconds patience) {
     const auto line = OpenUdpLine(address);
     wire::Link link([&](bool reliable, Span packet) { line->Send(wire::kStateChannel, reliable, packet); });
@@ -128,7 +128,8 @@ TEST(UdpRelayTest, WhoFakesTheirAddressTakesNobodysPlace) {
     }
 }
 
-// Each repeated message had the library walk through all that wait for the missing one: with 200 KB a second, nobody else got a word in.
+// For each repeated message, the library searched all messages that waited for a missing one. With 200 KB a second, an
+// attacker could block everybody else.
 TEST(UdpRelayTest, MessagesThatComeTooEarlyHoldUpNobody) {
     UdpRelay relay("127.0.0.1", {0});
     const std::jthread serving([&](const std::stop_token& stop) {

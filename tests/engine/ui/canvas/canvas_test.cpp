@@ -94,7 +94,7 @@ TEST_F(CanvasTest, TellsWhenItIsAboutToBeDrawn) {
     EXPECT_EQ(width, 1600) << "all is in its place then";
 }
 
-// A frame with a canvas on the screen, one before a camera, and one that stands turned in the world.
+// Draws a canvas on the screen, one in front of a camera, and one that stands in the world at an angle.
 TEST(CanvasPictures, StandWhereTheyShould) {
     Stage stage({640, 400}, Drawing::On);
     auto& camera = SceneObject::Create("Camera").Add<Camera>();

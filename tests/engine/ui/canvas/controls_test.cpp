@@ -281,7 +281,7 @@ TEST_F(CanvasControlsTest, DropdownsOpenAListOfToggles) {
     EXPECT_FALSE(dropdown.IsOpen());
 }
 
-// Two columns, as an inspector has them: the hierarchy goes along the rows.
+// An inspector has two columns, and its hierarchy follows the rows.
 TEST_F(CanvasControlsTest, TabGoesFromFieldToFieldAsOneReads) {
     std::vector<InputField*> fields;
     for (const Vec2 at : {Vec2{-100, 50}, Vec2{100, 50}, Vec2{-100, 0}, Vec2{100, 0}}) {
@@ -291,7 +291,7 @@ TEST_F(CanvasControlsTest, TabGoesFromFieldToFieldAsOneReads) {
     }
     fields[2]->interactable = false;
     stage.Tap(Pixels({-100, 50}));
-    const NavigationPause flying;  // the level editor's camera takes W, but not Tab
+    const NavigationPause flying;  // the level editor's camera uses the key W, but not Tab
     for (const int next : {1, 3, 0}) {
         stage.Strike(Key::Tab);
         EXPECT_TRUE(fields[std::size_t(next)]->Editing()) << next;

@@ -13,7 +13,7 @@ namespace engine::ui::canvas {
 
 std::string heard;
 
-// Writes down all that reaches it.
+// Records all events that it gets.
 class Witness : public Behaviour,
                 public PointerEnterHandler,
                 public PointerExitHandler,

@@ -74,7 +74,7 @@ TEST_F(RectTransformTest, MovesWithItsTransformToo) {
     rect.SetAnchored(rect.Anchored() + Vec2{5, 0});
     EXPECT_EQ(rect.GetTransform().Position(), (Vec3{505, 200, 0}));
 
-    // Under another parent it stays in the world, or keeps its anchors.
+    // When it gets another parent, it keeps either its position in the world, or its anchors.
     RectTransform& other = Area("other", {-100, 0}, {200, 100});
     rect.GetTransform().SetParent(&other.GetTransform(), Keep::World);
     EXPECT_EQ(Shown(rect), "455 180 100 40");
@@ -109,7 +109,7 @@ TEST_F(RectTransformTest, CanvasesScaleWithTheScreen) {
     EXPECT_EQ(Shown(rect), "375 190 50 20");
     EXPECT_EQ(screen.Get<RectTransform>()->Local().height, 800);
 
-    // Before a camera it fills the view.
+    // A canvas in front of a camera fills the picture.
     auto& camera = SceneObject::Create("Camera").Add<Camera>();
     camera.GetTransform().SetPose({5, 6, 7}, Quat::Euler({0, 90, 0}));
     screen.mode = CanvasMode::Camera;
@@ -123,7 +123,7 @@ TEST_F(RectTransformTest, CanvasesScaleWithTheScreen) {
     EXPECT_FALSE(rect.Contains({430, 200}, &camera));
 }
 
-// Whatever happens in whatever order, each rectangle lies where its own numbers say.
+// Makes random changes in random order. Each rectangle must always be where its own numbers put it.
 TEST_F(RectTransformTest, StaysRightThroughAnyChanges) {
     std::mt19937 random(7);
     const auto number = [&](float low, float high) { return std::uniform_real_distribution<float>(low, high)(random); };

@@ -53,7 +53,7 @@ TEST_F(ControlsTest, TogglesAndRadioButtons) {
 
 TEST_F(ControlsTest, SlidersFollowThePointer) {
     const auto slider = Add<IntegerSlider>();
-    slider->Inline().Width(224);  // the handle is 24 wide
+    slider->Inline().Width(224);  // 200 for the way of the handle, which is 24 wide
     slider->SetRange(0, 4);
     stage_.Step();
     auto& changes = Changes<int>(*slider);
@@ -90,7 +90,7 @@ TEST_F(ControlsTest, WhatOneTypesReplacesAnOldTextButNotOnesOwn) {
 
     stage_.Tap({1, 1});
     field->Set("Ben's match");
-    field->Focus();  // as a dialog does, and whoever reads it clicks there nevertheless
+    field->Focus();  // a dialog gives it the focus. Some players click there anyway
     stage_.Tap(Screen(*field));
     stage_.Type("Sunday");
     EXPECT_EQ(field->Value(), "Sunday");
@@ -122,7 +122,7 @@ TEST_F(ControlsTest, TextFieldsTakeKeys) {
     EXPECT_FALSE(EventSystem::IsEditingText());
     EXPECT_EQ(field->Value(), "a🚚bde") << "it changes when the focus goes";
 
-    // A chat sends on Return before the field sees the key.
+    // A chat sends its text when Return is pressed, before the field gets the key.
     field->edit.multiline = true;
     field->On<KeyDown>([&](KeyDown& e) {
         if (e.key == Key::Enter) e.Stop(), field->Set("");
@@ -139,7 +139,7 @@ TEST_F(ControlsTest, WhatIsTypedAfterTabIsForTheNextField) {
     const auto keyboard = Keyboard::Add("Second");
     keyboard->Type(u'a');
     keyboard->Queue({Key::Tab});
-    keyboard->Type(u'b');  // in a frame that took long
+    keyboard->Type(u'b');  // arrives in the same frame, since that took long
     stage_.Step();
     style->Focus();
     stage_.Step();
@@ -201,7 +201,7 @@ TEST_F(ControlsTest, FingersScrollByDragging) {
         };
         touch(from, TouchPhase::Began), touch(to, TouchPhase::Moved), touch(to, TouchPhase::Ended);
     };
-    drag(80, 75);  // a hand is never still
+    drag(80, 75);  // a finger also moves sideways a little
     EXPECT_EQ(taps, 1);
     EXPECT_EQ(view->Offset().y, 0);
     drag(80, 20);
@@ -251,7 +251,7 @@ TEST_F(ControlsTest, ScrollViewsShowAPartOfTheirContent) {
     for (int i = 0; i < 10; i++) view->AddNew<Element>()->Inline().Height(30);
     int moves = 0;
     view->Down().On<Changed<float>>([&](auto&) { moves++; }, Phase::Down);
-    view->ScrollTo({0, 50});  // before it was ever laid out
+    view->ScrollTo({0, 50});  // before the first layout
     stage_.Step(2);
     EXPECT_EQ(view->Offset(), Vec2(0, 50));
     EXPECT_EQ(view->Down().High(), 200);

@@ -7,7 +7,7 @@
 namespace engine::ui::doc {
 
 Ptr<Element> BuildTree(std::string_view text) {
-    std::vector<Ptr<Element>> path;  // the last one of each depth
+    std::vector<Ptr<Element>> path;  // the latest element of each level of the tree
     while (!text.empty()) {
         const std::size_t end = std::min(text.find('\n'), text.size());
         const std::string_view line = text.substr(0, end);

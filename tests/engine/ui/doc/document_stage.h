@@ -8,17 +8,17 @@
 
 namespace engine::ui::doc {
 
-// Elements from a short text: a line for each, with a space more than its parent and then its inline style.
+// Creates elements from a text. Each line is one element with its inline style, indented by one more space than its parent.
 //     "flex-direction:row\n width:50\n flex-grow:1"
 Ptr<Element> BuildTree(std::string_view);
 
-// A panel as large as the screen, a unit a pixel, with one document.
+// A panel with one document. It has the size of the screen, and one unit is one pixel.
 class DocumentStage : public testing::Test {
 protected:
     explicit DocumentStage(Size = {400, 300}, Drawing = Drawing::Off);
     ~DocumentStage() override;
 
-    Element& Open(Ptr<Element>);  // alone, filling the panel. It is laid out
+    Element& Open(Ptr<Element>);  // shows only this element, as large as the panel, and computes its layout
     void AddRules(std::string_view sheet);
 
     Stage stage_;

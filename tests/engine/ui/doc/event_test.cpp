@@ -13,7 +13,7 @@
 namespace engine::ui::doc {
 namespace {
 
-// A box in a row in the root, which is 400 x 300. All write into one log.
+// The root, which is 400 x 300, contains a row with a box. All of them write their events into one log.
 class EventTest : public DocumentStage {
 protected:
     EventTest() {
@@ -23,7 +23,7 @@ protected:
         names_ = {{root_.get(), "root"}, {row_.get(), "row"}, {box_.get(), "box"}};
     }
 
-    ~EventTest() override { DestroyNow(&document_); }  // while its listeners can still write
+    ~EventTest() override { DestroyNow(&document_); }  // destroyed first, while its listeners can still write into the log
 
     template <class E> void Note(const char* what, std::initializer_list<Element*> elements) {
         for (Element* element : elements)
@@ -89,7 +89,7 @@ TEST_F(EventTest, EnterAndLeaveOnlyTheirTarget) {
     EXPECT_EQ(Take(), "row<in row>in box<in box>in ") << "children of what lets pointers through take them";
 }
 
-// As when a panel opens under it, or the player comes back to the window.
+// The mouse may be seen again because a panel opens under it, or because the player comes back to the window.
 TEST_F(EventTest, AMouseThatRestsHasNotMovedWhenItIsSeenAnew) {
     int moves = 0;
     row_->On<PointerMove>([&](auto&) { moves++; });
@@ -109,7 +109,7 @@ TEST_F(EventTest, AMouseThatRestsHasNotMovedWhenItIsSeenAnew) {
     EXPECT_EQ(moves, 2) << "it moved while nothing was here";
 }
 
-// However it ends, the loss of a capture is told once.
+// However a capture ends, its end must be reported exactly once.
 TEST_F(EventTest, CaptureEndsOnceInEveryWay) {
     int lost = 0, moves = 0;
     box_->On<PointerDown>([&](auto& e) { box_->Capture(e.pointer); });
@@ -152,7 +152,7 @@ TEST_F(EventTest, ClickFollowsTheReleaseOverWhatWasPressed) {
     stage_.Release();
     EXPECT_EQ(Take(), "root<click row<click row>click root>click ") << "they only have the row in common";
 
-    // A scroll view that took a drag over gets it, and may swallow it.
+    // A scroll view that has captured the pointer gets the drag, and can stop its event from going on.
     const Listener drag = row_->On<PointerMove>([&](auto& e) { row_->Capture(e.pointer); }, Phase::Down);
     stage_.Press(Screen(10, 10));
     stage_.Point(Screen(15, 10));
@@ -231,7 +231,7 @@ TEST_F(EventTest, FingersHaveNumbersOfTheirOwn) {
     stage_.Step();
 }
 
-// Panels and other surfaces share one order; what lets pointers through hands them on.
+// Panels and other surfaces are sorted together. Those that don't react to pointers pass them on to the next.
 TEST_F(EventTest, TheNearestSurfaceGetsThePointer) {
     class Canvas final : public Surface {
     public:
@@ -274,7 +274,7 @@ TEST_F(EventTest, TheNearestSurfaceGetsThePointer) {
     EXPECT_FALSE(dialog.Root());
 }
 
-// Tours tap by name or text, through the same road as a finger.
+// Tours click on elements by their name or text. They use the same way as a real finger.
 TEST_F(EventTest, ToursFindElementsAndTexts) {
     const auto button = root_->AddNew<Button>("Play now");
     button->SetName("play_button");

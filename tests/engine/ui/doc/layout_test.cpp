@@ -17,11 +17,11 @@ namespace {
 
 struct Case {
     const char* what;
-    const char* tree;      // a line an element, indented under its parent, with its inline style
-    const char* expected;  // x y width height of each, in order
+    const char* tree;      // one line for each element with its inline style, indented under its parent
+    const char* expected;  // x, y, width and height of each element
 };
 
-// In a panel of 400 x 300.
+// The panel has 400 x 300 units.
 constexpr Case kCases[] = {
     {"a column stretches what lies in it", "\n height:50\n height:70", "0 0 400 50|0 50 400 70"},
     {"grow shares what is left", "\n height:100;flex-grow:1\n height:50;flex-grow:3", "0 0 400 138|0 138 400 162"},
@@ -153,13 +153,13 @@ TEST_F(LayoutTest, FromTheRightEachTreeIsMirrored) {
         const std::vector<Rect> turned = Places(root, true);
         for (std::size_t i = 0; i < before.size(); i++) {
             if (before[i].width == 0) continue;                     // it may be hidden
-            EXPECT_NEAR(turned[i].x, before[i].x, 1) << test.what;  // whole pixels
+            EXPECT_NEAR(turned[i].x, before[i].x, 1) << test.what;  // positions are rounded to whole pixels
             EXPECT_NEAR(turned[i].width, before[i].width, 1) << test.what;
         }
     }
 }
 
-// What was laid out step by step must lie where it would lie if it were new.
+// After a series of changes, each element must be where it would be in a new layout.
 TEST_F(LayoutTest, ChangesGiveTheSameAsABeginning) {
     Element& root =
         Open(BuildTree("flex-direction:row\n flex:1;padding:5%\n  height:20\n  flex-grow:1\n width:30%\n  height:50%"));
@@ -217,7 +217,7 @@ TEST_F(LayoutTest, IsUnknownBeforeAndTellsItsChanges) {
     std::vector<Rect> now;
     element->On<GeometryChanged>([&](GeometryChanged& e) {
         now.push_back(e.now);
-        element->Inline().MaxHeight(50);  // settles in the same frame
+        element->Inline().MaxHeight(50);  // the layout is settled within the same frame
     });
     Open(element);
     EXPECT_EQ(now, (std::vector<Rect>{{0, 0, 400, 300}, {0, 0, 400, 50}}));

@@ -10,7 +10,7 @@ namespace {
 
 using StyleTest = DocumentStage;
 
-// A value for each property, which is not the one it has at first.
+// One value for each property, which differs from its default.
 constexpr std::pair<const char*, const char*> kValues[] = {
     {"display", "none"},
     {"visibility", "hidden"},

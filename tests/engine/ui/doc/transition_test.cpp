@@ -37,7 +37,7 @@ TEST_F(TransitionTest, MovesToTheSheetsNewValueAndTellsItsEnd) {
     EXPECT_EQ(Opacity(), 1) << "it begins in this frame";
     stage_.Step(6);
     EXPECT_NEAR(Opacity(), 0.5f, 0.02f);
-    card_->Class("away", false);  // turns back from where it is
+    card_->Class("away", false);  // the transition is reversed from its present state
     stage_.Step(7);
     EXPECT_NEAR(Opacity(), 0.75f, 0.05f);
     EXPECT_EQ(ended_, "");
@@ -46,7 +46,8 @@ TEST_F(TransitionTest, MovesToTheSheetsNewValueAndTellsItsEnd) {
     EXPECT_EQ(ended_, "opacity ");
 }
 
-// How screens play an entrance: both states are seen, so there is something to move between.
+// Screens animate their entrance by removing a class after a moment. Both states must be noticed, since there would be no
+// animation otherwise.
 TEST_F(TransitionTest, AClassTakenOffAfterAMillisecondPlays) {
     card_->Class("start");
     card_->After(1, [this] { card_->Class("start", false); });

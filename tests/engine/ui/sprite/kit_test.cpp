@@ -20,7 +20,7 @@ namespace {
 
 constexpr std::string_view kGestures[] = {"none", "press", "release", "tap", "move", "off", "releaseOff", "drag"};
 
-// A screen of 800 x 400 pixels: 200 are a unit.
+// A screen of 800 x 400 pixels, on which 200 pixels are one unit.
 struct Menu : testing::Test {
     Menu() {
         Kit::scale = 0.5f;

@@ -20,8 +20,8 @@ struct Wreck : engine::EngineTest {
     using EngineTest::Frame;
 };
 
-// A heavy hit on all parts of a body that tears it, and the first frame after that. All of it must stay below 4 ms, also the
-// very first time, when the parts get to know their meshes.
+// A heavy hit on all parts of a body, which tears it, and the frame after that. Both must take less than 4 ms, also the
+// first time, when the parts analyse their meshes.
 void HeavyHit(benchmark::State& state) {
     const bool first = state.range(0);
     Wreck engine;
@@ -36,7 +36,8 @@ void HeavyHit(benchmark::State& state) {
             body->Add<engine::Body>().SetKinematic(true);
             Wreck::Frame();
             for (DamageTarget* part : body->GetAll<DamageTarget>(engine::Where::Below)) part->RegisterAnchor({}, 1, 1);
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));  // as a truck is prepared long before it crashes
+            // Time to prepare, which a truck always has before its first crash.
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
         }
         const auto parts = body->GetAll<DamageTarget>(engine::Where::Below);
         for (DamageTarget* part : parts) part->RestoreTarget();

@@ -29,7 +29,7 @@ TEST_F(DamageTest, AWallDentsTheFrontAndNothingElse) {
         const float moved = Distance(whole[i], dented[i]);
         deepest = std::max(deepest, moved);
         if (whole[i].z < 0.5f) EXPECT_EQ(moved, 0) << "at the back";
-        // Folds may add to a dent, but nothing sticks out.
+        // Folds may enlarge a dent, but nothing may stick out.
         EXPECT_LT(moved, 2 * shell_.maxDeform) << "a spike";
     }
     EXPECT_GT(deepest, 0.15f);
@@ -57,9 +57,9 @@ TEST_F(DamageTest, ARecordGivesTheSameShape) {
     EXPECT_LT(repeat(), 0.01f);
     EXPECT_EQ(shell_.Get<MeshFilter>()->SharedMesh()->Data().indices, torn);
 
-    record.meshState.clear();  // as if it were of another mesh: then the hits count
+    record.meshState.clear();  // as if the state belonged to another mesh. Then the recorded hits are repeated
     EXPECT_LT(repeat(), 0.001f);
-    EXPECT_FALSE(shell_.HasHits());  // repeated, not recorded once more
+    EXPECT_FALSE(shell_.HasHits());  // repeating them doesn't record them again
 }
 
 TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
@@ -81,7 +81,7 @@ TEST_F(DamageTest, AHeavyBlowTearsAPieceOutAndRepairPutsItBack) {
     };
     EXPECT_GT(torn(), 3);
     EXPECT_GE(pieces(), 1);
-    Run(2);  // it flaps about, and harms nobody
+    Run(2);  // the loose part moves, but damages nothing
     EXPECT_LT(truck_.GetTransform().Position().y, 2);
 
     shell_.RestoreTarget();
@@ -132,12 +132,12 @@ TEST_F(DamageTest, ALostWheelRollsOnAndComesBack) {
     truck_.front->SetVelocity({0, 0, 8});
     truck_.back->SetVelocity({0, 0, 8});
     EXPECT_EQ(damage_.RemoveWheel(1, false), &wheel);
-    EXPECT_EQ(damage_.RemoveWheel(1, false), &wheel);  // once is enough
+    EXPECT_EQ(damage_.RemoveWheel(1, false), &wheel);  // the wheel is removed only once
     EXPECT_EQ(damage_.destroyedWheels, 1);
     EXPECT_TRUE(damage_.NeedsRepair());
     Run(1);
     EXPECT_GT(wheel.GetTransform().Position().z, 4);
-    EXPECT_GT(wheel.GetTransform().Position().y, 0.3f);  // on its tyre
+    EXPECT_GT(wheel.GetTransform().Position().y, 0.3f);  // it lies on its tyre
 
     damage_.ResetFailures();
     Run(1);
@@ -192,7 +192,7 @@ TEST_F(DamageTest, AWheelComesOffOnlyWhereFailuresAreOn) {
     damage_.failuresEnabled = false;
     EXPECT_FALSE(hitHard());
     damage_.failuresEnabled = true;
-    EXPECT_FALSE(hitHard());  // nothing fails in the first half minute of hard driving
+    EXPECT_FALSE(hitHard());  // in the first half minute of hard driving, nothing fails
     damage_.RaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true);
     EXPECT_TRUE(damage_.wheels[0]->broken);
     EXPECT_FALSE(damage_.TryRaiseFailure(TruckFailureId::Wheel, TruckFailureParam::Pack(0, 1), true));
@@ -293,7 +293,7 @@ TEST(ScrapeStampTest, HasItsFixedForm) {
     for (std::size_t i = 0; i < written.size(); i++) EXPECT_EQ(uint8_t(written[i]), kExpected[i]) << i;
 
     EXPECT_EQ(WriteStamps(ReadStamps(written)), written);
-    // Cut short, of another version, or with a count that promises more than there is.
+    // Data that is cut short, from another version, or with a count larger than its content.
     EXPECT_TRUE(ReadStamps(Span(written).first(19)).empty());
     Bytes other = written;
     other[1] = std::byte{0xFF};

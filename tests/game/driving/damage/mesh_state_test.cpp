@@ -9,7 +9,7 @@
 namespace game {
 namespace {
 
-// The packing of a mesh state is that of zlib without its head of two bytes and its sum of four.
+// Compresses a mesh state like the game: zlib without its header of two bytes and its checksum of four.
 Bytes Packed(const Bytes& plain) {
     Bytes packed(compressBound(plain.size()));
     uLongf size = packed.size();
@@ -68,10 +68,10 @@ TEST_F(MeshStateTest, WhatIsUnsoundDoesNotApply) {
     EXPECT_TRUE(Applies(sound_));
 }
 
-// Spoils the bytes below the packing, where the reader gets far, and lets the truck live with what applies.
+// Damages the data before it is compressed, so that the reader gets far, and lets the truck drive with the result.
 TEST_F(MeshStateTest, FuzzedStatesDoNoHarm) {
     std::vector<MeshBlock> blocks = *UnpackMeshState(sound_);
-    MeshBlock& block = blocks[0];  // short lists, so that counts and seams are hit often
+    MeshBlock& block = blocks[0];  // short lists, so that the damage often hits counts and seams
     block.moved.resize(4), block.damaged.resize(4), block.destroyed.resize(4), block.worn.resize(4), block.torn.resize(4);
     MeshBlock::Panel& panel = block.panels.at(0);
     panel.points.resize(3), panel.normals.resize(3), panel.uv.resize(3), panel.uv2.resize(3);

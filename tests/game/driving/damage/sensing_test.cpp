@@ -4,7 +4,7 @@ namespace game {
 namespace {
 
 using Id = TruckFailureId;
-using Strains = std::vector<std::pair<Id, int>>;  // who was told, and of which corner
+using Strains = std::vector<std::pair<Id, int>>;  // the damaged system, and the truck's corner where it was reported
 
 struct Spy final : ITruckFailureModule {
     Spy(TruckFailureId id, Strains& told, bool axleStrikes) : id(id), told(told), axleStrikes(axleStrikes) {}

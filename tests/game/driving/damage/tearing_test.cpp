@@ -10,7 +10,7 @@
 namespace game {
 namespace {
 
-// Adds a flat sheet of squares of 5 cm, with corners of its own.
+// Adds a flat sheet of squares with sides of 5 cm. It shares no corners with other sheets.
 void AddSheet(MeshData& mesh, Vec3 from, int across, int along) {
     const auto row = uint32_t(across + 1);
     for (int z = 0; z <= along; z++)
@@ -44,7 +44,7 @@ struct Sheets {
 TEST(TearingTest, WhatIsCutOffGoesWithThePiece) {
     Sheets strip;
     AddSheet(strip.mesh, {}, 4, 30);
-    AddSheet(strip.mesh, {0, 0, 1.5f}, 4, 30);  // joined only by corners that lie at one place
+    AddSheet(strip.mesh, {0, 0, 1.5f}, 4, 30);  // joined to the rest only because some corners have the same position
     const auto torn = strip.TearOut([](Vec3 p) { return p.z > 1.99f && p.z < 2.21f; });
     EXPECT_EQ(torn.piece.size(), 2 * 4 * 20);
     EXPECT_NEAR(strip.FarthestLeft(), 2, 0.001f);
@@ -169,7 +169,7 @@ TEST_F(PanelTest, AnotherPlayersTruckTearsTooButBreaksOnlyWhenItIsTold) {
 TEST_F(PanelTest, LooksAsBatteredAsBeforeOnceItsTruckIsRepaired) {
     const Ref<SceneObject> panel = &TearAPanel().GetObject();
     const auto isShown = [&] { return shell_.Get<Renderer>()->SharedMaterial()->Keyword("_DAMAGED"); };
-    shell_.Get<Renderer>()->OwnMaterial().SetKeyword("_DAMAGED", true);  // as where it is drawn
+    shell_.Get<Renderer>()->OwnMaterial().SetKeyword("_DAMAGED", true);  // set as in a game that draws pictures
     shell_.RestoreTarget();
     Run(0.1);
     EXPECT_EQ(panel->Get<Renderer>()->SharedMaterial(), shell_.Get<Renderer>()->SharedMaterial());
@@ -244,7 +244,7 @@ TEST_F(DamageTest, ALampFallsWithTheMetalThatItSitsOn) {
     EXPECT_FALSE(isThere());
 }
 
-// Thin plates tremble on the ground for ever, and each of them would cost a body.
+// Thin plates would never stop to tremble on the ground, and each would need a body in physics.
 TEST_F(DamageTest, WhatFellOffComesToRestBecomesSceneryAndMakesRoom) {
     const auto drop = [](Vec3 at) -> SceneObject& {
         SceneObject& plate = SceneObject::Create("Plate");
@@ -261,14 +261,14 @@ TEST_F(DamageTest, WhatFellOffComesToRestBecomesSceneryAndMakesRoom) {
     EXPECT_FALSE(onGround->Get<Body>());
     EXPECT_NEAR(onGround->GetTransform().Position().y, 0.02f, 0.03f);
     const bool stillUp = onRoof->GetTransform().Position().y > 1;
-    EXPECT_EQ(onRoof->Get<Body>() != nullptr, stillUp);  // the truck may drive off below it
+    EXPECT_EQ(onRoof->Get<Body>() != nullptr, stillUp);  // it keeps its body, since the truck may drive away below it
 
     for (std::size_t i = 0; i < Wreckage::most; i++) drop({10 + float(i), 1, 0});
     Run(0.1);
     EXPECT_FALSE(onGround);
 }
 
-// The ground of arenas is a surface without an inside, on which pieces no larger than a hand dance from corner to corner.
+// The ground of arenas is a surface without volume. Pieces no larger than a hand could bounce on it for ever.
 TEST_F(DamageTest, SmallPiecesAndChainsComeToRestOnASurfaceToo) {
     constexpr float kHigh = 20;
     SceneObject& ground = SceneObject::Create("Surface");
@@ -296,7 +296,7 @@ TEST_F(DamageTest, SmallPiecesAndChainsComeToRestOnASurfaceToo) {
     first->GetObject().Add<CharacterJoint>().SetConnected(second.Get());
     chain.Add<Wreckage>();
 
-    // One end has got through the surface, and pulls at the other for ever.
+    // One end of this piece is below the surface, and would pull at the other end for ever.
     SceneObject& caught = SceneObject::Create("Caught");
     const Ref above = &add({0, kHigh + 0.2f, 4}, {0.5f, 0.1f, 0.3f}, &caught.GetTransform());
     const Ref below = &add({0, kHigh - 3.2f, 4}, {0.5f, 0.1f, 0.3f}, &caught.GetTransform());

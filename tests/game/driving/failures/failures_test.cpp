@@ -20,7 +20,7 @@ using Id = TruckFailureId;
 class FailuresTest : public DamageTest {
 protected:
     FailuresTest() {
-        damage_.failuresEnabled = false;  // only what a test breaks
+        damage_.failuresEnabled = false;  // only the failures that a test causes itself
         Run(0.5);
     }
 
@@ -34,10 +34,10 @@ protected:
     }
     Wheel& WheelAt(int corner) const { return *damage_.wheels[corner]; }
 
-    // Pulls away, turns and brakes. Gives where that ends.
+    // Accelerates, turns and brakes. Returns where the truck ends up.
     Vec3 Drive() {
         InputBase& driver = *truck_.inputController;
-        driver.throttle = 0.01f;  // out of reverse
+        driver.throttle = 0.01f;  // leaves reverse gear
         truck_.Respawn({0, 1, 0}, {}, false);
         Run(1);
         driver.throttle = 0;
@@ -57,7 +57,7 @@ protected:
         return truck_.GetTransform().Position();
     }
 
-    // All of the truck that a failure may touch, and that driving leaves alone.
+    // All values of the truck that a failure can change, and that driving doesn't.
     std::string Describe() const {
         std::string text;
         for (const Ref<Wheel>& w : damage_.wheels)
@@ -104,7 +104,7 @@ TEST_F(FailuresTest, EachIsFeltAndLeavesNoTraceAfterARepair) {
         }
         EXPECT_TRUE(damage_.NeedsRepair());
         const float felt = Distance(Drive(), sound);
-        if (id != Id::OilLeak) EXPECT_GT(felt, 0.2f);  // which takes its time
+        if (id != Id::OilLeak) EXPECT_GT(felt, 0.2f);  // an oil leak only shows its effect later
         damage_.ResetFailures();
         const float left = Distance(Drive(), sound);
         EXPECT_LT(left, 0.05f);
@@ -274,7 +274,7 @@ TEST_F(FailuresTest, HardDrivingBreaksSomethingButNotInItsFirstHalfMinute) {
     EXPECT_FALSE(damage_.GetLatchedFailures().empty());
 }
 
-// The modules, fed by hand. The clock of hard driving has run long enough to let first stages through.
+// Tests the failures' modules with given values. The truck has been driven hard for long enough to allow the first failures.
 class StrainTest : public FailuresTest {
 protected:
     StrainTest() {
@@ -282,7 +282,7 @@ protected:
         damage_.failureProneness = 0;
         truck_.drivetrain->SetEnabled(false);
         Rev(35, 0.96f, 180);
-        damage_.failureProneness = 1000;  // as fragile as can be: 2.5
+        damage_.failureProneness = 1000;  // the highest proneness. It is limited to 2.5
         damage_.onFailure = [this](Id id, int param) {
             raised_ = TruckFailure{uint8_t(id), param};
             return true;
@@ -343,7 +343,7 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::to_string(int(info.param.id)); });
 
 TEST_F(StrainTest, PowerOnWheelsThatSpinAwayOrBrakingAtSpeedWearsOutWhatBearsIt) {
-    // One step with these wheels and this torque, as often as it takes.
+    // Repeats a step with these wheel speeds and this torque until the part fails.
     const auto strain = [&](Id id, float leftSpin, float rightSpin, float torque) {
         damage_.ResetFailures();
         damage_.failureProneness = 0;
@@ -353,7 +353,7 @@ TEST_F(StrainTest, PowerOnWheelsThatSpinAwayOrBrakingAtSpeedWearsOutWhatBearsIt)
         truck_.inputController->braking = id == Id::BrakeFade;
         raised_.reset();
         const Subscription steps = Loop::Add(Stage::Physics, 0, [&] {
-            if (raised_) return;  // and leave the wheels at rest, or the truck drives off
+            if (raised_) return;  // the wheels must rest, since the truck would drive off otherwise
             WheelAt(2).angularVelocity = leftSpin, WheelAt(3).angularVelocity = rightSpin;
             if (torque > 0) damage_.DriveSample(0.5f, torque);
             else damage_.WheelSample(WheelAt(3));

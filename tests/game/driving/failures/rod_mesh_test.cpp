@@ -7,7 +7,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Closed, a metre long from the origin along z, and 0.1 m thick.
+// A closed rod, 1 m long from the origin along z, and 0.1 m thick.
 MeshData Rod() {
     MeshData rod;
     for (int i = 0; i < 8; i++) rod.points.push_back({i & 1 ? 0.05f : -0.05f, i & 2 ? 0.05f : -0.05f, i & 4 ? 1.f : 0.f});
@@ -16,7 +16,8 @@ MeshData Rod() {
     return rod;
 }
 
-// Depends on where it is measured from, unless the mesh is closed and all its faces look outwards.
+// The volume, measured from a point. It is the same from all points only if the mesh is closed and all its faces point
+// outwards.
 float Volume(const MeshData& mesh, Vec3 from) {
     float sum = 0;
     for (std::size_t i = 0; i < mesh.indices.size(); i += 3) {

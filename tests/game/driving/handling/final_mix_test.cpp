@@ -1,4 +1,4 @@
-// What reaches the ears of a player, measured where it leaves the game.
+// Measures the final sound that a player hears.
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
@@ -28,7 +28,7 @@ class FinalMix : public TruckTest {
 protected:
     FinalMix() {
         SoundManager::Prewarm();
-        SceneObject& ears = SceneObject::Create("Ears", &truck_->GetTransform());  // where the chase camera is
+        SceneObject& ears = SceneObject::Create("Ears", &truck_->GetTransform());  // at the position of the chase camera
         ears.Add<AudioListener>();
         ears.GetTransform().SetLocalPosition({0, 2.4f, -6.8f});
         truck_->engine->Initialise();
@@ -44,7 +44,7 @@ protected:
         return taken;
     }
 
-    // In a row with the truck, with their engines on.
+    // Seven more trucks in a row beside the player's, with running engines.
     static std::vector<std::unique_ptr<TestTruck>> SevenOthers() {
         std::vector<std::unique_ptr<TestTruck>> others;
         for (int i = 0; i < 7; i++) {
@@ -71,7 +71,7 @@ TEST_F(FinalMix, TheEngineGrowsLouderAndHigherUpToItsTopSpeedAndRestsBehindResul
         const float loudness = now.Loudness(0, 0.4), strokes = now.Strongest(330, 550, 0, 0.4).hertz;
         fmt::print("[ figure   ] {:.0f} km/h: {:.1f} LUFS, peak {:.2f}, {:.0f} Hz\n", speed, loudness, now.Peak(), strokes);
         EXPECT_GT(loudness, idle + 5);
-        EXPECT_LT(now.Peak(), 0.6f);  // there is room for hits, music and the crowd
+        EXPECT_LT(now.Peak(), 0.6f);  // leaves room for hits, music and the crowd
         EXPECT_GT(strokes, before * 1.04f);
         before = strokes;
     }
@@ -85,8 +85,8 @@ TEST_F(FinalMix, TheEngineGrowsLouderAndHigherUpToItsTopSpeedAndRestsBehindResul
     EXPECT_LT(resting, idle - 10);
 }
 
-// Whole runs lie at -17 to -18 LUFS then, and one can play for an evening: neither too loud, nor always the same, nor with a
-// whistle.
+// Whole runs have -17 to -18 LUFS then. The sound must be bearable for a whole evening: not too loud, not monotonous, and
+// without a whistle.
 TEST_F(FinalMix, AnEngineThatIsDrivenForLongStaysPleasant) {
     Run(1);
     truck_.keys.throttle = 1;
@@ -140,7 +140,7 @@ TEST_F(FinalMix, AmongManyTrucksEachCrashIsQuieter) {
         const float together = crash("crashes_of_eight");
         fmt::print("[ figure   ] crashes alone: {:.1f} LUFS, among eight: {:.1f}\n", alone, together);
         EXPECT_LT(together, alone - 2);
-        EXPECT_GT(together, alone - 6);  // still heard over eight engines
+        EXPECT_GT(together, alone - 6);  // the player's engine is still audible among eight
     }
     Run(0.1);
     EXPECT_EQ(SharedLoudness::share, 1);
@@ -185,11 +185,11 @@ TEST_F(FinalMix, TheEngineFollowsThePedalWithoutJumpsOrStairs) {
 
 TEST_F(FinalMix, TheEngineHasAChestAndFadesWhenThePedalIsLetGo) {
     for (AudioSource* wheels : truck_->GetAll<AudioSource>(Where::Below))
-        wheels->mute |= wheels->Name().starts_with("Wheel");  // the engine alone
+        wheels->mute |= wheels->Name().starts_with("Wheel");  // mutes the wheels, to measure only the engine
     Run(1);
     const Recording first = Take("idle", 10);
     truck_.keys.throttle = 1;
-    const Recording throttle = Take("throttle", 10);  // the last of them on the limiter
+    const Recording throttle = Take("throttle", 10);  // at the end, the engine reaches its limiter
     truck_.keys.throttle = 0;
     const Recording letGo = Take("let_go", 10);
     truck_.keys.throttle = 1;
@@ -202,15 +202,15 @@ TEST_F(FinalMix, TheEngineHasAChestAndFadesWhenThePedalIsLetGo) {
 
     EXPECT_GT(throttle.Share(20, 200, 2, 5), 0.3f);
     EXPECT_LT(throttle.Share(20, 200, 2, 5), 0.55f);
-    EXPECT_GT(first.Loudest(0, 3) - first.Quietest(0, 3), 4);  // it lopes
+    EXPECT_GT(first.Loudest(0, 3) - first.Quietest(0, 3), 4);  // the idling engine runs unevenly
     EXPECT_NEAR(first.Loudness(0, 3), second.Loudness(0, 3), 1);
-    EXPECT_GT(throttle.Loudest(7, 10) - throttle.Quietest(7, 10), 4);  // it stutters
+    EXPECT_GT(throttle.Loudest(7, 10) - throttle.Quietest(7, 10), 4);  // the limiter interrupts the engine again and again
     EXPECT_LT(letGo.SteepestFall(0, 3), 3.5f);
     EXPECT_LT(braking.Loudness(0.6, 1.2), throttle.Loudness(4, 6) - 6);
 }
 
 TEST_F(FinalMix, TrucksAreToldApartByTheirEngines) {
-    using Colour = std::array<float, 5>;  // of the energy, what lies in each octave from 60 Hz on
+    using Colour = std::array<float, 5>;  // the share of the energy in each octave from 60 Hz on
     const auto listen = [this](const char* chassis) {
         TestTruck other({40, 0, 0}, {}, 800, nullptr, chassis);
         SceneObject& ears = SceneObject::Create("Ears", &other->GetTransform());

@@ -1,4 +1,4 @@
-// How a truck drives, in figures, each beside what is wanted.
+// Measures how a truck drives, and compares each figure with the wanted range.
 #include <fmt/format.h>
 
 #include <cmath>
@@ -18,7 +18,7 @@ namespace game {
 namespace {
 
 struct Handling : TruckTest {
-    // Prints the figure, and fails outside of what is wanted.
+    // Prints the figure, and fails if it is outside of the wanted range.
     static void Expect(std::string_view what, float figure, float least, float most) {
         const bool fits = figure >= least && figure <= most;
         fmt::print("[ figure   ] {:<58} {:7.1f}   wanted {:g} to {:g}{}\n", what, figure, least, most,
@@ -27,7 +27,8 @@ struct Handling : TruckTest {
     }
 };
 
-constexpr float kWeak = 650, kStock = 800, kStrong = 1950;  // horsepower: the weakest truck as bought, and the best parts
+// Horsepower: the weakest new truck, the stock truck, and one with the best parts.
+constexpr float kWeak = 650, kStock = 800, kStrong = 1950;
 
 TEST_F(Handling, Accelerates) {
     for (const auto& [power, least, most] : {std::tuple{kWeak, 3.f, 4.8f}, {kStock, 2.5f, 4.5f}, {kStrong, 2.f, 3.5f}}) {
@@ -88,7 +89,7 @@ TEST_F(Handling, ReversesSlowly) {
     Expect("km/h in reverse", truck.Speed(), 28, 42);
 }
 
-// A key held so long, and let go.
+// Holds a key for a certain time, and then releases it.
 TEST_F(Handling, LeavesABendWhenTheKeyIsLetGo) {
     for (const float speed : {40.f, 70.f, 100.f}) {
         TestTruck truck({});
@@ -133,7 +134,7 @@ TEST_F(Handling, LeansInABend) {
     }
 }
 
-// Fast on flat ground, and holding keys as they come. Most get away with it.
+// Drives fast on flat ground, and holds random keys. Most trucks must not roll over.
 TEST_F(Handling, TheCarelessRollOver) {
     Random chance(3);
     constexpr int kDrivers = 60;
@@ -156,7 +157,8 @@ TEST_F(Handling, TheCarelessRollOver) {
     Expect("% of the careless who roll over within 15 s", 100.f * float(over) / kDrivers, 3, 35);
 }
 
-// The driver looks ten times a second; the fingers follow 0.2 s later. The aim is a lane that begins 1.5 m to the side.
+// The driver looks ten times a second, and presses keys 0.2 s later. The task is to reach a lane 1.5 m to the side, and to
+// stay on it.
 TEST_F(Handling, ALaneIsHeldWithKeys) {
     for (const float speed : {30.f, 50.f, 70.f, 90.f, 200.f}) {
         TestTruck truck({1.5f, 0, 0}, Quat::Euler({0, 3, 0}));
@@ -169,7 +171,7 @@ TEST_F(Handling, ALaneIsHeldWithKeys) {
                 const float ahead = std::max(12.f, 1.8f * Length(velocity));
                 const float wrong = std::atan2(-at.x, ahead) / kRadians - std::atan2(velocity.x, velocity.z) / kRadians -
                                     0.6f * truck->chassis->Spin().y / kRadians;
-                const float enough = key ? 1 : 2.5f;  // degrees: a key is let go later than it is pressed
+                const float enough = key ? 1 : 2.5f;  // degrees: a key is released later than it is pressed
                 fingers.push_back(frame < 30 || std::abs(wrong) < enough ? 0 : wrong > 0 ? 1 : -1);
                 key = fingers.front();
                 fingers.pop_front();
@@ -194,7 +196,7 @@ TEST_F(Handling, LandsOnItsWheels) {
         }
 }
 
-// What a jump costs: of the speed along the ground, until a second after the wheels touch it.
+// How much of its horizontal speed the truck loses, from the jump until a second after it has landed.
 TEST_F(Handling, LandingsCostSpeed) {
     for (const float height : {1.f, 3.f, 6.f}) {
         TestTruck truck({});
@@ -208,7 +210,7 @@ TEST_F(Handling, LandingsCostSpeed) {
     }
 }
 
-// The best of each kind beside the stock part, with a share that a driver notices within one run.
+// Compares the best part of each kind with the stock part. A driver must notice the difference within one run.
 TEST_F(Handling, EveryPartIsFelt) {
     using enum UpgradeType;
     Database::Open();
@@ -252,7 +254,7 @@ TEST_F(Handling, EveryPartIsFelt) {
         UpgradeType type;
         std::string_view what;
         std::function<float()> measure;
-        float least;  // % of change
+        float least;  // the least change in percent
     };
     for (const auto& [type, what, measure, least] : {
              Row{Engine, "engine: less time over 100 m", secondsOver100m, 10},

@@ -1,4 +1,4 @@
-// What jumps give in shipped arenas: with random keys, and to somebody who knows what the pedals do in the air.
+// Measures jumps in the game's arenas: with random keys, and by a driver who knows what the pedals do in the air.
 #include <fmt/format.h>
 
 #include <cmath>
@@ -22,7 +22,7 @@ namespace {
 struct Jump {
     std::string form;
     Vec3 at, ahead;
-    float half;  // metres along, from the middle to the foot
+    float half;  // half of the jump's length in metres
 };
 
 std::vector<Jump> JumpsOf(const std::string& level) {
@@ -43,7 +43,7 @@ std::vector<Jump> JumpsOf(const std::string& level) {
 }
 
 struct Outcome {
-    float turned = 0;  // degrees of pitch in one flight, nose up above 0
+    float turned = 0;  // degrees by which it has pitched during the flight; positive: nose up
     float high = 0, air = 0;
     bool landed = false;
     std::vector<std::string> tricks;
@@ -56,7 +56,7 @@ struct Jumps : EngineTest, testing::WithParamInterface<int> {
     }
     const std::string level = fmt::format("level_{:02}", GetParam());
 
-    // Over the jump at so many km/h. From the take-off on, `fly` has the keys.
+    // Drives over the jump with so many km/h. During the flight, `fly` presses the keys.
     Outcome Go(const Jump& jump, float speed, float aside, const std::function<void(TestTruck&, const Outcome&)>& fly) {
         const Vec3 right{jump.ahead.z, 0, -jump.ahead.x};
         TestTruck truck(jump.at - jump.ahead * (jump.half + 16) + right * aside + Vec3::Up() * 4, Quat::Look(jump.ahead));
@@ -70,7 +70,7 @@ struct Jumps : EngineTest, testing::WithParamInterface<int> {
         bool flown = false;
         float turned = 0, air = 0;
         const float ground = truck.Place().y;
-        int since = 0;  // frames since the touchdown
+        int since = 0;  // frames since it has landed
         for (int frame = 0; frame < 9 * 60 && since < 100; frame++) {
             const bool up = truck.WheelsDown() == 0;
             if (outcome.air > 0.4f && (truck.WheelsDown() > 1 || truck.Tilt() > 80) && (truck.Place().y < ground + 4))
@@ -121,7 +121,8 @@ TEST_P(Jumps, WithRandomKeys) {
     EXPECT_GE(10 * flips, runs) << "every tenth jump flips";
 }
 
-// Keeps the nose a little up on plain jumps. Off a flip ramp it holds the throttle, until the turn is nearly whole.
+// An experienced driver. On plain jumps he keeps the nose slightly up. On a ramp for flips he holds the throttle until the
+// truck has almost turned over.
 struct Sense {
     bool flip;
     float turned = 0;
@@ -164,7 +165,7 @@ TEST_P(Jumps, WithSense) {
 
 INSTANTIATE_TEST_SUITE_P(Arenas, Jumps, testing::Range(1, 41, 3));
 
-// Off ramps that are there for it, at the right speed.
+// Ramps that were built for flips, with the right speed.
 struct FlipRamps : Jumps {};
 TEST_P(FlipRamps, ThePedalsDecide) {
     int runs = 0, stood = 0, idle = 0;

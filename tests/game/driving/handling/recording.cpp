@@ -14,7 +14,7 @@ namespace game {
 namespace {
 
 constexpr double kRate = engine::Audio::kRate, kStep = 0.01;
-constexpr std::size_t kWindow = 4096;  // samples of one spectrum
+constexpr std::size_t kWindow = 4096;  // samples that are analysed together
 
 struct Biquad {
     double b0, b1, b2, a1, a2;
@@ -26,7 +26,7 @@ struct Biquad {
     }
 };
 
-// The filters of ITU-R BS.1770, for 48,000 a second.
+// The loudness filters of ITU-R BS.1770, for 48,000 samples a second.
 constexpr Biquad kHead{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585};
 constexpr Biquad kDeep{1, -2, 1, -1.99004745483398, 0.99007225036621};
 
@@ -65,8 +65,9 @@ float Recording::Peak() const {
 }
 
 float Recording::TruePeak() const {
-    constexpr int kReach = 8, kPoints = 4;  // samples on either side that shape the wave; points from one to the next
-    const float loud = Peak() / 2;          // what lies beside quieter ones is no peak
+    // Samples on both sides from which the wave between two samples is computed; computed points between two samples.
+    constexpr int kReach = 8, kPoints = 4;
+    const float loud = Peak() / 2;  // only loud places are examined, since the peak can't be beside quiet samples
     double peak = Peak();
     for (std::size_t i = 2 * kReach; i + 2 * kReach < sound_.size(); i++) {
         if (std::abs(sound_[i]) < loud) continue;
@@ -102,7 +103,7 @@ float Recording::Quietest(double from, double to, double window) const {
 }
 
 float Recording::SteepestFall(double from, double to, double within) const {
-    constexpr double kWindow = 0.1;  // or single strokes would count
+    constexpr double kWindow = 0.1;  // seconds; with less, single strokes of the engine would count
     float most = 0;
     for (double at = from; at + within + kWindow <= to; at += kStep)
         most = std::max(most, Loudness(at, at + kWindow) - Loudness(at + within, at + within + kWindow));
@@ -134,7 +135,7 @@ float Recording::Share(float lowest, float highest, double from, double to) cons
 }
 
 Recording::Tone Recording::Strongest(float lowest, float highest, double from, double to) const {
-    constexpr double kAround = 0.12;  // share of its frequency
+    constexpr double kAround = 0.12;  // the surroundings of a tone, as a share of its frequency
     const std::vector<double> power = Spectrum(from, to);
     const auto place = [](double hertz) { return std::ptrdiff_t(hertz * kWindow / kRate); };
     const auto most = std::max_element(power.begin() + place(lowest), power.begin() + place(highest));

@@ -5,36 +5,38 @@
 
 namespace game {
 
-// A stretch of the final mix, and how it sounds in figures. Loudness is in LUFS: decibels, weighted as ears hear.
+// A recording of the final sound, and its measurements. Loudness is in LUFS: decibels, weighted according to human hearing.
 class Recording {
 public:
-    explicit Recording(std::span<const float> sound);  // stereo, 48,000 a second
+    explicit Recording(std::span<const float> sound);  // stereo, with 48,000 samples a second
 
     double Seconds() const;
     float Peak() const;
-    float TruePeak() const;  // decibels; also of what the wave does between two samples
+    float TruePeak() const;  // the peak in decibels, including the wave between two samples
 
     float Loudness(double from, double to) const;
     float Loudest(double from, double to, double window = 0.05) const;  // the loudest window of this length
     float Quietest(double from, double to, double window = 0.05) const;
-    float SteepestFall(double from, double to, double within = 0.1) const;  // decibels that it loses in that time
+    // The largest loss of loudness within that time, in decibels.
+    float SteepestFall(double from, double to, double within = 0.1) const;
 
     // The share of the sound's energy between these frequencies, 0 to 1.
     float Share(float lowest, float highest, double from, double to) const;
 
-    // The strongest tone between these frequencies, and how far it stands over what lies around it. Longer stretches are surer.
+    // The strongest tone between these frequencies, and how much louder it is than its surroundings. Longer recordings give
+    // more reliable results.
     struct Tone {
         float hertz = 0, stands = 0;  // decibels
     };
     Tone Strongest(float lowest, float highest, double from, double to) const;
 
-    void Save(const char* name) const;  // as HEARD/name.wav, if there is an environment variable HEARD with a folder
+    void Save(const char* name) const;  // saves it as HEARD/name.wav, if the environment variable HEARD contains a folder
 
 private:
-    std::vector<double> Spectrum(double from, double to) const;  // power, in steps of kRate / kWindow
+    std::vector<double> Spectrum(double from, double to) const;  // the power at each frequency, in steps of kRate / kWindow
 
     std::vector<float> sound_;
-    std::vector<double> power_;  // weighted, added up from the beginning; one more than frames
+    std::vector<double> power_;  // the sum of the weighted power from the start to each frame
 };
 
 }  // namespace game

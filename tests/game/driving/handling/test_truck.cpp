@@ -19,7 +19,8 @@ static TruckRoot& NewTruck(const std::string& chassis) {
     return truck;
 }
 
-// "Type.member=value;..." of all components of that type, or "Part/Type.member=value" of those on objects so called.
+// Sets members: "Type.member=value;..." for all components of that type, or "Part/Type.member=value" for those on objects
+// with that name.
 static void Tune(TruckRoot& truck, std::string_view values) {
     for (const auto part : std::views::split(values, ';')) {
         std::string_view text(part.begin(), part.end());
@@ -52,7 +53,7 @@ TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower, const TruckAsset*
     truck_.Initialise(true);
     truck_.damageController->failuresEnabled = false;
     if (!model) truck_.drivetrain->powerMultiplier = truck_.drivetrain->powerMultiplierOrg = horsepower * 0.0024f + 0.013f;
-    truck_.steerTime = 0.75f, truck_.steerReleaseTime = 0.22f;  // those of sensitivity 0.5
+    truck_.steerTime = 0.75f, truck_.steerReleaseTime = 0.22f;  // the times for the default sensitivity of 0.5
     truck_.MoveToGround(at + Vec3::Up(), rotation);
     truck_.SettleOnSprings();
     for (int frame = 0; frame < 30; frame++) Loop::Step(1 / 60.0);

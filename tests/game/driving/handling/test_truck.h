@@ -6,7 +6,7 @@
 
 namespace game {
 
-// A shipped truck with a body, a new player's steering and somebody at the keys. Speeds in km/h.
+// One of the game's trucks with a body, a new player's steering settings, and a driver who uses keys. Speeds are in km/h.
 // To try values without editing templates, name them: TUNE="CarController.centerOfMassOffset=0,0.4,0;Wheel.radius=0.9"
 class TestTruck {
 public:
@@ -20,17 +20,18 @@ public:
 
     float Speed() const;
     float Heading() const;  // degrees
-    float Tilt() const;     // of its own up from the world's, degrees
-    float Roll() const;     // degrees, to the left above 0
+    float Tilt() const;     // the angle between its own up and the world's, in degrees
+    float Roll() const;     // degrees; positive: to the left
     float NoseUp() const;   // degrees
     engine::Vec3 Place() const;
     int WheelsDown() const;
     bool OnWheels() const { return Tilt() < 50 && WheelsDown() >= 3; }
 
-    void Launch(engine::Vec3 velocity);                 // m/s, with its wheels turning as fast
-    void Accelerate(float speed, float patience = 20);  // until it is that fast, or so many seconds have passed
-    float MetresToAStop(float* dive = nullptr);         // and how far its nose went down, in degrees
-    void Keep(float speed);                             // with the keys, as a player would: call it each frame
+    void Launch(engine::Vec3 velocity);                 // in m/s. Its wheels rotate accordingly
+    void Accelerate(float speed, float patience = 20);  // until it reaches the speed, at most for so many seconds
+    float MetresToAStop(float* dive = nullptr);         // brakes. `dive`: by how many degrees its nose went down
+    // Keeps the speed with the keys, like a player. Call it in each frame.
+    void Keep(float speed);
 
     InputBase& keys;
 

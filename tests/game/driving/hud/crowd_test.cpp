@@ -30,7 +30,7 @@ TEST_F(CrowdTest, CheersOnceInTwentySeconds) {
     Crowd::Applause(High, 6);
     EXPECT_FALSE(source_.IsPlaying());
     Run(12);
-    Crowd::Applause(Low, 6);  // has no clips: seen, not heard
+    Crowd::Applause(Low, 6);  // the test has no sound files, so this only shows the applause
     EXPECT_TRUE(crowd_.Applauding());
     EXPECT_FALSE(source_.IsPlaying());
 }

@@ -17,7 +17,7 @@ protected:
     ~DriveControlsTest() override { UIButtonDrive::rearSteerJoystickMode = false; }
 
     bool Shown(DriveControl control) const { return !hud_.Element(control)->Has("hidden"); }
-    // A finger goes down there, as a share of the element's size.
+    // Touches the control at a point, given as a share of its size.
     void Press(DriveControl control, Vec2 share) const {
         const auto element = hud_.Element(control);
         const Rect area = element->World();

@@ -55,7 +55,7 @@ TEST_F(HudTimerTest, ACountdownCallsBackOnce) {
     EXPECT_EQ(calls, 0);
     Run(1);
     EXPECT_EQ(calls, 1);
-    UICountDown::CancelTimer();  // there is none any more
+    UICountDown::CancelTimer();  // harmless without a timer
 }
 
 TEST_F(HudTimerTest, DigitsChangeOnlyWhatTheyMust) {

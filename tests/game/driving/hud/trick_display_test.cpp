@@ -13,7 +13,7 @@ namespace game {
 
 class TrickDisplayTest : public TruckTest {
 protected:
-    // What the machine does when a combo is banked.
+    // Simulates what the trick machine does when a combo is counted.
     void Bank(int times, int score) {
         machine_.total += times * score;
         machine_.bestComboScore = std::max(machine_.bestComboScore, times * score);
@@ -41,7 +41,7 @@ TEST_F(TrickDisplayTest, BankedCombosFlyIntoTheTotal) {
     EXPECT_EQ(Total(), "4,500");
     EXPECT_FALSE(display_.scoreCurrent->Hidden());
 
-    Bank(1, 3000);  // not better than the best: it counts at once
+    Bank(1, 3000);  // counts at once, since it isn't better than the best combo
     Run(0.1);
     EXPECT_EQ(Total(), "7,500");
     machine_.AddPoints(500);
@@ -62,7 +62,7 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     Run(0.2);
     EXPECT_EQ(display_.scoreCurrent->Text() + " x" + display_.multiplier->Text(), "800 x2");
     machine_.onChangedPhase.Raise(truck_, *machine_.tricks[2], TrickPhase::None, TrickPhase::Activated, true);
-    machine_.score = 50;  // the next combo waits until that is read
+    machine_.score = 50;  // the next combo waits until the player could read the last one
     Run(0.4);
     EXPECT_EQ(display_.scoreCurrent->Text(), "0");
     EXPECT_FALSE(display_.scoreCurrent->Hidden());
@@ -70,7 +70,7 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     Run(2.1);
     EXPECT_TRUE(display_.trick->Hidden());
 
-    machine_.onTricking.Raise(truck_, *machine_.tricks[1], 50);  // it still runs, and begins the next combo
+    machine_.onTricking.Raise(truck_, *machine_.tricks[1], 50);  // the tricks continue, and start the next combo
     EXPECT_EQ(display_.trick->Text(), "<color=#FED64C>" + machine_.tricks[1]->name);
     EXPECT_FALSE(display_.trick->Hidden() || display_.multiplier->Hidden());
 }

@@ -18,7 +18,7 @@ constexpr auto Temporary = CacheTier::Temporary, Persistent = CacheTier::Persist
 
 class CacheTest : public EngineTest {
 protected:
-    // Both tiers in folders of their own.
+    // Each of the two caches gets an empty folder.
     CacheTest() {
         Application::Stop();
         Begin();
@@ -95,7 +95,7 @@ TEST_F(CacheTest, KeepsPlainAndProtectedContent) {
     EXPECT_EQ(Read(thumb), "a picture");
 }
 
-// Players have such files on their disks.
+// Players still have files in the old formats.
 TEST_F(CacheTest, FindsAndReadsFilesOfFormerVersions) {
     Files::Replace(InTier(Temporary, "e7c80f376e0619771cad79447bc1074f51d6c43040bafdbd78510aee82630b56"),
                    AsBytes("\xa7\xb6\xd8\x40\x0f\x4b\xf5\x61\xa7"));
@@ -173,7 +173,7 @@ TEST_F(CacheTest, KeepsTheTemporaryTierSmall) {
     FileCache::Maintain();
     EXPECT_EQ(FileCache::counts.evictions, 0) << "exactly at the limit";
 
-    Read(oldest);  // so it is not the oldest any more
+    Read(oldest);  // using it makes it the newest file
     add("newest", 0, 1);
     FileCache::Maintain();
     EXPECT_EQ(FileCache::counts.evictions, 1);
@@ -227,7 +227,7 @@ TEST_F(CacheTest, TakesOverFormerFoldersOnce) {
     for (const std::string_view file : {"TruckIcons/1.jpg", "TruckIcons/1_hd.jpg", "AIGenCache/2.jpg", "TextureCache/3.jpg"})
         Files::Replace(root_ / "data" / file, AsBytes(file));
     Files::Replace(root_ / "data/TextureCache/notes.txt", AsBytes("stays"));
-    std::filesystem::create_directories(root_ / "data/LiveryCache/bad.jpg");  // no file
+    std::filesystem::create_directories(root_ / "data/LiveryCache/bad.jpg");  // a folder in the place of a file
     Begin();
 
     EXPECT_EQ(Read(CacheKeys::LiveryThumb("1")), "TruckIcons/1.jpg") << "scrambled while it was moved";

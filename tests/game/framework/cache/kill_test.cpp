@@ -12,7 +12,7 @@
 #include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
-// Another program writes to the cache as fast as it can, and is killed at any moment.
+// Another process writes to the cache as fast as it can, and is killed at random moments.
 namespace game {
 namespace {
 
@@ -24,11 +24,11 @@ CacheEntry EntryFor(int number, CacheTier tier = CacheTier::Persistent) {
     return FileCache::Get(tier, CacheKeys::LevelDraft(std::to_string(number % kKeys)));
 }
 
-// Large, so that most of the time something is being written.
+// Large contents, so that the process is usually killed while it writes.
 std::string ContentOf(int number) {
     return std::to_string(number) + " " + std::string(std::size_t(2 + number % 3) << 20, char('a' + number % 26));
 }
-int NumberIn(std::string_view content) {  // -1: it is not whole
+int NumberIn(std::string_view content) {  // -1: the content is incomplete
     int number = -1;
     std::from_chars(content.data(), content.data() + content.size(), number);
     return number >= 0 && content == ContentOf(number) ? number : -1;
@@ -47,7 +47,7 @@ int LastWritten(const Path& folder) {
     return last;
 }
 
-// The program that is killed. Among the other tests it has nothing to do.
+// Runs in the process that is killed. As a normal test, it does nothing.
 TEST(KilledProgram, WritesToTheCache) {
     if (!getenv("CACHE_FOLDER")) return;
     const Path folder = getenv("CACHE_FOLDER");

@@ -12,12 +12,12 @@ namespace game {
 
 class LayerStyleTest : public EngineTest {
 protected:
-    static constexpr int kSide = 128;  // so 8 of a style's pixels are one here
+    static constexpr int kSide = 128;  // one pixel of this picture is 8 pixels of the style
     static constexpr Colour kGrey{0.5f, 0.5f, 0.5f}, kRed{1, 0, 0}, kBlue{0, 0, 1}, kClear{};
 
     LayerStyleTest() : EngineTest({.content = {"content"}, .firstScene = false}) {}
 
-    // On a grey disc of radius 32 in the middle.
+    // Draws the style on a grey disc with a radius of 32.
     static Image Draw(const LayerStyle& style) {
         Texture& disc = Texture::Create("Disc", kSide, kSide);
         auto* pixel = reinterpret_cast<Colour32*>(disc.Edit().bytes.data());

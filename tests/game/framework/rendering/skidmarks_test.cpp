@@ -17,7 +17,7 @@ protected:
     static const MeshData& Page(int page) {
         return Find::ByName("/Skidmarks/Page" + std::to_string(page))->Get<MeshFilter>()->SharedMesh()->Data();
     }
-    // What is seen: quads, and the opacity at both ends of each.
+    // The visible quads, with the opacity at both ends of each.
     static List<std::pair<int, int>> Shown(Skidmarks& marks) {
         Run(0.1);
         marks.Update();
@@ -41,7 +41,7 @@ protected:
                                  last_, before_);
     }
 
-    int last_ = -1, before_ = -1;  // of the strip
+    int last_ = -1, before_ = -1;  // the indices of the strip's last points
 };
 
 TEST_F(SkidmarksTest, AStripFadesInAndEndsSoftly) {
@@ -57,8 +57,8 @@ TEST_F(SkidmarksTest, OnlyNeighboursOnTheSameSlopeAreJoined) {
     Skidmarks marks(100);
     EXPECT_TRUE(Lay(marks, {}));
     EXPECT_FALSE(Lay(marks, {0, 0, 0.1f}));
-    EXPECT_TRUE(Lay(marks, {0, 0, 1.6f}));              // too far
-    EXPECT_TRUE(Lay(marks, {0, 0.5f, 2}, {0, 0, -1}));  // up a wall
+    EXPECT_TRUE(Lay(marks, {0, 0, 1.6f}));              // too far from the last point, so a new strip starts
+    EXPECT_TRUE(Lay(marks, {0, 0.5f, 2}, {0, 0, -1}));  // the ground has become a wall
     EXPECT_TRUE(Shown(marks).empty());
     EXPECT_TRUE(Lay(marks, {0, 1, 2}, {0, 0, -1}));
     EXPECT_EQ(Shown(marks).size(), 1u);

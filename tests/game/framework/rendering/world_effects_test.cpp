@@ -27,7 +27,7 @@ protected:
         crate_ = Find::ByName("Crate");
     }
 
-    // The steepest wave, 0 to 127, on the half of the picture that the crate does not lie in.
+    // The steepest wave, 0 to 127, in the half of the picture without the crate.
     int WavesFarAway() const {
         const Temporary copy({.width = 128, .height = 128, .format = Format::Data});
         Graphics::Copy(*water_->Get<Renderer>()->SharedMaterial()->Get<Texture*>(Property("_WorldNormal")), &*copy);

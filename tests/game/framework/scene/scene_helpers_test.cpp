@@ -17,7 +17,7 @@ using namespace engine;
 
 class SceneHelpersTest : public EngineTest {
 protected:
-    // Draws a box of these half sizes around its own place.
+    // Adds a visible box around its own position. `half`: half of its size.
     static SceneObject& Box(std::string name, Transform* parent, Vec3 at, Vec3 half) {
         SceneObject& object = SceneObject::Create(std::move(name), parent);
         object.GetTransform().SetLocalPosition(at);
@@ -58,7 +58,7 @@ TEST_F(SceneHelpersTest, BoxesHoldWhatIsDrawn) {
     ExpectBox(GetRendererBounds(truck, Where::Here), {100, 0, 0}, {2, 1, 1});
     ExpectBox(UnalignedBounds(nullptr).box, {}, {});
 
-    wheel.Add<LocalBounds>().localBounds = {{}, {0, 0, 5}};  // along x, as it is turned
+    wheel.Add<LocalBounds>().localBounds = {{}, {0, 0, 5}};  // along the x axis, since the wheel is rotated
     ExpectBox(CalculateBoundsInLocalSpace(truck), {2, 0, 0}, {5, 1, 2});
     ExpectBox(CalculateBoundsInLocalSpace(truck, false), {1, 0, 0}, {2, 1, 2});
     truck.Add<LocalBounds>().localBounds = {{1, 2, 3}, {4, 5, 6}};

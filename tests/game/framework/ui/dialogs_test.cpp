@@ -22,7 +22,7 @@ using namespace engine;
 
 namespace game {
 
-// Ready after some frames, or never.
+// A dialog that takes some frames to open, or never opens.
 class SlowDialog final : public UXMLDialog {
 public:
     int framesLeft = 0, clicks = 0;
@@ -117,10 +117,10 @@ TEST_F(DialogsTest, TheBackKeyClosesOnlyTheTopmost) {
     EXPECT_TRUE(upper);
 }
 
-// Dialogs come, go, hide and return in any order, over a menu with a focus of its own.
+// Opens, closes, hides and shows dialogs in random order, above a menu that has its own focus.
 class KeysByChanceTest : public DialogsTest {
 protected:
-    struct Listener final : Behaviour {  // a truck, a menu: whatever lies beneath
+    struct Listener final : Behaviour {  // stands for everything below the dialogs, such as a truck or a menu
         int heard = 0;
         void OnUpdate() override {
             for (const Key key : kKeys) heard += Input::Pressed(key) || Input::Released(key);
@@ -363,7 +363,7 @@ TEST_F(DialogsTest, WorkIsCancelledOnceAndOnlyWhileItMayBe) {
     std::string heard;
     const auto hear = [&](const char* word) { popup->OnDialogCancelled([&heard, word] { heard += word; }); };
     hear("first ");
-    popup->SetCancelButtonAvailable(false);  // before there is a button
+    popup->SetCancelButtonAvailable(false);  // called before the button has been created
     Run(0.1);
     auto& shown = *Find::First<PopupDialog>();
     Press(Key::Escape);
@@ -384,7 +384,7 @@ TEST_F(DialogsTest, APopupThatGoesUnansweredIsNoDecision) {
     const Promise<ConfirmDialogResult> all[] = {ask().WithAssetKey("UI/Nothing").BuildAwaitResult(),
                                                 ask().BuildAwaitResult(&early),
                                                 ask().BuildAwaitResult(nullptr, source.Token())};
-    early->CloseDialog();  // while it opens
+    early->CloseDialog();  // while it is still opening
     Run(0.1);
     EXPECT_EQ(Messages(), Texts{"Sell?"});
     source.Request();
@@ -428,7 +428,7 @@ TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
     Run(0.1);
     const auto& popup = *Find::First<PopupDialog>();
     Screen::SetClipboard("a b c");
-    ButtonOf(popup, "paste").Focus();  // as a click does
+    ButtonOf(popup, "paste").Focus();  // a click does the same
     ButtonOf(popup, "paste").clicked.Raise();
     Press(Key::Enter);
     EXPECT_FALSE(ButtonOf(popup, "enter").Enabled());
@@ -487,7 +487,7 @@ TEST_F(DialogsTest, TextsFollowTheLanguage) {
     DestroyNow(&settings);
 }
 
-// Without content nothing can be shown.
+// Dialogs whose content is missing can't be shown.
 class BrokenDialogsTest : public EngineTest {};
 
 TEST_F(BrokenDialogsTest, LetGoWhoeverWaits) {

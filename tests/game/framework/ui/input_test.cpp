@@ -74,7 +74,8 @@ TEST_F(UiInputTest, OfSmallTargetsTheNearestTakesTheClick) {
     dots.UpdateStyling();
     const Heard<int> clicked(dots.onBubbleClicked);
     Frame();
-    for (const Vec2 at : {Vec2{12, 35}, {8, 35}, {8, 35}, {-20, 90}}) Click(at);  // the chosen one is locked; too far away
+    // The selected element ignores clicks, and the last click is too far away.
+    for (const Vec2 at : {Vec2{12, 35}, {8, 35}, {8, 35}, {-20, 90}}) Click(at);
     EXPECT_EQ(clicked, (std::vector{2, 1}));
 }
 

@@ -15,7 +15,7 @@ public:
 
 class ListsTest : public WidgetStage {
 protected:
-    // Ten items of 100, of which three are seen.
+    // A list of ten items of 100 units, three of which are visible.
     ScrollRectSnapTransition& Line(bool isAcross, SnapAnchor anchor) {
         auto& list = Make<ScrollRectSnapTransition>({}, isAcross ? Vec2{300, 100} : Vec2{100, 300});
         list.horizontal = isAcross, list.vertical = !isAcross, list.anchor = anchor;
@@ -29,7 +29,7 @@ protected:
         Run(0.05);
         return list;
     }
-    static Vec2 PlaceOf(const ScrollRectSnap& list) {  // of its selected item
+    static Vec2 PlaceOf(const ScrollRectSnap& list) {  // the position of the selected item
         const Vec3 at = list.GetCurrentItem()->GetTransform().Position();
         const Vec2 off = Vec2{at.x, at.y} - Pixels({});
         return {std::round(off.x), std::round(off.y)};
@@ -62,7 +62,7 @@ TEST_F(ListsTest, ASlowDragEndsOnTheNearestAndAFlingGoesOn) {
     Run(0.5);
     Point({-130, 0});
     Frame();
-    EXPECT_FALSE(list.IsFocused());  // it glides there, and does not jump
+    EXPECT_FALSE(list.IsFocused());  // it moves there smoothly instead of jumping
     Run(1);
     EXPECT_EQ(std::pair(list.SelectedIndex(), PlaceOf(list)), std::pair(4, Vec2()));
 

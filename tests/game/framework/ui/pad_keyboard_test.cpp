@@ -57,7 +57,7 @@ TEST_F(PadKeyboardTest, FieldsKeepTheirLimitAndTheKeysOfARealKeyboard) {
     EXPECT_FALSE(PadKeyboard::IsOpen());
 }
 
-// A W in a word is no throttle.
+// While a player writes, the letter W must not work as the throttle.
 TEST_F(PadKeyboardTest, LettersMoveNothingWhileSomebodyWrites) {
     const auto isHeard = [&] {
         keyboard_->Queue({Key::W});

@@ -12,7 +12,7 @@
 
 namespace game {
 
-// A canvas with the game's input module, a mouse and a keyboard. Places are pixels from its middle.
+// A canvas with the game's input module, a mouse and a keyboard. Positions are pixels from its middle.
 class WidgetStage : public engine::EngineTest {
 protected:
     using Vec2 = engine::Vec2;
@@ -47,7 +47,7 @@ protected:
     void Click(Vec2 at) const {
         for (const bool isDown : {false, true, false}) Point(at, isDown);
     }
-    void Hold(Vec2 from, Vec2 to, int frames = 10) const {  // leaves the button pressed
+    void Hold(Vec2 from, Vec2 to, int frames = 10) const {  // drags, and keeps the button pressed
         Point(from);
         for (int i = 0; i <= frames; i++) Point(engine::Lerp(from, to, float(i) / float(frames)), true);
     }
@@ -64,7 +64,7 @@ protected:
     const std::shared_ptr<engine::Keyboard> keyboard_ = engine::Keyboard::Add("TestKeyboard");
 };
 
-// Writes down what an event gives.
+// Records the values of an event.
 template <class T> struct Heard : std::vector<T> {
     template <class E> explicit Heard(E& event)
         : listening(event.Add([this](const T& value, auto&&...) { this->push_back(value); })) {}

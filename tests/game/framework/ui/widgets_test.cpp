@@ -124,10 +124,10 @@ TEST_F(WidgetsTest, PickersKeepEachOtherOnOneColourWithoutEcho) {
     group.SetColor({1, 0.5f, 0, 0.5f});
     EXPECT_EQ(hex.Text(), "FF800080");
     Frame();
-    Click({-210 - 170, 0});  // on the ring, opposite to red
+    Click({-210 - 170, 0});  // on the colour ring, opposite to red
     EXPECT_EQ(hex.Text(), "00FFFF80");
     EXPECT_EQ(changes.count, 1);
-    Hold({-210, 0}, {-600, 300});  // out of the square
+    Hold({-210, 0}, {-600, 300});  // drags out of the square
     EXPECT_EQ(hex.Text(), "FFFFFF80");
 
     hex.Select();

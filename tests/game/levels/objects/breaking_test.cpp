@@ -102,7 +102,8 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
     for (const std::string& name : Assets::Names("Props/Crushables/")) {
         if (!name.ends_with(".prop") || name.contains("glass")) continue;
         SceneObject& prop = Put(name.substr(6, name.size() - 11), {0, 0, 25});
-        const bool vehicle = prop.Layer() == Layers::Index("Crushable");  // on those a slow truck may get stuck
+        // Slow trucks may get stuck on cars, so these aren't tested.
+        const bool vehicle = prop.Layer() == Layers::Index("Crushable");
         TruckRoot& truck = NewTruck();
         BeginRun();
         Run(0.5);
@@ -111,7 +112,7 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
         EXPECT_TRUE(passed || vehicle) << name;
         EXPECT_GT(furthest(whole, where(prop)), 0.15f) << name;
         DestroyNow(&truck.GetTransform().Root().GetObject());
-        Frame();  // what it lost goes with it, and would lie in a car that is whole again
+        Frame();  // removes the broken parts, which would otherwise lie inside the repaired car
         EndRun();
         BeginRun();
         Run(1);

@@ -14,7 +14,7 @@ namespace game {
 
 static const auto& Entries() { return Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list; }
 
-// It does nothing, but stands in levels.
+// This prop has no effect any more, but older levels contain it.
 static constexpr std::string_view kNoLongerOffered = "Props/Zones/score.prop";
 
 TEST_F(PropsTest, TheCatalogueListsEveryRecipeWithAPictureAndAGroup) {
@@ -28,7 +28,7 @@ TEST_F(PropsTest, TheCatalogueListsEveryRecipeWithAPictureAndAGroup) {
     EXPECT_EQ(listed, recipes);
 }
 
-// Every saved number, switch and colour becomes another.
+// Changes every saved number, switch and colour.
 static void Disturb(SceneObject& prop) {
     PropertyMaps maps = SerializationHelper::SaveDataToPropertyMaps(prop);
     for (auto& [data, map] : maps)
@@ -73,7 +73,7 @@ TEST_F(PropsTest, EveryPropComesBackFromALevelFileAsItWasSaved) {
     EXPECT_EQ(logged.messages, "");
 }
 
-// What a prop has made for itself, such as what is seen of a car from afar, is not copied besides.
+// Things that a prop creates for itself, such as a car's simplified mesh, must not be copied in addition.
 TEST_F(PropsTest, ACopyOfAPropConsistsOfAsMuch) {
     const auto editing = Timescale::Set(0);
     const auto parts = [](const SceneObject& prop) {
@@ -83,7 +83,7 @@ TEST_F(PropsTest, ACopyOfAPropConsistsOfAsMuch) {
         return count;
     };
     for (const auto& entry : Entries()) {
-        if (entry->DisplayName() == "Storm Clouds") continue;  // they are as many as chance will have it
+        if (entry->DisplayName() == "Storm Clouds") continue;  // creates a random number of clouds
         SceneObject& prop = SceneObjectUtils::InstantiateProp(entry->asset);
         Frame(), Frame();
         SceneObject& copy = *prop.Get<RuntimeEditableEntity>()->DuplicateEntity();

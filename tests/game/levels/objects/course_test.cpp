@@ -69,7 +69,7 @@ TEST_F(PropsTest, ChecksBlockASaveWhileTheStartIsBadlyPlaced) {
 
     const struct {
         Vec3 place;
-        bool finish, restart, area;  // are valid
+        bool finish, restart, area;  // which of them are valid
     } cases[] = {{{0, 1, 0}, true, true, false},     {{110, 1, 0}, false, true, false}, {{112, 1, 0}, true, true, false},
                  {{100, 60, 0}, false, true, false}, {{200, 60, 0}, true, false, true}, {{210, 1, 0}, true, false, false}};
     for (const auto& [place, finish, restart, area] : cases) {
@@ -133,7 +133,8 @@ TEST_F(PropsTest, AChallengeZoneMeasuresAJump) {
     Put("Ramps/kicker", {0, 0, 35});
     TruckRoot& truck = NewTruck();
     ASSERT_TRUE(DriveTo(truck, 145, 12, [&] {
-        truck.inputController->throttle = truck.GetTransform().Position().y < 2;  // in the air it would turn over
+        // With the throttle pressed in the air, it would turn over.
+        truck.inputController->throttle = truck.GetTransform().Position().y < 2;
         for (std::size_t i = 0; i < zones.size(); i++)
             if (zones[i]->IsPlayerInside(&truck)) zones[i]->Sample(truck, cases[i].type);
     }));
@@ -155,7 +156,8 @@ TEST_F(PropsTest, TheChosenLaneReachesThePreferencesAndTheRace) {
     const ModeOptionsData* const chosen = ModeOptionsCache::GetPersistentData("DRAGRACE");
     ASSERT_TRUE(chosen);
     EXPECT_FALSE(chosen->GetProperty("DragModeOptionOne", true));
-    EXPECT_EQ(chosen->GetProperty("DragModeOptiontwo", 7), 7);  // it is no number
+    // The stored value isn't a number, so the default is returned.
+    EXPECT_EQ(chosen->GetProperty("DragModeOptiontwo", 7), 7);
 }
 
 }  // namespace game

@@ -40,9 +40,9 @@ TEST_F(LightShowTest, ShowsTheSameWheneverItIsSentToATime) {
 
     rig.Drive(2, nullptr);
     const std::vector<Vec3> first = Places(rig);
-    EXPECT_GT(first.size(), 240u + 100);  // confetti, and stars
+    EXPECT_GT(first.size(), 240u + 100);  // confetti and stars
     Run(0.5);
-    EXPECT_EQ(Places(rig), first);  // frames don't move it
+    EXPECT_EQ(Places(rig), first);  // further frames don't move the things
     rig.Drive(5, nullptr);
     rig.Drive(2, nullptr);
     EXPECT_EQ(Places(rig), first);

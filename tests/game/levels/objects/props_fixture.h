@@ -22,13 +22,13 @@ protected:
         return *Put(prop, at).Get<T>(engine::Where::Below);
     }
 
-    static TruckRoot& NewTruck(engine::Vec3 at = {}) {  // as in a run: it knows which wheels are down
+    static TruckRoot& NewTruck(engine::Vec3 at = {}) {  // as in a run, where the truck knows which wheels touch the ground
         TruckRoot& truck = TruckTest::NewTruck(at);
         truck.trickController->Enable();
         return truck;
     }
 
-    static void BeginRun() {  // loose props stand fast until then
+    static void BeginRun() {  // until a run begins, loose props don't move
         Frame(), Frame();
         DynamicPropResetter::InvokeResetAll(true);
         Run(0.1);
@@ -38,7 +38,7 @@ protected:
         Frame();
     }
 
-    // Lets go of it at 5 m: m/s² of the whole truck.
+    // Drops the truck from a height of 5 m. Returns its acceleration in m/s².
     static float Fall(TruckRoot& truck) {
         const std::array bodies{truck.chassis, truck.front, truck.back};
         const auto sinking = [&] {
@@ -55,7 +55,7 @@ protected:
         return (sinking() - before) / 0.2f;
     }
 
-    // Straight ahead at full throttle, until it has come so far north. False: it has not in that time.
+    // Drives straight ahead with full throttle until the truck has come so far north. False: it took too long.
     template <class F = void (*)()>
     static bool DriveTo(TruckRoot& truck, float north, double seconds = 10, F eachFrame = [] {}) {
         truck.inputController->throttle = 1;

@@ -37,7 +37,7 @@ TEST_F(LevelObjectsTest, AnAxleThatEntersARespawnAreaTakesItsTruckAlong) {
     TruckRoot& truck = NewTruck();
     Run(1);
     Point("pit", {100, 1, 0});
-    RespawnArea("pit", {1.7f, 0.84f, 1.72f}, {0.2f, 0.2f, 0.2f});  // inside the front right tyre, and nothing else
+    RespawnArea("pit", {1.7f, 0.84f, 1.72f}, {0.2f, 0.2f, 0.2f});  // touches only the inside of the front right tyre
     Run(1);
     EXPECT_NEAR(truck.GetTransform().Position().x, 100, 2);
     EXPECT_LT(Distance(truck.front->GetTransform().Position(), truck.GetTransform().Position()), 2);

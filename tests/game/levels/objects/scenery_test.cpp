@@ -141,7 +141,8 @@ TEST_F(PropsTest, SnowFallsAroundTheCameraOnly) {
     const ParticleSystem& flakes = Put<ParticleSystem>("Effects/snow");
     Run(0.5);
     ASSERT_GT(flakes.Particles().size(), 1000u);
-    const Bounds square{{60, 12, -20}, {50, 30, 50}};  // not beyond the edge of its box; the wind takes flakes some metres
+    // The flakes stay inside the zone's box, apart from some metres because of the wind.
+    const Bounds square{{60, 12, -20}, {50, 30, 50}};
     EXPECT_TRUE(
         std::ranges::all_of(flakes.Particles(), [&](const Particle& flake) { return square.Contains(flake.place); }));
 }

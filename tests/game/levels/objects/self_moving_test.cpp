@@ -28,7 +28,7 @@ protected:
         object.GetTransform().SetPosition(place);
         return object;
     }
-    static ObjectMovement& Mover(ObjectProfile profile) {  // on a path straight north
+    static ObjectMovement& Mover(ObjectProfile profile) {  // creates an object that moves on a path straight to the north
         auto& mover = At({0, 20, 0}).Add<ObjectMovement>();
         mover.profile = profile, mover.enablePhysics = false;
         for (const float north : {0.f, 20.f, 40.f}) mover.targetPoints.emplace_back(&At({0, 20, north}).GetTransform());
@@ -129,7 +129,7 @@ TEST_F(SelfMoving, ARoofGetsMoreBeamsAsItGrows) {
     }
     EXPECT_EQ(built, 2);
 
-    // A stranger's level may say anything.
+    // A level from a stranger can contain any numbers.
     std::size_t beams = 0;
     for (int i = 0; i < 3; i++) {
         SceneObject& endless = At({});

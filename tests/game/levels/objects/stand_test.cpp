@@ -78,7 +78,8 @@ TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndFromOurOwnServersAlone) {
     EXPECT_EQ(asked, std::vector<std::string>{"https://files.test/flames.png"});
     EXPECT_EQ(stand.SpawnedTruck(), truck);
 
-    // Its author would learn who opens the level, and a large picture takes hundreds of megabytes.
+    // If the picture came from any address, its owner would learn who opens the level. And a large picture takes hundreds of
+    // megabytes.
     const Texture* const flames = livery();
     picture = {.width = 8000, .height = 1, .bytes = Bytes(8000 * 4)};
     for (const char* url : {"https://stranger.test/a.png", "https://files.test/large.png"}) {

@@ -17,7 +17,7 @@ static Body& Ball(Vec3 at) {
 
 TEST_F(PropsTest, AGravityZonePullsItsOwnWay) {
     auto& zone = *Put("Zones/gravity", {}, 90).Get<GravityZoneData>();
-    zone.direction = GravityZoneData::GravityDirection::Left;  // north, as it is turned
+    zone.direction = GravityZoneData::GravityDirection::Left;  // this is the north, since the zone is rotated
     zone.strength = 0.5f;
     const Body& ball = Ball({0, 7, -6});
     Run(1);

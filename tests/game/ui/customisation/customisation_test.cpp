@@ -81,7 +81,8 @@ TEST_F(CustomisationTest, AllValuesOutliveTheTruck) {
     Enter<GameModeMainMenu>();
     Enter<GameModeGarage>();
     PropertyMaps after = Values();
-    for (PropertyMaps* maps : {&before, &after}) maps->erase("reward_customSuspension");  // its pose is measured anew
+    // Ignored, since the suspension's pose is measured again.
+    for (PropertyMaps* maps : {&before, &after}) maps->erase("reward_customSuspension");
     EXPECT_TRUE(before == after);
     EXPECT_EQ(after.at("reward_PartUpgradeColors").at("engineColor4_4"), Value(Colour{0, 1, 0, 1}));
     EXPECT_TRUE(Part<Reward_Flag>().SlotObject(FlagPosition::Left)->ActiveAndEnabled());
@@ -163,7 +164,7 @@ TEST_F(CustomisationTest, DamagedDataDoesNoHarm) {
     for (const Bytes& saved : {cut, Bytes(64, std::byte{0xff}), ToBinary(wild)}) {
         ComeBackWith(saved);
         Run(2);
-        EXPECT_NEAR(Height(), stock, 0.2f);  // on the softest springs there are
+        EXPECT_NEAR(Height(), stock, 0.2f);  // with the softest springs
     }
     EXPECT_EQ(Part<Reward_Tyres>().tyreWidth, -7);
     EXPECT_FLOAT_EQ(Truck().truckBody->GetTransform().LocalScale().x, 0.8f);
@@ -208,7 +209,7 @@ TEST_F(CustomisationTest, AreasOpenWithTheTrucksThatThePlayerOwns) {
     ASSERT_EQ(panel.Children().size(), 1u);
     EXPECT_EQ(panel.Find<doc::Label>({}, "inspector-locked")->Get(),
               "<color=white>BUY </color> 75 <color=white> TRUCKS<br> TO UNLOCK </color> CUSTOM TYRES");
-    EXPECT_FALSE(Part<Reward_CustomSuspension>().IsUnlocked());  // nobody is signed in
+    EXPECT_FALSE(Part<Reward_CustomSuspension>().IsUnlocked());  // locked, since nobody is signed in
 }
 
 TEST_F(CustomisationTest, TheFlexTestTwistsTheAxlesAndLeavesNothingBehind) {
@@ -238,7 +239,7 @@ TEST_F(CustomisationTest, APaintedFlagFliesOnWithoutAConnection) {
     const CacheEntry kept = FileCache::Get(CacheTier::Persistent, CacheKeys::AiFlagKtx2("lion"));
     for (int frame = 0; frame < 2000 && !kept.Exists(); frame++) Run(0.02);
 
-    FileCache::Release(download);  // as it expires
+    FileCache::Release(download);  // as when the cached file expires
     KeptFlags::KeepSides("lion", {.front = {0, 0.5f, 1, 0.4f}, .back = {0, 0, 1, 0.4f}, .told = true});
     Enter<GameModeMainMenu>();
     Enter<GameModeGarage>();
@@ -278,7 +279,7 @@ TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {
                               .power = 1});
     ASSERT_TRUE(pole.Torn());
     Run(3);
-    EXPECT_LT(place().y, rest.y - 0.5f);  // on the ground, or thrown off its edge
+    EXPECT_LT(place().y, rest.y - 0.5f);  // on the ground, or thrown off the stand
 
     DamageTarget::Repair(nullptr, targets);
     Run(2);

@@ -44,7 +44,7 @@ TEST(MaskCanvasTest, AClosedLoopIsFilledAndToldAsAnOutline) {
     EXPECT_EQ(told[0]["points"].List().front().List().size(), 2u);
 }
 
-// What a player has wiped out of a wide picture is as much of it when it stands upright.
+// When a wide picture is turned upright, the part that the player has erased must keep its size.
 TEST(MaskCanvasTest, MarksKeepTheirSizeWhenThePictureIsTurned) {
     MaskStroke stroke{.points = {{0.2f, 0.5f}, {0.8f, 0.5f}}, .radius = 0.09f};
     float aspect = 3;
@@ -71,7 +71,8 @@ TEST(ReferenceLayerTest, APictureFitsItsPanelUndistortedAndTurnsAboutItsMiddle) 
     EXPECT_TRUE(layer.Covers({0.4f, 0.55f}));
 }
 
-// A bonnet lies in two pieces on its texture, and one of them is turned. A picture in its middle covers half of both.
+// On the texture, a bonnet consists of two pieces, one of which is rotated. A picture in the bonnet's middle must cover half
+// of both.
 TEST(PanelPlanTest, APictureRunsOnOverPiecesOfAPanel) {
     constexpr int kSide = 64;
     MeshData body;

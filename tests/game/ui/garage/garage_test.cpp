@@ -73,7 +73,7 @@ TEST_F(GarageTest, TheBodyComesBackWholeAndTheCameraDriftsBackToThePart) {
     EXPECT_EQ(BodyRenderersShown(), 0);
     EXPECT_NEAR(camera.x, 325, 0.1f);
     Run(3);
-    EXPECT_NEAR(camera.x, 335, 0.2f);  // the short way
+    EXPECT_NEAR(camera.x, 335, 0.2f);  // it has turned in the shorter direction
 
     Press("back-button");
     Run(1);
@@ -94,7 +94,7 @@ TEST_F(GarageTest, ADragThatBeganOnAControlLeavesTheTruckAlone) {
         Frame();
         return std::abs(camera.x - before);
     };
-    EXPECT_LT(turned({0.3f, 0.07f}), 0.01f);  // the bar below
+    EXPECT_LT(turned({0.3f, 0.07f}), 0.01f);  // on the bar at the bottom, which doesn't turn the camera
     EXPECT_GT(turned({0.3f, 0.6f}), 1);
 }
 

@@ -10,7 +10,7 @@ namespace game {
 
 class ConfirmDialogTest : public FrontEndTest {
 protected:
-    ConfirmDialogTest() { Click("OK"); }  // the welcome
+    ConfirmDialogTest() { Click("OK"); }  // closes the welcome message
 
     std::vector<int> heard_;
 };

@@ -45,7 +45,7 @@ TEST_F(JukeboxTest, SongsFollowEachOtherInACircle) {
 }
 
 TEST_F(JukeboxTest, APauseKeepsWhatIsLeftOfTheSong) {
-    Jukebox::Pause();  // nothing played: it begins
+    Jukebox::Pause();  // no song is playing, so this starts one
     Run(0.6);
     Jukebox::Pause();
     Run(3);

@@ -55,7 +55,7 @@ TEST_F(PauseMenuTest, KeysChooseAmongTheButtonsOfTheMode) {
     UIPause::SetDelegate([&](PauseMenuAction action) {
         EXPECT_FALSE(UIPause::IsPaused());
         chosen.push_back(action);
-        DestroyNow(&menu_);  // as a mode does that leaves
+        DestroyNow(&menu_);  // a game mode does this when it ends
     });
     UIPause::SetPaused(true);
     for (int i = 0; i < 3; i++) Press(Key::DownArrow);

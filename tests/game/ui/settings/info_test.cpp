@@ -10,7 +10,7 @@ namespace game {
 
 class InfoTest : public FrontEndTest {
 protected:
-    InfoTest() { Click("OK"); }  // the welcome
+    InfoTest() { Click("OK"); }  // closes the welcome message
 };
 
 TEST_F(InfoTest, TheBackKeyLeavesOneScreenAtATime) {

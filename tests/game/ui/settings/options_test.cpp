@@ -16,7 +16,7 @@ namespace game {
 
 class OptionsTest : public FrontEndTest {
 protected:
-    OptionsTest() { Click("OK"); }  // the welcome
+    OptionsTest() { Click("OK"); }  // closes the welcome message
 
     static void Enter(std::string text, std::string button) {
         Run(0.5);
@@ -52,7 +52,7 @@ TEST_F(OptionsTest, ControlsAreKeptWhenItCloses) {
 
 TEST_F(OptionsTest, GraphicsAreSeenAtOnceAndKeptOnlyByApply) {
     UIOptionMenu::Show({}, UIOptionMenu::Graphics);
-    Click("TEXTURES next");  // is at its end
+    Click("TEXTURES next");  // has no effect at the last choice
     Click("TEXTURES previous");
     EXPECT_EQ(Graphics::Settings().droppedMips, 1);
     EXPECT_EQ(Quality::Texture(), TextureQuality::Full);
@@ -66,7 +66,7 @@ TEST_F(OptionsTest, GraphicsAreSeenAtOnceAndKeptOnlyByApply) {
 TEST_F(OptionsTest, ChatIsBehindThePasswordUntilThatIsReset) {
     SceneObject& chat = SceneObject::Create("chat");
     UIOptionParental::BindChat(chat.GetTransform(), true);
-    Preferences::Set(UIOptionParental::PARENT_PASSWORD_KEY, "mud");  // as older versions kept it
+    Preferences::Set(UIOptionParental::PARENT_PASSWORD_KEY, "mud");  // older versions stored the password in this form
 
     UIOptionMenu::Show({}, UIOptionMenu::Parental);
     Click("MODIFY PARENTAL CONTROLS");
