@@ -41,6 +41,6 @@ class UnexpectedErrors final : public testing::EmptyTestEventListener, LogWriter
 
 int main(int count, char** values) {
     testing::InitGoogleTest(&count, values);
-    testing::UnitTest::GetInstance()->listeners().Append(new engine::UnexpectedErrors);  // which owns it
+    testing::UnitTest::GetInstance()->listeners().Append(new engine::UnexpectedErrors);  // the list owns the object
     return RUN_ALL_TESTS();
 }

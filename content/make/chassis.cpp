@@ -45,18 +45,18 @@ public:
              {"Links/RodFLb", "Links/RodFRb", "Links/RodBLb", "Links/RodBRb", "Links/FLR1b", "Links/FRR1b", "Links/BLR1b",
               "Links/BRR1b", "Links/FLR2b"},
              "use Chassis/rod");
-        // Code stretches these three, the shafts and the shocks to 0.8 of their way.
+        // Code shortens these three links, the shafts and the shocks to 0.8 of their length, so they are built longer.
         Show("LongRod", {"Links/FRR2b", "Links/BLR2b", "Links/BRR2b"}, "at 0,0,0 size=1,1,1.25\n  use Chassis/rod");
         std::vector<std::string> shocks;
         for (const char* corner : {"FL", "FR", "BL", "BR"})
             for (const char* one : {"/Front", "/Rear"})
                 shocks.push_back(std::string("Upgrades/Suspension/Shock") + corner + one);
         Show("Shock", shocks, "use Upgrades/suspension_2");
-        for (const std::string tier : {"0", "1", "2", "3", "4"}) {  // looks, which TruckUpgrades puts in their place
+        for (const std::string tier : {"0", "1", "2", "3", "4"}) {  // for each tier, the looks that TruckUpgrades exchanges
             Show("Shock_" + tier, {}, "use Upgrades/suspension_" + tier);
             Show("Axle_" + tier, {}, "use Upgrades/axle_" + tier);
         }
-        const float wheels = size_ * tyre_.Get("radius", kTyreRadius) / kTyreRadius;  // smaller ones turn faster
+        const float wheels = size_ * tyre_.Get("radius", kTyreRadius) / kTyreRadius;  // smaller wheels turn faster
         if (top_ != kTop * wheels)
             text_ += "  Drivetrain finalDriveRatio=" + Text(kFinalDrive * wheels * kTop / top_) + "\n";
         WriteEngine();
@@ -121,7 +121,7 @@ private:
         for (const bool left : {true, false}) {
             Builder builder;
             builder.BeginPart("Chassis/tyre");
-            tyre.reversed = left;  // both sides' treads push the same way
+            tyre.reversed = left;  // so that the treads on both sides push the same way
             BuildTyre(tyre, builder);
             builder.BeginPart("Chassis/rim");
             BuildRim({.radius = 0.476f * tyre.radius, .width = 0.94f * tyre.width}, builder, palette_);
@@ -134,7 +134,7 @@ private:
         WriteTyres("", {.radius = radius, .width = width, .lugs = tyre_.Get("lugs", 17)});
         WriteTyres("_square", {.radius = radius, .width = width, .lugs = 22, .sweep = 0.06f});
         WriteTyres("_deep", {.radius = radius, .width = width, .lugs = 13, .sweep = 0.06f, .depth = 1.7f});
-        Builder bare;  // what a wheel rolls on without its tyre
+        Builder bare;  // what a wheel rolls on when its tyre is gone
         BuildRim({.radius = 0.476f * radius, .width = 0.94f * width}, bare, palette_);
         Add(files_, MeshName("BareRim") + ".mesh", Hull(std::move(bare).Finish().mesh.points));
 

@@ -16,7 +16,7 @@
 namespace game::make {
 namespace {
 
-constexpr int kSize = 96;        // of the font, in pixels
+constexpr int kSize = 96;        // size of the font in pixels
 constexpr int kBolder = 2 * 64;  // 64ths of a pixel: a name is read from far away
 
 // Heavy faces, as in Fonts/Title. A letter comes from the first that has it.

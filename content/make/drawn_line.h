@@ -22,7 +22,7 @@ private:
     static constexpr int kReach = engine::ui::Letters::kReach;
 
     engine::ui::Letters::Coverage field_;
-    float pixel_ = 1;  // in heights of the line
+    float pixel_ = 1;  // size of a pixel, if the line's height is 1
 };
 
 }  // namespace game::make

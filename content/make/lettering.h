@@ -22,7 +22,7 @@ public:
 
 private:
     struct Stroke {
-        Vec2 middle, along;  // along: unit
+        Vec2 middle, along;  // `along` has length 1
         float half;
     };
     struct Letter {

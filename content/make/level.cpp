@@ -21,8 +21,8 @@ namespace game::make {
 namespace {
 
 constexpr float kGrid = 4;      // metres: sizes of arenas are multiples of it
-constexpr float kTile = 32;     // of the ground
-constexpr float kRoom = 15;     // between the lane and the barriers
+constexpr float kTile = 32;     // metres on each side of a piece of the ground
+constexpr float kRoom = 15;     // metres between the lane and the barriers
 constexpr Vec2 kLeast{58, 44};  // half the size of a small arena
 
 constexpr int kParked = 11;                                                      // trucks

@@ -33,7 +33,7 @@ constexpr Take kTakes[] = {
 
 // Makes each moment as loud as its speed asks for, whatever the motor makes of it.
 void Balance(Samples& sound, const Take& take) {
-    constexpr float kDriving = 0.106f;  // of the drive loop, on average
+    constexpr float kDriving = 0.106f;  // the average loudness of the drive loop
     std::vector<double> power{0};
     for (const float x : sound) power.push_back(power.back() + double(x) * x);
     const std::size_t reach = take.run.Loops() ? sound.size() : kRate / 5;  // holds a whole turn of any motor at idle
@@ -84,7 +84,8 @@ template <class T> void Write(engine::Bytes& file, T number) {
 // Two turns of the shaft contain every stroke. Pieces are half as long again: each fades into the next over a third of its
 // length, and there, the same strokes must meet. For each speed, there are two pieces with load and two without.
 engine::Bytes CyclesOf(const Motor& motor) {
-    constexpr float kHertzAtIdle = 26, kStep = 1.15f, kFastest = 6.5f;  // the pitch by which the game asks for them
+    // Pitches of the pieces, by which the game chooses: at idle, the factor from one to the next, and the greatest multiple
+    constexpr float kHertzAtIdle = 26, kStep = 1.15f, kFastest = 6.5f;
     constexpr std::size_t kOfEach = 2;
     struct Cycle {
         int32_t start, length;

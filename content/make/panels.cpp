@@ -21,7 +21,7 @@ static int PanelAt(Vec3 p, Vec3 normal) {
 engine::Image PanelLabels(const engine::MeshData& shell, int size) {
     engine::Image labels{size, size, engine::Format::Data, engine::Bytes(std::size_t(size) * std::size_t(size) * 4)};
     if (shell.uv.size() != shell.points.size() || shell.normals.size() != shell.points.size()) return labels;
-    std::vector<std::byte> ids;  // of the triangles
+    std::vector<std::byte> ids;  // for each triangle, the number of its panel
     for (std::size_t t = 0; t + 2 < shell.indices.size(); t += 3) {
         Vec3 middle, normal;
         for (std::size_t i = 0; i < 3; i++)

@@ -22,7 +22,7 @@ namespace {
 using engine::Mat4;
 
 constexpr int kPictureSide = 128;
-constexpr int kRecordings = 5;  // of each sound in Sounds/Hits
+constexpr int kRecordings = 5;  // recordings of each sound in Sounds/Hits
 
 std::string Written(const std::string& value) {
     return value.contains(' ') && value.find_first_of("[{(") == value.npos ? engine::Quote(value) : value;
@@ -61,7 +61,7 @@ public:
 
 private:
     struct Place {
-        std::string path;  // of the object, as its template names it
+        std::string path;  // path of the object in the template
         int level;         // how deep the prop's lines are nested
         Mat4 inPicture;
     };
@@ -202,9 +202,9 @@ private:
     const std::string path_;
     const Tints tints_;
     MadeFiles files_;
-    std::string text_;  // of the template
+    std::string text_;  // the text of the template
     std::map<std::string, Builder::Made> shapes_;
-    std::vector<std::string> tinted_;  // objects
+    std::vector<std::string> tinted_;  // paths of the objects whose colour can be changed
     Builder portrait_;
 };
 

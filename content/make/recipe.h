@@ -18,7 +18,7 @@ Node ReadRecipe(const std::string& name);
 
 void Add(MadeFiles&, std::string name, std::string_view text);
 void Add(MadeFiles&, std::string name, engine::MeshData);
-void AddSeen(MadeFiles&, std::string name, engine::MeshData);  // of ground that nothing touches: rounded to a millimetre
+void AddSeen(MadeFiles&, std::string name, engine::MeshData);  // for ground that nothing touches: rounded to a millimetre
 
 std::string LastName(std::string_view path);  // "engine_3" of "Upgrades/engine_3"
 

@@ -36,8 +36,8 @@ using engine::MeshData;
 struct Arches {
     float radius = 1.01f, base = 1.72f, height = -0.76f, inner = 0.55f;
 };
-constexpr Vec3 kOnChassis{0, 0.65f, 0};         // where the drawing space lies on a chassis
-constexpr std::size_t kMostTriangles = 10'900;  // code that dents keeps them in 16 bits
+constexpr Vec3 kOnChassis{0, 0.65f, 0};         // the origin of the space in which recipes draw, on a chassis
+constexpr std::size_t kMostTriangles = 10'900;  // code that dents bodies keeps them in 16 bits
 
 // Every shape gets room for its wheels, and no floor.
 void CutForWheels(std::vector<Solid>& solids, const Arches& arches) {
@@ -204,8 +204,8 @@ private:
         return surface;
     }
 
-    // Red tells how freely a place gives way: not at all where the frame holds the body, and little over the cage. A car has
-    // neither.
+    // How freely the body gives way at a place, as red: not at all where the frame holds it, and little over the cage. Cars
+    // to be crushed have neither.
     engine::Colour32 GivesWay(Vec3 p) const {
         if (isProp_) return engine::Colour32(255, 255, 255);
         // Changes gradually, since a dent would leave spikes at a sharp border.
@@ -228,7 +228,7 @@ private:
     void WriteShell(const Shape& shape) {
         Skin skin = ShellOf(shape);
         files_.emplace(path_ + "/Paint.webp", WriteWebP(Bake(skin, shape, paints_, texture_)));
-        const Paint bare[] = {[](const Spot& at, Colour& c) {  // what is under the paint
+        const Paint bare[] = {[](const Spot& at, Colour& c) {  // shown where the paint is gone
             c = Shaded({0.47f, 0.44f, 0.42f, 0.35f}, 0.85f + 0.3f * Bumps(at.point * 14, 2));
         }};
         files_.emplace(path_ + "/Primer.webp", WriteWebP(Bake(skin, shape, bare, 256)));
@@ -282,7 +282,8 @@ private:
         place("CockpitPivot", seat.eyes);
         if (seat.open) LeaveOut("CockpitPivot/Dashboard");
         place("OrbitPivot", {0, 0.6f, 0});
-        place("DonutPivot", Vec3{0, -lift_, 0} - kOnChassis);  // where the chase camera looks anyway, or it would jump
+        // Where the chase camera looks anyway; from another place, the view would jump
+        place("DonutPivot", Vec3{0, -lift_, 0} - kOnChassis);
         place("Driver", {});
         place("ExhaustLeft", {-pipes_.x, pipes_.y, pipes_.z});
         place("ExhaustRight", pipes_);
@@ -304,16 +305,16 @@ private:
     }
 
     std::string path_, text_, gadgets_;
-    Vec3 shift_;  // from the drawing space to the body's own
+    Vec3 shift_;  // from the space in which recipes draw to the body's own
     float lift_ = 0;
     int texture_;
-    float cell_;  // metres, of the shell's triangles
+    float cell_;  // metres on each side of the shell's triangles
     bool isProp_ = false, hasBeacon_ = false;
     Arches arches_;
     Node name_, tail_;  // the recipe's lines for both; an empty word: the line is missing
     std::vector<Solid> solids_;
     std::vector<Paint> paints_;
-    std::vector<const BodyFeature*> featureOf_;  // of each paint; nullptr: it belongs to none
+    std::vector<const BodyFeature*> featureOf_;  // for each paint, the feature it belongs to; nullptr: none
     Palette palette_ = StandardPalette();
     Builder trim_;
     std::optional<Seat> seat_;

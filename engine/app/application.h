@@ -21,7 +21,7 @@ struct AppInfo {
 
     Path installed = {};   // where the program lies
     Path persistent = {};  // what must last: saves, preferences
-    Path cache = {};       // what may be lost
+    Path cache = {};       // files that can be made again if they are lost
     Path made = {};        // what was made from recipes; empty: in the cache
     Path log = {};         // the file that the log goes to
 
@@ -42,7 +42,7 @@ void Start(AppInfo);
 void Stop();
 
 const AppInfo& Info();  // complete before the first start-up hook. Any thread
-void Quit();            // after this frame
+void Quit();            // ends the program after this frame
 bool IsFocused();       // the window is not minimised; true when headless
 
 int FrameRate();         // at first 60

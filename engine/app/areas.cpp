@@ -87,7 +87,7 @@ void Nothing(const AppInfo&) {}
 // They start in this order and stop in the reverse one.
 constexpr Area kAreas[] = {
     {[](const AppInfo&) { Types::Start(); }, Nothing},
-    {Nothing, StopGraphics},  // after the assets, which hold textures
+    {Nothing, StopGraphics},  // must stop after the assets, which hold textures
     {StartAssets, Assets::Stop},
     {StartGraphics, Nothing},
     {[](const AppInfo& info) { Audio::Start(!info.headless); }, Audio::Stop},
@@ -98,7 +98,7 @@ constexpr Area kAreas[] = {
     {Nothing, Workers::Join},  // after all other areas have stopped, since nobody waits for the workers then
     {Nothing, Desktop::StopPicking},
     {[](const AppInfo& info) { Web::Start(), NetworkSession::gameVersion = info.version; },
-     Web::Stop},  // first of all to stop: workers may wait for the net
+     Web::Stop},  // stops first of all, since workers may wait for the net
 };
 int started = 0;
 

@@ -117,7 +117,7 @@ void OpenFile(const Path& file) { Open(file); }
 
 namespace {
 
-std::stop_source open{std::nostopstate};  // ends the dialog
+std::stop_source open{std::nostopstate};  // ends the open dialog when another one is asked for
 std::optional<Picked> nextPick;
 
 // The dialogs that desktops bring along, and one that is small enough to be installed for this. All write the path, and end

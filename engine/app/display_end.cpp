@@ -13,7 +13,8 @@ static std::atomic<bool> displayIsGone = false;
 
 bool DisplayIsGone() { return displayIsGone; }
 
-// Xlib ends the program when this returns. So it does not: the exception leads out of the frame, whose loop logs it.
+// Xlib ends the program when this function returns. So it throws instead, and the loop that runs frames catches and logs the
+// error.
 static int LeaveXlib(void*) {
     displayIsGone = true;
     throw Error("The display is gone");

@@ -30,13 +30,14 @@ public:
     using Take = std::function<void(AVPacket&)>;  // its times are in ticks
 
     AVRational Tick() const { return codec_->time_base; }  // seconds
-    AVRational Rate() const { return codec_->framerate; }  // of pictures
+    AVRational Rate() const { return codec_->framerate; }  // pictures a second
     const AVCodecParameters& Describes() const { return *parameters_; }
 
 protected:
     Packer(const AVCodec*, const char* what);
     void Open(const char* what);
-    void Encode(const AVFrame*, const Take&);  // no frame: gives out what it still holds
+    // nullptr: no more frames follow, so it gives out the packets that it still holds
+    void Encode(const AVFrame*, const Take&);
 
     const Codec codec_;
 
@@ -46,13 +47,13 @@ private:
 };
 
 enum class Pace {
-    Film,  // pictures come in even steps
+    Film,  // for a film, whose pictures come in even steps
     Live,  // pictures arrive in real time, so packing must cost little processor time
 };
 
 class PicturePacker : public Packer {
 public:
-    static const AVCodec* Encoder();  // nullptr: the machine has none
+    static const AVCodec* Encoder();  // nullptr: this machine has no encoder for pictures
 
     PicturePacker(const MovieLook&, Pace);
     // `key`: the picture can be shown without those before it
@@ -69,14 +70,15 @@ public:
     void Add(std::span<const float>, const Take&);  // channels lie side by side; any length
     void Finish(const Take&);
 
-    int64_t Next() const { return sent_ + int64_t(waiting_[0].size()); }  // the frame that comes next, as ticks
+    // The number of the next frame, which is its time in ticks
+    int64_t Next() const { return sent_ + int64_t(waiting_[0].size()); }
     void SkipTo(int64_t frame) { sent_ = frame - int64_t(waiting_[0].size()); }
 
 private:
     void Send(bool all, const Take&);
 
-    std::vector<std::vector<float>> waiting_;  // samples of each channel that make no block yet
-    int64_t sent_ = 0;                         // frames
+    std::vector<std::vector<float>> waiting_;  // for each channel, samples that don't fill a block yet
+    int64_t sent_ = 0;                         // frames that were given to the encoder
 };
 
 }  // namespace engine::film

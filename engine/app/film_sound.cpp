@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kMostChannels = 8, kLeastRate = 8'000, kMostRate = 192'000;
 
-// Samples come in many forms, and each channel alone or all side by side.
+// Reads a sample as a number, whatever its format. Channels may lie in separate arrays or side by side.
 float SampleAt(const AVFrame& frame, int channels, int channel, int place) {
     const bool isPlanar = av_sample_fmt_is_planar(AVSampleFormat(frame.format));
     const uint8_t* const data = frame.extended_data[isPlanar ? channel : 0];

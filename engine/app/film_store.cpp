@@ -53,7 +53,7 @@ struct FilmStore::Head {
     uint32_t mark;
     uint64_t room;
     std::atomic<uint64_t> begin, end;
-    Track tracks[2];  // pictures, sound
+    Track tracks[2];  // pictures and sound
 
     std::byte* Ring() { return reinterpret_cast<std::byte*>(this + 1); }
 };
@@ -81,7 +81,7 @@ void Take(const std::byte* ring, uint64_t room, uint64_t place, void* into, std:
 FilmStore::FilmStore(std::size_t room, const Path& path) {
     const std::size_t size = sizeof(Head) + room;
     std::error_code ignored;
-    std::filesystem::remove(path, ignored);  // another film may still lie there, and be read
+    std::filesystem::remove(path, ignored);  // removed first, since another program may still read the old film in this file
     const int file = path.empty() ? -1 : open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     // Reserved now: a page without room on the disk would end the program.
     const bool isFile = file >= 0 && posix_fallocate(file, 0, off_t(size)) == 0;
@@ -117,7 +117,8 @@ void FilmStore::Add(const AVPacket& packet, bool isSound) {
     const uint64_t end = head_->end;
     if (piece.Whole() > head_->room) return;
     while (end + piece.Whole() - head_->begin > head_->room) head_->begin = SecondKey();
-    if (head_->begin == end && !piece.isKey) return;  // a film begins with a whole picture
+    // The first piece must be a whole picture, without which a film can't begin
+    if (head_->begin == end && !piece.isKey) return;
     Put(end, std::as_bytes(std::span(&piece, 1)));
     Put(end + sizeof piece, std::as_bytes(std::span(packet.data, piece.size)));
     head_->end = end + piece.Whole();

@@ -7,8 +7,8 @@
 
 namespace engine::film {
 
-// The packed pictures and sound of a film's last seconds, one after the other in a ring of bytes. These can be the memory of a
-// file: then the film outlives a crash. One thread at a time.
+// The packed pictures and sound of a film's last seconds, one after the other in a ring of bytes. If that memory belongs to
+// a file, the film outlives a crash. One thread at a time.
 class FilmStore {
 public:
     // `room` is in bytes. An empty path: only in memory. Throws an Error if it can't have that much.
@@ -19,7 +19,7 @@ public:
     void Forget(int64_t before);  // drops everything up to the last key picture before this time, in ticks
 
     Bytes Copy() const;                                  // the whole film as one file
-    static bool WriteFilm(Span copy, const Path& film);  // false: nothing is in there
+    static bool WriteFilm(Span copy, const Path& film);  // false: the copy holds no film
 
 private:
     struct Track;

@@ -17,7 +17,7 @@ namespace engine {
 namespace {
 
 std::atomic<bool> called = false;
-static_assert(std::atomic<bool>::is_always_lock_free);  // a signal sets it
+static_assert(std::atomic<bool>::is_always_lock_free);  // a signal handler sets it, and must not wait for a lock
 
 constexpr auto kPatience = std::chrono::seconds(8);  // more than a program takes to leave
 constexpr auto kDies =

@@ -15,7 +15,7 @@ public:
     FolderHold(const FolderHold&) = delete;
     ~FolderHold();
 
-    void SayLeaving();        // whoever comes now waits instead of calling
+    void SayLeaving();        // another program that starts now waits for this one to end, instead of calling it
     static bool WasCalled();  // whether another program has called since the last question
 
     struct InUse : Error {

@@ -10,7 +10,8 @@ double FramePacer::Next(int rate) {
         const auto frame = std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(1.0 / rate));
         due_ += frame;
         std::this_thread::sleep_until(due_);
-        if (Clock::now() > due_ + frame) due_ = Clock::now();  // too late: what was missed is not made up for
+        // A frame was late: the next ones don't hurry to make up for it
+        if (Clock::now() > due_ + frame) due_ = Clock::now();
     }
     const auto now = Clock::now();
     return std::chrono::duration<double>(now - std::exchange(last_, now)).count();

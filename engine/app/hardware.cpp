@@ -162,7 +162,8 @@ void Hardware::Take(const SDL_Event& event) {
             return;
         }
         case SDL_CONTROLLERAXISMOTION: {
-            static_assert(int(PadAxis::RightTrigger) == SDL_CONTROLLER_AXIS_TRIGGERRIGHT);  // the same order
+            // SDL's axes have the same order
+            static_assert(int(PadAxis::RightTrigger) == SDL_CONTROLLER_AXIS_TRIGGERRIGHT);
             const int axis = event.caxis.axis;
             const bool countsDown = axis == SDL_CONTROLLER_AXIS_LEFTY || axis == SDL_CONTROLLER_AXIS_RIGHTY;
             OpenPad& pad = pads_[event.caxis.which];
@@ -172,7 +173,7 @@ void Hardware::Take(const SDL_Event& event) {
         }
         case SDL_CONTROLLERSENSORUPDATE: {
             if (event.csensor.sensor != SDL_SENSOR_ACCEL) return;
-            const float* pull = event.csensor.data;  // m/s², against gravity
+            const float* pull = event.csensor.data;  // acceleration in m/s²; at rest it points up, against gravity
             OpenPad& pad = pads_[event.csensor.which];
             pad.state.tilt = Vec3(pull[0], pull[1], pull[2]) / -SDL_STANDARD_GRAVITY;
             pad.changed = true;

@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-// Textures are named by their paths, which look like nothing else that a material says.
+// Whether a value is the path of a texture: other values are numbers, colours, true or false.
 bool IsPath(const std::string& value) {
     return value.find_first_not_of("#0123456789+-.,e") != value.npos && value != "true" && value != "false";
 }

@@ -52,7 +52,7 @@ private:
     static constexpr int kSeconds = 4;
 
     std::vector<float> samples_;
-    std::atomic<std::size_t> begin_ = 0, end_ = 0;  // counted from the first sample ever
+    std::atomic<std::size_t> begin_ = 0, end_ = 0;  // both count samples since the beginning
 };
 
 // Enough bytes for the most that the encoders can produce.
@@ -163,7 +163,7 @@ struct MovieRing::Impl {
     Heard heard{look.soundRate, look.soundChannels};
     std::vector<float> samples;
     int64_t nextKey = 0;
-    std::jthread thread;  // last: it uses all of the above
+    std::jthread thread;  // must be the last member, since the thread uses all others
 };
 
 MovieRing::MovieRing(const MovieLook& look, double seconds, Path file)

@@ -28,7 +28,7 @@ private:
 
     const Path path_, unfinished_;
     std::unique_ptr<AVFormatContext, Free> film_;
-    std::vector<AVRational> ticks_;  // of each track's packets
+    std::vector<AVRational> ticks_;  // for each track, the length of the ticks in which times of its packets are counted
 };
 
 }  // namespace engine::film

@@ -24,6 +24,6 @@ struct Project {
     static void Describe(Type<Project>&);
 };
 
-inline Project project;  // of the game that runs
+inline Project project;  // that of the game that is running
 
 }  // namespace engine

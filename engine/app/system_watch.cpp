@@ -51,7 +51,7 @@ void SystemWatch::BeginFrame() {
 
 void SystemWatch::TakeWindowEvents() {
     for (SDL_Event event; SDL_PollEvent(&event);) {
-        if (AsksForFullScreen(event)) {  // the game never hears of that key
+        if (AsksForFullScreen(event)) {  // the game isn't told of the key that switches to full screen
             Screen::SetFullScreen(!Screen::IsFullScreen());
             continue;
         }

@@ -23,8 +23,8 @@ constexpr struct {
     int profile, major, minor;
 } kVersions[] = {{"OpenGL ES 3.2", SDL_GL_CONTEXT_PROFILE_ES, 3, 2}, {"OpenGL 4.5", SDL_GL_CONTEXT_PROFILE_CORE, 4, 5}};
 
-// Room on the display beside its panels. A title bar comes on top of a window's size, and is known only later: a window
-// that may not fit with it is maximised, which the desktop does right.
+// The size for a window that fits on the display beside its panels. A title bar comes on top of that, and its height is only
+// known later. So a window that may not fit with it is maximised, which the desktop does right.
 struct Place {
     Size size;
     bool maximised = false;
@@ -71,7 +71,8 @@ void Open(const std::string& title, Size size) {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, profile);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, major);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, minor);
-        SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // the renderer draws into textures of its own
+        // The window needs no depths, since the renderer draws into textures of its own
+        SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
         if (OpenWith(title, size)) return;
         Log::Warning("The window has no " + std::string(name) + ": " + SDL_GetError());
         CloseWindow();

@@ -77,7 +77,8 @@ struct OperationTable {
         Operation self;
         int holders = 1;
         Task<> work;
-        std::function<void(Entry&)> finish;  // throws why it failed; empty: a scene that still loads
+        // Throws the reason if the operation failed; empty for a scene that is still loading
+        std::function<void(Entry&)> finish;
 
         bool isEnding = false, done = false;
         Ref<Object> result;
@@ -104,14 +105,14 @@ struct OperationTable {
     }
     static Operation Add(Entry::Kind, std::function<void(Entry&)> finish, Operation first = {});
     static void Work(Operation, Task<>);
-    static void Finish(Operation);  // nothing, if it has ended or nobody holds it
+    static void Finish(Operation);  // does nothing if the operation has ended, or nobody holds it any more
     static void End(Operation);
     static void Step();
 
     std::map<int32_t, std::unique_ptr<Entry>> entries;
     std::map<std::pair<std::string, const TypeRecord*>, Operation> loads;  // loads that are in use, by path and type
-    std::map<int32_t, Operation> instances;                                // tracked ones, by the id of the object
-    std::vector<AssetFile*> released;                                      // since the last step
+    std::map<int32_t, Operation> instances;  // instances that are tracked, by the id of their object
+    std::vector<AssetFile*> released;        // since the last step
     int32_t last = 0;
     bool inStep = false;
     Subscription step;

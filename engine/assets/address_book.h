@@ -22,7 +22,7 @@ public:
     std::vector<std::string> PathsOf(std::string_view key, const FileList&, bool labels);
 
 private:
-    std::map<std::string, std::string, std::less<>> guids_;        // by path
+    std::map<std::string, std::string, std::less<>> guids_;        // by the path of the asset
     std::map<std::string, std::string, std::less<>> addresses_;    // paths by address
     std::multimap<std::string, std::string, std::less<>> labels_;  // paths by label
     std::map<std::string, std::string, std::less<>> paths_;        // by GUID; of all files

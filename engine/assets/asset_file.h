@@ -23,14 +23,14 @@ struct AssetFile {
     // Main thread.
     Ref<Object> object;
     bool failed = false;
-    bool isShared = false;  // a path or a template brought it in, so it stays
-    int loads = 0;          // by address
+    bool isShared = false;  // loaded by path or for a template, so it is never released
+    int loads = 0;          // how many loads by address are not released yet
 
     // The rest belongs to AssetFiles.
     enum class State { New, Waiting, Running, Unpacked } state = State::New;
     std::any values;
     std::exception_ptr failure;
-    bool taken = false;                // the values went into the object
+    bool taken = false;                // its values were already put into the object
     std::vector<AssetFile*> expected;  // assets that this one will need
 };
 

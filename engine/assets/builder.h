@@ -13,8 +13,8 @@ namespace engine {
 class Component;
 class SceneObject;
 
-// Builds the templates of a plan: first all objects with their components, then what these hold, since that may name any of
-// them. Main thread.
+// Builds the templates of a plan: first all objects with their components, then their settings, since these may refer to any
+// of them. Main thread.
 class Builder {
 public:
     // `first`: an existing object that becomes the first top object
@@ -31,7 +31,7 @@ private:
     void Apply(const Plan::Change&);
 
     std::shared_ptr<const Plan> plan_;
-    std::size_t next_ = 0;  // step
+    std::size_t next_ = 0;  // the next step to do
     std::vector<Ref<SceneObject>> things_;
     std::vector<Ref<Component>> parts_;
     bool taken_ = false;

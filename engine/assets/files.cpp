@@ -72,7 +72,8 @@ Path Exchange(const Path& path, const Path& fresh) {
         if (!taken) return fresh;
         if (!std::filesystem::exists(path)) throw std::filesystem::filesystem_error("Cannot replace", path, taken);
     }
-    // This file system cannot exchange two folders. A crash between the two steps leaves both beside the path.
+    // Here, the file system can't exchange two folders in one step. A crash between the two steps leaves both beside the
+    // path.
     const Path former = BesideOf(path);
     std::filesystem::rename(path, former);
     std::filesystem::rename(fresh, path);

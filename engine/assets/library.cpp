@@ -28,7 +28,7 @@ std::optional<Bytes> Library::ReadFile(std::string_view name) {
 }
 
 const FileKind* Library::KindFor(std::string_view name, const TypeRecord& type) const {
-    const FileKind* any = nullptr;  // takes the files that no other kind knows
+    const FileKind* any = nullptr;  // the kind for files that no other kind knows
     for (const FileKind& kind : kinds) {
         const bool fits = kind.type->Is(type) || (kind.type == &RecordOf<DataAsset>() && type.Is(*kind.type));
         if (kind.extension.empty()) any = fits ? &kind : nullptr;
@@ -117,7 +117,7 @@ Task<> LoadExpected(AssetFile* file) {
     Library& library = Library::Get();
     library.files.Expect(*file);
     std::vector<AssetFile*> needed = co_await Workers::Run([&library, file] { return library.files.FinishAll(*file); });
-    needed.pop_back();  // the file itself
+    needed.pop_back();  // the last one is the file itself
     double end = Time::Real() + kLoadSlice;
     for (AssetFile* next : needed) {
         if (Time::Real() > end) {

@@ -27,8 +27,8 @@ public:
     std::vector<AssetFile*> FilesBelow(std::string_view folder, const TypeRecord&);
 
     // Main thread.
-    Object* Load(AssetFile&);                       // nullptr: it is damaged, and the log says why
-    Object* LoadAs(AssetFile&, const TypeRecord&);  // for good: no address can release it any more
+    Object* Load(AssetFile&);                       // nullptr: the file is damaged, and the log says why
+    Object* LoadAs(AssetFile&, const TypeRecord&);  // loads it for good: releasing it by address no longer destroys it
     // The asset itself, or a component of a template; nullptr: it isn't of this type
     static Object* As(Object*, const TypeRecord&);
     AssetFile* FileOf(const Object&) const;  // nullptr: made by code
@@ -45,7 +45,7 @@ public:
 private:
     const FileKind* KindFor(std::string_view name, const TypeRecord&) const;
 
-    std::unordered_map<int32_t, AssetFile*> loaded_;  // by the id of the object
+    std::unordered_map<int32_t, AssetFile*> loaded_;  // by the id of the asset's object
 };
 
 // Reads a file, and loads all that its asset will ask for. Frames go on meanwhile.

@@ -25,8 +25,8 @@ constexpr const char* kContents = ".contents";  // the folder beside all recipes
 constexpr const char* kOldMark =
     ".contents/old";                      // says that some contents may have no name left. It stays when a program is killed
 constexpr std::string_view kSum = "sum";  // a file that only older folders have: the checksum stands in the first line
-constexpr std::string_view kAbsent = "absent";  // in place of a hash
-constexpr char kNamesMark = '*';                // before the beginning of names that were listed
+constexpr std::string_view kAbsent = "absent";  // stands in place of a hash if a file didn't exist
+constexpr char kNamesMark = '*';                // begins the name in entries that stand for a list of file names
 
 std::string HashOf(const std::optional<Bytes>& content) { return content ? Sha256(*content) : std::string(kAbsent); }
 std::string HashOf(const std::vector<std::string>& names) {

@@ -49,7 +49,7 @@ private:
     struct Making {
         enum class State { New, Running, Made, Failed } state = State::New;
         const Making* waitsFor = nullptr;  // another asset that the maker needs first
-        std::string uses;                  // a line for each thing it read: a hash and its name
+        std::string uses;                  // a line for each file that the maker has read: a hash and the file's name
         bool isWaiting = false;            // in the queue of the helper threads
     };
 

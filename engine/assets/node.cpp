@@ -67,7 +67,7 @@ private:
         return after.starts_with('=') || after.starts_with("->") ? end : 0;
     }
 
-    // A value goes to the next space outside quotes and brackets. One that is a text as a whole loses its quotes.
+    // A value ends at the next space outside quotes and brackets. If all of it is a quoted text, it loses its quotes.
     std::string Next() {
         if (rest_.starts_with('"')) {
             std::string text = Unquote(TakeText());
@@ -75,7 +75,7 @@ private:
             return text;
         }
         const std::string_view from = rest_;
-        std::string open;  // the brackets that are still to come
+        std::string open;  // the closing brackets that must still follow
         while (!rest_.empty() && (rest_[0] != ' ' || !open.empty())) {
             const char c = rest_[0];
             if (c == '"') {

@@ -216,7 +216,7 @@ private:
     const Planner* outer_;
     std::shared_ptr<Plan> plan_ = std::make_shared<Plan>();
     int top_ = 0;
-    std::unordered_map<int, std::vector<int>> partsOf_;  // by object
+    std::unordered_map<int, std::vector<int>> partsOf_;  // the components of each object
     std::vector<PartLine> toRead_;
 };
 

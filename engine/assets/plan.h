@@ -50,7 +50,7 @@ struct Plan {
 
     int Find(int from, std::string_view path) const;  // as in an ObjectName; -1: there is none
 
-    // Any thread. What is wrong costs its line, and is logged. Throws FileError if it is not our text form at all.
+    // Any thread. A wrong line is logged and left out. Throws FileError if the text doesn't have our text form at all.
     static std::shared_ptr<const Plan> Read(std::string_view text, std::string_view name);
     static void DropUsed();  // drops templates that were kept because other templates contain them
 };

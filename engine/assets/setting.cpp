@@ -59,7 +59,7 @@ void Setting::Apply(Target target, AssetReader& reader) const {
     try {
         const std::optional<Value> read = value ? value : reader.Read(given, given.member->Get(target));
         if (read) given.member->Set(target, *read);
-    } catch (const std::exception& error) {  // also what a setter throws
+    } catch (const std::exception& error) {  // includes errors that a setter has thrown
         ReportLine(*given.line, error.what());
     }
 }

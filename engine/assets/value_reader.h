@@ -24,7 +24,7 @@ struct Given {
     std::vector<const Node*> lines;  // the lines below the owner's that begin with the value's name
 };
 
-// Reads values of any type from our text form, as README.md describes it. What is wrong is reported, and costs one value.
+// Reads values of any type from our text form, as README.md describes it. A wrong value is reported and left out.
 class ValueReader {
 public:
     virtual ~ValueReader() = default;
@@ -39,7 +39,7 @@ public:
     bool WasPlain() const { return wasPlain_; }
 
 protected:
-    // An object or asset. None: it cannot be told yet. Throws Error when there is none.
+    // The object or asset with this name. None: it can't be told yet. Throws Error if there is none.
     virtual Value Named(std::string_view name, const TypeRecord&) = 0;
     virtual void Report(const Node& line, std::string_view error) = 0;
 

@@ -75,7 +75,7 @@ Bytes WithoutFiles() {
 
 }  // namespace
 
-// More would need the 64-bit extensions, which not every reader knows.
+// Larger archives would need the 64-bit extensions, which not every program can read.
 constexpr std::size_t kMostFiles = 0xFFFF, kMostBytes = 0xFFFF'FFFF;
 
 struct ZipWriter::Impl {

@@ -66,7 +66,7 @@ public:
 
     const ZipEntry* Next();                        // the next file, until the call after; nullptr: that was all
     std::size_t Read(std::span<std::byte>);        // of this file; 0 at its end
-    Bytes ReadAll();                               // the rest of this file
+    Bytes ReadAll();                               // reads the rest of this file
     std::span<const std::string> Folders() const;  // folders that Next has skipped. Some programs list them as entries
 
 private:

@@ -8,7 +8,8 @@
 namespace engine {
 
 void Limiter::Apply(std::span<float> sound) {
-    constexpr float kBack = 1 / (0.35f * Audio::kRate);  // a third of a second from silence
+    // How quickly the volume comes back, for each frame: from silence it takes a third of a second
+    constexpr float kBack = 1 / (0.35f * Audio::kRate);
     for (std::size_t i = 0; i + 1 < sound.size(); i += 2) {
         const float loudest = std::max(std::abs(sound[i]), std::abs(sound[i + 1]));
         gain_ = std::min(gain_ + kBack, 1.f);

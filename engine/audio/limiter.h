@@ -8,7 +8,7 @@ namespace engine {
 // is quieter stays as it is, to the bit. It adds no delay.
 class Limiter {
 public:
-    static constexpr float kMost = 0.75f;  // between two samples the wave may rise by another decibel
+    static constexpr float kMost = 0.75f;  // not 1, since between two samples the wave may rise by another decibel
 
     void Apply(std::span<float> sound);  // two channels
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kBlock = Voice::kMostFrames;
 constexpr int kFade = Audio::kRate / 200;  // 5 ms: what stops at once clicks
-constexpr std::size_t kMostVoices = 4096;  // beyond that new ones are not heard
+constexpr std::size_t kMostVoices = 4096;  // further voices are not heard
 
 }  // namespace
 
@@ -30,7 +30,7 @@ void Mixer::Give(std::vector<VoiceOrder>& orders, bool paused) {
         hasGiven_ = true;
         givenPause_ = paused;
     }
-    orders.clear();  // frees samples, so outside the lock
+    orders.clear();  // this frees samples, which may take long, so it comes after the lock
 }
 
 const MixerReadings& Mixer::Take() {
@@ -82,7 +82,7 @@ void Mixer::Change(Playing& playing, const VoiceOrder& order) {
     playing.end = order.end;
     const bool paused = order.paused || paused_;
     if (paused && !playing.paused) {
-        const Voice here = playing.voice;  // it goes on from here, not from where the fade ends
+        const Voice here = playing.voice;  // the sound goes on from its present position, not from where the fade will end
         FadeOut(playing, 0);
         playing.voice = here;
     }

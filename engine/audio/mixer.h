@@ -23,8 +23,9 @@ struct VoiceOrder {
     bool loop = false, paused = false;
     int64_t end = kNever;  // in frames of the clock, as `start`
 
-    // These count once, when it is new. A start in the past joins in where it would be by now; a delay begins with the order.
-    double position = 0;  // in frames of the clip
+    // These count only for a new voice. A start in the past joins in where it would be by now; a delay begins when the order
+    // is given.
+    double position = 0;  // position in the clip, in frames
     int64_t start = kNow, delay = 0;
 };
 
@@ -45,9 +46,9 @@ class Mixer {
 public:
     Mixer();
 
-    // Main thread.
-    void Give(std::vector<VoiceOrder>&, bool paused);  // sorted by id. Gives back a used list, to be filled the next time
-    const MixerReadings& Take();                       // the newest
+    // Main thread. Orders must be sorted by id. Gives back a used list, to be filled the next time
+    void Give(std::vector<VoiceOrder>&, bool paused);
+    const MixerReadings& Take();  // what the mixer has reported last
 
     void Render(std::span<float> out);  // two channels
     void Pass(int frames);              // moves all sounds on as Render would, without mixing them

@@ -33,10 +33,10 @@ private:
     Mixer& mixer_;
     Limiter limiter_;
     const bool wantsDevice_;
-    unsigned device_ = 0;  // as SDL counts them; 0: none
+    unsigned device_ = 0;  // SDL's number of the device; 0: none
     double nextTry_ = 0;
 
-    static constexpr int kUnheard = 1024;  // frames
+    static constexpr int kUnheard = 1024;  // frames that are mixed at a time when there is no device
     double owed_ = 0;                      // frames that are due, when there is no device
     float unheard_[2 * kUnheard];
 

@@ -17,8 +17,9 @@ struct Sound {
     std::vector<int16_t> samples;  // channels lie side by side
 };
 
-Bytes PackSound(const Sound&);                 // as FLAC: every sample comes back. Any thread
-Bytes PackMusic(const Sound&, float quality);  // as Ogg Vorbis, a fifth of that: what comes back sounds alike. 0 to 1
+Bytes PackSound(const Sound&);  // as FLAC: every sample comes back. Any thread
+// Packs it as Ogg Vorbis, which takes a fifth of the room of FLAC, and sounds nearly the same. `quality`: 0 to 1
+Bytes PackMusic(const Sound&, float quality);
 
 // Reads WAV, AIFF, FLAC, Ogg Vorbis and MPEG, known by content. Any thread, one at a time. Errors are texts for the log.
 class SoundReader {

@@ -15,15 +15,15 @@ namespace {
 
 int64_t InFrames(double seconds) { return std::llround(seconds * Audio::kRate); }
 
-// One clip that a source plays. The mixer knows it by its id.
+// A clip that the source plays. The mixer knows it by the id.
 struct Playing {
     int64_t id = 0;  // 0: nothing
     Ref<AudioClip> clip;
-    double position = 0;  // in frames of the clip
+    double position = 0;  // position in the clip, in frames
     float scale = 1;
     bool once = false, paused = false;
     int64_t start = VoiceOrder::kNow, delay = 0, end = VoiceOrder::kNever;  // see VoiceOrder
-    int64_t begins = 0;                                                     // by the clock
+    int64_t begins = 0;                                                     // when it begins, by the clock
 
     static int64_t NewId() {
         static int64_t last = 0;
@@ -33,13 +33,13 @@ struct Playing {
 
 std::vector<AudioSource*> sounding;
 std::vector<AudioListener*> listeners;  // the newest last
-Vec3 ear, earsRight = Vec3::Right();    // of the last listener
+Vec3 ear, earsRight = Vec3::Right();    // the place and the right side of the last listener
 
 }  // namespace
 
 struct AudioSource::Impl {
     Ref<AudioClip> clip;
-    double position = 0;  // while nothing plays
+    double position = 0;  // the position that was set while nothing plays
     Playing own;
     std::vector<Playing> once;
 

@@ -9,7 +9,8 @@
 namespace engine {
 namespace {
 
-constexpr double kFastest = 64;  // 16 times the pitch, of a clip at 192,000
+// The highest pitch, 16, for a clip with 192,000 frames a second, which is four times the output's rate
+constexpr double kFastest = 64;
 
 // A smooth curve through b and c, which also depends on a and d.
 float Blend(float a, float b, float c, float d, float t) {

@@ -17,7 +17,7 @@ struct Loudness {
 // Plays a clip for one listener: reads its samples at any speed.
 class Voice {
 public:
-    static constexpr int kMostFrames = 512;  // in one call of Add
+    static constexpr int kMostFrames = 512;  // the most frames that one call of Add can mix
 
     Voice(std::shared_ptr<Samples>, double position, double pitch, bool loop);
 
@@ -25,7 +25,7 @@ public:
     void Add(float* mix, int frames, Loudness from, Loudness to, std::vector<float>& window);
 
     void Pass(int frames);     // moves on without giving sound. A streamed clip isn't asked for samples
-    void Skip(double frames);  // of the output
+    void Skip(double frames);  // moves on by so many frames of the output, without mixing
     double Position() const;   // in frames of the clip
     bool Ended() const;
     void Set(double pitch, bool loop);
@@ -41,10 +41,10 @@ private:
     template <int channels> void Mix(float* mix, int frames, Loudness from, Loudness to, const float* window) const;
 
     std::shared_ptr<Samples> samples_;
-    double position_;  // a streamed one counts on for ever
+    double position_;  // position in the clip; that of a streamed clip never starts again
     double step_ = 1;  // frames of the clip for each of the output
     bool loop_ = false;
-    float last_[4] = {};  // the newest of a streamed clip: the next ones are blended with them
+    float last_[4] = {};  // the newest samples of a streamed clip, which are blended with the next ones
 };
 
 }  // namespace engine

@@ -30,7 +30,7 @@ struct Cancel::State {
     std::vector<std::unique_ptr<Link>> parents;
 
     void Request();
-    bool TryHold() {  // false: its last holder has let go, on another thread
+    bool TryHold() {  // false: its last holder has let go of it on another thread
         int count = holders;
         while (count > 0 && !holders.compare_exchange_weak(count, count + 1)) {
         }

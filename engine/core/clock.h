@@ -7,9 +7,9 @@ namespace engine::detail::Clock {
 
 void BeginFrame(double seconds);
 bool BeginPhysicsStep();  // false: game time has not come that far. Ends the step before
-void Restart();           // everything as at the start of the program
+void Restart();           // puts everything back to how it is when the program starts
 
-void SetStepped(bool);  // real time follows the steps
+void SetStepped(bool);  // true: real time advances with the steps, not with the machine's clock
 bool IsStepped();
 
 void BeginLevel();

@@ -72,7 +72,7 @@ DateTime DateTime::From(const Calendar& c, bool utc) {
 }
 
 DateTime DateTime::FromUnix(double seconds) {
-    constexpr double kMost = 1e12;  // far beyond year 9999
+    constexpr double kMost = 1e12;  // seconds; far beyond year 9999
     const double held = std::isnan(seconds) ? 0 : std::clamp(seconds, -kMost, kMost);
     return {Held(kUnixEpoch + std::llround(held * 1e6) * (kTicksPerSecond / 1'000'000)), true};
 }

@@ -16,7 +16,8 @@ CallStack CallStack::Here(int without) {
     std::array<const void*, 64> calls;
     const std::size_t written = boost::stacktrace::safe_dump_to(1 + without, calls.data(), sizeof(calls));
     CallStack stack;
-    if (written > 1) stack.calls_.assign(calls.begin(), calls.begin() + (written - 1));  // the last one is an end mark
+    // Without the last one, which only marks the end
+    if (written > 1) stack.calls_.assign(calls.begin(), calls.begin() + (written - 1));
     return stack;
 }
 

@@ -45,7 +45,7 @@ public:
     ~Subscription() { End(); }
 
     void End();
-    void Forget();  // leaves the handler to whoever calls it, for good
+    void Forget();  // keeps the handler subscribed, even when this object is gone
 
 private:
     Handler* handler_ = nullptr;

@@ -13,7 +13,7 @@ namespace {
 struct Listener {
     ListenOn where;
     std::function<void(const LogEntry&)> function;
-    std::recursive_mutex running;  // recursive: it may end itself
+    std::recursive_mutex running;  // recursive, since the function may end its own subscription
     bool ended = false;
 
     void Tell(const LogEntry& entry) {

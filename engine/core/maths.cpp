@@ -3,7 +3,7 @@
 namespace engine {
 namespace {
 
-constexpr float kShortest = 1e-5f;              // what Normalise takes for zero
+constexpr float kShortest = 1e-5f;              // Normalise takes shorter vectors for zero
 constexpr float kNearSquared = 9.9999994e-11f;  // squared distance below which vectors count as equal
 constexpr float kNearDot = 0.999999f;           // dot product above which rotations count as equal
 constexpr float kSmallest = std::numeric_limits<float>::denorm_min();
@@ -46,7 +46,7 @@ template <class V> V Damp(V from, V to, V& velocity, float smoothSeconds, float 
 
 Vec3 AnyRightAngle(Vec3 a) { return std::abs(a.x) < 0.9f ? Cross(a, Vec3::Right()) : Cross(a, Vec3::Up()); }
 
-float InCircle(float degrees) {  // [0, 360)
+float InCircle(float degrees) {  // gives the same angle within [0, 360)
     const float turned = degrees < 0 ? degrees + 360 : degrees;
     return turned >= 360 ? 0 : turned;  // a tiny negative angle rounds to 360
 }
@@ -150,7 +150,7 @@ Quat Lerp(Quat a, Quat b, float t) {
 Quat Slerp(Quat a, Quat b, float t) {
     t = Clamp01(t);
     const float cosine = Dot(a, b), side = cosine < 0 ? -1.f : 1.f;
-    if (std::abs(cosine) > 0.9995f) return Lerp(a, b, t);  // too close for the sine below
+    if (std::abs(cosine) > 0.9995f) return Lerp(a, b, t);  // the angle is too small for the division by its sine below
     const float angle = std::acos(std::abs(cosine)), sine = std::sin(angle);
     return Blend(a, std::sin((1 - t) * angle) / sine, b, side * std::sin(t * angle) / sine);
 }

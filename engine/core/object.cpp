@@ -159,7 +159,7 @@ void DestroyNow(Object* object) {
 
 void detail::DestroyRetired() {
     Tables& all = All();
-    for (std::size_t i = 0; i < all.timed.size(); i++)  // OnRetired may add others
+    for (std::size_t i = 0; i < all.timed.size(); i++)  // by index, since OnRetired may add more objects
         if (Time::Reached(all.timed[i].gameTime))
             if (Object* object = all.timed[i].object.Alive()) ObjectTable::Retire(*object);
     std::erase_if(all.timed, [](const TimedDestroy& timed) {

@@ -17,7 +17,7 @@ public:
     double Share();                      // 0 up to, but not, 1
     float Range(float low, float high);  // both ends included
     int Range(int low, int high);        // never `high`, unless it equals `low`
-    Vec3 InSphere();                     // within 1 m
+    Vec3 InSphere();                     // a point within 1 m of the origin
     Vec3 OnSphere();
     Vec2 InCircle();
 

@@ -25,7 +25,8 @@ Task<> AllOf(List<Awaited> all) {
     if (failure) std::rethrow_exception(failure);
 }
 
-// Waits in the lists of all at once. The first to end wakes the task, which leaves the others' lists before it does anything.
+// Waits for all of them at once. The first that ends wakes the task, which then stops waiting for the others before it does
+// anything else.
 struct Awaited::First {
     const List<Awaited>& all;
     std::vector<detail::Waiter> places{all.size()};

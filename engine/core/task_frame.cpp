@@ -175,7 +175,7 @@ struct Block {
 constinit std::array<Block*, kLargest / kStep + 1> pools{};
 
 #if __has_feature(address_sanitizer)
-constexpr bool kPooled = false;  // so that the sanitizer sees the use of a freed frame
+constexpr bool kPooled = false;  // no pools, so that the sanitizer notices when a freed frame is used
 #else
 constexpr bool kPooled = true;
 #endif

@@ -17,7 +17,7 @@ constexpr double kSecond = 1e9;
 struct State {
     int64_t game = 0, gameDelta = 0;
     int64_t unscaled = 0, unscaledDelta = 0;
-    int64_t physics = 0;  // never ahead of `game`
+    int64_t physics = 0;  // how far physics steps have come; never ahead of `game`
     int64_t frame = 0;
     int64_t levelBegan = 0;
     double smoothedDelta = 0;  // nanoseconds

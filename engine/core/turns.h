@@ -29,8 +29,8 @@ namespace Turns {
 constexpr Turn FirstIn(Stage stage) { return {stage, INT_MIN}; }
 constexpr Turn LastIn(Stage stage) { return {stage, INT_MAX}; }
 
-inline constexpr Turn kOrphans{Stage::Begin, -1000};            // documents whose object is gone close
-inline constexpr Turn kTruePoses{Stage::Begin, -400};           // bodies stand where the last step has left them
+inline constexpr Turn kOrphans{Stage::Begin, -1000};            // documents whose scene object was destroyed are closed
+inline constexpr Turn kTruePoses{Stage::Begin, -400};           // bodies are put where the last physics step has left them
 inline constexpr Turn kWindow{Stage::Begin, -300};              // reads the window's size
 inline constexpr Turn kInput{Stage::Begin, -200};               // keys, mouse, fingers and controllers are read
 inline constexpr Turn kKeysOfDialogs{Stage::Begin, -195};       // the focus goes to the dialog on top
@@ -39,15 +39,16 @@ inline constexpr Turn kKeysOfGui{Stage::Begin, -189};           // all keys, whi
 inline constexpr Turn kKeysOfPadKeyboard{Stage::Begin, -180};   // the keyboard on the screen has the controller
 inline constexpr Turn kKeysOfStickPointer{Stage::Begin, -170};  // a pointer moved by a stick has that stick
 inline constexpr Turn kSoundReadings{Stage::Begin, -100};       // reads how far each sound has played
-inline constexpr Turn kArrivals{Stage::Begin, 0};               // what other threads have posted, and loaded assets
-inline constexpr Turn kRelayInside{Stage::Begin, 99};           // the relay of a session within this program
-inline constexpr Turn kSessionHears{Stage::Begin, 100};         // reads what other players have sent
-inline constexpr Turn kKeysNoted{Stage::Begin, 101};            // notes pressed keys for testers' reports
+// What other threads have posted is run, and loaded assets are handed over
+inline constexpr Turn kArrivals{Stage::Begin, 0};
+inline constexpr Turn kRelayInside{Stage::Begin, 99};    // the relay of a session within this program
+inline constexpr Turn kSessionHears{Stage::Begin, 100};  // reads what other players have sent
+inline constexpr Turn kKeysNoted{Stage::Begin, 101};     // notes pressed keys for testers' reports
 
 // None, one or several times a frame.
 inline constexpr Turn kInputOfStep{Stage::Physics, -1000};
 inline constexpr Turn kPilots{Stage::Physics, -999};  // tests and tours that drive in place of a player
-inline constexpr Turn kOnPhysics{Stage::Physics, 0};  // components
+inline constexpr Turn kOnPhysics{Stage::Physics, 0};  // OnPhysics of components
 inline constexpr Turn kBodies{Stage::Physics, 100};   // physics moves all bodies
 inline constexpr Turn kSamples{Stage::Physics, 1000};
 
@@ -55,12 +56,12 @@ inline constexpr Turn kShownPoses{Stage::Update, -100};       // bodies stand be
 inline constexpr Turn kSessionMoves{Stage::Update, -50};      // and those that other players drive
 inline constexpr Turn kPointersAndMenus{Stage::Update, -20};  // clicks, and keys for what has the focus
 inline constexpr Turn kTweens{Stage::Update, -10};
-inline constexpr Turn kOnUpdate{Stage::Update, 0};  // components
+inline constexpr Turn kOnUpdate{Stage::Update, 0};  // OnUpdate of components
 inline constexpr Turn kAnimations{Stage::Update, 50};
-inline constexpr Turn kTesters{Stage::Update, 1000};  // their tools see what the frame has brought
+inline constexpr Turn kTesters{Stage::Update, 1000};  // testers' tools, which so see what the frame has changed
 
 inline constexpr Turn kEdits{Stage::Late, -1};        // what the inspector has changed reaches the components
-inline constexpr Turn kOnLateUpdate{Stage::Late, 0};  // components
+inline constexpr Turn kOnLateUpdate{Stage::Late, 0};  // OnLateUpdate of components
 inline constexpr Turn kParticles{Stage::Late, 100};
 inline constexpr Turn kSessionSays{Stage::Late, 200};
 inline constexpr Turn kSound{Stage::Late, 900};

@@ -11,7 +11,7 @@
 namespace engine {
 namespace {
 
-constexpr std::chrono::seconds kIdleTime(10);  // after which a thread ends
+constexpr std::chrono::seconds kIdleTime(10);  // a thread that has no work for so long ends
 
 struct Job {
     std::shared_ptr<detail::Outcome> outcome;

@@ -52,7 +52,7 @@ bool Action::Impl::Combine() {
     bool any = false;
     for (const Bound& bound : sources) all.Add(bound.value), any |= bound.on;
     raw = all.Sum();
-    const bool cancelOut = all.up > 0 && raw == 0;  // left and right together
+    const bool cancelOut = all.up > 0 && raw == 0;  // true: left and right are held together, for example
     return any && !cancelOut;
 }
 

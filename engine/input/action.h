@@ -96,7 +96,7 @@ public:
     float Value() const;  // smoothed, where the action asks for it
     float Raw() const;
     bool Held() const;
-    bool Pressed() const;  // an axis: it left 0
+    bool Pressed() const;  // for an axis: true in the frame in which it leaves 0
     bool Released() const;
 
 private:

@@ -13,16 +13,16 @@ namespace engine {
 struct Action::Impl {
     struct Bound {
         std::unique_ptr<BindingSource> source;
-        float factor = 1;  // of a named action: -1 on its negative side
+        float factor = 1;  // for a named action as a source: -1 takes its negative side
         bool smooth = false;
-        float value = 0;  // of this frame
+        float value = 0;  // its value in this frame
         bool on = false;
     };
 
     std::string name;
     std::vector<Bound> sources;
     float deadZone = 0;
-    float smoothing = 0;  // a second; 0: at once
+    float smoothing = 0;  // how quickly the value follows, for each second; 0: it jumps
     float raw = 0, smoothed = 0, value = 0;
     Switch on;
 

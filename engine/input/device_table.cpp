@@ -8,7 +8,7 @@
 namespace engine {
 namespace {
 
-// A sleeping stick trembles: only what goes beyond this makes its pad the one in use.
+// Sticks tremble a little even when nobody touches them. Only a greater movement makes a pad the one in use.
 constexpr float kUsedAxis = 0.3f;
 
 bool Holds(std::span<const Key> keys, Key key) { return std::ranges::find(keys, key) != keys.end(); }

@@ -33,7 +33,7 @@ struct DeviceTable {
     KeyTable keys;
     Fingers fingers;
     Vec2 mousePosition, mouseDelta, scroll;
-    Pad* pad = nullptr;  // the one used last
+    Pad* pad = nullptr;  // the pad that was used last
     std::vector<std::string> padNames;
     std::vector<KeyEvent> typed;
     std::u16string composition;

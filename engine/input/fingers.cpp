@@ -9,7 +9,7 @@ namespace engine {
 namespace {
 
 constexpr double kTapSeconds = 0.5;     // between the beginnings of two taps that count together
-constexpr float kTapDistance = 0.25f;   // inches
+constexpr float kTapDistance = 0.25f;   // inches between two taps that count together, at most
 constexpr double kSwipeSeconds = 0.5;   // at most
 constexpr float kSwipeDistance = 0.5f;  // inches, at least
 

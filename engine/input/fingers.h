@@ -27,7 +27,7 @@ private:
         TouchRecord touch;
     };
     struct Finger {
-        int device, id;  // as the device names it
+        int device, id;  // the device, and the number that it gives to the finger
         Touch touch;
         double began, changed;  // Time::Real
     };
@@ -44,7 +44,7 @@ private:
     int LowestFreeId() const;
 
     std::vector<Record> queue_;
-    std::size_t kept_ = 0;  // records at its front that wait for the next frame
+    std::size_t kept_ = 0;  // how many records at the front of the queue wait for the next frame
     std::vector<Finger> fingers_;
     std::vector<Touch> touches_;
     Tap lastTap_;

@@ -13,7 +13,7 @@ namespace {
 struct NamedKey {
     Key key;
     Literal name;
-    const char* forScripts = name.text;  // nullptr: they don't know it
+    const char* forScripts = name.text;  // the name that scripts use; nullptr: they don't know the key
 };
 
 constexpr NamedKey kKeys[] = {

@@ -26,7 +26,7 @@ void KeyTable::Cover(Key key) {
 }
 
 void KeyTable::BeginFrame(bool gameStands) {
-    constexpr int kNoNews = 2;  // after so many frames without a touch, one more would change nothing
+    constexpr int kNoNews = 2;  // frames without a touch after which another one would change nothing
     if (std::exchange(gameStood_, gameStands) != gameStands) calmFrames_ = 0;
     if (calmFrames_ > kNoNews) return;
     calmFrames_++;

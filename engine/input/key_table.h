@@ -32,7 +32,8 @@ private:
         Switch seen;
         bool down = false, consumed = false;
         int holders = 0;  // how many devices hold the key down
-        int changes = 0;  // between down and up, still to be shown. One a frame, or quick taps would vanish
+        // Presses and releases that frames have not been shown yet. Each frame shows one, or quick taps would vanish
+        int changes = 0;
     };
 
     std::array<State, kCount> keys_;

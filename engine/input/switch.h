@@ -10,7 +10,8 @@ namespace engine {
 // or several: the next step that begins takes what happened since the last one.
 class Switch {
 public:
-    bool On() const { return on_ || (step_.on && Time::InPhysicsStep()); }  // also when it was off again before the step
+    // In physics steps also true if it was on only for a moment since the last step
+    bool On() const { return on_ || (step_.on && Time::InPhysicsStep()); }
     bool WentOn() const { return Changes().on; }
     bool WentOff() const { return Changes().off; }
 

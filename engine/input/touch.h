@@ -16,7 +16,7 @@ struct Touch {
     float deltaTime = 0;   // real seconds since its last change
     float pressure = 1;
     int taps = 1;            // 2 for the second of two quick taps at one place
-    bool fromMouse = false;  // the left mouse button: who reads the mouse too skips it
+    bool fromMouse = false;  // made from the left mouse button, so code that also reads the mouse must skip it
 };
 
 }  // namespace engine

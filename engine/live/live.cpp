@@ -126,7 +126,8 @@ void MakeAnswer(LiveViewer& viewer) {
     const auto latest = std::chrono::steady_clock::now() + kGathering;
     for (GstWebRTCICEGatheringState state{}; state != GST_WEBRTC_ICE_GATHERING_STATE_COMPLETE;) {
         g_object_get(viewer.peer, "ice-gathering-state", &state, nullptr);
-        if (std::chrono::steady_clock::now() > latest) break;  // what was found by now may do
+        // Goes on with the network addresses that were found by now, which may be enough
+        if (std::chrono::steady_clock::now() > latest) break;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     char* const text = gst_sdp_message_as_text(answer->sdp);

@@ -17,7 +17,7 @@ struct LiveOffer {
 struct LiveLibrary {
     // Takes up to some seconds. nullptr: `why` says it.
     LiveViewer* (*open)(const LiveOffer*, char* why, int whySize);
-    const char* (*answer)(LiveViewer*);  // for the browser: complete, nothing follows it
+    const char* (*answer)(LiveViewer*);  // the answer for the browser. It is complete, and nothing is sent later
     void (*addCandidate)(LiveViewer*, int line, const char* candidate);
     // Pixels of four bytes, the lowest row first; the size may change. False: the viewer has gone.
     bool (*show)(LiveViewer*, const void* pixels, int width, int height);

@@ -9,7 +9,7 @@ namespace engine {
 // "http://localhost:1337": scheme, host and port in one fixed spelling, or "" for what is no address of the web. Two
 // addresses with one origin lead to the same server.
 std::string OriginOf(std::string_view url);
-bool IsTrusted(const std::string& url);  // Web::Trust has named its origin
+bool IsTrusted(const std::string& url);  // whether Web::Trust was called for its origin
 
 // Where a WebSocket connects to.
 struct SocketAddress {
@@ -19,7 +19,7 @@ struct SocketAddress {
 std::optional<SocketAddress> ReadSocketAddress(std::string_view url);  // ws or wss; nothing for others
 
 bool IsLoopback(std::string_view host);  // a name or an address in digits, that of this machine itself
-bool IsServedHere(int port);             // a program on this machine takes connections there
+bool IsServedHere(int port);             // whether a program on this machine accepts connections at this port
 
 // The path in an address that begins with "file:"; "" if it is none of this machine.
 std::string FilePathOf(std::string_view url);

@@ -73,7 +73,7 @@ bool HttpHead::HasToken(std::string_view token) const {
     const std::string expected = "Bearer " + std::string(token);
     const std::string_view given = HeaderOf(headers, "Authorization");
     if (token.empty() || given.size() != expected.size()) return false;
-    int differences = 0;  // all are counted, so that the time tells nothing of where the first is
+    int differences = 0;  // all differences are counted, so that the time it takes doesn't tell where the first one is
     for (std::size_t i = 0; i < given.size(); i++) differences += given[i] != expected[i];
     return differences == 0;
 }

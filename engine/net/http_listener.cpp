@@ -66,7 +66,7 @@ private:
 struct Connection {
     Connection(asio::io_context& io, tcp::socket socket) : stream(std::move(socket)), ended(io) {}
 
-    void End(std::optional<Answer> with) {  // nothing: nobody will answer any more
+    void End(std::optional<Answer> with) {  // without an answer: nobody will give one any more
         if (std::exchange(hasEnded, true)) return;
         answer = std::move(with);
         ended.Raise();
@@ -195,7 +195,7 @@ struct HttpListener::Impl : std::enable_shared_from_this<HttpListener::Impl> {
     std::mutex mutex;
     std::condition_variable changed;
     bool listening = true;  // the listener's thread runs
-    int inside = 0;         // threads in the caller's function
+    int inside = 0;         // threads that run the caller's function at the moment
     std::atomic<bool> running = true;
 };
 
@@ -224,7 +224,7 @@ asio::awaitable<void> HttpListener::Impl::Accept() {
     while (running) {
         error_code error;
         tcp::socket socket = co_await acceptor.async_accept(asio::redirect_error(use_awaitable, error));
-        if (error) {  // with no files left to open it would fail again at once
+        if (error) {  // for example if no more files can be opened: then it would fail again at once
             pause.expires_after(std::chrono::milliseconds(50));
             co_await pause.async_wait(use_awaitable);
             continue;

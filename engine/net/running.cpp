@@ -33,7 +33,7 @@ Running::Running(std::function<void()> stop) {
 }
 
 Running::~Running() {
-    std::function<void()> stop;  // freed after the lock: it may hold a lot
+    std::function<void()> stop;  // outlives the lock below, since freeing it may take long
     const std::lock_guard lock(All().mutex);
     if (const auto mine = All().stops.find(id_); mine != All().stops.end()) {
         stop = std::move(mine->second);

@@ -12,7 +12,7 @@ public:
     Running(const Running&) = delete;
 
     static void Open();
-    static void StopAll();  // and everything that starts later, until Open
+    static void StopAll();  // also ends everything that starts later, until Open is called
 
 private:
     int id_;

@@ -28,7 +28,7 @@ namespace WebThread {
 void Open();
 void Close();  // cancels what is on its way, and what is still to come
 void Add(std::shared_ptr<Transfer>);
-void Wake();  // a transfer was aborted
+void Wake();  // call it after a transfer was aborted, so that the thread notices
 
 }  // namespace WebThread
 }  // namespace engine

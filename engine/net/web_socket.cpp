@@ -164,7 +164,7 @@ void Line::Run(const SocketAddress& address) {
         const std::lock_guard lock(mutex_);
         ended = std::move(io_);
     }
-    ended = nullptr;  // what still waits in there ends with it, and the connection closes
+    ended = nullptr;  // ends everything that still waits in there, and closes the connection
     const std::lock_guard lock(mutex_);
     running_ = false;
     changed_.notify_all();
@@ -219,7 +219,7 @@ template <class Stream> asio::awaitable<void> Line::Talk(Stream& stream, const S
     });
     Opened([this, &stream] {
         stream.async_write(asio::buffer(outgoing_), [this](beast::error_code error, std::size_t) {
-            if (!error) Written();  // else reading ends as well, and knows why
+            if (!error) Written();  // if writing fails, reading ends too, and reports the reason
         });
     });
 

@@ -144,9 +144,10 @@ private:
                     byName[key] = WithoutControls(name) + (value.empty() ? ";" : ": " + WithoutControls(value));
             }
         if (withoutBody_) byName.erase("content-type");
-        byName.erase("content-length");                   // follows from the body
-        byName.emplace("content-type", "Content-Type:");  // none, rather than one that curl makes up
-        byName["expect"] = "Expect:";                     // else bodies above 1 MB wait up to 1 s for a "100 Continue"
+        byName.erase("content-length");  // follows from the body
+        // Sends no Content-Type unless one was set; otherwise, curl would make one up
+        byName.emplace("content-type", "Content-Type:");
+        byName["expect"] = "Expect:";  // else bodies above 1 MB wait up to 1 s for a "100 Continue"
 
         curl_slist_free_all(std::exchange(headers_, nullptr));
         for (const auto& [name, line] : byName) headers_ = curl_slist_append(headers_, line.c_str());
@@ -158,7 +159,7 @@ private:
         curl_easy_setopt(curl_, CURLOPT_PRIVATE, this);
         curl_easy_setopt(curl_, CURLOPT_PROTOCOLS_STR, "http,https");
         curl_easy_setopt(curl_, CURLOPT_NOSIGNAL, 1L);
-        curl_easy_setopt(curl_, CURLOPT_ACCEPT_ENCODING, "");  // all that curl can unpack
+        curl_easy_setopt(curl_, CURLOPT_ACCEPT_ENCODING, "");  // accepts all packings that curl can unpack
         curl_easy_setopt(curl_, CURLOPT_ERRORBUFFER, why_);
         curl_easy_setopt(curl_, CURLOPT_CONNECTTIMEOUT_MS, kConnectingLimit);
         // When a connection that was used before breaks without an answer, curl would send the request again.

@@ -57,7 +57,7 @@ struct Sheet : ClothPattern {
     void Pull(const Link&);
     void PushOut(int point);
 
-    // Made by Build.
+    // Filled by Build.
     bool built = false;
     std::vector<Vec3> points, velocities, shown;  // shown: for each point of the mesh; before a step, as posed
 

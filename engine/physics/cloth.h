@@ -22,10 +22,10 @@ struct ClothSettings {
     float gravity = 9.81f;  // m/s², down
     Vec3 push{};            // m/s², in the world
     // Shares from 0 to 1:
-    float damping = 0;  // of the speed that is lost in a tenth of a second
+    float damping = 0;  // share of its speed that the cloth loses in a tenth of a second
     float stretch = 1;  // how firmly the points keep their distances
     float bend = 0;     // how firmly it keeps its folds
-    float restore = 0;  // of the way back to the posed shape that is made in a tenth of a second
+    float restore = 0;  // share of the way back to the posed shape that is made in a tenth of a second
     float carried = 0;  // the share of the object's motion that the cloth follows without fluttering
 };
 
@@ -36,7 +36,7 @@ public:
     ~Cloth() override;
 
     ClothSettings settings;
-    std::vector<Ref<CapsuleCollider>> capsules;  // what it slides over
+    std::vector<Ref<CapsuleCollider>> capsules;  // capsules over which the cloth slides
     Ref<Transform> plane;                        // the cloth stays on the side of this plane that its up axis points to
 
     // From CutCloth, for its mesh: saves the next Build that work. Cloths of the same mesh can share it.
@@ -48,7 +48,7 @@ public:
 
     void Build();         // builds it now instead of before its first step. Call it again when the mesh has changed
     bool Valid() const;   // it is built and has something to move
-    void ForgetMotion();  // after a jump of the object: nothing flutters for it
+    void ForgetMotion();  // call it after the object has jumped, so that the cloth doesn't flutter from that
 
     void OnEnable() override;
     void OnDisable() override;
@@ -60,7 +60,7 @@ private:
     bool Prepare();  // readies it for a step; false: it has nothing to simulate
 
     Sheet* sheet_;
-    std::vector<float> reach_;  // a point of the mesh
+    std::vector<float> reach_;  // for each point of the mesh
 };
 
 }  // namespace engine

@@ -113,7 +113,7 @@ public:
     void SetRadius(float);
     float Height() const;  // with both round ends; 2. Never less than a ball
     void SetHeight(float);
-    int Direction() const;  // along x 0, y 1, z 2; at first 1
+    int Direction() const;  // the axis along which it lies: x 0, y 1, z 2; at first 1
     void SetDirection(int);
 
     Bounds WorldBounds() const override;
@@ -132,7 +132,7 @@ class MeshCollider final : public Collider {
 public:
     Mesh* SharedMesh() const;  // nullptr: no shape
     void SetSharedMesh(Mesh*);
-    bool Convex() const;   // its hull, of at most 64 corners. A zone is always convex
+    bool Convex() const;   // true: uses the mesh's convex hull, with at most 64 corners. A zone is always convex
     void SetConvex(bool);  // meshes that aren't convex are for level geometry: on a moving body, they only answer rays
 
     Bounds WorldBounds() const override;

@@ -15,7 +15,7 @@ inline bool Any(FourFlags flags) {
     return halves[0] | halves[1];
 }
 
-// Four vectors at once: their x, their y and their z.
+// The x, the y and the z of four vectors, so that all four are handled at once.
 using Vectors = std::array<Four, 3>;
 
 // Turns four rows of four numbers into columns: all x, all y, all z and all fourth numbers. Turns them back, too.

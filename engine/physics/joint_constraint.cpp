@@ -149,7 +149,7 @@ private:
                            own_.m_angularVelocity + own_.m_externalTorqueImpulse,
                            connected_.m_angularVelocity + connected_.m_externalTorqueImpulse,
                            connected_.m_linearVelocity + connected_.m_externalForceImpulse);
-        const Vectors free =  // which of the speeds may change
+        const Vectors free =  // for each speed, 0 where the body can't move that way, else 1
             Together(own_.m_linearFactor, own_.m_angularFactor, connected_.m_angularFactor, connected_.m_linearFactor);
         for (Row& row : rows) {
             for (int i = 0; i < 3; i++) row.response[i] *= free[i];

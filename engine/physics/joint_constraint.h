@@ -20,7 +20,7 @@ public:
     std::array<JointAxis, 6> axes;
     btTransform ownFrame, connectedFrame;  // where the joint is, from each body's centre of mass
     float ownScale = 1, connectedScale = 1;
-    static inline float step = 0.02f;  // seconds, for all
+    static inline float step = 0.02f;  // seconds of a physics step, for all joints
 
     // The force and torque on the joint's own body in the last step, in world coordinates.
     btVector3 Force() const;
@@ -39,13 +39,13 @@ public:
     void buildJacobian() override;
 
 private:
-    // One number for each way in which the two bodies move, in this order.
+    // The movements of the two bodies that a joint acts on; arrays with a number for each have this order.
     enum Way { OwnMove, OwnTurn, OtherTurn, OtherMove };
 
     // One equation of the solver: it drives the speed along or about an axis towards a target. Each x, y and z holds four
     // numbers.
     struct Row {
-        Vectors adds;      // how the bodies add to the speed: axis, own arm, connected arm, nothing
+        Vectors adds;  // what movements of the bodies add to the speed of the joint: axis, own arm, connected arm, nothing
         Vectors response;  // how much an impulse of 1 changes their relative velocities
         float bias, softness, low, high, inverse, impulse;
         int slot;
@@ -72,11 +72,11 @@ private:
 
     std::array<Row, 12> rows_;
     int count_ = 0;
-    std::array<float, 12> former_{};  // impulses of the last step, by slot: drives, then limits
+    std::array<float, 12> former_{};  // impulses of the last step: first those of the drives, then those of the limits
     float ownMass_ = 0, connectedMass_ = 0;
     btMatrix3x3 ownInertia_, connectedInertia_;  // inverse, like the masses
     bool begun_ = false;                         // whether the iterations of this step have begun
-    Vectors before_;                             // speeds before the step
+    Vectors before_;                             // speeds of both bodies before the step
 };
 
 }  // namespace engine

@@ -154,7 +154,7 @@ bool CastRay(const Solid& solid, const btVector3& from, const btVector3& to, Ray
 void FindTriangles(const Solid& solid, const btVector3& low, const btVector3& high, std::vector<FourTriangles>& found) {
     btVector3 least = low / solid.scale, most = high / solid.scale;
     for (int i = 0; i < 3; i++)
-        if (least[i] > most[i]) std::swap(least[i], most[i]);  // it is mirrored
+        if (least[i] > most[i]) std::swap(least[i], most[i]);  // the scale is negative, so the two have changed places
     int lane = 0;
     solid.mesh->surface->grid->EachIn(least, most, [&](const btVector3* corners, int number) {
         if (lane == 0) found.emplace_back();

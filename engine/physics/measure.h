@@ -11,15 +11,15 @@
 namespace engine {
 
 struct RayHit {
-    float share = 1;             // of the way between the two points
+    float share = 1;             // share of the way between the two points at which the ray hits
     btVector3 normal{0, 0, 0};   // in the shape's space, of any length, to either side of a surface
     int triangle = -1;           // if a surface was hit: the triangle's index among those that were baked
     btVector3 weights{0, 0, 0};  // the shares of the triangle's corners in the point
 };
 
-// Exact, where Bullet's own rays step towards the shape and miss by a little. Goes from one point to another in the
-// shape's space. True if it meets the shape before `hit`, which it then replaces.
-// What contains the start is not met.
+// Casts a ray from one point to another, both in the shape's space. This is exact, while Bullet's own rays step towards the
+// shape and miss by a little. Returns true if the ray meets the shape before `hit`, which is then replaced. A shape that
+// contains the start is not met.
 bool CastRay(const Solid&, const btVector3& from, const btVector3& to, RayHit& hit);
 
 // Four triangles of a surface, made ready for many rays. Where there are fewer, the rest is met by none.

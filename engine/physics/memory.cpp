@@ -9,7 +9,8 @@
 namespace engine {
 namespace {
 
-constexpr std::size_t kHeader = alignof(std::max_align_t);  // holds the size, which Bullet does not give back
+// Room for the size of the piece, which Bullet doesn't tell when it frees memory
+constexpr std::size_t kHeader = alignof(std::max_align_t);
 static_assert(kHeader == 16, "as much as Bullet ever wants");
 
 std::pmr::synchronized_pool_resource& Pools() {  // meshes are baked on other threads

@@ -16,7 +16,7 @@ public:
     // False, too, if nothing could come of it: one must move, or want to know
     bool Meet(const ColliderState&, const ColliderState&) const;
 
-    // A joint keeps all of one body from all of the other, as it does with a truck and its axles.
+    // Whether a joint holds the two bodies: then none of their colliders touch each other, as with a truck and its axles.
     static bool Apart(const BodyState&, const BodyState&);
 
     static void Ignore(ColliderState&, ColliderState&, bool ignore);

@@ -38,7 +38,7 @@ struct Way {
         to = from + this->direction * this->length;
     }
     btVector3 from, to, direction;
-    float length = 0;  // 0: it leads nowhere
+    float length = 0;  // 0: the direction is zero, so the query finds nothing
 };
 
 // The nearest hits so far, in order, in the buffer of the caller.
@@ -186,7 +186,7 @@ Body* Hit::HitBody() const { return collider ? collider->AttachedBody() : nullpt
 
 namespace {
 
-// Makes a volume a shape of Bullet's for a moment.
+// Calls `f` with a temporary shape of Bullet's for the volume, and with its place.
 template <class F> auto With(const Volume& volume, F&& f) {
     const btVector3 a = ToBullet(volume.a), b = ToBullet(volume.b);
     if (volume.half != Vec3{}) return f(btBoxShape(ToBullet(volume.half)), btTransform(ToBullet(volume.turn), a));
@@ -201,7 +201,7 @@ template <class F> auto With(const Volume& volume, F&& f) {
 // Most parts of a truck lie beside the way. A box tells that for a fraction of what a cast costs.
 static bool IsBesideWay(const ColliderState& collider, const btVector3& from, const btVector3& by, const btVector3& low,
                         const btVector3& high, float share) {
-    constexpr float kSlack = 0.05f;  // metres: a cast decides what is close
+    constexpr float kSlack = 0.05f;  // metres by which the box is enlarged, since it must not leave out what is close
     btVector3 least, most;
     collider.solid.shape->getAabb(collider.WorldPlace(), least, most);
     float begin = 0, end = share;

@@ -23,7 +23,7 @@ void TryEdges(Approach& nearest, const btVector3& from, const btVector3& way, co
     const float line = way.length2();
     const Four side = Dot(edges, edges), both = Dot(edges, way);
     const Four alongLine = Dot(apart, way), alongEdge = Dot(edges, apart);
-    const Four crossing = line * side - both * both;  // 0: they are parallel
+    const Four crossing = line * side - both * both;  // 0: the two lines are parallel
     const Four first = crossing > kNone * line * side ? WithinOne((both * alongEdge - alongLine * side) / crossing) : none;
     const Four onEdge = side > kNone ? WithinOne((both * first + alongEdge) / side) : none;
     const Four onLine = line > kNone ? WithinOne((both * onEdge - alongLine) / line) : none;

@@ -19,7 +19,7 @@ namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kThinnest = 0.01f;    // metres. Flat things get this thickness
-constexpr float kHullMargin = 0.01f;  // by which Bullet rounds hulls
+constexpr float kHullMargin = 0.01f;  // metres by which Bullet rounds hulls
 
 btMatrix3x3 Outer(const btVector3& a, const btVector3& b) {
     return {a.x() * b.x(), a.x() * b.y(), a.x() * b.z(), a.y() * b.x(), a.y() * b.y(),

@@ -30,7 +30,7 @@ struct Bulk {
 // The points of a mesh, made ready for collisions. Colliders share it and add their scale.
 class BakedMesh {
 public:
-    static constexpr int kMostCorners = 64;  // of a hull. More of them cost too much in a heap of debris
+    static constexpr int kMostCorners = 64;  // corners of a hull. With more, a heap of debris would take too long
 
     struct Face {  // a point inside has normal.dot(p) <= distance
         btVector3 normal;
@@ -55,7 +55,7 @@ public:
 
     // Any thread. If several call it, the first does the work, and the others wait.
     void Bake();
-    static void BakeSoon(std::shared_ptr<BakedMesh>);  // on a worker
+    static void BakeSoon(std::shared_ptr<BakedMesh>);  // begins to bake on a worker
 
     const bool convex;
 
@@ -110,7 +110,7 @@ struct Solid {
 // The size of balls and capsules in the world: they stay round when the scale is uneven.
 float ScaledRadius(float radius, Vec3 scale);
 struct CapsuleSize {
-    float radius, half;  // half the distance between the centres of its ends
+    float radius, half;  // `half`: half the distance between the centres of the two round ends
 };
 CapsuleSize ScaledCapsule(float radius, float height, int direction, Vec3 scale);
 

@@ -261,7 +261,7 @@ Dynamics::Dynamics(const PairRules& pairs) : btDiscreteDynamicsWorld(&dispatcher
 
     getSolverInfo().m_numIterations = 20;                  // with 8, stacks of boxes tremble
     getSolverInfo().m_leastSquaresResidualThreshold = -1;  // at 0 it stops early when there are only joints
-    getDispatchInfo().m_useContinuous = false;             // StopAtWalls does that
+    getDispatchInfo().m_useContinuous = false;             // off, since StopAtWalls does this for us
     setForceUpdateAllAabbs(false);
 }
 

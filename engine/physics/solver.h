@@ -31,7 +31,7 @@ class ContactSolver final : public btSequentialImpulseConstraintSolver {
     void LineUp(std::span<btTypedConstraint*> joints, float seconds);
 
     std::vector<JointConstraint::Turn> turns_;
-    std::vector<int> rounds_;  // of each body: how many of its joints are in line
+    std::vector<int> rounds_;  // for each body, how many of its joints were already put in line
 };
 
 // Members of Dynamics that must exist before Bullet's world does.

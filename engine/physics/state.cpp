@@ -69,7 +69,8 @@ void BodyState::Balance() {
 
     btVector3 moments(tensor[0][0], tensor[1][1], tensor[2][2]);
     moments.setMax(btVector3(1, 1, 1) * (moments[moments.maxAxis()] * 1e-3f));  // a needle must not spin without end
-    rigid.setMassProps(kinematic ? 0 : mass, kinematic ? btVector3(0, 0, 0) : moments);  // 0: nothing moves it
+    // A mass of 0 tells Bullet that nothing moves the body
+    rigid.setMassProps(kinematic ? 0 : mass, kinematic ? btVector3(0, 0, 0) : moments);
     rigid.setCollisionFlags(kinematic ? btCollisionObject::CF_KINEMATIC_OBJECT : 0);
     const auto free = [&](Freeze axis) { return (frozen & axis) == Freeze::None ? 1.f : 0.f; };
     rigid.setLinearFactor({free(Freeze::X), free(Freeze::Y), free(Freeze::Z)});

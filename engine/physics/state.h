@@ -27,18 +27,19 @@ struct BodyState {
     std::optional<std::pair<Vec3, Quat>> inertia;
     Freeze frozen = Freeze::None;
     bool kinematic = false, usesGravity = true, detects = true, continuous = false, interpolated = false;
-    std::optional<Pose> target;  // of MoveTo
+    std::optional<Pose> target;  // where MoveTo wants it to be
 
     // The body's objects in Bullet. Their origin is the centre of mass, turned to the main axes of inertia.
     btCompoundShape shape;  // child i belongs to solids[i]
     btRigidBody rigid;
-    btTransform frame;                      // the body's centre of mass, seen from its object
-    std::vector<ColliderState*> solids;     // the colliders that are part of this body
-    std::vector<ColliderState*> followers;  // zones and hollow meshes: collision objects of their own that go along
-    std::vector<JointState*> joints;        // joints that hold this body, at either end
-    btVector3 formerVelocity{0, 0, 0};      // before the solver
+    btTransform frame;                   // the body's centre of mass, seen from its object
+    std::vector<ColliderState*> solids;  // the colliders that are part of this body
+    // Zones and hollow meshes, which can't be part of the body, and move along with it
+    std::vector<ColliderState*> followers;
+    std::vector<JointState*> joints;    // joints that hold this body, at either end
+    btVector3 formerVelocity{0, 0, 0};  // velocity before the solver has run
 
-    struct {  // a continuous body is swept with it
+    struct {  // the ball with which a continuous body is swept, so that it doesn't pass through walls
         btVector3 centre{0, 0, 0};
         float radius = 0;
         ColliderState* inside = nullptr;
@@ -51,7 +52,7 @@ struct BodyState {
     bool unweighed = false;      // its colliders have changed, so the world must work out its mass
     Pose before, now;            // of its object, after the last two steps. Frames may show a blend
     BodyState* above = nullptr;  // the next body on the way to the root
-    int depth = 0;               // number of parents: those above are placed first
+    int depth = 0;               // number of parents. Bodies with fewer are placed first
     int64_t placed = 0;          // the last pass in which its transform was placed
 
     btTransform ObjectPose() const { return rigid.getCenterOfMassTransform() * frame.inverse(); }
@@ -81,8 +82,9 @@ struct ColliderState {
     struct {
         uint32_t include = 0, exclude = 0;
         int priority = 0;
-    } layers;                                // replaces the layer table for this collider
-    std::vector<int32_t> ignored, unjoined;  // colliders it never meets, or meets in spite of a joint; by id
+    } layers;  // replaces the layer table for this collider
+    // Ids of colliders that it never meets, and of those that it meets in spite of a joint
+    std::vector<int32_t> ignored, unjoined;
 
     bool working = false;  // its object is active in a scene
     bool changed = false;  // true: it is in the world's list of changes
@@ -92,7 +94,7 @@ struct ColliderState {
     Solid solid;
     Vec3 scale;
     BodyState* body = nullptr;
-    btTransform place;                   // of the shape, in the body's object or in the world
+    btTransform place;                   // where the shape is: in the body's object, or without a body in the world
     int child = -1;                      // index in the body's shape
     std::unique_ptr<btRigidBody> alone;  // used if the collider needs a collision object of its own
 

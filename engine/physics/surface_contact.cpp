@@ -156,10 +156,10 @@ private:
     const btDispatcherInfo* info_ = nullptr;
     btManifoldResult* result_ = nullptr;
     bool met_ = false, searched_ = false;  // met_: a triangle has come; searched_: Bullet's search has begun
-    float margin_ = 0;                     // of the surface
+    float margin_ = 0;                     // margin of the surface's shape
     const btConvexShape* shape_ = nullptr;
     const btCapsuleShape* capsule_ = nullptr;  // shape_, if it is a capsule
-    btTransform pose_;                         // of the solid, seen from the surface
+    btTransform pose_;                         // where the solid is, seen from the surface
     btVector3 middle_;                         // seen from the surface: of a capsule, or of the box around any other solid
     std::array<btVector3, 3> halves_;          // from the middle to the sides; for a capsule, the first leads to its end
     float round_ = 0;                          // the radius of a capsule

@@ -7,9 +7,9 @@ namespace engine {
 class SurfaceContact;
 class BodyOnSurface;
 
-// Bullet's ways to find contacts, and a quicker one between a convex solid and a mesh: most triangles whose boxes meet that of
-// the solid lie beside it all the same. One look along the normal tells, where Bullet would search for the closest points. Capsules,
-// on which a truck without tyres rides, need no search at all.
+// Tells Bullet how to find contacts between two shapes. Between a convex solid and a mesh, a quicker way replaces Bullet's own:
+// most triangles whose boxes meet that of the solid don't touch it. One look along their normals shows this, while Bullet
+// would search for the closest points. Capsules, on which a truck without tyres rides, need no search at all.
 class CollisionWays final : public btDefaultCollisionConfiguration {
 public:
     CollisionWays();

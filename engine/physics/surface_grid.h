@@ -105,7 +105,7 @@ private:
     const btBvhTriangleMeshShape& tree_;
     const Vec3* points_;
     const int* corners_;
-    btVector3 low_, high_;  // of all
+    btVector3 low_, high_;  // the box around all triangles
     float side_ = kSide;
     int width_ = 0;
     std::vector<std::optional<Blocks>> squares_;

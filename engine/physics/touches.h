@@ -19,14 +19,14 @@ public:
     ~Touches();
 
     void Collect(btDispatcher&);  // notes what touches; call it after the solver
-    void Tell();                  // the receivers may add, change and destroy anything
+    void Tell();                  // sends the messages; the receivers may add, change and destroy anything
 
     // The collider leaves the world. It gets no event itself; what it touched gets one after the next step.
     void Leave(ColliderState&);
 
 private:
     struct Touch {
-        uint64_t key = 0;  // both ids: equal inputs give an equal order
+        uint64_t key = 0;  // made of both ids. Sorting by it gives the same order for the same input
         ColliderState *first = nullptr, *second = nullptr;
         btPersistentManifold* contact = nullptr;  // only valid while contacts are being collected
     };
@@ -36,7 +36,7 @@ private:
         ColliderState *first, *second;
         Body *firstBody, *secondBody;
         int count = 0;
-        std::array<ContactPoint, MANIFOLD_CACHE_SIZE> points{};  // normals towards the first
+        std::array<ContactPoint, MANIFOLD_CACHE_SIZE> points{};  // normals look towards the first collider
         Vec3 impulse{}, relativeVelocity{};                      // from the view of the first of the two
     };
     struct Lost;

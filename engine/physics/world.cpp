@@ -171,7 +171,7 @@ void World::Jump(BodyState& body, const Pose& pose) {
     dynamics.WakeAround(body.rigid);
 }
 
-// Bullet does it at the start of a step, but queries come before.
+// Updates the boxes by which Bullet finds a body. Bullet does this itself when a step begins, but queries may come earlier.
 void World::UpdateBoxes(BodyState& body) {
     dynamics.updateSingleAabb(&body.rigid);
     for (ColliderState* follower : body.followers) dynamics.updateSingleAabb(follower->alone.get());
@@ -298,7 +298,7 @@ void World::TakeOut(ColliderState& collider) {
         collider.alone.reset();
     } else {
         BodyState& body = *collider.body;
-        body.shape.removeChildShapeByIndex(collider.child);  // the last one takes its place
+        body.shape.removeChildShapeByIndex(collider.child);  // Bullet moves the last child into the gap
         body.solids[collider.child] = body.solids.back();
         body.solids[collider.child]->child = collider.child;
         body.solids.pop_back();

@@ -30,7 +30,7 @@ public:
     void Remove(JointState&);
     void Rehang(JointState&);  // the joint holds another body now
 
-    void KeepAsleep(BodyState&);  // what changed before, and is still to be taken in, shall not wake it
+    void KeepAsleep(BodyState&);  // makes sure that changes from before, which are still to be taken in, don't wake it
 
     void Doubt(btRigidBody&);  // call this when what it collides with may have changed
     void DoubtAll();

@@ -151,7 +151,7 @@ void AddFewer(std::vector<uint32_t>& to, std::span<const uint32_t> all, std::spa
 }  // namespace
 
 std::vector<uint32_t> LandIndices(const MeshData& mesh, std::span<const uint32_t> indices, float error) {
-    static std::vector<Vec3> points;  // keeps its memory
+    static std::vector<Vec3> points;  // static, so that it keeps its memory between calls
     points = mesh.points;
     // Different factors, so that a change is noticed even if one colour grows while another shrinks.
     for (std::size_t i = 0; i < mesh.colours.size(); i++) {
@@ -164,7 +164,7 @@ std::vector<uint32_t> LandIndices(const MeshData& mesh, std::span<const uint32_t
 }
 
 std::vector<uint32_t> ShapeIndices(const MeshData& mesh, std::span<const uint32_t> indices, float error) {
-    static std::vector<uint32_t> plain, surfaces;  // they keep their memory
+    static std::vector<uint32_t> plain, surfaces;  // static, so that they keep their memory between calls
     static std::vector<float> areas;
     std::vector<uint32_t> fewer;
     const auto add = [](std::vector<uint32_t>& to, const uint32_t* t) { to.insert(to.end(), {t[0], t[1], t[2]}); };

@@ -24,7 +24,7 @@ class Run {
 public:
     explicit Run(const Commands::Impl& list) : list_(list), base_(DrawInto::Now()) {
         if (Camera::Current()) return;
-        // There is no viewpoint, but there is light.
+        // Without a camera, nothing has set up lights for what is drawn, so this does.
         ViewBlock block{};
         Illuminate(block, {}, ~0u);
         viewpoint_.emplace(block);

@@ -35,7 +35,7 @@ struct Commands::Impl {
     std::vector<Mat4> places;
     Bytes corners;
     std::vector<uint32_t> indices;
-    std::vector<Values> values;  // the first of them are in use
+    std::vector<Values> values;  // only the first ones are in use; the others keep their memory
     std::size_t valuesUsed = 0;
     List<Camera*> cameras;
 

@@ -48,7 +48,8 @@ void Enlarge(const Texture& from, const RectInt& part) {
     static const Property kSizes{"_Sizes"}, kLarger{"_Larger"};
     if (!material) material = &MakeCopier("Enlarge", kEnlarge, "//! vector _Sizes 1 1 1 1\n//! vector _Larger 1 1 0 0\n");
     const Vec2 size{float(from.Width()), float(from.Height())};
-    material->Set(kSizes, Vec4{size.x, size.y, 1 / size.x, 1 / size.y});  // a division costs as much as all else at a pixel
+    // With 1 / size, since a division would cost as much as everything else at a pixel
+    material->Set(kSizes, Vec4{size.x, size.y, 1 / size.x, 1 / size.y});
     material->Set(kLarger, Vec4{float(part.width) / size.x, float(part.height) / size.y, 0, 0});
     CopyPicture(from, part, material.Get());
 }

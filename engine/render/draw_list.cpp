@@ -157,7 +157,8 @@ bool DrawList::Prepare(Item& item, const View& view) const {
         // Without perspective, depth is the distance from the near plane, not from the camera.
         const bool isFlat = view.camera && view.camera->HalfHeight() > 0;
         const float depth = isFlat ? std::max(view.planes[4].Above(box.centre), 0.f) : distance;
-        const auto far = uint64_t(~std::bit_cast<uint32_t>(depth));  // floats above 0 sort like their bits
+        // Bits of positive floats sort like the floats; inverted, the farthest comes first
+        const auto far = uint64_t(~std::bit_cast<uint32_t>(depth));
         item.order = queue | uint64_t(std::clamp(order, -32768, 32767) + 32768) << 32 | (far & 0xffffffff);
         return true;
     }
@@ -185,7 +186,7 @@ Coarseness DrawList::CoarsenessOf(const Item& item, const Bounds& box, float dis
 
 void DrawList::Sort(const View& view, const Mode& mode) {
     constexpr float kOutline = 2.5f;
-    // Cameras that choose by tag throw shadows; the others measure heights, which must be exact.
+    // Cameras that choose by tag draw shadows, which may be coarse; others measure heights, which must be exact.
     const bool throws = view.camera && mode.replacement && !mode.tag.empty();
     mode_ = mode;
     isFlat_ = !view.camera || view.camera->HalfHeight() > 0;

@@ -24,7 +24,7 @@ struct VertexLayout;
 struct View {
     const Camera* camera;  // nullptr: a shadow is drawn
     Vec3 from;
-    Mat4 toPicture;               // from the world
+    Mat4 toPicture;               // from the world into the picture
     std::array<Plane, 6> planes;  // their normals look inwards
     Size pixels;
 };
@@ -43,8 +43,8 @@ public:
     struct Mode {
         Shader* replacement = nullptr;     // a shader that is used instead of each material's own
         std::string_view tag{};            // draws only materials whose shader has the same value for this tag
-        const Material* thrown = nullptr;  // in place of every material: by a projector
-        Mat4 toThrown{};                   // from the world to its box, whose sides are -1 and 1
+        const Material* thrown = nullptr;  // a projector's material, which replaces that of everything
+        Mat4 toThrown{};                   // from the world to the projector's box, in which the sides are at -1 and 1
         uint8_t sunSamples = 0;
         bool onlyDepth = false;
     };
@@ -64,11 +64,11 @@ private:
         const Material* material;
         const Renderer* renderer;
         Mat4 place;
-        int part, stream, values;  // the last two: -1 for none
+        int part, stream, values;  // numbers of the stream and of the values; -1: none
 
         // Found by Sort.
         const Shader* shader;
-        std::array<const Values*, 3> first;  // sets that go before the material's
+        std::array<const Values*, 3> first;  // values that win over those of the material
         // looks: a hash of the changed values that all instances of a draw must share; 0: there are none
         uint64_t order, looks;
         std::array<uint8_t, 8> lamps;
@@ -89,7 +89,7 @@ private:
 
     std::vector<Item> items_;
     std::vector<uint32_t> sorted_;
-    std::vector<Values> values_;  // the first of them are in use
+    std::vector<Values> values_;  // only the first ones are in use; the others keep their memory
     std::size_t valuesUsed_ = 0;
     std::vector<Corners> streams_;
     Bytes corners_;

@@ -20,8 +20,8 @@ void CoverScreen();             // right after something was drawn over all of i
 // While nobody watches a tour, the screen is painted only now and then, and for a capture. Its cameras cull and give their notices
 // as ever. Painting is nearly all that a tour costs on a machine without a graphics card.
 namespace Unwatched {
-inline bool on = false;         // a tour without a window
-inline bool minimised = false;  // the window: then nothing is painted but for a capture
+inline bool on = false;         // true during a tour without a window
+inline bool minimised = false;  // true while the window is minimised: then nothing is painted but for a capture
 inline int captures = 0;        // screenshots that wait for the end of the frame
 bool SkipsScreen();             // whether drawing on the screen can be left out in this frame
 bool HasSkipped();              // whether this frame was skipped

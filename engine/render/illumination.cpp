@@ -76,7 +76,7 @@ void Illuminate(ViewBlock& block, Vec3 camera, uint32_t layers) {
 
     LightFromBelow(block, layers);
 
-    // The nearest and strongest, if there are too many.
+    // If there are too many, the nearest and strongest are chosen.
     lampCount = 0;
     for (const Light* light : WorkingLights()) {
         if (light == sun || light->kind == LightKind::Floor || !(light->mask & layers) || light->intensity <= 0) continue;

@@ -37,7 +37,7 @@ Bytes PictureIn(Span png) {
     for (Span rest = png.subspan(signature.size()); rest.size() >= kAround;) {
         std::size_t size = kAround;
         for (std::size_t i = 0; i < 4; i++) size += std::size_t(rest[i]) << (24 - 8 * i);
-        if (size > rest.size()) break;  // cut off
+        if (size > rest.size()) break;  // the file is cut off
         const Span part = rest.first(size);
         if (std::ranges::count(kNeeded, AsText(part.subspan(4, 4)))) kept.insert(kept.end(), part.begin(), part.end());
         rest = rest.subspan(size);

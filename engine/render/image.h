@@ -63,7 +63,7 @@ private:
     Span file_;
     std::vector<Level> levels_;
     int width_ = 0, height_ = 0;
-    int block_ = 1;  // pixels a side that are packed together
+    int block_ = 1;  // pixels on each side of the blocks that are packed together
     Format format_ = Format::Colour;
     bool zstandard_ = false, upsideDown_ = false;
 };

@@ -43,7 +43,8 @@ Immediate::~Immediate() {
     const Shader* shader = material_.GetShader();
     const uint32_t each = shape_ + 2;  // points of one line, triangle or quad
     if (!shader || pass_ < 0 || pass_ >= shader->Passes() || corners.size() < each || !device::On()) return;
-    if (!DrawInto::Now() && Unwatched::HasSkipped()) return;  // there is no picture to draw into
+    // The screen wasn't painted in this frame, so there is nothing to draw on
+    if (!DrawInto::Now() && Unwatched::HasSkipped()) return;
     indices.clear();
     for (uint32_t first = 0; first + each <= corners.size(); first += each)
         if (shape_ == Quads)

@@ -79,7 +79,7 @@ Image Halve(const Image& image) {
     return half;
 }
 
-bool ReadsUpwards(Span values) {  // rows from the lowest one on
+bool ReadsUpwards(Span values) {  // whether the rows are stored from the lowest one upwards
     return AsText(values).find(std::string_view("KTXorientation\0ru", 17)) != std::string_view::npos;
 }
 

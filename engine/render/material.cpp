@@ -19,7 +19,7 @@ void AddDefaults(Values& values, const Shader& shader) {
             case ShaderKind::Float: values.Set(info.property, v.x); break;
             case ShaderKind::Colour: values.Set(info.property, Colour(v.x, v.y, v.z, v.w)); break;
             case ShaderKind::Mat4: values.Set(info.property, Mat4{}); break;
-            case ShaderKind::Texture: break;  // none means the default
+            case ShaderKind::Texture: break;  // without a texture, the shader's default is used
             default: values.Set(info.property, v);
         }
     }

@@ -179,7 +179,7 @@ int64_t GeometryBytes() {
 }
 
 void TidyGeometry() {
-    constexpr int kEvery = 32;  // frames: to look through thousands takes 0.1 ms
+    constexpr int kEvery = 32;  // frames between two searches, since looking through thousands takes 0.1 ms
     static int frame = 0;
     madeInFrame = 0;
     if (++frame % kEvery == 0) std::erase_if(uploaded, [](const auto& entry) { return !entry.second.mesh; });

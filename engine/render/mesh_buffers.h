@@ -16,16 +16,16 @@ enum class CornersSay : uint8_t { Anything, Shape, Land };
 
 // How few triangles stand for a mesh that is seen from afar.
 struct Coarseness {
-    uint8_t step = 0;  // grows with the distance; 0 is the mesh itself
+    uint8_t step = 0;  // the greater the distance, the higher; 0 is the mesh itself
     CornersSay corners = CornersSay::Anything;
 
     constexpr bool operator==(const Coarseness&) const = default;
 };
-Coarseness CoarsenessFor(float grain, CornersSay);  // metres that count as one point
+Coarseness CoarsenessFor(float grain, CornersSay);  // `grain`: metres within which points count as one
 
 struct CoarsePart {
     device::Buffer indices;
-    std::vector<uint32_t> list;  // the same triangles as a list
+    std::vector<uint32_t> list;  // the triangles once more, as a list in normal memory
     int count = 0;
 };
 const CoarsePart* CoarseOf(const Mesh&, int part, Coarseness);  // nullptr: draw all of it

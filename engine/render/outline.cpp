@@ -99,7 +99,8 @@ void PaintOutlines(const View& view, const RectInt& part, std::span<Renderer* co
                     Inside::Collect(*renderer, view, list);
                 }
             flat.Set(Property("_Channel"), 1 << channel);
-            list.Sort(view, {.tag = "Glow", .thrown = &flat});  // what only glows has no shape
+            // Things that only glow are left out, since they have no outline
+            list.Sort(view, {.tag = "Glow", .thrown = &flat});
             list.Paint(0, 1 << 20);
         }
     }

@@ -29,7 +29,7 @@ device::Place EdgesOf(const MeshData& data, const MeshData::Part& part) {
 }
 
 device::Place TrianglesIn(const Mat4& toBox, const MeshData& data, std::span<const uint32_t> indices) {
-    static std::vector<uint32_t> within;  // keeps its memory
+    static std::vector<uint32_t> within;  // static, so that it keeps its memory between calls
     within.clear();
     const auto sidesBeyond = [&](uint32_t corner) {
         const Vec3 at = toBox.Point(data.points[corner]);

@@ -18,7 +18,7 @@ class Values;
 struct PaintJob {
     const Material& material;
     const Shader& shader;                    // the material's shader, or the camera's replacement for it
-    std::span<const Values* const> first{};  // sets whose values win over the material's; nullptr is allowed
+    std::span<const Values* const> first{};  // sets of values that win over the material's; nullptr is allowed
     Variant variant{};                       // keywords are found
     bool mirrored = false;
 

@@ -241,7 +241,7 @@ void ParticleSystem::Cloud::Step(float seconds, float longest) {
     const int steps = std::max(int(std::ceil(seconds / longest - 0.001f)), 1);
     const float step = seconds / float(steps);
     for (int i = 1; i <= steps; i++) {
-        Age(step);  // first, so that none lives longer than its life
+        Age(step);  // comes first, so that no particle lives longer than its life
         if (playing) Bear(step, step * float(steps - i));
     }
 }

@@ -12,7 +12,7 @@ struct View;
 // The living particles of a system. Everything that is drawn by lot comes from the seed of the system or of a particle,
 // so equal seeds and steps give equal clouds.
 struct ParticleSystem::Cloud {
-    struct Birth {  // what a particle keeps of its beginning
+    struct Birth {  // values that a particle got when it was born, and keeps
         Colour colour;
         float size;
         Vec3 spin;  // degrees a second
@@ -55,10 +55,10 @@ struct ParticleSystem::Cloud {
     uint32_t seed = 0, born = 0;
     bool seedWasSet = false;
     float time = 0;            // seconds since the start of the cycle
-    float due = 0;             // share of the next particle that the rate has brought already
-    float behind = 0;          // seconds that were not stepped yet, because nobody looked
-    float buried = 0;          // how far behind it was when the dead were last looked for
-    Vec3 lastPlace, velocity;  // of the object
+    float due = 0;             // the part of the next particle that the rate has brought so far
+    float behind = 0;          // seconds by which the cloud lags behind, because nobody looked
+    float buried = 0;          // the value of `behind` when dead particles were last removed
+    Vec3 lastPlace, velocity;  // place and velocity of the object
     bool placed = false;
 
     void Begin();
@@ -67,7 +67,7 @@ struct ParticleSystem::Cloud {
     float Settling() const;         // after this many seconds, no particle that is alive now is left
     void Leave();                   // called before a jump in time: removes all particles
     void Arrive(float seconds);     // called after it: goes on as if the system had been emitting all the time
-    void Join(const NewParticle&);  // now, also when the others are behind
+    void Join(const NewParticle&);  // adds a particle now, even while the others lag behind
     void Bury();                    // removes particles that have died while nobody looked
     void EmitAt(Vec3 world) const;
     void Emit(const NewParticle&, float late = 0,
@@ -80,7 +80,7 @@ struct ParticleSystem::Cloud {
     int BurstsBetween(float from, float to) const;
     float Draw(const Amount&, uint32_t seed, int lot, float at) const;
 
-    Mat4 ToWorld() const;  // of what the particles hold
+    Mat4 ToWorld() const;  // from the space of the particles to the world
     Bounds Box() const;
     void Collect(const View&, DrawList&);
 };

@@ -34,7 +34,7 @@ Square SquareOf(const Particle& particle, const ParticleSettings& s, Vec3 place,
             return {right * half, up * (half * s.stretch + speed * s.stretchBySpeed / 2)};
         }
         right = Normalise(Cross(Vec3::Up(), away));
-        if (right == Vec3()) right = Vec3::Right();  // seen from straight above
+        if (right == Vec3()) right = Vec3::Right();  // the particle is seen from straight above
         up = Cross(away, right);
     }
     return {(right * c + up * sine) * half, (up * c - right * sine) * half};

@@ -115,7 +115,7 @@ void PaintProjectors(const View& view, const ViewBlock& block, const RectInt& pi
         there.toProjector = toBox;
         const Viewpoint viewpoint(there);
         Viewpoint::Use(Space::World);
-        device::SetClip(part);  // a pixel beside the shadow costs as much as one in it
+        device::SetClip(part);  // only this part, since a pixel beside the shadow costs as much as one in it
         list.Paint(0, 1 << 20);
         device::SetClip(picture);
     }

@@ -24,7 +24,7 @@ struct ReadbackQueue {
     static constexpr std::size_t kMost = 3;
 
     std::deque<Entry> entries;
-    std::deque<int64_t> failed;  // the latest ones
+    std::deque<int64_t> failed;  // the latest reads that failed
     int64_t last = 0;
 
     Readback Add(const Texture& texture, Format format, std::span<std::byte> into) {

@@ -14,7 +14,7 @@ Ref<RenderTexture> active;  // null: drawing goes to the main picture
 // Temporary textures that can be used again.
 struct Pooled {
     Ref<RenderTexture> texture;
-    int idle;  // frames
+    int idle;  // frames since it was last used
 };
 std::vector<Pooled> pool;
 constexpr int kKeptIdle = 120;

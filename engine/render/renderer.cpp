@@ -165,7 +165,7 @@ bool MeshRenderer::BoxIsOld() const {
 void MeshRenderer::Collect(const View&, DrawList& list) {
     const Mesh* mesh = mesh_.Get();
     if (!mesh) return;
-    // Further materials draw the last part once more, over itself.
+    // If there are more materials than parts, the others draw the last part again, over itself.
     const int parts = std::max(int(mesh->Data().parts.size()), 1), slots = int(impl_->slots.size());
     for (int slot = 0; slot < slots; slot++)
         if (const Material* material = impl_->slots[std::size_t(slot)].material.Get())

@@ -26,10 +26,10 @@ struct Renderer::Impl {
     Values overrides;
     std::vector<Values> slotOverrides;
 
-    Ref<LodGroup> group;  // decides by size whether it is shown
+    Ref<LodGroup> group;  // the group that decides by size whether this is shown
     int level = 0;
 
-    int64_t seenIn = -10;  // frame
+    int64_t seenIn = -10;  // the last frame in which a camera saw it
     bool visible = false;  // whether it was visible at the end of the last frame
 };
 

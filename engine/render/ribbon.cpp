@@ -23,7 +23,8 @@ public:
         indices_.clear();
     }
 
-    // Across a point of the line, which lies `share` along it. `side` is as long as half the band is wide.
+    // Adds the two corners at a point of the line. `side` leads from the point to the band's edge; `share` tells how far
+    // along the line it is.
     void Pair(Vec3 point, Vec3 side, float share) {
         const Colour32 colour(look_.colours.At(share));
         const Vec3 normal = Normalise(from_ - point);

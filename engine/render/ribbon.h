@@ -21,7 +21,7 @@ struct BandCorner {
 };
 extern const VertexLayout kBandLayout;
 
-// A line as a band of triangles that faces a point. All in the world.
+// Draws a line as a band of triangles that is turned to the point `from`. All points are in the world.
 void DrawRibbon(DrawList&, std::span<const Vec3> points, bool loop, const LineLook&, Vec3 from, const Material&);
 
 }  // namespace engine

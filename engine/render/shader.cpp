@@ -92,7 +92,8 @@ void WriteValues(std::span<const ShaderLayout::Value> layout, std::span<const Va
 }
 
 ShaderGlobals& ShaderGlobals::All() {
-    static ShaderGlobals& globals = *new ShaderGlobals;  // static objects may still hold textures at the very end
+    // Never freed, since static objects may still hold textures when the program ends
+    static ShaderGlobals& globals = *new ShaderGlobals;
     return globals;
 }
 

@@ -15,7 +15,7 @@ struct PropertyInfo {
     Property property;
     ShaderKind kind;
     std::string label;
-    float low = 0, high = 0;  // equal: no limits
+    float low = 0, high = 0;  // the range of its value; equal: no limits
     Vec4 byDefault;           // default value; for a texture, white is 1, 1, 1, 1
 };
 

@@ -13,7 +13,7 @@ struct Shader::Impl {
     ShaderFile file;
     ShaderLayout layout;
     std::vector<PropertyInfo> properties;
-    int version = 0;  // grows when it is filled anew
+    int version = 0;  // grows whenever the shader gets a new text
     bool lit = false;
 
     struct Compiled {
@@ -21,11 +21,12 @@ struct Shader::Impl {
         device::Program program;
         bool failed = false;
     };
-    std::vector<Compiled> programs;  // few: each was needed
+    std::vector<Compiled> programs;  // a short list: only the variants that were needed
 
     const device::Program* Find(const Shader&,
-                                const Variant&);  // compiled if need be; pink if that fails. nullptr: not drawing
-    Variant Needed(Variant) const;                // variants that would compile to the same program give the same result
+                                // Compiles the variant if need be; pink if that fails. nullptr: nothing is drawn at all
+                                const Variant&);
+    Variant Needed(Variant) const;  // variants that would compile to the same program give the same result
     uint32_t MaskOf(std::span<const Property> keywords) const;
     bool WorksOnScreenValues() const { return file.passes.front().screen; }
 };
@@ -40,7 +41,7 @@ struct ShaderGlobals {
     Values values;
     std::vector<Property> keywords;  // the keywords that are on
     int keywordVersion = 0, fileVersion = 0;
-    int compiled = 0;   // programs, since the start
+    int compiled = 0;   // how many programs were compiled since the start
     bool warm = false;  // the programs in memory were compiled in advance, see WarmUp
 
     static ShaderGlobals& All();

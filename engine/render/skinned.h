@@ -40,7 +40,7 @@ private:
     std::vector<Ref<Transform>> bones_;
     Ref<Transform> root_;
     uint32_t meshVersion_ = 0;
-    int64_t posedIn_ = -1;  // frame
+    int64_t posedIn_ = -1;  // the frame in which it was last posed
     bool moved_ = false;    // cloth has moved the mesh in this frame
     float seenFrom_ = 0;
     int64_t seenIn_ = -10;

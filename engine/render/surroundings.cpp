@@ -10,7 +10,7 @@ namespace engine {
 
 Surroundings::Surroundings() : sky(Lighting::SkyMaterial()), shade(Lighting::Sky()), fog(Lighting::Haze()) {}
 
-static std::vector<const Surroundings*> enabled;  // the latest last
+static std::vector<const Surroundings*> enabled;  // in the order in which they were enabled
 
 void Surroundings::OnEnable() {
     enabled.push_back(this);

@@ -158,7 +158,7 @@ const device::Texture& Texture::Impl::Ready(const Texture& texture) {
     if (emptied || (onCardOnly && !card)) Refill(const_cast<Texture&>(texture));
     if (!uploaded || emptied) return Inside::Of(White()).Ready(White());
     if (card) return card;
-    if (!readable) {  // the card was started anew
+    if (!readable) {  // only the card had the pixels, and it was started anew
         if (!again) return Inside::Of(White()).Ready(White());
         given = again();
         pixels = std::move(given.front());

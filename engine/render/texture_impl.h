@@ -49,12 +49,13 @@ Texture& DefaultTexture(std::string_view name);
 void Resize(RenderTexture&, Size);
 void ResumeTarget();                                     // goes back to the active target after drawing into another
 void TidyTemporaries(bool all = false);                  // called once a frame
-void UseTexture(int unit, Texture&, bool asIs = false);  // for the draws that follow
+void UseTexture(int unit, Texture&, bool asIs = false);  // the draws that follow read this texture
 
 // The content of a file, for the loader.
 void FillTexture(Texture&, std::vector<Image> levels);
 // Takes a packed picture of that size, and unpacks it only when it is needed
 void FillTexture(Texture&, Bytes picture, Size);
-void EmptyTexture(Texture&, double unusedFor);  // not what was used in so many seconds, or changed by code
+// Keeps textures that were used in the last so many seconds, or changed by code
+void EmptyTexture(Texture&, double unusedFor);
 
 }  // namespace engine

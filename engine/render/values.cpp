@@ -15,7 +15,7 @@ namespace {
 struct Names {
     std::mutex lock;
     std::map<std::string, int, std::less<>> numbers;
-    std::deque<std::string_view> names{{}};  // by number; 0 is none
+    std::deque<std::string_view> names{{}};  // by number; the first stands for no name
 
     static Names& All() {
         static Names names;

@@ -9,7 +9,7 @@ namespace {
 
 ViewBlock now{};
 
-// The last block that the card got.
+// The last block that was written for the card.
 struct {
     device::Place place;
     Space space = Space::World;

@@ -17,7 +17,7 @@ public:
     ~Viewpoint();
 
     static const ViewBlock& Now();
-    static void Use(Space);  // for the draws that follow into the active target
+    static void Use(Space);  // the draws that follow into the active target use this space
 
 private:
     ViewBlock former_;

@@ -39,7 +39,7 @@ static float MomentOf(const AnimationClip& clip, double seconds) {
 
 // Advances all active components of a class.
 template <class T> static void AdvanceAll() {
-    static std::vector<Ref<T>> all;  // a moved object may switch others on or off, or destroy them
+    static std::vector<Ref<T>> all;  // Refs, since an object that is moved may switch others on or off, or destroy them
     all.clear();
     const auto& itsClass = detail::ComponentClass::Of(RecordOf<T>());
     for (std::size_t i = 0; i < itsClass.active; i++) all.push_back(static_cast<T*>(itsClass.living[i]));
@@ -78,7 +78,7 @@ std::string_view Animator::Current() const { return CurrentState() ? CurrentStat
 float Animator::Share() const {
     const State* const state = CurrentState();
     const AnimationClip* const clip = state ? state->clip.Get() : nullptr;
-    if (!clip || clip->Length() <= 0) return 1;  // nothing is left to wait for
+    if (!clip || clip->Length() <= 0) return 1;  // there is nothing to play, so nothing to wait for
     const float share = float(time_ / clip->Length());
     return clip->Repeats() ? share : Clamp01(share);
 }

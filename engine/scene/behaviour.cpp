@@ -122,7 +122,8 @@ void Routine::Stop() {
     if (!Running()) return;
     auto& routines = host_->tasks_->routines;
     const auto found = std::ranges::find(routines, number_, &Behaviour::Tasks::Running::number);
-    const Task<> stopped = std::move(found->task);  // ends last: its locals may start or stop others
+    // Destroyed last, since the task's locals may start or stop other routines
+    const Task<> stopped = std::move(found->task);
     routines.erase(found);
 }
 

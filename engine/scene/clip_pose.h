@@ -17,13 +17,13 @@ public:
         float time;  // seconds
         float weight = 1;
     };
-    void Apply(const SceneObject&, std::span<const Part>);  // blends them
-    void Forget() { targets_.clear(), clips_.clear(); }     // looks anew, for what has come since
+    void Apply(const SceneObject&, std::span<const Part>);  // shows a blend of these clips
+    void Forget() { targets_.clear(), clips_.clear(); }     // looks for the moved members again, since some may be new
 
 private:
     // A member is written whole, while each number in it has a track of its own.
     struct Number {
-        std::ptrdiff_t offset;  // in the member's value
+        std::ptrdiff_t offset;  // bytes from the beginning of the member's value
         float sum = 0, weight = 0;
     };
     struct Moved {
@@ -33,11 +33,11 @@ private:
         List<Number> numbers;
     };
     struct Place {
-        int target = -1, number = 0;  // -1: the object has no such thing
+        int target = -1, number = 0;  // -1: the object has nothing that fits
     };
     struct Clip {
         int32_t id;
-        std::vector<Place> places;  // by track
+        std::vector<Place> places;  // one for each track
     };
 
     const Clip& Bind(const SceneObject&, const AnimationClip&);

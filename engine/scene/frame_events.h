@@ -12,13 +12,13 @@ class FrameEvents {
 public:
     static FrameEvents& Get();
 
-    void Join(Behaviour&);  // from the next stage on, after its OnStart
+    void Join(Behaviour&);  // it gets events from the next stage on, after its OnStart
     void Leave(Behaviour&);
     int Tell(int event, detail::EventCall, const void* call);
 
 private:
     struct Turn {
-        uint64_t number;  // by the order of the class, then by when it joined
+        uint64_t number;  // sorts by the class's kOrder, then by the time of joining
         Behaviour* behaviour;
     };
     struct Joining {
@@ -35,7 +35,7 @@ private:
     template <auto event> void RunStage();
     void LetIn();
 
-    Queue queues_[32];  // by event
+    Queue queues_[32];  // one for each event
     std::vector<Joining> joining_, starting_;
     uint64_t lastNumber_ = 0;
     Subscription stages_[3];

@@ -26,7 +26,8 @@ namespace engine {
 //     if (soft.Has(object.Layer())) ...
 class LayerSet {
 public:
-    LayerSet(std::initializer_list<std::string_view> names) : names_(names) {}  // of literals
+    // The names must be literals, since they aren't copied
+    LayerSet(std::initializer_list<std::string_view> names) : names_(names) {}
 
     uint32_t Mask() const;
     bool Has(int layer) const { return Mask() >> layer & 1; }

@@ -101,7 +101,7 @@ void Mesh::RecalculateNormals() {
         for (const uint32_t corner : {a, b, c}) mesh.normals[corner] += normal;
     });
     for (Vec3& normal : mesh.normals) {
-        const float length = Length(normal);  // of a small triangle it is far below what Normalise takes for zero
+        const float length = Length(normal);  // not Normalise, which would take the normal of a small triangle for zero
         normal = length > 0 ? normal / length : Vec3::Up();
     }
 }

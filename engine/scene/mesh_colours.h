@@ -11,7 +11,8 @@
 // text, a line for each mesh. For any thread.
 namespace engine {
 
-using MeshColours = std::map<std::string, std::vector<Colour32>, std::less<>>;  // of all corners, by the name of the mesh
+// By the name of the mesh: the colours of all its corners
+using MeshColours = std::map<std::string, std::vector<Colour32>, std::less<>>;
 
 inline constexpr std::string_view kShapeColours = "colours";  // the file beside all `.shape` files that need it
 

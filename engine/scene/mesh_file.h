@@ -7,7 +7,7 @@
 // For any thread.
 namespace engine {
 
-Bytes WriteMesh(const MeshData&);  // an empty box is worked out
+Bytes WriteMesh(const MeshData&);  // if the box is empty, it is worked out from the points
 
 // Throws FormatError for damaged data. What it gives is safe to draw: no index or part leads outside.
 MeshData ReadMesh(Span file);

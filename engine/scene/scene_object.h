@@ -50,7 +50,7 @@ public:
     void SetLayer(int);                   // doesn't change its children's layers
     const std::string& Tag() const;       // "Untagged" at first
     void SetTag(std::string_view);        // throws ArgumentError for a tag that is not defined
-    bool HasTag(std::string_view) const;  // throws the same way
+    bool HasTag(std::string_view) const;  // throws ArgumentError for a tag that is not defined
 
     Scene InScene() const;   // not valid for a template
     void MoveTo(Scene);      // as its last root, with the same pose in the world

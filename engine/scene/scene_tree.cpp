@@ -18,7 +18,7 @@ void SceneTree::Attach(Transform& moved, Transform* parent, Scene scene) {
 
 void SceneTree::Collect(SceneObject& object, bool activeAbove, List<Component*>& changed) {
     const bool active = activeAbove && object.activeSelf_ && !object.ending_;
-    if (object.active_ == active) return;  // and nothing changes below
+    if (object.active_ == active) return;  // nothing changes below either
     object.active_ = active;
     for (Component* component : object.components_) {
         component->class_->SetActive(*component, active);

@@ -62,10 +62,11 @@ public:
     static List<Behaviour*> Takers(const SceneObject&, int event);
 
     static int Tag(const SceneObject& object) { return object.tag_; }
-    static SceneObject& CopyAlone(const SceneObject&);  // a template without its components and children
+    // Makes a template from the object, without its components and children
+    static SceneObject& CopyAlone(const SceneObject&);
 
     static void AddComponent(SceneObject&, Component&, detail::ComponentClass&);  // raises no events either
-    static void Switch(Component&);                                               // on or off, as its object now requires
+    static void Switch(Component&);  // turns it on or off, as its object now requires
 
     // Called by OnDisposed: raises the last events, then destroys everything.
     static void End(SceneObject& top);

@@ -171,7 +171,7 @@ Task<Scene> Scenes::Load(std::string nameOrPath, LoadMode mode) {
         Log::Exception(std::current_exception());
         co_return Scene();
     }
-    co_await At(Stage::Begin);  // never in the middle of somebody's event
+    co_await At(Stage::Begin);  // waits, so that it never happens in the middle of somebody's event
     co_return arrival.Open(mode);
 }
 

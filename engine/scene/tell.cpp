@@ -10,7 +10,7 @@ namespace engine {
 // All events pass here.
 void detail::Tell(Behaviour& receiver, int event, EventCall run, const void* call) {
     if (receiver.IsDestroyed() || !(ComponentClass::Of(receiver).events >> event & 1)) return;
-    const EventProbe probe = eventProbe;  // a receiver may change it
+    const EventProbe probe = eventProbe;  // a copy, since a receiver may change it
     if (probe.enter) probe.enter(receiver, event);
     try {
         run(receiver, call);

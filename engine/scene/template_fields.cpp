@@ -13,7 +13,7 @@ namespace {
 bool Refers(const TypeRecord& type) {
     static std::unordered_map<const TypeRecord*, bool> known;
     if (const auto found = known.find(&type); found != known.end()) return found->second;
-    known[&type] = false;  // while it is looked at: a type may contain itself
+    known[&type] = false;  // the answer while the type is examined, since it may contain itself
 
     bool refers = type.GetKind() == Kind::Any || type.Is(RecordOf<Object>());
     if (const TypeRecord* element = type.Element()) refers = Refers(*element);

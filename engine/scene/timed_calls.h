@@ -14,7 +14,7 @@ public:
     static TimedCalls& Get();
 
     void Add(Behaviour&, Method, double after, double every);
-    void Remove(const Behaviour&, Method);  // nullptr: all of them
+    void Remove(const Behaviour&, Method);  // nullptr: all methods
     void Run();                             // makes the calls that are due
 
 private:
@@ -28,7 +28,7 @@ private:
     };
     void Push(const Call&);
 
-    std::vector<Call> calls_;  // a heap: the next one first
+    std::vector<Call> calls_;  // a heap, with the next call in front
     // Calls that were added while others ran. They wait for the next frame, or two could call each other for ever
     std::vector<Call> added_;
     uint64_t lastNumber_ = 0;

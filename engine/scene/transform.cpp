@@ -71,7 +71,7 @@ struct Transform::MovedList {
 // ---- What moves with what
 
 void Transform::Spread(uint8_t marks) {
-    if ((marks_ & marks) == marks) return;  // then everything below is marked already
+    if ((marks_ & marks) == marks) return;  // if all these marks are set, everything below has them too
     marks_ |= marks | kChanged;
     if (marks_ & marks & kUntoldPhysics && marks_ & kWatchedByPhysics) Tell(Watcher::Physics);
     if (marks_ & marks & kUntoldRender && marks_ & kWatchedByRender) Tell(Watcher::Render);

@@ -90,7 +90,8 @@ public:
         if (type.GetKind() == Kind::Enum) {
             const int64_t number = int64_t(ReadInteger(type, value));
             Add(Tag::Enum);
-            AddCount(uint64_t(number) << 1 ^ uint64_t(number >> 63));  // small negative numbers are short too
+            // Moves the sign to the lowest bit, so that small negative numbers are short too
+            AddCount(uint64_t(number) << 1 ^ uint64_t(number >> 63));
         } else {
             const detail::Plain& plain = *PlainOf(type.GetKind());
             Add(plain.tag);

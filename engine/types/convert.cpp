@@ -86,10 +86,11 @@ std::optional<Integer> Rounded(double number) {
     return Integer(whole);
 }
 
-float Narrowed(double number) {  // C++ leaves open what becomes of numbers that are too large
+float Narrowed(double number) {  // for numbers beyond a float's range, C++ doesn't say what a conversion gives
     if (std::abs(number) > std::numeric_limits<float>::max() && !std::isinf(number)) {
         const float nearest = std::numeric_limits<float>::max();
-        const bool isNear = std::abs(number) < 0x1.ffffffp127;  // half a step above
+        // Half a step above the greatest float: numbers below this are rounded down to it
+        const bool isNear = std::abs(number) < 0x1.ffffffp127;
         return std::copysign(isNear ? nearest : std::numeric_limits<float>::infinity(), float(number > 0 ? 1 : -1));
     }
     return float(number);
@@ -123,7 +124,8 @@ std::string NameOf(const TypeRecord& type, int64_t number) {
 
     std::string names;
     int64_t rest = number;
-    for (std::size_t i = type.Members().size(); i-- > 0;) {  // the largest first: it may stand for several
+    // Begins with the greatest, since one value may stand for several others
+    for (std::size_t i = type.Members().size(); i-- > 0;) {
         const int64_t flag = NumberOf(type.Members()[i]);
         if (flag <= 0 || (rest & flag) != flag) continue;
         names.insert(0, std::string(type.Members()[i].Name()) + (names.empty() ? "" : ", "));

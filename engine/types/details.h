@@ -55,7 +55,7 @@ const void* FindMark(const Mark* first, const void* mark);
 
 struct Ancestor {
     const TypeRecord* type;
-    std::ptrdiff_t offset;  // within the class that declares it
+    std::ptrdiff_t offset;  // bytes from the beginning of the class that declares it
 };
 
 struct Row {
@@ -79,26 +79,28 @@ constexpr bool IsReference(Kind kind) { return kind == Kind::Class || kind == Ki
 struct TypeRecord::Described {
     std::string_view name, shortName, space, module = "Game";
     const TypeRecord* base = nullptr;
-    std::span<const detail::Ancestor> ancestors;  // itself, then its bases in the order of a search by name
+    // The type itself, then its bases, in the order in which members are looked up by name
+    std::span<const detail::Ancestor> ancestors;
     std::span<const TypeRecord* const> interfaces;
     std::span<const Member> members;
-    std::span<const uint32_t> hashes;  // of the members' names
+    std::span<const uint32_t> hashes;  // hashes of the names of the members
     std::span<const Member* const> stored;
     const detail::Mark* marks = nullptr;
     const TypeRecord* definition = nullptr;
     std::span<const TypeRecord* const> arguments;
-    std::span<const std::string_view> argumentNames;  // of a definition
+    std::span<const std::string_view> argumentNames;  // of a generic definition
     Object* (*make)() = nullptr;
     std::ptrdiff_t object = 0;  // offset of the Object base within the class
     std::ptrdiff_t form = -1;   // offset of the GenericObject base; -1: there is none
     detail::Row row;
     bool isAbstract = false, isPrivate = false, isFlags = false, isStorable = false;
-    bool isPending = false;  // of a closed type: bases and members are still those of the definition
+    // A closed type that was not completed yet: its bases and members are still those of the definition
+    bool isPending = false;
 };
 
 struct Member::Code {
-    detail::Function function;                 // a property's getter
-    const detail::Function* setter = nullptr;  // of a property
+    detail::Function function;                 // what is called; for a property, its getter
+    const detail::Function* setter = nullptr;  // the setter of a property
 };
 struct Member::More {
     std::span<Parameter> parameters;

@@ -23,7 +23,7 @@ public:
     virtual void Plain(const TypeRecord&, const void* value, bool kindMatters) = 0;
     virtual void Text(std::string_view) = 0;
     virtual void BeginFields(std::size_t count) = 0;
-    virtual void Key(std::string_view) = 0;  // before each value in fields
+    virtual void Key(std::string_view) = 0;  // called before each value that has a name
     virtual void BeginList(std::size_t count) = 0;
     virtual void End() = 0;
 
@@ -44,7 +44,7 @@ struct Item {
     Kind kind = Kind::Void;  // of bools and numbers, and of the items of a block
     Integer whole = 0;       // also set for a Bool
     double real = 0;
-    std::string_view text{};  // of a Text. Of a number: its digits, where the form has them
+    std::string_view text{};  // for a Text, the text; for a number, its digits, if the form has them
     std::size_t count = 0;    // how many values or fields follow
     Span block{};
 
@@ -57,7 +57,7 @@ public:
     virtual ~Source() = default;
 
     virtual std::optional<std::string_view> TypeName() = 0;  // the type of the next value, if the file names one
-    virtual std::string_view Key() = 0;                      // before each value in fields
+    virtual std::string_view Key() = 0;                      // called before each value that has a name
 
     Item Next() {
         const Item item = Read();
@@ -69,7 +69,7 @@ public:
         open_.pop_back();
         return false;
     }
-    void Skip(const Item& item) {  // all that is inside; without recursion, because it may be deep
+    void Skip(const Item& item) {  // skips all that is inside the item; without recursion, because it may be deep
         if (!item.IsOpen()) return;
         const std::size_t outside = open_.size() - 1;
         while (open_.size() > outside) {

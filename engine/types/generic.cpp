@@ -21,7 +21,7 @@ struct MadeTypes {
     std::unordered_map<std::string_view, const TypeRecord*> byName;
 };
 MadeTypes& Made() {
-    static MadeTypes* const made = new MadeTypes;  // never ends: others may ask while the program does
+    static MadeTypes* const made = new MadeTypes;  // never freed, since others may ask while the program ends
     return *made;
 }
 
@@ -212,7 +212,7 @@ const TypeRecord& TypeTable::Substitute(const TypeRecord& type, TypeArguments ar
     };
     if (storage.kind == Kind::Argument && !storage.element)
         return storage.size < arguments.size() ? *arguments[storage.size] : type;
-    if (storage.kind == Kind::Argument) {  // a note that Closed left
+    if (storage.kind == Kind::Argument) {  // a type that Closed has noted, and that is only now closed over its arguments
         const auto* const over = static_cast<const detail::ClosedOver*>(storage.access);
         return CloseDefinition(*storage.element, all({over->arguments, over->count}));
     }

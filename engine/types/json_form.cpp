@@ -141,8 +141,8 @@ public:
     struct Token {
         Item::Shape shape;
         bool isBelowZero = false;
-        uint32_t count = 0;   // of values inside, or letters
-        uint64_t number = 0;  // a whole one, or where the text begins
+        uint32_t count = 0;   // number of values inside, or of letters
+        uint64_t number = 0;  // a whole number, or the place where the text begins
     };
 
     Tape(std::string_view json, const Limits& limits) : memory_(limits.memory) {
@@ -162,7 +162,7 @@ public:
     bool binary(nlohmann::json::binary_t&) override { return false; }
     bool key(std::string& key) override {
         AddText(Item::Text, key);
-        tokens_[open_.back()].count--;  // only values count
+        tokens_[open_.back()].count--;  // names were counted too, but only values should be
         return true;
     }
     bool start_object(std::size_t) override { return Open(Item::Fields); }

@@ -17,12 +17,12 @@ struct DisplayName {
 };
 struct Header {
     std::string_view text;
-};  // above the member
+};  // a heading above the member
 struct Space {};  // space above the row, without a heading
 struct Tooltip {
     std::string_view text;
 };
-struct TextArea {};  // of several lines
+struct TextArea {};  // a text that is edited in several lines
 
 // An earlier name of the member, under which older files hold it.
 struct FormerName {
@@ -37,7 +37,7 @@ struct Doc {
     std::string_view description, example = {};
 };
 struct Protected {
-    int level = 1;  // of trust that a script needs: 0 is any, 1 an admin's, 2 the system's
+    int level = 1;  // the trust that a script needs to use this: 0 is any, 1 an admin's, 2 the system's
     std::string_view reason;
 };
 

@@ -93,7 +93,7 @@ bool Member::IsSeen(Look look, bool own) const {
            engine::Has(look, IsPublic() ? Look::Public : Look::NotPublic);
 }
 
-// The target as the class that described this member.
+// Where the target begins as an object of the class that described this member.
 void* Member::Self(const Target& target) const {
     if (IsStatic()) return nullptr;
     if (!target.type_) {
@@ -169,7 +169,7 @@ Value Member::Call(Target target, std::span<Value> arguments, TypeArguments type
     if (kind_ == MemberKind::Field || kind_ == MemberKind::Event) Refuse(*this, "it cannot be called");
     void* const self = Self(target);
     const std::span<const Parameter> parameters = Parameters();
-    const bool writes = CanWrite() && arguments.size() == parameters.size() + 1;  // a property, the value last
+    const bool writes = CanWrite() && arguments.size() == parameters.size() + 1;  // sets a property; its value comes last
     if (arguments.size() != parameters.size() + writes)
         Refuse(*this,
                "it takes " + std::to_string(parameters.size()) + " arguments, not " + std::to_string(arguments.size()));

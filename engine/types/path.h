@@ -15,7 +15,7 @@ enum class Case { Exact, Ignored };
 class MemberPath {
 public:
     static std::optional<MemberPath> Of(const TypeRecord& from, std::string_view path,
-                                        Case = Case::Exact);  // all members, also private ones
+                                        Case = Case::Exact);  // finds all members, also private ones
 
     const Member& Last() const;      // for an item of a list, the member that holds the list
     const TypeRecord& Type() const;  // of the value
@@ -25,7 +25,7 @@ public:
 
 private:
     struct Step {
-        const Member* member;  // nullptr: the item `key` of a list or map
+        const Member* member;  // nullptr: this step leads to the item `key` of a list or map
         Value key;
     };
     void SetFrom(const Step*, Target, const Value&) const;

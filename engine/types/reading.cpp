@@ -35,7 +35,7 @@ class Reading {
 public:
     Reading(Source& source, const Limits& limits) : source_(source), limits_(limits), memory_(limits.memory) {}
 
-    bool Read(const TypeRecord& type, void* into) {  // of a class: the object itself
+    bool Read(const TypeRecord& type, void* into) {  // for a class, `into` is the object itself
         return IsReference(type.GetKind()) ? ReadMembers(type, into, source_.Next()) : ReadSlot(type, into);
     }
 
@@ -147,7 +147,8 @@ private:
     // A float without a finite square makes infinite lengths and forces.
     static bool IsFinite(float number) { return std::isfinite(number * number); }
     static bool IsFinite(double number) { return std::isfinite(number); }
-    static float AsFloat(double real, std::string_view digits) {  // rounded only once, where there are digits
+    // Converts the digits if there are any, so that the number is rounded only once
+    static float AsFloat(double real, std::string_view digits) {
         float exact;
         if (!digits.empty() && FromText(digits, exact)) return exact;
         return *Convert(real, RecordOf<float>())->As<float>();
@@ -252,7 +253,7 @@ private:
         const bool hasTexts = map.Key().GetKind() == Kind::Text;
         if (item.shape != (hasTexts ? Item::Fields : Item::List) || item.count % (hasTexts ? 1 : 2))
             return PassOverKind(item, type);
-        constexpr std::size_t kNode = 48;  // what a map needs for each item besides the item
+        constexpr std::size_t kNode = 48;  // bytes that a map needs for each item besides the item itself
         Charge(item.count, SlotAccess::Of(map.Key()).size + SlotAccess::Of(*type.Element()).size + kNode);
         End(type, into);
         Make(type, into);

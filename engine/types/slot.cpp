@@ -201,7 +201,7 @@ Integer ReadInteger(const TypeRecord& type, const void* value) {
 bool WriteInteger(const TypeRecord& type, void* value, Integer number) {
     if (type.GetKind() == Kind::Bool && number != 0 && number != 1) return false;
     std::byte bytes[8];
-    std::memcpy(bytes, &number, sizeof bytes);  // the low ones: the machine is little-endian
+    std::memcpy(bytes, &number, sizeof bytes);  // the lowest bytes come first, since the machine is little-endian
     if (ReadInteger(type, bytes) != number) return false;
     std::memcpy(value, bytes, StorageOf(type).size);
     return true;

@@ -25,10 +25,11 @@ public:
 
 namespace detail {
 
-// The classes and places behind references. `nearest` is described; others count as their nearest described base.
+// The described class behind a reference, and where it lies in the object. A class without a description counts as its
+// nearest described base.
 struct ClassPlace {
     const TypeRecord* nearest;  // nullptr: none of its bases is `as`
-    std::ptrdiff_t offset;      // in the whole object
+    std::ptrdiff_t offset;      // bytes from the beginning of the whole object
 };
 ClassPlace FindClass(const std::type_info& itsClass, const TypeRecord& as);
 void* InstanceOf(Object&, const TypeRecord& itsClass);  // the address of the object's part that has this class
@@ -42,7 +43,7 @@ const ListAccess* ItemsOf(const TypeRecord&);  // of lists, and of optionals as 
 
 void Make(const TypeRecord&, void* at);
 void End(const TypeRecord&, void*);
-void Copy(const TypeRecord&, void* at, const void* from);  // into raw memory
+void Copy(const TypeRecord&, void* at, const void* from);  // `at` is raw memory
 void Assign(const TypeRecord&, void* to, const void* from);
 bool Equal(const TypeRecord&, const void*, const void*);
 std::size_t HashOf(const TypeRecord&, const void*);
@@ -61,9 +62,11 @@ private:
     alignas(16) std::byte room_[256];
 };
 
-bool Fits(const TypeRecord&, const Value&);  // exactly this type, a class below it, or none where it may be
+// Whether a place of this type can take the value: it has exactly this type or a derived class, or is none where that is
+// allowed
+bool Fits(const TypeRecord&, const Value&);
 void Write(const TypeRecord&, void* slot, const Value&);
-bool Holds(const TypeRecord&, const void* slot, const Value&);  // an equal value
+bool Holds(const TypeRecord&, const void* slot, const Value&);  // whether the slot has an equal value
 
 // bool, char, all integers and enumerations. Wide enough for each of them.
 using Integer = __int128;

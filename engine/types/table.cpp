@@ -25,7 +25,7 @@ struct Table {
     bool started = false;
 };
 Table& Data() {
-    static Table* const table = new Table;  // never ends: others may ask while the program does
+    static Table* const table = new Table;  // never freed, since others may ask while the program ends
     return *table;
 }
 
@@ -165,7 +165,7 @@ void TypeTable::HideNested() {
         }
 }
 
-// The lists and callbacks of members, and the closed types that they mean.
+// Enters the lists and callbacks that members mention, and closed types.
 void TypeTable::EnterAllMentioned() {
     for (const TypeRecord* type : Current().containers) EnterMentioned(type);
     for (const TypeRecord* type : Data().all)

@@ -21,7 +21,7 @@ public:
         std::deque<Member> members;  // keeps its items in their places while more are added
         std::vector<uint32_t> hashes;
         std::vector<detail::Ancestor> bases;
-        std::vector<const TypeRecord*> containers;  // lists and the like that others may ask for by name
+        std::vector<const TypeRecord*> containers;  // lists and the like that can be found by name
     };
 
     static void Enter(detail::Registration&, const detail::Storage&);  // runs before main
@@ -29,7 +29,7 @@ public:
     static detail::Arena& Memory();
     static Draft& Current();
 
-    static void NamePlainKinds();  // in builtin.cpp
+    static void NamePlainKinds();  // defined in builtin.cpp
     static void Name(TypeRecord&, std::string_view full, std::string_view module);
     static TypeRecord::Described& Add(TypeRecord&);
     static const TypeRecord* FindStorable(std::string_view name);  // nullptr: data must not name it
@@ -53,7 +53,7 @@ private:
     static const TypeRecord* FindMade(std::string_view name);
     static void SubstituteIn(Member&, TypeArguments);
     static void AddInvoke(TypeRecord::Described&, const TypeRecord& callback);
-    static void MakeRoomForClasses(std::size_t count);  // in classes.cpp
+    static void MakeRoomForClasses(std::size_t count);  // defined in classes.cpp
     static void EnterClass(const std::type_info&, const TypeRecord&);
 };
 

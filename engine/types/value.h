@@ -78,7 +78,7 @@ public:
         if (type_->storage_.held == detail::Held::Inside) return bytes_;
         return type_->storage_.held == detail::Held::Apart ? Apart() + 1 : Instance();
     }
-    void* Own();  // like Data, but to write to
+    void* Own();  // like Data, but the value may be changed there
 
     std::string Text() const;  // "True", the shortest number, a name; "" for none
     std::size_t Hash() const;

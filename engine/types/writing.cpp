@@ -11,7 +11,7 @@ class Writing {
 public:
     explicit Writing(Sink& sink) : sink_(sink) {}
 
-    void Write(const TypeRecord& type, const void* value) {  // of a class: the object itself
+    void Write(const TypeRecord& type, const void* value) {  // for a class, `value` is the object itself
         if (IsReference(type.GetKind())) WriteMembers(type, value);
         else WriteSlot(type, value);
     }

@@ -50,7 +50,7 @@ struct Clip {
     Box2 safe = Box2::Everywhere();  // everything inside this box is visible
     bool shaped = false;             // rounded or rotated: the values below cut it, too
     Vec3 across, down;               // matrix rows from the batch into the clip
-    Vec3 size;                       // half of it, and the radius of its corners
+    Vec3 size;                       // half of the box's size, and the radius of its corners
 };
 
 Clip ClipBy(const Rect& rect, float radius, const Placing& place, const Clip& outer) {
@@ -70,7 +70,8 @@ Clip ClipBy(const Rect& rect, float radius, const Placing& place, const Clip& ou
         clip.across.z = -clip.across.x * centre.x - clip.across.y * centre.y;
         clip.down.z = -clip.down.x * centre.x - clip.down.y * centre.y;
         clip.size = {rect.width / 2, rect.height / 2, radius};
-        const Vec2 corner = Vec2::One() * (radius * place.Scale() * 0.3f);  // what a quarter circle leaves of its square
+        // How far a quarter circle stays away from the corner of its square
+        const Vec2 corner = Vec2::One() * (radius * place.Scale() * 0.3f);
         safe = place.Upright() ? Box2{box.min + corner, box.max - corner} : Box2{};
     }
     clip.safe = safe.Within(outer.safe);
@@ -91,7 +92,7 @@ struct Batch::Impl {
         int clip;  // -1: none
         std::size_t firstCorner, firstIndex;
         Work work;
-        float area;  // in pixels
+        float area;  // in square pixels
     };
     // Above this size in pixels, a separate draw costs less than the shader that can do everything.
     static constexpr float kLarge = 40'000;
@@ -103,11 +104,11 @@ struct Batch::Impl {
 
     std::vector<Draw> draws;
     std::vector<Corner> corners;
-    std::vector<uint32_t> indices;  // count from the first corner of their draw
+    std::vector<uint32_t> indices;  // counted from the first corner of their draw
     std::vector<Clip> clips;        // every clip pushed so far; draws refer to them by index
     std::vector<int> clipStack;
     std::vector<Level> levels{1};
-    Box2 extent;  // of all corners
+    Box2 extent;  // the box around all corners
 
     const Level& Now() const { return levels.back(); }
 
@@ -200,7 +201,7 @@ Edges UvLimits(const Rect& part, const Texture& texture) {
 
 }  // namespace
 
-// One box while it is drawn: its faces differ only in where they lie.
+// Writes the corners of one box. All its faces have the same look, and differ only in their places.
 class Batch::BoxWriter {
 public:
     BoxWriter(Impl& batch, const Rect& rect, const BoxLook& look)
@@ -315,7 +316,7 @@ void Batch::Triangles(std::span<const Vertex> vertices, std::span<const uint32_t
     for (const Vertex& vertex : vertices) box.Include(level.place(vertex.at));
     if (!impl_->Begin(box, texture ? Work::All : Work::Flat, texture, material)) return;
 
-    constexpr float kBeyondAll = 1e6f;  // a box around it that cuts nothing off
+    constexpr float kBeyondAll = 1e6f;  // size of a box around the triangles that is so large that it cuts nothing off
     Corner corner{.how = {0, TexelsOf(texture)}, .half = {kBeyondAll, kBeyondAll}};
     if (texture) corner.border = {-kBeyondAll, -kBeyondAll, kBeyondAll, kBeyondAll};
     const uint32_t first = impl_->NextIndex();
@@ -412,7 +413,7 @@ RectInt PixelsOf(const Box2& box) {
     return {x, y, std::max(pixel(box.max.x) - x, 0), std::max(pixel(box.max.y) - y, 0)};
 }
 
-// A clip that is a plain box still needs a shape where nothing but the shader cuts.
+// Describes a plain box as a shape too, for draws that only the shader can cut.
 Clip Shaped(Clip clip) {
     if (clip.shaped) return clip;
     const Vec2 centre = (clip.box.min + clip.box.max) * 0.5f, size = (clip.box.max - clip.box.min) * 0.5f;

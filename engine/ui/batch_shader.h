@@ -16,12 +16,12 @@ namespace engine::ui {
 struct Corner {
     Vec3 at = {};
     Vec2 uv = {};
-    Colour32 colour = {};  // fill
+    Colour32 colour = {};  // colour of the fill
     Vec2 how = {};         // for letters: how much bolder and how soft. For everything else: 0, and one of Texels
     Vec2 local = {};       // position within the box, from its centre, y down
     Vec2 half = {};        // half the size of the box
-    Vec4 radii = {};       // of letters: x is how many pixels of the texture a pixel of the screen covers
-    Edges border = {};     // of pictures: the least and greatest uv
+    Vec4 radii = {};  // radii of the corners. For letters, x is how many pixels of the texture a pixel of the screen covers
+    Edges border = {};  // widths of the borders. For pictures, the least and the greatest uv
     Colour32 edge = {}, tint = {};
 
     static const VertexLayout kLayout;

@@ -19,8 +19,8 @@ namespace {
 
 constexpr int kMouseButtons = 3;
 
-std::vector<Ref<EventSystem>> systems;  // in the order they came
-std::vector<Pointer> pointers;          // of this frame
+std::vector<Ref<EventSystem>> systems;  // in the order in which they were enabled
+std::vector<Pointer> pointers;          // the pointers in this frame
 bool windowHasFocus = true;
 
 bool HasFocus() { return Screen::HasInputFocus() || Input::IgnoresFocus(); }
@@ -29,7 +29,7 @@ InputSource& PlainSource() {
     struct Plain final : InputSource {};
     static InputSource& source = [] -> InputSource& {
         auto& plain = *new Plain;
-        plain.SetHidden(HideFlags::HiddenAndNeverSaved);  // it belongs to no object
+        plain.SetHidden(HideFlags::HiddenAndNeverSaved);  // hidden, since it belongs to no object
         return plain;
     }();
     return source;
@@ -59,7 +59,7 @@ Pointer ReadMouse(const InputSource& source) {
 // Touches may have any id. Here, each takes the lowest free number as long as it lasts.
 int NumberOf(const Touch& touch, bool gone) {
     constexpr int kFree = std::numeric_limits<int>::min();
-    static std::vector<int> ids;  // by number
+    static std::vector<int> ids;  // the touch that has each number, or kFree
     auto found = std::ranges::find(ids, touch.id);
     if (found == ids.end()) found = std::ranges::find(ids, kFree);
     if (found == ids.end()) found = ids.insert(ids.end(), kFree);

@@ -30,7 +30,7 @@ std::vector<std::weak_ptr<Face>> opened;
 struct Drawn {
     uint32_t glyph;
     Letters::Coverage cover;
-    int left, top;  // of the picture from the pen, in pixels; top counts up
+    int left, top;  // from the pen to the picture's upper left corner, in pixels; `top` counts up
 };
 
 Drawn Draw(FT_Face face, uint32_t glyph) {

@@ -32,7 +32,7 @@ public:
     ~Face();
 
     uint32_t Find(char32_t letter) const;          // 0: it has none
-    hb_font_t* Shaper() const { return shaper_; }  // counts in 65,536ths of the size
+    hb_font_t* Shaper() const { return shaper_; }  // its lengths are 65,536ths of the font's size
 
     // Draws the glyphs that are missing, on all cores at once.
     void Prepare(std::span<const uint32_t> glyphs);
@@ -40,9 +40,9 @@ public:
 
     // In sizes of the font; down is positive.
     struct Metrics {
-        float ascent = 1, descent = 0, gap = 0;  // ascent: from the baseline up
-        float capitals = 0, small = 0;           // heights of letters
-        float underline = 0, thickness = 0;      // below the baseline
+        float ascent = 1, descent = 0, gap = 0;  // ascent: height above the baseline
+        float capitals = 0, small = 0;           // heights of capitals and of small letters
+        float underline = 0, thickness = 0;      // distance below the baseline, and thickness of the line
     };
     const Metrics& Lines() const { return metrics_; }
 

@@ -122,7 +122,7 @@ Letters::Place Letters::Add(const Coverage& field) {
     picture.changed = true;
 
     Image& image = picture.texture->Edit();
-    for (int row = 0; row < field.height; row++)  // its rows begin at the top, those of the image at the bottom
+    for (int row = 0; row < field.height; row++)  // rows of the field begin at the top, those of the image at the bottom
         std::memcpy(&image.bytes[std::size_t(y + field.height - 1 - row) * Letters::kPicture + std::size_t(x)],
                     &field.pixels[std::size_t(row * field.width)], std::size_t(field.width));
     constexpr float kPixel = 1.f / Letters::kPicture;

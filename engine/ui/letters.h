@@ -13,16 +13,16 @@ class Texture;
 // same picture of a letter. They end with ui::Stop.
 namespace engine::ui::Letters {
 
-inline constexpr int kSize = 64;       // of the font, in pixels
+inline constexpr int kSize = 64;       // size of the font in pixels
 inline constexpr int kReach = 16;      // how far around a letter the field tells distances
-inline constexpr int kPicture = 2048;  // pixels a side, for about 700 letters
+inline constexpr int kPicture = 2048;  // pixels on each side; there is room for about 700 letters
 
 // How much each pixel is covered, row by row from the top.
 struct Coverage {
     int width = 0, height = 0;
     std::vector<uint8_t> pixels;
 };
-Coverage FieldOf(const Coverage&);  // larger by kReach on each side. Any thread
+Coverage FieldOf(const Coverage&);  // a distance field, larger than the letter by kReach on each side. Any thread
 
 struct Place {
     const Texture* picture;

@@ -98,7 +98,8 @@ struct Painter::Impl {
         DropDoubles(line.points, line.closed, Pixel() * 0.05f);
         const Contour& points = line.points;
         const std::size_t count = points.size();
-        const float width = std::max(painter.width, Pixel());  // thinner lines fade instead
+        // Lines that are thinner than a pixel are drawn one pixel wide, and fade
+        const float width = std::max(painter.width, Pixel());
         Colour colour = painter.colour;
         colour.a *= std::min(painter.width / Pixel(), 1.f);
         Stroke stroke{*this, width / 2, std::min(Pixel() / 2, width / 2), Colour32(colour)};

@@ -7,7 +7,7 @@ namespace {
 
 struct Edge {
     Vec2 low, high;  // its ends, ordered by y
-    int turn;        // 1: it runs towards larger y
+    int turn;        // 1 if the line runs towards larger y, otherwise -1
 
     float At(float y) const { return low.x + (high.x - low.x) * ((y - low.y) / (high.y - low.y)); }
 };
@@ -43,7 +43,7 @@ private:
         edges_.push_back(from.y < to.y ? Edge{from, to, 1} : Edge{to, from, -1});
     }
 
-    // Where lines cross, the strip is cut again. Gives the work it took.
+    // Fills a strip. Where lines cross, it is divided again. Gives the amount of work.
     double Strip(float y, float end) {
         int cuts = 0;
         for (; y < end && cuts < 64; cuts++) {

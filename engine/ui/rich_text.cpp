@@ -220,7 +220,7 @@ private:
 
     RichText& text_;
     float size_;
-    std::vector<LetterStyle> styles_;  // the outermost first; one more than open tags
+    std::vector<LetterStyle> styles_;  // of the open tags, the outermost first; before them that of the whole text
     std::vector<Kind> open_;
     uint16_t style_ = 0;
 };

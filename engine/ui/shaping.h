@@ -22,9 +22,9 @@ struct Piece {
     int unit;
     uint16_t style;
     int16_t sprite;
-    float width;  // in sizes of the text
+    float width;  // width as a multiple of the text's size
     uint32_t firstGlyph, glyphs;
-    bool breaksAfter;  // a line may end behind it
+    bool breaksAfter;  // a line may end after this letter
 };
 
 // A text whose letters are known, for any size and width. Everything is in the order in which it is read.

@@ -24,7 +24,7 @@ Rect UvOf(const Sprite& sprite) {
 }
 
 SliceLines::SliceLines(const Sprite& sprite, const Rect& area, float unitsPerPixel) {
-    const Vec4 border = sprite.Border();  // left, bottom, right, top
+    const Vec4 border = sprite.Border();  // pixels at the left, bottom, right and top
     const Rect uv = UvOf(sprite), &part = sprite.Part();
     const Vec4 shares{border.x / part.width, border.y / part.height, border.z / part.width, border.w / part.height};
     x = Cut(area.x, area.width, border.x * unitsPerPixel, border.z * unitsPerPixel);

@@ -15,7 +15,7 @@ namespace {
 struct Way {
     Key key;
     Vec2 direction;
-    bool writes;  // a text field wants it for its caret
+    bool writes;  // whether a text field needs the key to move its caret
 };
 constexpr Way kWays[] = {
     {Key::LeftArrow, {-1, 0}, true}, {Key::RightArrow, {1, 0}, true}, {Key::UpArrow, {0, -1}, false},

@@ -6,8 +6,8 @@
 namespace engine::ui {
 
 struct KeyStep {
-    Vec2 direction;  // by arrows, or the cross or left stick of a pad; y is down. Zero: none
-    int places = 0;  // by Tab: 1, or -1 with Shift
+    Vec2 direction;  // from arrow keys, or from the cross or left stick of a pad; y is down. Zero: none
+    int places = 0;  // from Tab: 1 goes to the next control, and with Shift -1 to the one before
 };
 
 // The step that the player's keys ask for in this frame. The press is used up, so nothing beneath moves as well.

@@ -46,7 +46,7 @@ void DrawScreen() {
     const ProfilerScope scope("Interface");
     if (isHidden) BlindKit();
     if (!Surfaces::AreDrawn() || Unwatched::SkipsScreen()) return;
-    static Batch batch;  // keeps its memory
+    static Batch batch;  // static, so that it keeps its memory between frames
     for (const Surfaces::Entry& entry : Surfaces::BackToFront()) {
         if (!entry.surface || entry.place.plane != Place::Screen) continue;
         if (isHidden && !entry.isNeverHidden) continue;
@@ -85,7 +85,7 @@ bool Surfaces::AreDrawn() { return Graphics::Facts().largestTexture > 0; }
 
 void Surfaces::Paint(Batch& batch) {
     if (!AreDrawn() || Unwatched::SkipsScreen()) return batch.Clear();
-    static Commands commands;  // keeps its memory
+    static Commands commands;  // static, so that it keeps its memory between frames
     batch.Send(commands);
     const DrawInto picture(nullptr);
     commands.Run();

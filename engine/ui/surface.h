@@ -37,11 +37,11 @@ struct Place {
 
 // What lies under a pointer.
 struct PointerHit {
-    Ref<SceneObject> object;     // of a document: the object of its component
+    Ref<SceneObject> object;     // the object that was hit; in a document, the object of the Document component
     Surface* surface = nullptr;  // only valid in this frame
-    Ref<Camera> camera;          // that the surface is seen through; null: its units are pixels
-    int depth = 0;               // within the surface, higher is nearer
-    float distance = 0;          // from the camera in metres
+    Ref<Camera> camera;          // the camera through which the surface is seen; null: its units are pixels
+    int depth = 0;               // place within the surface: higher ones are nearer
+    float distance = 0;          // metres from the camera
     Vec3 world;
     Vec2 screen;
 };

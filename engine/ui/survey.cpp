@@ -106,7 +106,7 @@ void AddCut(doc::Panel& panel, std::vector<std::string>& all) {
 
 struct Writing {
     const std::string* text;
-    Rect letters;  // on the screen
+    Rect letters;  // where the letters are on the screen
 };
 
 Rect Common(const Rect& a, const Rect& b) {

@@ -35,11 +35,11 @@ struct Topmost {
 Topmost TopmostAt(Vec2 place);
 bool IsPressable(const doc::Element&);  // whether it listens for presses and is enabled
 
-std::vector<Pressable> FindPressables();           // that nothing covers, in the order of drawing
+std::vector<Pressable> FindPressables();           // all that nothing covers, in the order in which they are drawn
 std::optional<Pressable> PressableAt(Vec2 place);  // the control that would get a press at this place
 std::optional<Pressable> PressableInFocus();       // what Return or A on a pad would press
 std::vector<std::string> FindTexts();              // all texts on the screen, except what somebody is typing
-std::vector<std::string> FindCutTexts();           // shown only in part, or running out of their box
+std::vector<std::string> FindCutTexts();           // texts that are shown only in part, or run out of their box
 std::string DescribeScreen();                      // changes whenever something else is shown
 bool IsShown(std::string_view text);               // whether a text is on the screen, in English or in the player's language
 bool IsPasswordWritten();                          // the player writes in a field that shows dots

@@ -23,9 +23,9 @@ constexpr float kRaised = 0.33f, kLowered = 0.15f, kSmaller = 0.6f;
 // One letter with its effects, or a line under it.
 struct Ink {
     Vec2 offset;
-    float grow, blur;  // in 64ths of the size
+    float grow, blur;  // in 64ths of the font's size
     Colour colour;
-    bool own;  // the letter's own colour
+    bool own;  // whether it has the letter's own colour
 };
 
 }  // namespace
@@ -60,7 +60,7 @@ struct TextBlock::Impl {
 
     const LetterStyle& StyleOf(const Piece& piece) const { return rich.styles[piece.style]; }
 
-    // Each letter that is seen: its line, piece and left side.
+    // Calls `take` for each visible letter with its line, its piece and its left side.
     void EachPiece(const auto& take) const {
         for (const TextLines::Line& line : lines.lines)
             for (std::size_t i = line.first; i < line.end; i++)
@@ -80,7 +80,7 @@ struct TextBlock::Impl {
                 One(ink, shaped.dots, rich.styles[0], {line.dots, line.baseline}, onScreen, put);
     }
 
-    // The rim is what the effects of a letter need around it, in 64ths of its size.
+    // Cuts off the empty border of a letter's picture. `rim`: how much of it the effects need, in 64ths of the font's size.
     static Glyph Trimmed(const Glyph& whole, float rim) {
         const float cut = std::max(float(Letters::kReach) - rim, 0.f), units = cut / Letters::kSize,
                     uv = cut / Letters::kPicture;
@@ -215,7 +215,7 @@ void TextBlock::Draw(Batch& batch, Vec2 at) const {
 std::vector<const Texture*> TextBlock::Build(Mesh& mesh) const {
     MeshData data;
     std::vector<const Texture*> pictures;
-    std::vector<std::vector<uint32_t>> indices;  // of each picture
+    std::vector<std::vector<uint32_t>> indices;  // for each picture of letters, the triangles that use it
     if (impl_)
         for (const Ink& ink : impl_->Layers())
             impl_->EachGlyph(

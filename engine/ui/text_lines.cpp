@@ -10,7 +10,7 @@ namespace {
 
 using Line = TextLines::Line;
 
-constexpr float kRounding = 0.01f;  // what was measured must fit into its own size
+constexpr float kRounding = 0.01f;  // what is added to the room, or a measured text might not fit into its own size
 
 bool IsSpace(const Piece& piece) {
     return piece.code == ' ' || piece.code == '\t' || piece.code == '\n' || piece.code == 0x3000;

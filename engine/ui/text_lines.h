@@ -9,7 +9,7 @@ namespace engine::ui {
 // Where the letters of a text stand, in its units; y is down.
 struct TextLines {
     struct Line {
-        std::size_t first, end;  // pieces, with the spaces at its end
+        std::size_t first, end;  // indices of its pieces, including the spaces at the line's end
         float width = 0;         // width without the spaces at its end
         float left = 0, top = 0, baseline = 0, height = 0;
         bool hasDots = false;                   // true: dots stand for the hidden pieces
@@ -18,7 +18,7 @@ struct TextLines {
     };
 
     std::vector<Line> lines;    // at least one
-    std::vector<float> lefts;   // of each piece
+    std::vector<float> lefts;   // for each piece, where it begins
     std::vector<float> widths;  // the widths of the pieces, in the same order
     Vec2 size;
     float fontSize = 0;

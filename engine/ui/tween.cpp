@@ -20,13 +20,13 @@ struct Tweens {
     struct Motion {
         uint32_t number = 0;
         bool over = false;
-        bool waits = false;  // for the start of its sequence
+        bool waits = false;  // true until its turn in a sequence comes
         ObjectRef target;
-        int32_t object = 0;  // of the target: a component stands for its object
+        int32_t object = 0;  // id of the target's object, also if the target is a component
         TweenOptions options;
-        std::function<void(float)> set;  // gets the share of the way, which may swing beyond 0 to 1
+        std::function<void(float)> set;  // called with the share of the way that is done, which may swing beyond 0 and 1
         TweenEnd end;
-        std::vector<Tween> parts;  // of a sequence
+        std::vector<Tween> parts;  // for a sequence, the tweens in it
         double time = 0;
         std::optional<Promise<>> done;
     };
@@ -49,7 +49,7 @@ struct Tweens {
         return tween;
     }
 
-    static Motion* Find(const Tween& tween) {  // nullptr: it is over
+    static Motion* Find(const Tween& tween) {  // nullptr: the tween is over
         const auto found = std::ranges::lower_bound(all, tween.number_, {}, [](const auto& m) { return m->number; });
         return found != all.end() && (*found)->number == tween.number_ && !(*found)->over ? found->get() : nullptr;
     }
@@ -163,7 +163,7 @@ template <class T> Tween Move(Transform& transform, T (Transform::*get)() const,
     return Tweens::Add(&transform, options, std::move(move), std::move(end));
 }
 
-// Swings about the value that it has at the beginning. `swing` ends at zero.
+// Moves a value around the one that it has at the beginning. `swing` gives the difference, and must end at zero.
 Tween Swing(Transform& transform, Vec3 (Transform::*get)() const, void (Transform::*set)(Vec3), TweenOptions options,
             TweenEnd end, std::function<Vec3(float)> swing) {
     options.ease = Ease::Linear;
@@ -207,7 +207,8 @@ Tween ScaleTo(Transform& transform, Vec3 scale, const TweenOptions& options, Twe
 Tween Shake(Transform& transform, Vec3 size, const TweenOptions& options, TweenEnd end) {
     return Swing(transform, &Transform::LocalPosition, &Transform::SetLocalPosition, options, std::move(end),
                  [size, seconds = options.seconds](float t) {
-                     const float angle = t * seconds * 60, left = 1 - t;  // about ten times a second, not quite in step
+                     // Shakes about ten times a second, in each direction at a slightly different speed
+                     const float angle = t * seconds * 60, left = 1 - t;
                      return size * Vec3{std::sin(angle), std::sin(angle * 1.27f + 2), std::sin(angle * 0.83f + 4)} * left *
                             left;
                  });

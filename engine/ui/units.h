@@ -13,10 +13,11 @@ struct Letter {
 
     int Units() const { return code > 0xFFFF ? 2 : 1; }
 };
-Letter FirstLetter(std::string_view);  // not for an empty text. What is damaged counts as one byte, U+FFFD
+Letter FirstLetter(std::string_view);  // must not be called with an empty text. A damaged letter counts as one byte, U+FFFD
 
 void Append(std::string&, char32_t);
 
-std::size_t ByteAt(std::string_view, int unit);  // in the middle of a letter: where it begins
+// Byte at which this UTF-16 unit begins. For a unit in the middle of a letter: where the letter begins
+std::size_t ByteAt(std::string_view, int unit);
 
 }  // namespace engine::ui

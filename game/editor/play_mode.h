@@ -20,6 +20,6 @@ void NotifyWantsToResetPlayModeChanges();
 void ReleaseTimePauseKeepEditing();
 
 inline constinit engine::Event<bool> OnStateChanged;             // true: playing. Game time runs during the call
-inline constinit engine::Event<> OnWantsToResetPlayModeChanges;  // put back whatever a run has changed
+inline constinit engine::Event<> OnWantsToResetPlayModeChanges;  // asks everybody to put back what a run has changed
 
 }  // namespace game::RuntimeEditorPlayMode

@@ -11,7 +11,7 @@ namespace game {
 class TestDrive final : public engine::Behaviour, public IRunMode {
 public:
     std::string level = "level_01";
-    int truckOID = 74;  // in the catalogue
+    int truckOID = 74;  // the truck's number in the catalogue
 
     void OnStart() override;
     void OnUpdate() override;

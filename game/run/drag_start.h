@@ -22,8 +22,9 @@ public:
     DragStart(const DragStart&) = delete;
 
     void Green(double now);
-    News Step(double now, UIDrag&);               // each physics step, from the countdown on. The driver sees what it found
-    void Block(double now, float seconds);        // the throttle, as after a respawn
+    // Call it in each physics step, from the countdown on. It also shows the driver the result
+    News Step(double now, UIDrag&);
+    void Block(double now, float seconds);        // blocks the throttle for so many seconds, as after a respawn
     float Reaction() const { return reaction_; }  // seconds after green. 0: not yet. Below 0: too early
 
 private:

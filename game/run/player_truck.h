@@ -18,9 +18,9 @@ class InputiPhone;
 struct LevelAsset;
 struct TruckAsset;
 
-TruckAsset& ProfileTruck();  // the one that the player has chosen. Throws when there is none
+TruckAsset& ProfileTruck();  // the truck that the player has chosen. Throws when there is none
 
-engine::Quat Heading(const engine::Transform&);  // only its turn about the vertical axis
+engine::Quat Heading(const engine::Transform&);  // keeps only its turn about the vertical axis
 
 // Adds parts and shadow, puts the truck at rest on the start, and makes its cameras, all of them off. `tvCameras` gives the
 // positions of the cameras beside the track; in an arena, the object that contains them.

@@ -35,14 +35,15 @@ RunPlace::Pose RunPlace::Pose::On(const Transform& place) { return {place.Positi
 
 double IRunMode::Now() const { return Time::Now(); }
 
-// ---- What stands there
+// ---- Creating the trucks and the replay
 
 Run::Run(IRunMode& mode, RunRules rules, RunPlace place, TruckRoot* truck)
     : mode_(mode), rules_(std::move(rules)), place_(std::move(place)), truck_(truck), ownsTruck_(!truck) {}
 
 Run::~Run() {
     if (phase_ == Phase::Idle) return;
-    if (!rules_.replay.empty()) ReplaySession::Discard();  // but a match is recorded as a whole
+    // removes the last recording, except in a match, which is recorded as a whole
+    if (!rules_.replay.empty()) ReplaySession::Discard();
     flight_.Stop();
     GameModeData::ToggleSkipPreview(false);
     timeUp_.End();
@@ -233,7 +234,7 @@ void Run::OnTruckReloaded(TruckRoot& fresh) {
     mode_.OnNewTruck(*this);
 }
 
-// ---- Its end
+// ---- The end of the run
 
 void Run::End(IRunMode::End how) {
     if (phase_ == Phase::Over) return;

@@ -31,20 +31,21 @@ struct RunPlace {
         engine::Vec3 position;
         engine::Quat rotation;
 
-        static Pose On(const engine::Transform&);  // upright at this place, in its direction
+        static Pose On(const engine::Transform&);  // the pose of this place, but upright
     };
     struct Opponent {
         Pose start;
-        const TruckAsset* truck = nullptr;  // none: any that the player does not drive
+        const TruckAsset* truck = nullptr;  // none: any truck except the player's
     };
 
     Pose start = {};
     std::vector<Opponent> opponents = {};
-    std::vector<engine::Vec3> tvCameras = {};         // beside the track
-    const engine::Transform* arenaCameras = nullptr;  // holds them in an arena of the career
+    std::vector<engine::Vec3> tvCameras = {};         // positions of the cameras beside the track
+    const engine::Transform* arenaCameras = nullptr;  // holds the cameras of an arena in the career
     std::function<engine::Task<>()> flight = {};      // cameras show the level. Stopped when the player taps
     const LevelAsset* level = nullptr;                // only set in the career
-    std::shared_ptr<PublishedLevel> published = {};   // a player's level. Neither: a test drive
+    // A player's level. If neither this nor `level` is set, it is a test drive
+    std::shared_ptr<PublishedLevel> published = {};
 };
 
 // Calls from a run to its mode, in the order in which they happen. A GameModeBase, a behaviour in a level and a networked
@@ -53,17 +54,18 @@ class IRunMode {
 public:
     enum class End { TimeUp, Finished, GivenUp };
 
-    virtual void OnReady(Run&) {}      // all trucks stand, and nobody drives: time for displays
-    virtual void OnCountdown(Run&) {}  // the player sits in the truck. With Start::Told, the mode's own begins
+    virtual void OnReady(Run&) {}  // all trucks stand, and nobody drives: displays can be made now
+    // The player sits in the truck. With Start::Told, the mode starts its own countdown here
+    virtual void OnCountdown(Run&) {}
     virtual void OnGo(Run&) {}
     virtual void OnRun(Run&) {}          // called in each frame after OnGo
     virtual void OnOver(Run&, End) = 0;  // the truck halts, the controls are gone, the replay is closed: now the results
 
     virtual void OnMenu(Run&, PauseMenuAction) = 0;
-    virtual void OnNewTruck(Run&) {}                                         // after a repair
-    virtual std::optional<RunPlace::Pose> RespawnPlace(Run&) { return {}; }  // none: the truck respawns where it is
+    virtual void OnNewTruck(Run&) {}                                         // called after a repair has replaced the truck
+    virtual std::optional<RunPlace::Pose> RespawnPlace(Run&) { return {}; }  // nothing: the truck respawns where it is
     virtual void OnRespawned(Run&) {}
-    virtual bool CanRepairInPlace() const { return false; }  // the truck stays the same, and the run goes on
+    virtual bool CanRepairInPlace() const { return false; }  // true: a repair keeps the truck, and the run goes on
     virtual void RepairInPlace(Run&) {}
     virtual double Now() const;  // seconds of game time. Online: the session's, so that all clocks agree
 
@@ -71,7 +73,8 @@ protected:
     ~IRunMode() = default;
 };
 
-// Leads a player through one run: truck, opponents, flight, lights, clock, replay, halt. What it made goes with it.
+// Leads a player through one run: truck, opponents, flight, lights, clock, replay, halt. Whatever it creates is removed with
+// it.
 //     run.emplace(*this, Rules::Freestyle(level), place);
 //     run->Begin();   // the calls of IRunMode follow by themselves
 //     run->Update();  // each frame
@@ -85,10 +88,12 @@ public:
     Run(const Run&) = delete;
 
     void Begin();   // starts again with the flight and the countdown, with the same truck
-    void Update();  // each frame
+    void Update();  // call it each frame
 
-    void GoAt(double time);                   // for Start::Told, by IRunMode::Now. Who comes late has less time left
-    void Hold(bool, bool pullsUp = false);    // nobody drives: between two rounds. Does the truck brake meanwhile?
+    // Starts the run at this time of IRunMode::Now, for Start::Told. Players who come late have less time left
+    void GoAt(double time);
+    // While it is on, nobody drives, as between two rounds. `pullsUp`: the truck brakes meanwhile
+    void Hold(bool, bool pullsUp = false);
     void KeepTruck() { ownsTruck_ = false; }  // leaves the truck in the scene when the run ends
     void Finish() { End(IRunMode::End::Finished); }
     void GiveUp() { End(IRunMode::End::GivenUp); }  // no replay is kept, unless the mode finishes that
@@ -98,13 +103,13 @@ public:
     double Seconds() const;  // seconds since the start; 0 before it
     const RunRules& Rules() const { return rules_; }
     const RunPlace& Place() const { return place_; }
-    TruckRoot& Truck() const;                              // a repair replaces it
+    TruckRoot& Truck() const;                              // the truck of this run; a repair replaces it
     InputiPhone* Driver() const { return driver_.get(); }  // nullptr before the countdown
     std::span<const engine::Ref<TruckRoot>> Opponents() const { return opponents_; }
 
-    // ---- Displays
-    template <class T> T& CreateDisplay(const char* name) { return *MakeDisplay(name).template Get<T>(); }  // "ui_drag"
-    UITrick* Tricks() const;            // nullptr, if they don't count
+    // ---- Displays. `name` is that of the template, such as "ui_drag"
+    template <class T> T& CreateDisplay(const char* name) { return *MakeDisplay(name).template Get<T>(); }
+    UITrick* Tricks() const;            // nullptr: tricks don't count in this run
     void ShowClock(UITimerCountDown&);  // starts a clock on the mode's own display, with the time that the rules give
     void ShowDisplays(bool);            // hides the displays for a photo
 

@@ -13,18 +13,18 @@ class GameVars final : public engine::Behaviour {
 public:
     using Texts = std::map<std::string, std::string, std::less<>>;
 
-    static GameVars& Instance();  // made when the scene has none
+    static GameVars& Instance();  // creates the component if the scene has none
 
     static inline Texts gameVars, news;
     static inline bool success = false;
     int launchCount = 0;
     std::string rateURL, rateURLAndroid, rateURLAmazon;  // the game's pages in the stores; a scene may set them
 
-    static std::string Value(std::string_view key);  // empty: there is none, like the next
+    static std::string Value(std::string_view key);  // empty: there is no such value
     static std::string NewsValue(std::string_view key);
     static bool Success() { return success; }
 
-    static int RateReward();  // cash, like the next
+    static int RateReward();  // returns cash, as the next function does
     static int PhotoReward();
 
     void OnStart() override;

@@ -14,7 +14,7 @@ public:
     static bool IsEnabled();
     static bool IsSupportedOnPlatform();
 
-    static void SetTargetFramerate(double);  // pictures a second; 40
+    static void SetTargetFramerate(double);  // pictures a second; at first 40
     static double GetTargetFramerate();
 
     static void Follow(double frameTime);  // milliseconds that the card took for the latest picture

@@ -35,7 +35,8 @@ public:
     engine::CancelSource cancellation;  // fires when the mode is left
     engine::Cancel CancellationToken() const { return cancellation.Token(); }
 
-    static inline int sessionVisit = 0;  // modes count it up in Session
+    // counts visits to the garage, the livery designer and career modes, which increase it in Session
+    static inline int sessionVisit = 0;
 
     virtual bool IsGameplayMode() const { return false; }
     virtual bool ShowsArena() const { return IsGameplayMode(); }  // the loading picture stays until it is seen
@@ -49,7 +50,7 @@ public:
     virtual void ManualFixedUpdate(GameModeMachine&) {}
     virtual engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) { return {}; }
     virtual engine::Task<> Open(GameModeMachine&) { return {}; }
-    virtual void Loaded(GameModeMachine&) {}  // a few frames later
+    virtual void Loaded(GameModeMachine&) {}  // called a few frames after Open
     virtual void Unload() {}
     virtual void OnApplicationPause(bool paused) {}
     virtual void Refresh() {}

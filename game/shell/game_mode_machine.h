@@ -36,8 +36,9 @@ public:
     // Whether the game is in this mode, and has finished loading it: "GameModeMainMenu"
     static bool IsIn(std::string_view typeName);
 
-    static inline bool loading = true;  // no mode is updated; from the start of the program on
-    static inline bool loaded = false;  // the start-up has finished
+    // true: no mode is updated. So it is from the program's start until the first mode is loaded
+    static inline bool loading = true;
+    static inline bool loaded = false;                                                // the start-up has finished
     static inline constinit engine::Event<std::string> onLoading, onLoadingComplete;  // with the name of the next mode
 
     static inline bool onWinEvent = false;  // the player won the event that ended last

@@ -1,4 +1,4 @@
-// From the first frame to the first mode.
+// Starts the game: all that happens from the first frame to the first mode.
 #include "engine/core/log.h"
 #include "game/data/store/database.h"
 #include "game/data/store/settings.h"

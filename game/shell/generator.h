@@ -29,7 +29,7 @@ struct TruckAsset;
 namespace game::Generator {
 
 struct Global {
-    static void ManualUpdate();  // each frame in a mode, before the mode's own
+    static void ManualUpdate();  // called in each frame of a mode, before the mode's own ManualUpdate
 };
 
 // Anything that has a template below "Assets/". Modes file it under a type, and clear that when they close.
@@ -59,8 +59,8 @@ struct Levels {
 using CallBackTruckCreated = std::function<void(TruckRoot&, int id)>;
 
 struct TruckOptions {
-    CallBackTruckCreated callBack = {};  // told before old damage is back on the truck
-    int id = 0;                          // for the callback
+    CallBackTruckCreated callBack = {};  // called before old damage is put back on the truck
+    int id = 0;                          // passed on to the callback
     bool loadDamage = false;
     bool isUIPreview = false;  // only to be looked at: nothing moves or dents it
     bool trackForCleanup = true;
@@ -81,7 +81,7 @@ struct Trucks {
     static void ClearAll();  // these two save the damage of the player's truck
     static void ClearAllExcept(std::span<TruckRoot* const>);
     static std::span<const Ref<TruckRoot>> Spawned();  // may hold some that are gone
-    static void ReleaseUnusedTruckAssets();            // in a moment, and once for all calls until then
+    static void ReleaseUnusedTruckAssets();            // a moment later, and only once for all calls until then
 
     static inline Ref<TruckRoot> playerTruck;  // set by the mode
 
@@ -108,7 +108,7 @@ struct UI {
     // A notice without buttons. With `then`, that runs as soon as the notice can be seen, which then goes by itself.
     static UIConfirmInfo& Info(std::string_view message, std::string_view tip = {});
     static UIConfirmInfo& Info(std::string_view message, std::function<void()> then, std::string_view tip = {});
-    static void CloseInfo(bool locked = false);  // locked: the search for a match stays
+    static void CloseInfo(bool locked = false);  // `locked`: closes it unless it tells of the search for a match
 };
 
 }  // namespace game::Generator

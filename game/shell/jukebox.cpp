@@ -18,7 +18,7 @@ namespace game {
 
 static constexpr double kLeadIn = 0.1;  // seconds
 
-// ---- What the game asks for
+// ---- Functions for the game
 
 void Jukebox::Play() {
     if (instance_) instance_->Load();
@@ -78,7 +78,7 @@ void Jukebox::SetTime(float seconds) {
     source_->SetTime(seconds);
 }
 
-// ---- Which song
+// ---- Choosing a song
 
 std::vector<Song>* Jukebox::Songs() {
     return std::size_t(currentPlaylist) < playlists.size() ? &playlists[std::size_t(currentPlaylist)].songs : nullptr;
@@ -138,7 +138,7 @@ void Jukebox::Advance() {
     if (playMusic) Step(+1);
 }
 
-// ---- Playing it
+// ---- Playing a song
 
 void Jukebox::Load() {
     goesOn_ = false;
@@ -215,7 +215,7 @@ Task<> Jukebox::LoadSongFromURL(std::string path, bool autoStart, int listPlace)
     if (autoStart && !source_->IsPlaying()) Load();
 }
 
-// ---- Life
+// ---- Start and end
 
 void Jukebox::OnAwake() {
     source_ = Get<AudioSource>();

@@ -63,12 +63,12 @@ public:
     static void Play(std::string_view title);  // without such a song, the current one begins again
     static void NextTrack();
     static void PreviousTrack();
-    static void Pause();  // pauses, or with the next call goes on
+    static void Pause();  // pauses the music, or lets it go on if it is paused
     static void Stop();
     static bool IsPlaying();
 
     static void SetVolume(float percent);
-    static void SetVolume();  // after the player's music volume, or the field, has changed
+    static void SetVolume();  // call it after the player's music volume, or the field `volume`, has changed
 
     // The handler hears of each song that begins, and at once of one that plays.
     static engine::Subscription AddHandler(SongChangeHandler);
@@ -108,7 +108,7 @@ private:
     engine::Ref<engine::AudioSource> source_;
     engine::Event<Jukebox&, const JukeBoxArgs&> songChanged_;
     engine::Operation clipHandle_;  // of the song that plays
-    int loadGeneration_ = 0;        // a load that ends under another one comes too late
+    int loadGeneration_ = 0;        // counts the loads: one that ends after another has begun is ignored
     bool goesOn_ = false;           // go on with the next song when this one ends
     int skipped_ = 0;               // songs in a row that had no clip
     int played_ = 0;                // how many songs have been played

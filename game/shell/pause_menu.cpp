@@ -26,7 +26,7 @@ using namespace engine;
 namespace game {
 
 struct UIPause::Choice {
-    std::optional<PauseMenuAction> action;  // none: the menu does it itself
+    std::optional<PauseMenuAction> action;  // none: the menu carries it out itself
     Ref<Button> UIPause::* button;
     const char *text, *log;
 };

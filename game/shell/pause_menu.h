@@ -29,7 +29,7 @@ public:
     // Lays the options over the menu, and calls back when they are closed. Set by the options.
     static inline std::function<void(std::function<void()> onHide)> openOptions;
 
-    // Whether a test drive leads back to the level editor. Set by that.
+    // Whether a test drive leads back to the level editor, which sets this.
     static inline constinit bool (*fromEditor)() = nullptr;
 
     // If there is no menu, these do nothing. Escape only pauses the game while there is a delegate.
@@ -40,7 +40,7 @@ public:
     static bool OffersEndRun();
     static void HideRestart();
     static bool Visible() { return instance_ && instance_->Visibility(); }
-    static void SetVisible(bool);  // for Escape alone: hidden or not, the menu stays as it is
+    static void SetVisible(bool);  // only tells Escape whether the menu counts as visible; the menu itself stays as it is
 
     engine::ui::sprite::Button& MainMenu() const { return *mainMenu_; }
 
@@ -67,7 +67,7 @@ private:
     void Mark(int shown);
 
     static inline bool isPaused_ = false, isPausable_ = false;
-    static inline bool everCreated_ = false;  // the pause works on when the menu has gone
+    static inline bool everCreated_ = false;  // stays true when the menu has gone, so that pausing still works
     static inline engine::Ref<UIPause> instance_;
     static const engine::StartupHook beginsUnpaused_;
 

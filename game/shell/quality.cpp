@@ -52,7 +52,7 @@ constexpr ShadowLevel kShadows[] = {
     {4096, 35, ProjectedShadowMode::Aliased, SunMap::All},
 };
 
-constexpr float kPinRange = 50;                           // metres
+constexpr float kPinRange = 50;                           // metres up to which pins are drawn
 constexpr float kLargeScenery = 50, kMediumScenery = 20;  // half the diagonal, metres
 
 template <class E> E Level(const char* key, E otherwise, E highest) {

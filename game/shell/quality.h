@@ -40,14 +40,15 @@ void Apply();
 inline constinit engine::Event<> OnDetailApplied;
 void Apply(DetailQuality, ShadowQuality, TextureQuality, float resolutionValue);  // a resolution below 0 isn't applied
 
-float DefaultWidth();  // of the window, pixels
+float DefaultWidth();  // width of the window in pixels
 float DefaultHeight();
 
 DeviceTier Tier();  // High on every desktop with a graphics card
 inline bool HighEndDevice() { return Tier() == DeviceTier::High; }
 
 ProjectedShadow::Settings ShadowSettings(ShadowQuality = Shadow());  // for the shadow of the player's truck
-std::array<float, 32> GetLayerCullDistances();                       // for a camera of the game
+// the distances up to which the game's cameras draw each layer
+std::array<float, 32> GetLayerCullDistances();
 
 void AssignSceneryLayers();  // puts what is large in the open scenes on layers that are seen from further away
 

@@ -139,7 +139,8 @@ void SoundManager::PlayAny(const std::vector<SoundClip>& sounds, Vec3 at) {
 }
 
 void SoundManager::PlayRandomMetalHitLarge(Vec3 at, float speed) {
-    constexpr float kTouch = 0.5f, kSoftest = 0.08f;  // m/s, share of the volume
+    // kTouch: m/s below which a hit isn't heard. kSoftest: the least share of the volume.
+    constexpr float kTouch = 0.5f, kSoftest = 0.08f;
     if (!instance || speed < kTouch) return;
     SoundManager& manager = *instance;
     const float strength = std::clamp(speed / kCrash, kSoftest, 1.f);

@@ -43,7 +43,7 @@ public:
     // "TAP", "UPGRADE", "coins", "slide". The delay counts samples, 44,100 a second.
     static void Play(std::string_view reference, int delay = 0);
 
-    static void StartCashTick();  // while cash is counted
+    static void StartCashTick();  // plays the sound of cash that is being counted
     static void StopCashTick();
 
     // Things that hit each other: one of several sounds, drawn anew each time. Metal is not heard too often.

@@ -20,7 +20,7 @@ namespace game {
 void UITimer::OnAwake() { timerText_ = Get<ui::sprite::Label>(); }
 void UITimer::Describe(Type<UITimer>& t) { t.Name("UITimer").Base<Menu>(); }
 
-// ---- What is left
+// ---- Countdown
 
 double UITimerCountDown::Now() const { return useRealTime_ ? Time::Real() : Time::Now(); }
 int UITimerCountDown::ElapsedTime() const { return RoundToInt(float(Time::Now() - startedTime)); }
@@ -95,7 +95,7 @@ void UITimerCountDown::Describe(Type<UITimerCountDown>& t) {
     t.Field("white", &UITimerCountDown::white);
 }
 
-// ---- What has passed
+// ---- Stopwatch
 
 void UITimerCountUp::StartTimer(int maxSeconds, bool) {
     stopped_ = false;

@@ -17,7 +17,7 @@ enum class UITimerEventEnum { Started = 0, Stopped = 1, Paused = 2 };
 class UITimer : public Menu {
 public:
     engine::Event<UITimerEventEnum> timerEvent;
-    TimerFormat format = TimerFormat::MMSS;  // kept for whoever asks: all draw minutes and seconds
+    TimerFormat format = TimerFormat::MMSS;  // only stored: all timers show minutes and seconds
 
     virtual void StartTimer(int seconds, bool useRealTime) {}
     virtual void StopTimer() {}
@@ -59,8 +59,8 @@ public:
     int TargetTime() const { return targetTime_; }    // seconds
     int CurrentTime() const { return currentTime_; }  // whole seconds left, rounded up; -1 at the end
     float CurrentTimeFloat() const { return currentTimeFloat_; }
-    int ElapsedTime() const;  // in game time
-    double startedTime = 0;   // moved on by each pause
+    int ElapsedTime() const;  // in seconds of game time
+    double startedTime = 0;   // each pause moves it forward by its own length
 
     void OnAwake() override;
     void OnLateUpdate() override;

@@ -15,8 +15,8 @@ const classes = {
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
     joinedLevelGroups: 'Array',  // the codes of the private leagues that the player has joined
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
-    levelPlays: 'Number',  // of all levels that the player has made
-    publishedBytes: 'Number',  // of all levels, also of those that were deleted
+    levelPlays: 'Number',  // plays of all levels that the player has made
+    publishedBytes: 'Number',  // bytes of all levels that the player has published, including deleted ones
     savesFrom: 'String',  // the address from which the last of them was saved
     posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', deletedReplays: 'Array', isBannedFromEvents: 'Boolean',
   },

@@ -324,7 +324,7 @@ private:
     }
     // The server doesn't answer for some seconds, whatever the player does next.
     void Hang() {
-        resuming_ = {};  // has the last one ended?
+        resuming_ = {};  // waits until the last pause has ended
         ServerNow().Signal(SIGSTOP);
         resuming_ = std::jthread([&server = ServerNow()] {
             std::this_thread::sleep_for(std::chrono::seconds(2));
@@ -337,7 +337,7 @@ private:
         Start();
     }
 
-    // ---- Is all there?
+    // ---- Checking that nothing is lost
 
     void Leave() {
         Careers::NoteState();  // copies of the folder that are made now contain the same state

@@ -12,7 +12,8 @@ namespace game::make {
 namespace {
 
 constexpr int kCells = Terrain::kCells, kSide = kCells + 1;
-constexpr float kInside = 0.022f, kOutside = 0.6f;  // metres that the mesh may lie off the ground
+// Metres by which the mesh may differ from the ground, within and outside the barriers
+constexpr float kInside = 0.022f, kOutside = 0.6f;
 
 struct Corner {
     int x, z;

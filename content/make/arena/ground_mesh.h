@@ -7,8 +7,8 @@ namespace game::make {
 
 // The ground as triangles: small where it bends or changes, large where it does not.
 struct GroundMesh {
-    engine::MeshData touched;  // within the barriers, what trucks drive on: without normals and uv
-    engine::MeshData arena;    // the same triangles, as they are drawn
+    engine::MeshData touched;  // what trucks drive on, within the barriers; has no normals and no uv
+    engine::MeshData arena;    // the arena's ground as it is drawn, with the same triangles
     engine::MeshData land;     // the land around the arena
 };
 GroundMesh MakeGround(const Terrain&);

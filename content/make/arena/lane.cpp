@@ -51,7 +51,7 @@ std::vector<Vec2> Smooth(const std::vector<Vec2>& corners) {
 
 // A truck needs room to turn: without this, the line has a kink where a long stretch meets a short one.
 void Soften(std::vector<Vec2>& points) {
-    constexpr int kPasses = 128;  // so that no bend is sharper than some 17 m
+    constexpr int kPasses = 128;  // rounds of smoothing: enough that no bend has a radius below some 17 m
     for (int pass = 0; pass < kPasses; pass++) {
         Vec2 before = points.front();
         for (std::size_t i = 1; i + 1 < points.size(); i++) {
@@ -77,13 +77,13 @@ Lane::Lane(const engine::Node& recipe) {
         time += recipe.At<float>(gates_.size() + 1);
         gates_.push_back(kRunIn + share * Reach(time));
     }
-    // A slow lane only gets a longer way out: what stands around it keeps its place.
+    // A slow lane only goes on for longer after the finish, so that what stands around it keeps its place.
     const float wanted = std::ceil(std::max(kRunIn + Reach(time) + kRunOut, gates_.back() + kRunOut / 2));
 
     std::vector<Vec2> line = Smooth(Corners(recipe.At<std::string>(0)));
     const float scale = wanted / LengthOf(line);
     for (Vec2& p : line) p *= scale;
-    float left = 0;  // to the next point
+    float left = 0;  // metres left until the next point
     for (std::size_t i = 1; i < line.size(); i++) {
         const float piece = Distance(line[i - 1], line[i]);
         for (; left < piece; left += 1) points_.push_back(Lerp(line[i - 1], line[i], left / piece));

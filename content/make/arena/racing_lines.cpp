@@ -10,7 +10,7 @@ namespace {
 
 using engine::Vec3;
 
-constexpr float kApart = 8;  // metres between nodes, at most
+constexpr float kApart = 8;  // metres between two nodes, at most
 
 struct Stop {
     Vec3 position;

@@ -12,7 +12,7 @@ constexpr float kApron = 3.5f;                    // from the barriers to the st
 constexpr float kBlock = 15;                      // metres of seats between two aisles
 
 struct Side {
-    int number;  // north, south, east, west
+    int number;  // north, south, east or west, in this order
     Vec2 middle, inwards;
     float half;
 
@@ -56,7 +56,7 @@ void AddBars(const Site& site, Vec3 left, Vec3 right, Builder& b) {
     }
 }
 
-// Steel between two panels, and a rail that holds them; `out`: towards the arena.
+// A steel post between two panels, and a rail that holds them; `out` points towards the arena.
 void AddPost(Vec3 foot, Vec3 out, Vec3 along, Builder& b) {
     constexpr float kHalf = 0.16f, kDeep = 0.14f, kTop = kBarrier + 0.16f;
     const Vec3 side = along * kHalf, up = Vec3::Up() * kTop, front = out * kDeep;

@@ -41,7 +41,7 @@ private:
         site_.Put(line.At<std::string>(0), at, heading, sectors_[sector], size);
     }
 
-    // Every other arena is its theme's mirror image.
+    // Places a landmark. In half of all arenas, east and west are exchanged, so that those of one theme differ.
     void AddLandmark(const Node& line) {
         const Vec2 way = Towards(line.At<float>(1) * engine::kRadians) * Vec2{site_.seed & 2 ? -1.f : 1.f, 1};
         const Vec2 reach = half_ + Vec2::One() * line.Get("out", 40.f);
@@ -84,7 +84,7 @@ private:
         return Colour::White();
     }
 
-    // A ring of facets. It begins under the land, and in its colour, and leaves the sea open.
+    // A ring of mountains. Its lower edge lies below the land and has the land's colour. The side of the sea stays free.
     void AddHorizon(const Node& line) {
         constexpr int kAround = 120;
         constexpr float kRows[][2] = {{0, 0},        {0.35f, 0.12f}, {0.55f, 0.42f},
@@ -136,7 +136,8 @@ private:
 
     Site& site_;
     Vec2 half_;
-    std::array<Builder, 8> sectors_;  // all around, so that most of them are out of sight
+    // One for each direction around the arena, since most of them are out of sight at any time
+    std::array<Builder, 8> sectors_;
     Builder far_;
     std::vector<Vec2> taken_;
 };

@@ -8,10 +8,10 @@ namespace game::make {
 namespace {
 
 constexpr float kDeep = 0.86f, kHigh = 0.56f;  // metres: depth and height of a step
-constexpr float kFront = 3.6f;                 // the wall before the first row, which looks over the barriers
+constexpr float kFront = 3.6f;                 // metres up to the first row, so that people look over the barriers
 constexpr float kStrip = 16, kPerson = 1.58f;  // metres that the picture of the crowd covers
 constexpr float kHidden = 0.25f;               // share of a person that the row before him covers
-constexpr float kAisle = 1.1f;                 // between blocks of seats
+constexpr float kAisle = 1.1f;                 // metres between two blocks of seats
 constexpr float kBoard = 1.8f;                 // metres high
 constexpr int kSigns = 16;                     // number of signs in their picture
 constexpr Colour kConcrete{0.5f, 0.5f, 0.5f, 0.15f}, kSeats{0.13f, 0.14f, 0.18f, 0.1f}, kDark{0.16f, 0.17f, 0.21f, 0.3f},
@@ -81,8 +81,8 @@ private:
         }
     }
 
-    // The lowest strip of the picture is shown: the shader moves on to the others. They lean back, to be seen
-    // from above too, and are lit from there wherever they look.
+    // Only the lowest strip of the crowd's picture is shown here; the shader moves on to the others. The people lean back,
+    // so that they are also seen from above, and are lit from above whichever way they face.
     void AddPeople(Vec3 from, Vec3 to, float start) {
         const auto corner = [&](Vec3 at, float up) {
             return crowd_.Corner(at + (Vec3::Up() - left_.inwards * 0.35f) * (up * kPerson),
@@ -137,7 +137,8 @@ void BuildStand(const Stand& stand, Builder& steps, Builder& crowd) {
 
 void BuildBoard(Vec3 left, Vec3 right, float height, float chance, Builder& b) {
     const Vec3 up = Vec3::Up() * height,
-               normal = Normalise(Cross(up, right - left)) * 0.6f + Vec3::Up();  // lit on all sides
+               // Leans upwards, so that people are lit the same on all sides
+        normal = Normalise(Cross(up, right - left)) * 0.6f + Vec3::Up();
     const float sign = std::floor(chance * kSigns);
     b.BeginPart(kProps + "signs");
     b.colour = Colour::White().WithAlpha(0.3f);

@@ -30,7 +30,7 @@ bool Terrain::Add(const Node& line) {
         const float turn = line.Get("turn", 0.f) * engine::kRadians;
         return Vec2{std::sin(turn), std::cos(turn)};
     };
-    const auto add = [&](Form form, Vec2 size, float height) {  // across, along
+    const auto add = [&](Form form, Vec2 size, float height) {  // `size`: across and along
         const Vec2 whole = line.Get("size", size);
         reliefs_.push_back({form, line.At<Vec2>(0), forward(), whole / 2, line.Get("height", height)});
     };

@@ -37,7 +37,7 @@ public:
 
     // All heights that are asked for must lie on this grid, once it is made.
     void Finish();
-    static constexpr int kCells = 1024;   // a side
+    static constexpr int kCells = 1024;   // on each side of the grid
     float Cell() const { return cell_; }  // metres
     Spot At(int x, int z) const { return spots_[std::size_t(z) * (kCells + 1) + x]; }
     Vec2 PlaceOf(int x, int z) const { return Vec2{float(x) - kCells / 2, float(z) - kCells / 2} * cell_; }
@@ -51,13 +51,14 @@ private:
     struct Relief {
         Form form;
         Vec2 at, forward;
-        Vec2 half;  // across, along
+        Vec2 half;  // half its width and half its length
         float height;
 
-        Vec2 Within(Vec2) const;  // across, unsigned, and along: 1 at its edges
-        float Depth(Vec2) const;  // metres from its edges; negative outside
+        // How far a place is from the middle, across and along: 1 at the edges. Across is never negative
+        Vec2 Within(Vec2) const;
+        float Depth(Vec2) const;  // metres from the edges of this relief to a place inside; negative outside
         float HeightAt(Vec2) const;
-        float IntoPaint(Vec2) const;  // metres from the rim of what is painted; negative outside
+        float IntoPaint(Vec2) const;  // metres from the rim of its painted part to a place inside; negative outside
     };
     struct Track {  // the lane near a place
         float aside = 1e9f, along = 0, bend = 0;

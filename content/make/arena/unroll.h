@@ -12,11 +12,11 @@ class Unrolled {
 public:
     explicit Unrolled(const Terrain&);
 
-    Vec2 At(int x, int z) const;  // of the terrain's grid. Metres
+    Vec2 At(int x, int z) const;  // where a point of the terrain's grid lies on the ground's pictures, in metres
 
 private:
     const Terrain& t_;
-    int left_, near_, width_, depth_;  // the part of the grid that is not left as it is
+    int left_, near_, width_, depth_;  // the part of the grid where slopes push the pictures aside
     std::vector<Vec2> moved_;
 };
 

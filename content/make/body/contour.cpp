@@ -7,7 +7,7 @@
 namespace game::make {
 namespace {
 
-constexpr int kBlock = 4;  // cells a side that are skipped at once where the surface is far
+constexpr int kBlock = 4;  // cells on each side of a block that is skipped at once if the surface is far
 
 // A crossing of the surface with a cell's edge.
 struct Crossing {
@@ -139,7 +139,7 @@ private:
                 for (int k = c; k < 4; k++) m[r][k] -= share * m[c][k];
             }
         const Vec3 p = middle + Vec3{float(m[0][3] / m[0][0]), float(m[1][3] / m[1][1]), float(m[2][3] / m[2][2])};
-        const float out = h_ * 0.1f;  // how far a point may leave its cell
+        const float out = h_ * 0.1f;  // metres by which a point may leave its cell
         return {std::clamp(p.x, corner.x - out, corner.x + h_ + out), std::clamp(p.y, corner.y - out, corner.y + h_ + out),
                 std::clamp(p.z, corner.z - out, corner.z + h_ + out)};
     }
@@ -163,7 +163,8 @@ private:
 
     void AddQuad(const std::array<uint32_t, 4>& q, uint8_t kind) {
         const auto& p = out_.points;
-        const bool cut = Distance(p[q[0]], p[q[2]]) < Distance(p[q[1]], p[q[3]]);  // along the shorter diagonal
+        // Cuts the quad along its shorter diagonal
+        const bool cut = Distance(p[q[0]], p[q[2]]) < Distance(p[q[1]], p[q[3]]);
         const std::array<uint32_t, 6> two = cut ? std::array<uint32_t, 6>{q[0], q[1], q[2], q[0], q[2], q[3]}
                                                 : std::array<uint32_t, 6>{q[1], q[2], q[3], q[1], q[3], q[0]};
         out_.triangles.insert(out_.triangles.end(), two.begin(), two.end());
@@ -189,7 +190,7 @@ private:
     Vec3 low_;
     Cell count_;
     std::vector<float> values_;                       // at the corners of cells
-    std::vector<int> points_;                         // of each cell; -1: none
+    std::vector<int> points_;                         // for each cell, the number of its point; -1: none
     std::array<std::vector<Crossing>, 3> crossings_;  // on the edge from a corner along x, y and z
     Surface out_;
 };

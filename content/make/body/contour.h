@@ -14,7 +14,7 @@ using engine::Vec3;
 struct Surface {
     std::vector<Vec3> points;
     std::vector<uint32_t> triangles;
-    std::vector<uint8_t> kinds;  // of each triangle: what `kindAt` said
+    std::vector<uint8_t> kinds;  // for each triangle, what `kindAt` said
 };
 
 // The surface where `distance` is 0, in even triangles of about `cell` metres; edges and corners stay sharp. Both sides are

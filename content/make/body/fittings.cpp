@@ -31,7 +31,7 @@ Vec3 FlagPlace(const Shape& shape, float side) {
         const float x = side * aside;
         const std::optional<float> tail = TailAt(shape, x);
         if (!tail) continue;
-        const float z = std::max(*tail + 0.12f, -2.6f);  // not on the tip of a beast's tail
+        const float z = std::max(*tail + 0.12f, -2.6f);  // not on the tip of a tail, which some bodies have
         if (const auto top = TopAt(shape, x, z)) return {x, *top, z};
     }
     return {side * 0.35f, 0.3f, -2};

@@ -6,10 +6,10 @@ namespace game::make {
 namespace {
 
 constexpr float kStep = 0.03f;                   // metres
-constexpr float kHeadroom = 0.11f, kArm = 0.3f;  // to the roof, and to the windscreen
+constexpr float kHeadroom = 0.11f, kArm = 0.3f;  // metres that stay free up to the roof, and to the windscreen
 constexpr int kLowest = -16, kHighest = 22;      // degrees above the horizon: the range of views that counts
 constexpr float kSky = 10;                       // degrees above the horizon that must be seen, or ramps are not
-constexpr int kEnough = 36;                      // as Outlook counts
+constexpr int kEnough = 36;                      // an outlook, as counted by Outlook, that is good enough
 
 // Whether the driver sees out in this direction: through a window, and over the bonnet.
 bool SeesOut(const Shape& shape, Vec3 at, float degrees) {

@@ -7,7 +7,7 @@ namespace game::make {
 // From where a driver looks ahead.
 struct Seat {
     Vec3 eyes;
-    bool open = false;  // on top of the body, with no cab around him
+    bool open = false;  // the driver sits on top of the body, without a cab
 };
 
 // The place in the cab from which most of the track is seen. A beast whose head fills the windscreen is ridden.

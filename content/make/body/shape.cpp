@@ -188,7 +188,8 @@ Solid::Use Shape::MadeBy(Vec3 p) const {
 
 Vec3 Shape::Normal(Vec3 p) const {
     constexpr float e = 0.004f;
-    static constexpr Vec3 kCorners[] = {{1, -1, -1}, {-1, -1, 1}, {-1, 1, -1}, {1, 1, 1}};  // of a tetrahedron
+    // Four directions that point to the corners of a tetrahedron: the fewest from which a slope can be told
+    static constexpr Vec3 kCorners[] = {{1, -1, -1}, {-1, -1, 1}, {-1, 1, -1}, {1, 1, 1}};
     Vec3 slope;
     for (const Vec3 corner : kCorners) slope += corner * Skin(p + corner * e);
     return Normalise(slope);

@@ -22,7 +22,7 @@ struct Solid {
         Block,  // an endless box, cut to its outlines
         Ball,
         Box,
-        Horn,  // from one ball to another
+        Horn,  // the hull around two balls of different sizes
     };
     enum class Use {
         Add,
@@ -33,10 +33,11 @@ struct Solid {
 
     Kind kind = Kind::Block;
     Use use = Use::Add;
-    Outline side{}, top{}, front{};  // of a block. Points are z,y  z,x  x,y
-    float round = 0.06f;             // of the edges where outlines meet
-    float blend = 0.03f;             // how smoothly it blends into the solids before it
-    Vec3 from{}, to{};               // centre and half size; or the centres of both balls
+    // Outlines of a block, seen from the side (points are z,y), from above (z,x) and from the front (x,y)
+    Outline side{}, top{}, front{};
+    float round = 0.06f;  // radius of the edges where outlines meet
+    float blend = 0.03f;  // how smoothly it blends into the solids before it
+    Vec3 from{}, to{};    // centre and half size; or the centres of both balls
     float fromRadius = 0, toRadius = 0;
 
     float Distance(Vec3) const;
@@ -51,13 +52,13 @@ public:
 
     float Skin(Vec3) const;     // distance to the outer surface, without any cuts
     float Body(Vec3) const;     // distance to what is left after the cuts
-    float Glass(Vec3) const;    // of the panes, as if they filled the cab
-    float Windows(Vec3) const;  // of the openings. Infinite: there are none
+    float Glass(Vec3) const;    // distance to the solid from which panes are cut, and which fills the cab
+    float Windows(Vec3) const;  // distance to the window openings; infinite: there are none
     bool OnPane(Vec3) const;    // a point of the glass lies on its outer side
 
     // Which kind of solid made the surface at this point. Skin counts as Add.
     Solid::Use MadeBy(Vec3) const;
-    Vec3 Normal(Vec3) const;                        // of the skin
+    Vec3 Normal(Vec3) const;                        // direction in which the skin faces there
     float Openness(Vec3 point, Vec3 normal) const;  // 0 in a crease to 1: how much light from all around gets there
 
     engine::Bounds Box() const;  // the box around the shape, with some space to spare

@@ -78,8 +78,8 @@ private:
     const Surface& s_;
     const Shape& shape_;
     int texture_;
-    std::vector<Vec3> faces_;               // normals
-    std::vector<std::vector<int>> around_;  // triangles at each point
+    std::vector<Vec3> faces_;               // normals of the triangles
+    std::vector<std::vector<int>> around_;  // for each point, the triangles that touch it
     std::map<std::tuple<uint32_t, int, int, int, int>, uint32_t> corners_;
     Skin skin_;
 };
@@ -180,7 +180,7 @@ private:
         ForNeighbours(x, y, [&](int i, int j) { has |= owners_[Index(i, j)] >= 0; });
         return has;
     }
-    engine::Colour32 PaintBeside(int x, int y) const {  // on average
+    engine::Colour32 PaintBeside(int x, int y) const {  // the average of the painted texels around this one
         int r = 0, g = 0, b = 0, a = 0, count = 0;
         ForNeighbours(x, y, [&](int i, int j) {
             if (owners_[Index(i, j)] < 0) return;
@@ -201,7 +201,7 @@ private:
     const Shape& shape_;
     std::span<const Paint> paints_;
     int size_;
-    std::vector<int> owners_;  // the triangle of each texel; -1: none
+    std::vector<int> owners_;  // for each texel, its triangle; -1: none
     std::vector<engine::Colour32> pixels_;
 };
 

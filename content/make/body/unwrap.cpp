@@ -17,7 +17,7 @@ struct Chart {
     int direction = 0;
     std::vector<int> triangles;
     Vec2 low, size;  // metres
-    Vec2 place;      // texels
+    Vec2 place;      // in texels
 };
 
 class Unwrapper {

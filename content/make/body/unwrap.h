@@ -11,8 +11,8 @@ using engine::Vec2;
 
 // Lays a surface out flat on a square texture, in charts that are each seen along an axis. No texel is used twice.
 struct Unwrapped {
-    std::vector<Vec2> uv;     // of each corner of each triangle, 0 to 1
-    std::vector<int> charts;  // of each triangle
+    std::vector<Vec2> uv;     // for each corner of each triangle, 0 to 1
+    std::vector<int> charts;  // for each triangle, the number of its chart
     float texelsAMetre = 0;
 };
 Unwrapped Unwrap(const Surface&, int textureSize);

@@ -43,7 +43,8 @@ const PaintKind teeth{
             const float off = std::fabs(at.point.y - middle), inside = off - open;
             Lay(c, {0.03f, 0.03f, 0.03f, 0.8f}, inside - 0.025f, at.fine);
             Lay(c, throat, inside, at.fine);
-            // Around the nose the row goes on without a jump.
+            // The distance along the body also grows towards its middle, so that the row of teeth goes on around the nose
+            // without a jump.
             const float along = (at.point.z + 0.6f * std::fabs(at.point.x)) / width;
             const float point = std::fabs(along - std::floor(along) - 0.5f) * 2;  // 0 in the middle of a tooth
             Lay(c, {0.95f, 0.93f, 0.86f, 0.9f}, std::max(inside, (open * (0.08f + 0.95f * point) - off) * 0.5f), at.fine);
@@ -51,17 +52,18 @@ const PaintKind teeth{
     }};
 
 // throat 0.15 0.72 #flesh from=1.1: the inside of an open mouth, between two heights
-const PaintKind throat{
-    "throat", [](const Node& line) -> Paint {
-        const float low = line.At<float>(0), high = line.At<float>(1), from = line.Get("from", 1.1f);
-        const Colour flesh = ReadColour(line, 2, 0.85f);
-        return [=](const Spot& at, Colour& c) {
-            const float inwards = at.normal.y * ((low + high) / 2 - at.point.y);  // faces look at the middle of the mouth
-            if (inwards < 0.02f || std::fabs(at.normal.y) < 0.35f) return;
-            const float ridge = 0.75f + 0.25f * std::sin(at.point.z * 60 + 6 * std::fabs(at.point.x));
-            Lay(c, Shaded(flesh, ridge), std::max({low - at.point.y, at.point.y - high, from - at.point.z}), 0.03f);
-        };
-    }};
+const PaintKind throat{"throat", [](const Node& line) -> Paint {
+                           const float low = line.At<float>(0), high = line.At<float>(1), from = line.Get("from", 1.1f);
+                           const Colour flesh = ReadColour(line, 2, 0.85f);
+                           return [=](const Spot& at, Colour& c) {
+                               // Above 0 for faces that look towards the middle of the mouth
+                               const float inwards = at.normal.y * ((low + high) / 2 - at.point.y);
+                               if (inwards < 0.02f || std::fabs(at.normal.y) < 0.35f) return;
+                               const float ridge = 0.75f + 0.25f * std::sin(at.point.z * 60 + 6 * std::fabs(at.point.x));
+                               Lay(c, Shaded(flesh, ridge),
+                                   std::max({low - at.point.y, at.point.y - high, from - at.point.z}), 0.03f);
+                           };
+                       }};
 
 // eye 1.95,0.86 0.1 #iris: at z,y, with a slit
 const PaintKind eye{"eye", [](const Node& line) -> Paint {
@@ -72,7 +74,8 @@ const PaintKind eye{"eye", [](const Node& line) -> Paint {
                             if (std::fabs(at.normal.x) < 0.2f) return;
                             const Vec2 p{at.point.z - place.x, at.point.y - place.y};
                             const float d = Length(Vec2{p.x, p.y * 1.15f}) - radius;
-                            const float lid = p.y + tilt * p.x - radius * 0.55f;  // an angry one
+                            // The slanting upper lid makes the eye look angry
+                            const float lid = p.y + tilt * p.x - radius * 0.55f;
                             const Colour dark{0.02f, 0.02f, 0.02f, 0.9f};
                             Lay(c, dark, std::max(d - 0.03f, lid - 0.03f), at.fine);
                             const Colour glow = Lerp(iris, Colour{1, 1, 0.85f, 1}, Step(0, -radius, d) * 0.6f);

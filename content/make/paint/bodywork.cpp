@@ -34,7 +34,7 @@ const PaintKind gap{"gap", [](const Node& line) -> Paint {
                         };
                     }};
 
-// lid 0.9,0.84 2.5,0.78: the same on top, through points z,x
+// lid 0.9,0.84 2.5,0.78: a gap like that of `gap`, but on top, through points z,x
 const PaintKind lid{"lid", [](const Node& line) -> Paint {
                         Outline points;
                         for (std::size_t i = 0; i < line.plain.size(); i++) points.push_back(line.At<Vec2>(i));

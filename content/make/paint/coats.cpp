@@ -54,7 +54,7 @@ const PaintKind stripe{"stripe", [](const Node& line) -> Paint {
                            };
                        }};
 
-// checks 0.12 #a #b from=-2 to=-1 low=0.1 high=0.5
+// checks 0.12 #a #b from=-2 to=-1 low=0.1 high=0.5: a chessboard; the number is the size of its fields
 const PaintKind checks{"checks", [](const Node& line) -> Paint {
                            const float size = line.At<float>(0);
                            const Colour one = ReadColour(line, 1), other = ReadColour(line, 2);

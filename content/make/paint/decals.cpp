@@ -81,7 +81,8 @@ Paint Stars(const Node& line) {
 
 // web 0.3,0.9 #colour: a spider's, around z,y
 Paint Web(const Node& line) {
-    constexpr float kSector = 0.4488f, kRing = 0.27f;  // a fourteenth of the round; metres
+    // The angle between two threads, a fourteenth of a turn; metres between two rings
+    constexpr float kSector = 0.4488f, kRing = 0.27f;
     const Vec2 middle = line.At<Vec2>(0);
     const Colour colour = ReadColour(line, 1);
     return [=](const Spot& at, Colour& c) {

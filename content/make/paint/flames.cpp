@@ -12,7 +12,7 @@ namespace {
 struct Tongue {
     float middle, length, width, swing, phase;
 
-    float Distance(float back, float across) const {  // in metres, roughly
+    float Distance(float back, float across) const {  // distance to the tongue in metres, roughly; negative inside
         const float t = back / length;
         const float centre = middle + swing * std::sin(t * 4.2f + phase) * std::min(t * 1.5f, 1.f);
         const float bulge = t < 1 ? std::pow(std::max(0.f, 1 - t), 0.75f) * (0.62f + 0.5f * std::sin(t * 5.2f + 0.4f)) : 0;
@@ -39,7 +39,8 @@ const PaintKind flames{"flames", [](const Node& line) -> Paint {
                            }
                            return [=](const Spot& at, Colour& c) {
                                const float back = from - at.point.z, across = at.point.y - 1.1f * std::fabs(at.point.x);
-                               float d = back - length * 0.2f - 0.06f * std::sin(across * 9);  // the fire itself
+                               // The body of the fire, from which the tongues come
+                               float d = back - length * 0.2f - 0.06f * std::sin(across * 9);
                                for (const Tongue& tongue : tongues) {  // flow together at their roots
                                    const float e = tongue.Distance(back, across),
                                                h = std::max(0.f, 0.12f - std::fabs(d - e)) / 0.12f;

@@ -6,7 +6,8 @@
 namespace game::make {
 namespace {
 
-constexpr float kBolder = 0.018f;  // of a letter's height: it is read from far away
+// Thickens the strokes by this share of a letter's height, since names are read from far away
+constexpr float kBolder = 0.018f;
 
 // name -0.7,0.5 0.4 "BIG AIR" #top #bottom edge=#line shadow=#colour slant=0.2 rise=0.05
 // Its middle lies at z,y; the number is the letters' height.
@@ -31,7 +32,8 @@ const PaintKind name{
             if (p.x < -0.2f || p.x > letters.Width() + 0.2f || p.y < -0.3f || p.y > 1.3f) return;
             const float d = (letters.Distance(p) - kBolder) * height;
             if (depth > 0)
-                for (const float share : {1.f, 0.5f})  // the letters stand out a little
+                // A shadow in two steps, so that the letters seem to stand out a little
+                for (const float share : {1.f, 0.5f})
                     Lay(c, shadow, letters.Distance(p + Vec2{-depth, depth} * share) * height - rim * height, at.fine);
             Lay(c, edge, d - rim * height, at.fine);
             Lay(c, Lerp(bottom, top, p.y), d, at.fine);

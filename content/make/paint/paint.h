@@ -13,7 +13,7 @@ using engine::Colour;
 
 struct Spot {
     Vec3 point, normal;
-    float openness = 1;   // 0 in creases
+    float openness = 1;   // how much light reaches the place: 0 in creases, 1 in the open
     float fine = 0.005f;  // metres: as wide as a texel. Nothing is sharper
     Solid::Use part{};    // Hollow: the inside of a bed
     const Shape& shape;
@@ -31,7 +31,7 @@ public:
 
     PaintKind(std::string_view word, Reader);
 
-    static Paint Read(const Node& line);  // none: no paint has this name
+    static Paint Read(const Node& line);  // an empty function: no paint has this name
 
 private:
     std::string_view word_;
@@ -52,7 +52,8 @@ inline Colour Shaded(Colour c, float by) { return {c.r * by, c.g * by, c.b * by,
 
 inline bool OnSide(const Spot& at) { return std::fabs(at.normal.x) > 0.6f; }
 
-// On the sides as one reads: x runs to the right of who stands there. `from` is z,y on the right side.
+// Where a place is for lettering around `from` on the sides: x runs to the right for whoever looks at that side. `from` is
+// z,y on the right side.
 inline Vec2 Reading(const Spot& at, Vec2 from) {
     return {at.point.x > 0 ? at.point.z - from.x : from.x - at.point.z, at.point.y - from.y};
 }

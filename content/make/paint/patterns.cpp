@@ -8,7 +8,7 @@
 namespace game::make {
 namespace {
 
-// 0 to 1 and back, once in each unit.
+// Rises from 0 to 1 and falls back, once in each unit.
 float Saw(float x) { return std::fabs(2 * (x - std::floor(x)) - 1); }
 
 // peaks 0.45 #colour: all below a ridge of mountains, whose feet lie at this height
@@ -38,7 +38,7 @@ const PaintKind zigzag{
         };
     }};
 
-// uprights 0.3 #colour: bars ones, so far apart
+// uprights 0.3 #colour: upright bars with this distance between them
 const PaintKind uprights{"uprights", [](const Node& line) -> Paint {
                              const float apart = line.At<float>(0);
                              const Colour colour = ReadColour(line, 1);

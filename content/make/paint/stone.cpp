@@ -44,8 +44,10 @@ const PaintKind rock{
             const Plate plate = FindPlate(bent, size);
             const float grain = Bumps(p * 22, 3), tone = Dice(plate.number, 3);
             c = Lerp(dark, light, 0.15f + 0.45f * tone + 0.55f * (grain - 0.35f));
-            c = Shaded(c, 0.62f + 0.38f * Step(0, 0.07f, plate.border));                                  // edges fall away
-            c = Lerp(c, light, 0.5f * Step(0.016f, 0, std::fabs(plate.border - width - 0.02f)) * grain);  // and are chipped
+            // The edges of plates are darker, as if they fell away
+            c = Shaded(c, 0.62f + 0.38f * Step(0, 0.07f, plate.border));
+            // Bright chips along the edges
+            c = Lerp(c, light, 0.5f * Step(0.016f, 0, std::fabs(plate.border - width - 0.02f)) * grain);
 
             const float heat = Step(from, to, p.z + 0.8f * (Bumps(p * 1.3f, 2) - 0.5f));
             const float open = width * (0.35f + 0.9f * heat);

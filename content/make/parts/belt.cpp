@@ -6,7 +6,7 @@ namespace game::make {
 namespace {
 
 constexpr float kThickness = 0.13f;
-constexpr float kSag = 0.16f;            // of the upper run, which must clear the body when the springs give
+constexpr float kSag = 0.16f;  // metres that the upper run hangs down, so that it clears the body when the springs give
 constexpr float kMetresOfPicture = 40;   // see Truck/Tracks.shader
 constexpr int kAround = 12, kAlong = 8;  // pieces around a wheel, and of the upper run
 

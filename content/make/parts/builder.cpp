@@ -34,7 +34,7 @@ uint32_t Builder::Corner(Vec3 point, Vec3 normal, Vec2 uv) {
 
 void Builder::Triangle(uint32_t a, uint32_t b, uint32_t c) {
     const Vec3 x = place.Vector({1, 0, 0}), y = place.Vector({0, 1, 0}), z = place.Vector({0, 0, 1});
-    if (Dot(Cross(x, y), z) < 0) std::swap(b, c);  // mirrored
+    if (Dot(Cross(x, y), z) < 0) std::swap(b, c);  // a mirrored place turns triangles round, so this turns them back
     mesh_.indices.insert(mesh_.indices.end(), {a, b, c});
 }
 
@@ -48,7 +48,7 @@ void Builder::Face(Vec3 a, Vec3 b, Vec3 c, Vec3 d) {
 // Every side keeps its own corners. What joins them across an edge or a corner looks round, as their normals differ.
 void Builder::Box(Vec3 centre, Vec3 half, float bevel) {
     bevel = std::min({bevel, half.x * 0.5f, half.y * 0.5f, half.z * 0.5f});
-    uint32_t at[3][8];  // by axis of the side, then by corner of the box
+    uint32_t at[3][8];  // index of each corner: first by the axis of the side, then by the corner of the box
     for (int axis = 0; axis < 3; axis++)
         for (int corner = 0; corner < 8; corner++) {
             Vec3 p, normal;

@@ -19,7 +19,7 @@ public:
     engine::Mat4 place;
     Colour colour{0.6f, 0.6f, 0.62f, 0.6f};
     float foot = -engine::kInfinity;  // metres: what stands on the ground there gets darker towards it
-    int zone = 0;                     // which of the player's colours takes its place, see Truck/Chassis.shader; 0: none
+    int zone = 0;  // number of the player's colour that replaces this one, see Truck/Chassis.shader; 0: none
 
     void Box(Vec3 centre, Vec3 half, float bevel = 0);
     void Ball(Vec3 centre, Vec3 radii, int sides = 12);
@@ -42,7 +42,7 @@ public:
 
     struct Made {
         engine::MeshData mesh;
-        std::vector<std::string> materials;  // of its parts
+        std::vector<std::string> materials;  // one for each part of the mesh
     };
     Made Finish() &&;
     Made FinishWithZones() &&;  // the zones are stored in y of the second texture coordinates

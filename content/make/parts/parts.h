@@ -32,7 +32,7 @@ void BuildParts(const std::vector<Node>& lines, Builder&, const Palette& = {});
 // Wheels turn around y, and their outer side faces y.
 struct Tyre {
     float radius = 0.84f, width = 1.06f;
-    int lugs = 17;          // on each side
+    int lugs = 17;          // lugs on each side of the tread
     float sweep = 0.42f;    // radians by which a lug runs back from the middle to the shoulder
     float depth = 1;        // of the tread, as a share of the usual one
     bool reversed = false;  // its tread pushes the other way

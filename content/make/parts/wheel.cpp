@@ -45,7 +45,7 @@ void BuildLug(const Tyre& tyre, float side, float angle, Builder& b) {
                                             {0.24f, 0.72f, 0.43f, 0.078f}, {0.35f, 0.93f, 0.48f, 0.066f},
                                             {0.46f, 1.0f, 0.48f, 0.036f},  {0.60f, 1.02f, 0.42f, 0.012f}};
     const float pitch = kTurn / float(tyre.lugs), sweep = tyre.sweep * (tyre.reversed ? -1.f : 1.f);
-    std::array<std::array<Vec3, 4>, std::size(kStations)> rings;  // foot, top, top, foot
+    std::array<std::array<Vec3, 4>, std::size(kStations)> rings;  // each ring has four corners: foot, top, top, foot
     for (std::size_t i = 0; i < rings.size(); i++) {
         const Station& s = kStations[i];
         const float middle = angle + sweep * s.back, half = pitch * s.width / 2;
@@ -69,7 +69,8 @@ void BuildLug(const Tyre& tyre, float side, float angle, Builder& b) {
 
 void BuildTyre(const Tyre& wanted, Builder& b) {
     Tyre tyre = wanted;
-    tyre.radius /= 1 + 0.09f * (tyre.depth - 1);  // a deeper tread goes into the carcass: the tyre stays as large
+    // A deeper tread starts deeper in the carcass, so that the tyre stays as large
+    tyre.radius /= 1 + 0.09f * (tyre.depth - 1);
     b.colour = {0.115f, 0.112f, 0.11f, 0.22f};
     BuildCarcass(tyre, b);
     b.colour = {0.15f, 0.146f, 0.142f, 0.25f};
@@ -96,7 +97,7 @@ void BuildRim(const Rim& rim, Builder& b, const Palette& palette) {
     b.colour = steel;
     b.Turn({{{-half * 0.87f, r * 1.16f}, {-half * 0.8f, r}, {half * 0.8f, r}, {half * 0.87f, r * 1.19f}}}, 20);
 
-    // The dish opens outwards. Profiles run with the outside on their left.
+    // The dish, which opens outwards. In profiles, the outside must lie on the left.
     b.colour = colour("ring", paint), b.zone = kBead;
     b.Turn({{{half * 0.87f, r * 1.19f}, {half * 0.93f, r * 1.17f}, {half * 0.93f, r * 0.985f}, {half * 0.9f, r * 0.96f}}},
            40);

@@ -62,7 +62,7 @@ bool LayPlate(const Node& line, Canvas&);
 bool LayCrowd(const Node& line, Canvas&);
 //     portrait Upgrades/engine_3 from=145,22 margin=0.06     a part as it looks: turned, and seen from above; degrees
 bool LayPortrait(const Node& line, Canvas&);
-engine::Mat4 SeenFrom(Vec2 degrees);                                 // the place at which to build a mesh for the next
+engine::Mat4 SeenFrom(Vec2 degrees);  // turns a mesh so that PaintPortrait shows it from this direction
 void PaintPortrait(const engine::MeshData&, float margin, Canvas&);  // as seen along z
 
 }  // namespace game::make

@@ -83,7 +83,7 @@ bool LayCrowd(const Node& line, Canvas& canvas) {
         const bool cheers = frame >= idle;
         const float time = 6.2832f * (cheers ? float(frame - idle) / float(frames - idle) : float(frame) / float(idle));
         c = {0.1f, 0.1f, 0.11f, 0};
-        for (int i = int(x) - 1; i <= int(x) + 1; i++) {  // neighbours reach over
+        for (int i = int(x) - 1; i <= int(x) + 1; i++) {  // also the neighbours, whose arms reach into this box
             const Person& who = people[std::size_t((i + count) % count)];
             const float cheer = cheers ? 0.55f + 0.45f * who.excitement : who.excitement > 0.88f ? 0.7f : 0.f;
             DrawPerson(who, {(x - float(i) - 0.5f) * aspect, y}, cheer, time, float(frames) / float(canvas.height), c);

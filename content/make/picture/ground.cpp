@@ -12,7 +12,8 @@ namespace {
 void Lift(Colour& c, float by) { c = {c.r, c.g, c.b, Clamp01(c.a + by)}; }
 Colour Lighter(Colour c, float by) { return {c.r * by, c.g * by, c.b * by, c.a}; }
 
-// Stones, or plates of mud: the cells around scattered points, on a grid that goes around.
+// Stones, or plates of dried mud. Each is the area around one of many scattered points. The grid of points continues at the
+// opposite edge, so that the picture repeats without a seam.
 struct Cell {
     float border;  // distance to the next cell's border, in cells
     int number;
@@ -152,7 +153,7 @@ void Bricks(const Node& line, Canvas& canvas) {
         const float y = at.y * float(rows), x = at.x * float(across) + (int(y) & 1 ? shift : 0);
         const int row = int(y), brick = int(x) % across;
         const Vec2 p{x - std::floor(x), y - float(row)};
-        const float tall = float(across) / float(rows);  // by its width
+        const float tall = float(across) / float(rows);  // height of a brick, if its width is 1
         const float border = std::min({p.x, 1 - p.x, p.y * tall, (1 - p.y) * tall});
         c = Lighter(c, 0.78f + 0.4f * Dice(brick, row, seed) + 0.1f * (p.y - 0.5f));
         const float open = Step(width * 1.3f, width * 0.8f, border);

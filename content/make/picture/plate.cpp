@@ -27,7 +27,7 @@ struct Face {
     }
 };
 
-Colour Lit(Colour c, float by) {  // above 1 towards white
+Colour Lit(Colour c, float by) {  // `by`: below 1 darker, above 1 nearer to white
     return by <= 1 ? Shaded(c, by) : Lerp(c, Colour{1, 0.96f, 0.88f, c.a}, by - 1);
 }
 
@@ -65,7 +65,7 @@ bool LayPlate(const Node& line, Canvas& canvas) {
 
         const float height = (place.y * size.y - face.low.y) / (face.high.y - face.low.y);
         float shine = sunk ? 1 : engine::Lerp(0.86f, 1.1f, Clamp01(height));
-        const float edge = Clamp01(1 + distance / bevel);  // 1 at the border
+        const float edge = Clamp01(1 + distance / bevel);  // 0 inside, rising to 1 at the border
         if (edge > 0) shine += Dot(face.Outwards(p), light) * 0.42f * Step(0, 0.6f, edge);
         here = Lit(here, std::max(shine, 0.f));
         if (rim > 0) here = Lerp(here, glow, Clamp01(distance + rim + 0.5f));

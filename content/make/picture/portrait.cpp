@@ -49,7 +49,7 @@ public:
 private:
     void Fill(const std::array<Vec3, 3>& p, const uint32_t* corners) {
         const float area = (p[1].x - p[0].x) * (p[2].y - p[0].y) - (p[1].y - p[0].y) * (p[2].x - p[0].x);
-        if (area >= 0) return;  // looks away
+        if (area >= 0) return;  // the triangle faces away
         const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
         const auto [low, high] = std::minmax({p[0].y, p[1].y, p[2].y});
         for (int y = std::max(0, int(low)); y <= std::min(height_ - 1, int(high)); y++)

@@ -44,7 +44,7 @@ public:
         char command = 0;
         while (Skip()) {
             if (std::isalpha(static_cast<unsigned char>(*at_))) command = *at_++;
-            else if (command == 'M') command = 'L';  // more points after a move are lines
+            else if (command == 'M') command = 'L';  // further points after a move are joined by lines
             else if (command == 'm') command = 'l';
             Do(command);
         }
@@ -115,7 +115,7 @@ private:
 
     void Arc(bool relative) {
         const float rx = Number(), ry = Number();
-        Number();  // the ellipse's turn: icons have circles
+        Number();  // skips the turn of the ellipse, since icons only have circles
         const bool large = Number() != 0, clockwise = Number() != 0;
         const Vec2 from = pen_, to = Point(relative), half = (to - from) * 0.5f;
         const float r = std::max(std::max(rx, ry), Length(half)), off = std::sqrt(std::max(0.f, r * r - Dot(half, half)));

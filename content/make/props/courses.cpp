@@ -74,7 +74,7 @@ std::vector<Vec2> TraceOutline(const Node& line) {
 
 std::vector<Sheet::Point> RowAcross(Vec2 at, float halfWidth, float bank, float along) {
     const float flank = std::max(at.y, 0.f) * bank + 0.7f;
-    // From the foot to the middle: metres beyond the edge of the top, and height.
+    // Points from the foot of the flank to its top: metres beyond the top's edge, and height.
     const Vec2 side[] = {{flank + 0.5f, kBuried},
                          {flank * 0.8f, at.y * 0.12f},
                          {flank * 0.45f, at.y * 0.55f},
@@ -105,7 +105,7 @@ std::vector<Sheet::Point> RowAround(Vec2 at, float along) {
 struct Station {
     Vec3 place;
     Quat turn;
-    float along;  // metres from the first
+    float along;  // metres along the line from the first point
 
     Vec3 At(Vec2 p) const { return place + turn * Vec3{p.x, p.y, 0}; }
 };

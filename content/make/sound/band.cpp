@@ -17,8 +17,10 @@ void Mix(const Samples& sound, int first, float loud, Samples& into) {
 
 // A skin, which is tighter at the moment of the stroke, and the noise of stick and snares.
 struct Drum {
-    float hertz, sweep, dies;           // of the tone; sweep: how many times higher it begins; dies: a second
-    float noise, low, high, noiseDies;  // its share, and the hertz between which it lies
+    // `hertz`: the drum's tone; `sweep`: how many times higher it begins; `dies`: how quickly it dies away, for each second
+    float hertz, sweep, dies;
+    // How loud the noise is, the frequencies between which it lies, and how quickly it dies away
+    float noise, low, high, noiseDies;
     float loud;
 };
 
@@ -43,7 +45,7 @@ Samples Strike(const Drum& drum, int seed) {
 
 template <Drum drum> void Beat(std::span<const Note> notes, Samples& into) {
     const Samples strokes[] = {Strike(drum, 0), Strike(drum, 1), Strike(drum, 2), Strike(drum, 3)};
-    for (const Note& note : notes)  // no two in a row are the same
+    for (const Note& note : notes)  // one of four recordings, chosen by the time of the note, so that strokes differ
         Mix(strokes[note.first % 4], note.first, drum.loud * note.strength * (note.damped ? 0.45f : 1), into);
 }
 
@@ -70,7 +72,8 @@ void Pluck(const Note& note, float key, float bright, Samples& into) {
 void Amplify(Samples& sound, float drive, float highest) {
     LowPass mud(180), hum(60), cone[] = {LowPass(highest), LowPass(highest), LowPass(highest)};
     for (float& x : sound) {
-        x = std::tanh(drive * (x - 0.8f * mud(x)) + 0.2f) - std::tanh(0.2f);  // lopsided, for even overtones
+        // The offset of 0.2 bends both halves of a wave differently, which adds even overtones
+        x = std::tanh(drive * (x - 0.8f * mud(x)) + 0.2f) - std::tanh(0.2f);
         x -= hum(x);
         for (LowPass& stage : cone) x = stage(x);
     }

@@ -87,7 +87,7 @@ void Cheer(Samples& sound, const Crowd& crowd) {
 Samples Play(const Crowd& crowd) {
     Samples sound(std::size_t(crowd.seconds * kRate));
     for (int voice = 0; voice < crowd.voices; voice++) AddVoice(sound, crowd, voice);
-    // Thousands further away are only a roar.
+    // People further away are only heard as a roar.
     Level(sound, 0.2f, 1);
     LowPass far(900 + 1400 * crowd.excitement), deep(180);
     for (int pass = 0; pass < 2; pass++) {
@@ -99,7 +99,7 @@ Samples Play(const Crowd& crowd) {
     }
     if (crowd.cheers) Cheer(sound, crowd);
     if (crowd.groans) Shape(sound, 0.15f, 0.3f);
-    // The air takes the edge off what has come so far. Twice round, so that a loop has no seam.
+    // Air muffles the sound. The filters first run over all of it once, so that a loop has no seam.
     LowPass air(2400), moreAir(3200);
     for (const float x : sound) moreAir(air(x));
     for (float& x : sound) x = moreAir(air(x));

@@ -15,7 +15,7 @@ float Speed(Vec2 range, float share) {
 }
 float Load(Vec2 range, float share) { return range.x + (range.y - range.x) * Clamp01(share); }
 
-// The pressure of one bank: each stroke swells, dies away and may reach into the next.
+// The air pressure behind one bank of cylinders: each stroke swells, dies away and may reach into the next.
 class Strokes {
 public:
     void Fire(float strength) { swelling_ += strength, dying_ += strength; }
@@ -72,7 +72,7 @@ public:
     }
 
 private:
-    static constexpr int kTeeth = 22;  // in two turns of the shaft
+    static constexpr int kTeeth = 22;  // teeth that pass in two turns of the shaft
     LowPass flutter_{25};
 };
 
@@ -89,7 +89,7 @@ public:
     }
 
 private:
-    Strokes strokes_, flow_;  // what flows hisses, for longer than the stroke lasts
+    Strokes strokes_, flow_;  // `flow_`: the gas that flows out and hisses, for longer than the stroke lasts
     Pipe pipe_;
     LowPass deep_{216};
     Ringing knocks_;
@@ -99,7 +99,7 @@ private:
 }  // namespace
 
 Samples Play(const Motor& motor, const MotorRun& run) {
-    const float turns = run.speed.x * motor.idle / 120;  // a second; each is two of the shaft
+    const float turns = run.speed.x * motor.idle / 120;  // cycles a second; in each, the shaft turns twice
     const float seconds = run.Loops() ? 2 * std::round(turns * run.seconds / 2) / turns : run.seconds;
     Samples sound(2 * std::size_t(std::lround(seconds * kRate)));
 
@@ -115,7 +115,7 @@ Samples Play(const Motor& motor, const MotorRun& run) {
         for (std::size_t i = 0; i < sound.size(); i += 2) {
             const float share = float(i) / float(sound.size()) / run.reached;
             const float speed = Speed(run.speed, share) * motor.idle, load = Load(run.load, share);
-            // At idle it staggers, in a rhythm of two turns.
+            // An idling engine staggers: its speed swings once in every two turns of the shaft.
             const float staggers = motor.lope * (1 - load), rhythm = kTurn * float(std::fmod(turned / 2, 1));
             turned += speed / 120 / kRate * (1 + 0.015f * staggers * std::sin(rhythm));
 

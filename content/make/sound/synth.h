@@ -49,7 +49,7 @@ private:
     LowPass dull_;
 };
 
-void Fade(Samples&, int in, int out);             // over so many samples
+void Fade(Samples&, int in, int out);             // over so many samples at the beginning and at the end
 void Level(Samples&, float average, float peak);  // as loud as that on average, but never beyond the peak
 
 engine::Bytes SoundFile(const Samples&, int channels = 1);  // .flac

@@ -15,8 +15,8 @@ struct Motor {
     float chest = 0.4f;                // how much the body of the horn hums along
     float lope = 0.6f;                 // how much it staggers at idle: 0 to 1
     float rough = 0.25f;               // how much one stroke differs from the next
-    float knock = 0;                   // of fuel that burns by itself
-    float blower = 1;                  // its whine
+    float knock = 0;                   // how loud fuel knocks that burns by itself
+    float blower = 1;                  // how loud the supercharger whines
     int seed = 3;
 };
 
@@ -24,7 +24,7 @@ struct Motor {
 struct MotorRun {
     engine::Vec2 speed{1, 1}, load{0.1f, 0.1f};
     float seconds = 4;
-    float reached = 1;  // share of the time after which it stays at the second
+    float reached = 1;  // share of the time after which the second speed is reached, and kept
 
     bool Loops() const { return speed.x == speed.y; }  // then it is a loop of whole turns without a seam
 };
@@ -43,7 +43,7 @@ struct Chime {
     std::vector<float> notes{880};  // hertz
     float step = 0.08f, seconds = 0.5f;
     float attack = 0.001f, ring = 0.08f;  // seconds in which a note swells, and dies down to a third
-    float glide = 1;                      // where its pitch ends, as a multiple
+    float glide = 1;                      // the pitch at the end, as a multiple of that at the beginning
     float bright = 0.3f, noise = 0;       // 0 to 1
 };
 Samples Play(const Chime&);
@@ -53,7 +53,7 @@ struct Horn {
     std::vector<float> notes{440};  // hertz
     float seconds = 1;
     int blasts = 1;       // all but the last are short
-    float glide = 1;      // where its pitch ends, as a multiple
+    float glide = 1;      // the pitch at the end, as a multiple of that at the beginning
     float bright = 3000;  // hertz above which it is dull
 };
 Samples Play(const Horn&);
@@ -63,7 +63,7 @@ struct Ground {
     float seconds = 2;
     float low = 80, high = 2400;                 // hertz between which it lies
     float grains = 900;                          // a second
-    float grain = 0.004f;                        // seconds of one
+    float grain = 0.004f;                        // seconds that one grain lasts
     float rumble = 0.5f, hiss = 0.2f, tone = 0;  // tone: a squeal at that frequency
     int seed = 1;
 };

@@ -101,7 +101,8 @@ Samples Speak(const std::string& text, const Speaker& speaker, float excitement)
 Samples OverLoudspeakers(Samples voice) {
     constexpr struct {
         float seconds, loud;
-    } kEchoes[] = {{0.083f, 0.16f}, {0.141f, 0.12f}, {0.237f, 0.08f}, {0.331f, 0.04f}};  // stands 14 to 57 m away
+        // The echoes come from stands 14 to 57 m away
+    } kEchoes[] = {{0.083f, 0.16f}, {0.141f, 0.12f}, {0.237f, 0.08f}, {0.331f, 0.04f}};
 
     LowPass thin(220), thinner(220), dull(5200), duller(5200);
     for (float& x : voice) {

@@ -38,7 +38,7 @@ struct SpokenExchange {
     }
 };
 struct SpokenScript {
-    std::vector<std::map<std::string, std::string>> booths;  // who has which seat
+    std::vector<std::map<std::string, std::string>> booths;  // for each booth, which speaker has which seat
     std::vector<SpokenExchange> exchanges;
 
     static void Describe(Type<SpokenScript>& t) {

@@ -13,7 +13,9 @@ struct Note {
         Opened,  // sent by the game: it opens a connection to the relay
         Closed,  // from the game: it has closed this connection. From the referee: the connection is down
         Packet,
-        Truth,   // what the others may check theirs against; from the referee with the player's number
+        // The true state of things that a player's game owns, so that tours can check how well other games show it. The
+        // referee passes it on with the player's number
+        Truth,
         Frames,  // by the referee: how many have passed for the others, in `number`
         Step,    // from the referee: begin this step
         Done,    // by the game: the step has ended; with a text, it has failed
@@ -34,7 +36,7 @@ public:
     Post(const Post&) = delete;
     ~Post();
 
-    bool Send(const std::vector<Note>&);  // false, and nothing below: the other has ended
+    bool Send(const std::vector<Note>&);  // false: the other program has ended, so nothing was sent
     std::optional<std::vector<Note>> Receive();
 
 private:

@@ -18,7 +18,7 @@ namespace engine {
 // this same program. The referee has the relay, and gives each frame to all of them at once, so that no clock has a say.
 class Referee final : RelayCore::Road {
 public:
-    static int PlayersOf(const Path& tour);  // 0: it is an ordinary one
+    static int PlayersOf(const Path& tour);  // 0: an ordinary tour for one player
 
     // Each player has a folder in `pictures`, named by number, for their log and home too. The home is new each time.
     Referee(AppInfo, Path tour, Path pictures);
@@ -30,7 +30,7 @@ private:
         int peer = 0;
         Lane up = {}, down = {};
         bool left = false, closed = false;  // left: the game has closed it. closed: the relay has
-        bool cut = false;                   // nothing arrives any more, and nobody is told
+        bool cut = false;                   // as if the cable were cut: nothing arrives any more, and nobody is told
     };
     struct Player {
         int number;
@@ -39,7 +39,7 @@ private:
         std::map<int, End> lines = {};
         std::string step = {};  // the step that begins with the next frame
         bool busy = false;
-        bool closing = false;   // the window: the player's game may end now
+        bool closing = false;   // the tour has closed the window, so the player's game may end
         bool isKilled = false;  // the tour has killed this game
         int seen = 0;           // the last frame
         int wakes = 0;          // the player's game stands still until this frame
@@ -49,10 +49,11 @@ private:
     };
 
     bool PlayLines();
-    bool EndGames();  // false: one of them crashed
+    bool EndGames();  // ends all games. False: one of them has crashed
     void Read(const std::string& line);
     void TellTraffic();
-    bool Do(Player&, const std::string& step);  // what only the referee can do. False: it is the player's
+    // Does a step that only the referee can do. False: the step is for the player's game
+    bool Do(Player&, const std::string& step);
     void Begin(int players);
     void StartGame(Player&);
     void WaitForAll();

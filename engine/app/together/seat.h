@@ -18,7 +18,7 @@ public:
     ~Seat();
 
     double NextFrame();  // tells what happened in the last one, and waits for the others. Gives the seconds since then
-    Task<bool> Play(Path pictures);  // until the referee ends it. False: a step has failed
+    Task<bool> Play(Path pictures);  // takes the referee's steps until it ends the tour. False: a step has failed
 
     // For checks of what one player sees of another. `Shown` holds what each player's game passed to `Show` in the frame
     // before.

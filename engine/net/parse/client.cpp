@@ -17,7 +17,7 @@ struct State {
     Kept kept;
     std::shared_ptr<User> user;
     bool isUserKept = false;  // `user` is also the one that is stored in the file
-    bool isUserRead = false;  // late, when the game has registered its classes
+    bool isUserRead = false;  // read late, since the game must have registered its classes first
 };
 State& Now() {
     static State& state = *new State;
@@ -39,7 +39,7 @@ std::shared_ptr<User> SignIn(const Map& answer, const std::string& token, Rememb
     return user;
 }
 
-std::string RandomId() {  // as a GUID of version 4
+std::string RandomId() {  // a random GUID of version 4
     std::random_device random;
     std::string id = "xxxxxxxx-xxxx-4xxx-yxxx-xxxxxxxxxxxx";
     for (char& letter : id) {

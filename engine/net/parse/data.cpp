@@ -25,7 +25,8 @@ template <class I> std::optional<I> WholeNumber(const Data& data) {
     }
     if (data.GetKind() != Data::Kind::Double) return {};
     const double rounded = std::nearbyint(data.Number());
-    const double limit = std::ldexp(1.0, std::numeric_limits<I>::digits);  // the first that is too large; exact
+    // The first number that is too large for the type; a double holds it exactly
+    const double limit = std::ldexp(1.0, std::numeric_limits<I>::digits);
     return rounded >= -limit && rounded < limit ? std::optional(I(rounded)) : std::nullopt;
 }
 

@@ -76,7 +76,7 @@ public:
 
     template <std::integral I> Data(I value) : Data(int64_t(value), std::same_as<I, bool>) {}
     Data(double);
-    Data(float);  // with its own digits: 0.1f is sent as 0.1
+    Data(float);  // keeps the float's short form: 0.1f is sent as 0.1
     Data(std::string);
     Data(std::string_view);
     Data(const char*);

@@ -9,7 +9,7 @@ namespace engine::Parse {
 // it, which only this user may read. If the file is damaged, its values are lost, which is logged.
 class Kept {
 public:
-    explicit Kept(Path file = {});  // empty: only in memory
+    explicit Kept(Path file = {});  // without a file, values are kept only in memory
 
     const Data& operator[](std::string_view key) const { return values_[key]; }
     void Set(std::string key, Data);  // an empty Data removes the key

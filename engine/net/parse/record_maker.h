@@ -18,6 +18,6 @@ public:
     static std::string PathOf(const std::string& className, const std::string& id = {});
 };
 
-Data WithRecords(const Data&);  // makes them out of the maps that describe them, at any depth
+Data WithRecords(const Data&);  // replaces maps that describe records by these records, at any depth
 
 }  // namespace engine::Parse

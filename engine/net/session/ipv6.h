@@ -37,7 +37,7 @@ public:
 
 private:
     Socket inside_, outside_;
-    int port_ = 0, caller_ = 0;  // caller: the port on this machine that talks through it
+    int port_ = 0, caller_ = 0;  // `caller`: the port on this machine of the program that talks through it
 };
 
 // For a program that listens at 127.0.0.1: lets others in at the same port of all IPv6 addresses. Whoever comes has an

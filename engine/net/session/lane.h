@@ -12,8 +12,8 @@ namespace engine {
 class Lane {
 public:
     struct Quality {
-        int late = 0, later = 0;  // frames that all take, and up to so many more by chance
-        int lost = 0;             // of 100 packets. A reliable one comes again, and holds up all behind it
+        int late = 0, later = 0;  // frames that each packet takes, and the most that chance adds
+        int lost = 0;  // how many of 100 packets get lost. A lost reliable one is sent again, and holds up all behind it
     };
 
     void Put(int frame, int channel, bool reliable, Span packet, const Quality&, std::minstd_rand&);
@@ -26,7 +26,7 @@ private:
         Line::Arrival arrival;
     };
 
-    std::deque<Packet> waiting_;  // as they were sent
+    std::deque<Packet> waiting_;  // in the order in which they were sent
     // For each channel, the first frame in which its next packet may arrive, since no packet overtakes another of its channel
     int freeFrom_[2] = {};
 };

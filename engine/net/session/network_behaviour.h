@@ -30,7 +30,7 @@ private:
     friend class NetField;
     friend class NetCall;
 
-    struct Watched {  // a field that tells when it changes
+    struct Watched {  // a field whose changes are reported to a method
         int first, count;
         void (NetworkBehaviour::*changed)();
     };

@@ -52,8 +52,8 @@ private:
 
     std::map<int, Queue> waiting_;  // by sender. Removed when a queue is empty
     int last_ = 0;                  // the sender whose turn it was last
-    std::optional<Time> since_;     // when something had to wait, or was last measured
-    std::size_t taken_ = 0;         // bytes since then
+    std::optional<Time> since_;     // when something first had to wait, or when `taken_` was last checked
+    std::size_t taken_ = 0;         // bytes that the peer has taken since then
 };
 
 }  // namespace engine

@@ -22,7 +22,7 @@ inline constexpr std::size_t kMostObjects = 4096, kMostWords = 4096, kMostProper
 inline constexpr std::size_t kLongestPacket = 64 << 10, kLongestArguments = 8 << 10, kLongestPayload = 1007;
 inline constexpr std::size_t kLongestName = 64, kLongestToken = 64, kLongestTicket = 1024, kLongestPath = 128,
                              kLongestKey = 32, kLongestText = 256;
-inline constexpr uint32_t kIdsPerJoin = 1 << 16;  // those below are of objects placed in scenes
+inline constexpr uint32_t kIdsPerJoin = 1 << 16;  // ids below this number are those of objects placed in scenes
 
 enum class Topic {
     Words,
@@ -104,9 +104,9 @@ struct Birth {
 
 struct Call {
     NetworkId id;
-    uint32_t behaviour = 0, call = 0;  // places in the object, and in the behaviour
+    uint32_t behaviour = 0, call = 0;  // the object's behaviour that is called, and which of its calls
     To to = To::Authority;
-    PlayerRef player;  // to the relay: the target of To::One. From it: the sender
+    PlayerRef player;  // in packets to the relay, the target of To::One; in those from it, the sender
     bool loose = false;
     Span arguments;
 

@@ -29,7 +29,7 @@ public:
     std::map<PlayerRef, Player> players;
     std::pair<PlayerRef, NetworkId> leaver;  // a player who has just left and their object, set while the game is told of it
     int tick = 0;
-    std::vector<SessionEvents*> targets;  // nullptr: has left while they were being told
+    std::vector<SessionEvents*> targets;  // entries become nullptr when a listener leaves while they are being told
     static inline std::vector<Peer*> all;
 
     explicit Peer(NetworkSession&);
@@ -74,11 +74,11 @@ private:
     wire::Link link_;
     SceneKeeper* scenes_ = nullptr;
     Subscription stages_[3];
-    Bytes key_;                                 // by which the relay knows a player who comes back
+    Bytes key_;                                 // proves to the relay that this player was here before
     double silence_ = 0;                        // seconds since the relay was last heard
     std::vector<Line::Arrival> earlyPayloads_;  // payloads that arrived before the welcome
     uint32_t version_ = 1, nextId_ = 0;
-    double clock_ = 0, relayClock_ = 0;  // in ticks
+    double clock_ = 0, relayClock_ = 0;  // this peer's clock, and the relay's as far as it is known, in ticks
     bool hasTicked_ = false;             // whether a tick has passed since the last packet
     std::map<NetworkId, std::shared_ptr<Replica>> objects_;
     std::map<NetworkId, Ref<NetworkObject>> placed_;  // objects of the scene that wait for their spawn

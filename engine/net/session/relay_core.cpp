@@ -17,12 +17,13 @@ using namespace wire;
 
 constexpr double kKickedSeconds = 120;
 constexpr double kVerdictSeconds = 5, kHelloSeconds = 10, kListSeconds = 2, kPingSeconds = 1;
-constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
+// Seconds without a packet after which a player counts as absent, and as gone
+constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;
 constexpr double kWatchSeconds = 1800;  // how long a guest gets lists of sessions before they must ask again
 // How many connections a player may have: one that is ending, one that is starting, and one that watches the list of sessions.
 constexpr int kLinesOfPlayer = 3;
 constexpr double kFloodSeconds = 10;
-constexpr std::size_t kFloodBytes = 40'000'000;  // that a guest sends or causes in that time
+constexpr std::size_t kFloodBytes = 40'000'000;  // bytes that a guest may send or cause in that time
 constexpr int kMostBrokenPackets = 3;
 // How many packets with calls the relay passes on in one step: for each of them, it goes through all state.
 constexpr int kMostAtOnce = 8;
@@ -50,8 +51,8 @@ struct RelayCore::Impl {
     Road& road;
     const RelaySettings settings;
     Seats seats = {};
-    std::map<int, Guest> guests = {};            // by connection
-    std::map<int, Hosted> sessions = {};         // by room
+    std::map<int, Guest> guests = {};            // by the number of the connection
+    std::map<int, Hosted> sessions = {};         // by the number of the room
     std::vector<int> emptied = {};               // rooms that everybody has left; somebody may have joined again since
     std::vector<int> leaving = {};               // guests who have yet to hear that they must leave
     std::map<std::string, int> wrongCodes = {};  // by address: wrong codes in this minute

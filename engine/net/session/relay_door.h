@@ -24,7 +24,7 @@ struct Newcomer {
     std::string address;
     std::string gameVersion = {};
     Wish wish = {};
-    Ticket ticket = {};  // empty without a key to check it
+    Ticket ticket = {};  // empty if the relay has no key to check tickets with
 };
 
 // Whether the player knows nothing of the session but its code, which is short.
@@ -90,7 +90,7 @@ private:
     void Note(ThrownOut, double now);
 
     const RelaySettings& settings_;
-    std::map<Bytes, Pass> passes_;  // by the player's key
+    std::map<Bytes, Pass> passes_;  // by the key that proves who a player is
     std::vector<ThrownOut> thrownOut_;
 };
 

@@ -35,7 +35,7 @@ public:
 
     void Take(Seat& from, Link::Message&, uint32_t version);  // drops what this player may not do. Throws BrokenPacket
     void AddState(PlayerRef to, Link&) const;
-    void Tick();  // before the state that is due
+    void Tick();  // call it in each tick, before the state is sent
     void Ping(uint32_t milliseconds);
 
 private:
@@ -45,7 +45,7 @@ private:
     struct Thing {
         Birth birth;  // its authority is always the present one
         std::shared_ptr<WordTable> words;
-        std::string maker = {};              // the address of the guest who did; empty: the leader
+        std::string maker = {};              // address of the guest who made the object; empty: the leader made it
         uint32_t owner = 0;                  // its player's `join`, since player numbers are used again
         bool changedHands = false;           // whether an object got another owner in this tick
         std::optional<PlayerRef> next = {};  // who gets it in the next tick
@@ -69,10 +69,10 @@ private:
 
     Seats& seats_;
     const int number_;
-    uint32_t toldLeader_ = 0;  // the join number of the leader whom all players know of
+    uint32_t toldLeader_ = 0;  // the join number of the leader whom players were last told of
     std::map<NetworkId, Thing> things_;
-    std::map<std::string, Share> shares_;  // how much each maker has, by address
-    std::vector<NetworkId> changedHands_;  // in this tick
+    std::map<std::string, Share> shares_;  // how much of the room's limits each maker has used, by address
+    std::vector<NetworkId> changedHands_;  // objects whose authority has changed in this tick
     std::size_t allWords_ = 0;
 };
 

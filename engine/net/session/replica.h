@@ -23,8 +23,9 @@ void Guarded(const Object* culprit, auto&& work) {
 class Replica final : public std::enable_shared_from_this<Replica> {
 public:
     Peer& peer;
-    wire::Birth birth;                       // its authority is always the present one
-    std::shared_ptr<wire::WordTable> truth;  // what came from the authority, or what goes to the others
+    wire::Birth birth;  // its authority is always the present one
+    // The state as the authority has sent it, or as this peer sends it to the others
+    std::shared_ptr<wire::WordTable> truth;
 
     Replica(Peer& peer, wire::Birth, std::vector<uint32_t> words);
     static Replica* Of(const NetworkObject& object) { return object.replica_; }
@@ -35,11 +36,11 @@ public:
     bool WasBound() const { return wasBound_; }
     bool LostItsObject() const { return object_.IsDestroyed(); }
 
-    void Bind(NetworkObject&);  // it must have as many words. Nobody is told yet
+    void Bind(NetworkObject&);  // the object must have as many words of state. It doesn't notify anybody yet
     void Announce();            // calls OnSpawned
     void Unbind(bool stillConnected);
 
-    void Collect(uint32_t version);  // what was written here becomes the truth, if this peer has the authority
+    void Collect(uint32_t version);  // takes over what was written here into `truth`, if this peer has the authority
     void TakeChanges(wire::Reader&);
     void TakeAuthority(PlayerRef, std::span<const uint32_t> words, uint32_t version);
     void TellChanges();

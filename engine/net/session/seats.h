@@ -61,7 +61,7 @@ public:
     Seat* SeatOf(int guest);         // pointers to seats are good until somebody sits down or gets up
 
     // ---- Rooms ----
-    int Open(int seats);  // gives its number, from 1
+    int Open(int seats);  // opens a room, and gives its number, counted from 1
     void Close(int room);
     std::span<Seat> In(int room);  // the leader first, the absent last, else as they came
     bool IsFull(int room) const;
@@ -85,7 +85,7 @@ private:
     std::map<int, Guest> guests_;
     std::map<int, Room> rooms_;
     int lastRoom_ = 0;
-    bool mayWait_ = false;  // whether it is worth looking for somebody who waits
+    bool mayWait_ = false;  // false: nobody is waiting for a seat, so needn't be looked for
 };
 
 }  // namespace engine::wire

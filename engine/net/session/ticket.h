@@ -12,7 +12,7 @@ namespace engine {
 struct Ticket {
     PlayerIdentity identity;
     std::string session = {};  // the name of a session that the backend lets this player into
-    std::string version = {};  // of the game; empty unless this player is to open the session
+    std::string version = {};  // the game's version; empty unless this player is to open the session
     std::string owner = {};    // the account that owns the session
     int players = 0;           // how many may play there
     bool leads = false;        // whether this player takes over from a leader who has no such right

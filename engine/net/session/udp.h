@@ -26,7 +26,7 @@ public:
     ~UdpRelay();
 
     int Port() const;  // the first
-    void Serve();      // for a few milliseconds; call it on and on
+    void Serve();      // handles packets for a few milliseconds; call it again and again
 
 private:
     struct Impl;

@@ -20,7 +20,7 @@ int32_t run = 0;
 
 namespace {
 
-std::atomic<bool> on = false;  // workers that read pictures ask, also while a lost card begins anew
+std::atomic<bool> on = false;  // atomic, since workers that read pictures ask for it
 WindowLink window;
 Card facts;
 
@@ -102,8 +102,8 @@ std::string Text(GLenum what) {
 // The card's memory in megabytes, if its driver tells it.
 int Memory() {
     GLint kilobytes[4] = {};
-    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) glGetIntegerv(0x9047, kilobytes);  // dedicated
-    else if (epoxy_has_gl_extension("GL_ATI_meminfo")) glGetIntegerv(0x87FC, kilobytes);     // free for textures
+    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) glGetIntegerv(0x9047, kilobytes);  // dedicated memory
+    else if (epoxy_has_gl_extension("GL_ATI_meminfo")) glGetIntegerv(0x87FC, kilobytes);  // memory that is free for textures
     return kilobytes[0] / 1024;
 }
 

@@ -27,10 +27,10 @@ void FeignLoss(bool forGood = false);  // acts as if the card had failed, for te
 
 const Card& Facts();
 
-void Show(const Target& picture);  // in the window, stretched to its size
+void Show(const Target& picture);  // shows the picture in the window, stretched to its size
 void Finish();                     // waits until all is drawn
 
-extern int32_t run;  // counts the starts
+extern int32_t run;  // how often the card was started
 
 // The number of something on the card. It is gone after Stop, though its holder may live on.
 class Name {

@@ -122,7 +122,7 @@ void StartState() {
     state.choosesColours = epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_sRGB_write_control");
     ConvertColours(true);
     if (epoxy_is_desktop_gl()) glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
-    glVertexAttrib4f(kNormal, 0, 1, 0, 0);  // for meshes without normals
+    glVertexAttrib4f(kNormal, 0, 1, 0, 0);  // the normal of meshes that have none
     glVertexAttrib4f(kTangent, 1, 0, 0, 1);
     glVertexAttrib4f(kColour, 1, 1, 1, 1);
 

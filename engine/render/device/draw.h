@@ -63,8 +63,8 @@ struct PassState {
     Factor alphaSource = One, alphaTarget = Zero;
     Test test = LessEqual;
     bool writesDepth = true;
-    uint8_t channels = 15;  // red 1, green 2, blue 4, alpha 8
-    bool asIs = false;      // screen values: neither textures nor pixels are converted
+    uint8_t channels = 15;  // which channels are written: red 1, green 2, blue 4, alpha 8
+    bool asIs = false;      // the shader works with screen values, so neither textures nor pixels are converted
     bool mirrored = false;  // the instances are mirrored, so their front faces count as back faces
     float slopeOffset = 0, offset = 0;
 
@@ -129,7 +129,7 @@ void Draw(const Geometry&, const Place& indices, bool lines, const Place& instan
 void Draw(const Program&, const VertexLayout&, const Place& corners, const Place& indices, bool lines,
           const Place& instances);
 
-void Run(const Program&, int x, int y, int z);  // a compute shader
+void Run(const Program&, int x, int y, int z);  // runs a compute shader
 void UseImage(int unit, const Texture&, Format);
 void UseBuffer(int binding, const Buffer&);
 

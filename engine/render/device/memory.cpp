@@ -20,7 +20,7 @@ constexpr int64_t kTurnsKept = kBuffers - 3;  // older data isn't used again, si
 struct StreamBuffer {
     uint32_t number = 0;
     std::size_t size = 0;
-    std::byte* memory = nullptr;  // while it is mapped
+    std::byte* memory = nullptr;  // nullptr while the buffer is not mapped
     Fence end;                    // the end of the frame in which it was filled
 };
 struct Stream {
@@ -30,10 +30,10 @@ struct Stream {
 
     StreamBuffer& At(int64_t turn) { return buffers[std::size_t(turn) % kBuffers]; }
 };
-Stream& stream = *new Stream;  // fences can't be freed at the very end
+Stream& stream = *new Stream;  // never freed, since its fences can't be freed when the program ends
 
 bool StaysMapped() {
-    return epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_buffer_storage");  // OpenGL 4.5 can
+    return epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_buffer_storage");  // part of OpenGL 4.5
 }
 
 void Make(StreamBuffer& buffer, std::size_t size) {
@@ -146,7 +146,7 @@ bool Place::StillThere() const { return buffer && stream.turns - age < kTurnsKep
 void StopStream() {
     for (StreamBuffer& buffer : stream.buffers) glDeleteBuffers(1, &buffer.number);
     stream.buffers = {};
-    stream.turns += int64_t(kBuffers);  // so that no old place counts as still there
+    stream.turns += int64_t(kBuffers);  // far enough that all old places count as refilled
 }
 
 }  // namespace engine::device

@@ -49,7 +49,7 @@ private:
     int32_t run_ = 0;
 };
 
-// Where bytes lie that are used soon. They stay until some megabytes more were put.
+// A place in the stream buffer, for bytes that are used soon. The bytes stay there until some more megabytes were written.
 struct Place {
     uint32_t buffer = 0;
     std::size_t offset = 0, size = 0;

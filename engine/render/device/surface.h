@@ -23,7 +23,7 @@ public:
     void FillLevels();  // makes the smaller levels from the first one
     void Drop();
 
-    static int Levels(int width, int height);  // down to a single pixel
+    static int Levels(int width, int height);  // number of levels from this size down to a single pixel
 
     explicit operator bool() const { return bool(name_); }
     uint32_t Number() const { return name_.Number(); }
@@ -57,7 +57,7 @@ public:
     void Drop();
 
     void Activate() const;
-    void Wipe() const;                                                   // to transparent black; activates it too
+    void Wipe() const;  // clears it to transparent black, and makes it the active target
     void Read(const RectInt&, Format, std::span<std::byte> into) const;  // waits for the card
     void ReadInto(uint32_t buffer, const RectInt&, Format) const;        // does not wait
     void CopyDepth(const Target& into) const;

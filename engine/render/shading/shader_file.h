@@ -45,7 +45,7 @@ struct ShaderFile {
     struct Pass {
         std::string name;
         Setting cull{{}, 2}, source{{}, 1}, target{{}, 0}, write{{}, 1}, test{{}, 4}, channels{{}, 15};
-        Setting alphaSource{{}, -1}, alphaTarget{{}, -1};  // -1: as the colours
+        Setting alphaSource{{}, -1}, alphaTarget{{}, -1};  // -1: the same as for the colours
         bool screen = false;
     };
 
@@ -54,7 +54,7 @@ struct ShaderFile {
         uint32_t keyword;  // the bit of the keyword that this depends on
         Property property;
         float number;
-        bool above;  // else: unless
+        bool above;  // true for a keyword with `above`, false for one with `unless`
     };
 
     struct Kernel {

@@ -12,7 +12,7 @@ struct ShaderLayout {
         Property property;
         ShaderKind kind;
         int offset;      // bytes, in the block or behind device::Instance
-        Vec4 byDefault;  // a matrix begins as none
+        Vec4 byDefault;  // a matrix has none
     };
     struct Picture {
         Property property;
@@ -20,8 +20,8 @@ struct ShaderLayout {
         bool stored;  // see ReadsStored
     };
 
-    std::vector<Value> block, own;  // own: one for each instance
-    std::vector<Picture> textures;  // by unit
+    std::vector<Value> block, own;  // `own`: those that each instance has for itself
+    std::vector<Picture> textures;  // in the order of their texture units
     int blockSize = 0, ownSize = 0;
 
     ShaderLayout() = default;
@@ -34,10 +34,10 @@ struct Variant {
     uint8_t shading = 2;
     uint8_t sunSamples = 0;
     bool lamps = false;
-    bool onlyDepth = false;       // for shadows
-    bool forReflections = false;  // of the sky
-    bool thrown = false;          // by a projector, onto what is there already
-    uint32_t keywords = 0;        // a bit for each that the shader declares
+    bool onlyDepth = false;       // writes no colours, only depths, for shadows
+    bool forReflections = false;  // draws the sky as glossy things reflect it
+    bool thrown = false;          // a projector throws it onto what was drawn already
+    uint32_t keywords = 0;        // a bit for each keyword of the shader that is on
 
     bool operator==(const Variant&) const = default;
 };
@@ -49,6 +49,7 @@ struct ShaderText {
     std::string vertex, fragment;
 };
 ShaderText WriteShader(const ShaderFile&, const ShaderFile& globals, const Variant&);
-std::string WriteKernel(const ShaderFile&, const ShaderFile::Kernel&);  // what it writes is bound in the order of the file
+// The textures and buffers that it writes are bound in the order in which the file declares them
+std::string WriteKernel(const ShaderFile&, const ShaderFile::Kernel&);
 
 }  // namespace engine

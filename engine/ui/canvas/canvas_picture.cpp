@@ -82,7 +82,7 @@ void CanvasPicture::Collect(const Transform& at, Item item) {
 // ---- In each frame
 
 void CanvasPicture::Check() {
-    for (std::size_t i = 0; i < Graphics().size(); i++) try {  // the list may change meanwhile
+    for (std::size_t i = 0; i < Graphics().size(); i++) try {  // by index, since the list may change meanwhile
             graphics_[i]->CheckAll();
         } catch (...) {
             Log::Exception(std::current_exception(), graphics_[i]);

@@ -30,7 +30,7 @@ bool Graphic::Hit(Vec2, engine::Camera*) const { return true; }
 Vec2 Graphic::Preferred(float) { return {}; }
 
 int Graphic::Depth() const {
-    if (const Canvas* canvas = OnCanvas()) canvas->Graphics();  // which gives each graphic its number
+    if (const Canvas* canvas = OnCanvas()) canvas->Graphics();  // Graphics() gives each graphic its number
     return depth_;
 }
 

@@ -169,7 +169,8 @@ void GridGroup::SetY() {
     int columns = Fitting(0), rows = Fitting(1);
     if (fixed == Count::Columns) columns = each, rows = (all + each - 1) / each;
     if (fixed == Count::Rows) rows = each, columns = (all + each - 1) / each;
-    const int line = std::max(1, downFirst ? rows : columns);  // cells until the next one begins
+    // How many cells are filled before the next row, or column, begins
+    const int line = std::max(1, downFirst ? rows : columns);
     const int used = std::min(line, all), lines = (all + line - 1) / line;
     const Vec2 room = downFirst ? Room(lines, used) : Room(used, lines);
     const Vec2 from{Beginning(0, room.x), Beginning(1, room.y)};

@@ -41,7 +41,7 @@ struct EndDragHandler {
 };
 struct DropHandler {
     virtual void OnDrop(PointerEvent&) = 0;
-};  // a drag ended here
+};  // a drag was released over this object
 struct ScrollHandler {
     virtual void OnScroll(PointerEvent&) = 0;
 };

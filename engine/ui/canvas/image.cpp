@@ -25,7 +25,7 @@ Rect Fitted(const Rect& room, float ratio) {
 
 void AddTiled(const Sprite& sprite, const Rect& area, bool fillsCentre, Colour32 colour, std::vector<Vertex>& vertices,
               std::vector<uint32_t>& indices) {
-    constexpr int kMostTiles = 200;  // on each axis
+    constexpr int kMostTiles = 200;  // tiles that are drawn across and up, at most
     const SliceLines lines(sprite, area, UnitsPerPixel(sprite));
     const Vec4 border = sprite.Border();
     const float scale = UnitsPerPixel(sprite);

@@ -85,7 +85,7 @@ void InputField::Refresh() {
     KeepCaretInView();
 }
 
-// A single line that is longer than its field moves with the caret.
+// If a single line is longer than its field, moves it so that the caret stays visible.
 void InputField::KeepCaretInView() {
     RectTransform& rect = label->Rectangle();
     const RectTransform* const view = rect.Above();

@@ -154,7 +154,7 @@ void PointerInputModule::ProcessDrag(PointerEvent& event) {
         event.dragging = true;
     }
     if (!event.dragging || !event.dragged) return;
-    if (event.pressed != event.dragged) {  // what was pressed does not get the click
+    if (event.pressed != event.dragged) {  // another object takes the drag, so the pressed one gets no click
         if (event.pressed) Send(*event.pressed, &PointerUpHandler::OnPointerUp, event);
         event.canClick = false;
         event.pressed = event.rawPressed = nullptr;

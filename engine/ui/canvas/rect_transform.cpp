@@ -54,7 +54,8 @@ void RectTransform::Place() {
     if (!isNew && local == before) return;
 
     const Transform& object = GetTransform();
-    for (std::size_t i = 0; i < object.Children().size(); i++)  // whoever hears of a new size may change anything
+    // By index, since whoever hears of the new size may change the children
+    for (std::size_t i = 0; i < object.Children().size(); i++)
         if (auto* child = object.Children()[i]->Get<RectTransform>()) child->Place();
     if (!isNew && SizeOf(local) == SizeOf(before)) return;
     MarkLayout(*this);

@@ -48,7 +48,8 @@ Vec2 Scrolling::Excess(Vec2 move) const {
     const Vec2 pivot = content->Pivot();
     const auto over = [](float low, float high, float viewLow, float viewHigh, float pivot) {
         const float spare = (viewHigh - viewLow) - (high - low);
-        if (spare > 0) return low - viewLow - spare * pivot;  // smaller content has one place: where its pivot says
+        // Content that is smaller than the view has only one place, which its pivot sets
+        if (spare > 0) return low - viewLow - spare * pivot;
         return low > viewLow ? low - viewLow : high < viewHigh ? high - viewHigh : 0.f;
     };
     return {horizontal ? over(sides.low.x + move.x, sides.high.x + move.x, view.x, view.Max().x, pivot.x) : 0,

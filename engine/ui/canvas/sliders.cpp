@@ -40,7 +40,7 @@ int StepOf(Selectable& control, Along along, Direction direction) {
     return IsReversed(along) ? -step : step;
 }
 
-// While a template is put together, nobody hears of values and their limits may still be missing.
+// Sets a value. While a template is being built, it is only stored: limits may still be missing, and nobody must be told.
 template <class C> void Store(C& control, float& field, float value) {
     if (control.ActiveAndEnabled()) control.Set(value);
     else field = value;
@@ -146,7 +146,7 @@ void Scrollbar::OnEnable() {
     Place();
 }
 
-// A press beside the handle brings its middle there.
+// After a press beside the handle, the middle of the handle moves there.
 void Scrollbar::OnPointerDown(PointerEvent& event) {
     Selectable::OnPointerDown(event);
     if (!Takes(*this, event) || !handle) return;

@@ -23,7 +23,7 @@ struct Affine {
         return {a.Vector(b.right), a.Vector(b.down), a(b.origin)};
     }  // b acts first
 
-    Affine Inverse() const {  // what is pressed flat has none: then everything lands at infinity
+    Affine Inverse() const {  // a stretch by 0 can't be undone: then everything lands at infinity
         const float determinant = right.x * down.y - down.x * right.y, part = 1 / determinant;
         Affine inverse{{down.y * part, -right.y * part}, {-down.x * part, right.x * part}, {}};
         inverse.origin = -inverse.Vector(origin);

@@ -65,7 +65,7 @@ Vec2 Text::Measure(Vec2 room) const { return text_.empty() ? Vec2() : Block({roo
 Vec2 Text::Measured(float room) const {
     const ElementState& state = StateOf(*this);
     if (!state.needsStyle || !state.inlineStyle) return Measure({room, kInfinity});
-    FinalStyle style = state.style;  // what code has just set counts already
+    FinalStyle style = state.style;  // includes inline values that code has set since the last layout
     style.Apply(SetOf(*state.inlineStyle));
     return TextBlock(text_, TextStyleOf(style, markup_), {room, kInfinity}).Size();
 }

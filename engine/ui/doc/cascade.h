@@ -13,7 +13,7 @@ namespace engine::ui::doc {
 // Finds the rules that hold for an element.
 struct Cascade {
     struct Match {
-        int weight, sheet, rule;  // compared in this order: the last one wins
+        int weight, sheet, rule;  // compared in this order; of the rules for one property, the greatest wins
         const StyleSet* set;
 
         auto Order() const { return std::tuple(weight, sheet, rule); }
@@ -21,7 +21,8 @@ struct Cascade {
 
     static void Collect(const StyleSheet&, int number, const Element&, std::vector<Match>&);
 
-    // Whether a selector of any sheet looks for it in what lies above the element: then a change concerns all below.
+    // Whether a selector of any sheet looks for this class or state in elements above another one. Then a change of it
+    // concerns all elements below, too.
     static bool LooksAboveFor(Word);
     static bool LooksAboveFor(State);
 

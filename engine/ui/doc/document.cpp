@@ -168,7 +168,7 @@ void Panels::Update() {
     }
 }
 
-// What is drawn there stays multiplied by its opacity, as in the batch.
+// Draws documents into textures. Their colours stay multiplied by their opacity, as in the batch.
 void Panels::DrawTextures() {
     if (!Surfaces::AreDrawn()) return;
     static Commands commands;

@@ -27,8 +27,8 @@ struct Source {
     const Texture* texture = nullptr;
     Rect part{0, 0, 1, 1};
     Vec2 pixels;
-    Vec4 slices;        // left, bottom, right, top, in pixels: what is not stretched
-    float density = 1;  // pixels a unit
+    Vec4 slices;        // pixels at the left, bottom, right and top that are not stretched
+    float density = 1;  // pixels of the texture for each unit
 };
 Source SourceOf(const Picture& picture) {
     if (const Sprite* sprite = picture.sprite.Get()) {

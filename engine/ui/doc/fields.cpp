@@ -138,7 +138,7 @@ template <class T> SliderOf<T>::SliderOf() {
 }
 
 template <class T> void SliderOf<T>::Nudge(float way) {
-    constexpr double kSteps = 20;  // from end to end
+    constexpr double kSteps = 20;  // steps from one end of the slider to the other
     double step = (double(high_) - double(low_)) / kSteps;
     if (std::is_integral_v<T>) step = std::copysign(std::max(std::round(std::abs(step)), 1.0), step);
     const double value = double(this->Value()) + step * double(way);

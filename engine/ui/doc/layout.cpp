@@ -36,7 +36,7 @@ const Given<Length>& MarginAfter(const FinalStyle& s, Axis axis) {
     return axis == Axis::Across ? s.MarginRight : s.MarginBottom;
 }
 
-// Unknown for keywords, and for a share of what is unknown.
+// Unknown if the length is a keyword, or a share of something unknown.
 float Resolve(const Given<Length>& length, float whole) {
     if (length.keyword != Keyword::Value) return kUnknown;
     return length.value.percent ? length.value.value / 100 * whole : length.value.value;
@@ -65,7 +65,7 @@ struct Item {
     Element* element;
     ElementState* state;
     float basis = 0;  // its size along the main axis, before it grows or shrinks
-    Vec2 size, at;    // without margins
+    Vec2 size, at;    // both without the margins
     bool frozen = false;
     bool stretches = false;
 
@@ -74,7 +74,7 @@ struct Item {
 
 struct Line {
     std::size_t first, end;
-    float size = 0;  // across the main axis
+    float size = 0;  // its size across the main axis
 };
 
 class Container {
@@ -119,7 +119,7 @@ private:
     Vec2 Whole() const { return {Whole(Axis::Across), Whole(Axis::Down)}; }
 
     bool IsMirrored(Axis axis) const { return axis == Axis::Across && style_.Direction == Direction::FromRight; }
-    // How far an element lies from the left or the top, as its style aligns it.
+    // How far an element lies from the left or the top if it is aligned like this. `left`: the room beside it.
     float Offset(FlexAlign align, float left, Axis axis) const {
         const float offset = align == FlexAlign::Centre ? left / 2 : align == FlexAlign::End ? left : 0;
         return IsMirrored(axis) ? left - offset : offset;
@@ -161,7 +161,7 @@ private:
         return Along(Lay(*item.element, question, false), main_);
     }
 
-    // How large an item may be across the main axis, as far as that is known before the lines are.
+    // What is known of an item's size across the main axis before the items are divided into lines.
     LayoutQuestion CrossQuestion(const Item& item) const {
         LayoutQuestion question;
         question.around = Whole();
@@ -216,7 +216,7 @@ private:
         return grows ? item.state->style.FlexGrow : item.state->style.FlexShrink * item.basis;
     }
 
-    // True: some items met a limit, so the others must share anew.
+    // Divides the room among the items. True: some have reached their limits, so the others must share again.
     bool Share(const Line& line, float room, bool grows) {
         float left = room, factors = 0, grow = 0;
         for (std::size_t i = line.first; i < line.end; i++) {
@@ -226,7 +226,7 @@ private:
                 factors += FactorOf(item, grows), grow += grows ? item.state->style.FlexGrow : item.state->style.FlexShrink;
         }
         if (factors <= 0) return false;
-        if (grow < 1) left *= grow;  // factors below 1 take only their part
+        if (grow < 1) left *= grow;  // if the factors add up to less than 1, only that part of the room is shared out
         float tooMuch = 0;
         for (std::size_t i = line.first; i < line.end; i++) {
             Item& item = items_[i];
@@ -501,7 +501,7 @@ Vec2 Lay(Element& element, const LayoutQuestion& question, bool place) {
     return size;
 }
 
-// Exact places become whole pixels: counted from the root, so that neighbours stay neighbours.
+// Rounds places to whole pixels. They are counted from the root, so that no gaps appear between neighbours.
 class Rounding {
 public:
     Rounding(float pixelsPerUnit, std::vector<Moved>& moved) : pixels_(pixelsPerUnit), moved_(moved) {}

@@ -95,7 +95,7 @@ ListView::Row& ListView::Free() {
 void ListView::Bind(Row& row, int index) {
     row.index = index;
     row.element->Inline().Display(Unset);
-    const Ptr<Element> element = row.element;  // the call may change the rows
+    const Ptr<Element> element = row.element;  // keeps the element, since the call may change the rows
     if (bind) bind(*element, index);
 }
 void ListView::Unbind(Row& row) {

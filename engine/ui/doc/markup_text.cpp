@@ -132,7 +132,7 @@ private:
     std::string_view path_;
     const Subset* subset_;
     int count_ = 0;
-    std::map<std::string, std::string, std::less<>> templates_;  // files by their names in this one
+    std::map<std::string, std::string, std::less<>> templates_;  // other files, by the names that this file gives them
     ParsedMarkup markup_;
 };
 

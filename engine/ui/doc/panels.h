@@ -22,7 +22,7 @@ struct Panel::Impl {
 // All panels and documents. In a frame: pointers and keys, then styles and layout, then those that are shown in textures.
 struct Panels {
     static std::vector<std::unique_ptr<Panel>> all;
-    static std::vector<Document*> documents;  // the enabled ones
+    static std::vector<Document*> documents;  // all enabled ones
 
     static void DropOrphans();
     static void TakePointers();

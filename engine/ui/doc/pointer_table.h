@@ -18,23 +18,23 @@ class PointerTable {
 public:
     explicit PointerTable(Tree& tree) : tree_(tree) {}
 
-    void Take(const Pointer&, bool isOver);     // isOver: nothing nearer lies there
+    void Take(const Pointer&, bool isOver);     // `isOver`: nothing lies in front of the panel there
     void DropOthers(std::span<const Pointer>);  // forgets all pointers except these
     bool Holds(int pointer) const;              // whether the pointer was last in this panel, or an element holds it
     void Rest();                                // until they move, the pointers count as lying over nothing
 
     void Capture(Element&, int pointer, bool yields = false);  // yields: an element that drags may take the pointer over
-    bool IsFreeFinger(int pointer) const;                      // an element may begin to drag with this finger
+    bool IsFreeFinger(int pointer) const;  // whether this finger is still free for an element to begin a drag
     void Release(Element&, int pointer);
     bool Holds(const Element&, int pointer) const;
     void Leave(Element&);  // call it when the element was hidden, disabled or removed, with everything below it
 
 private:
-    using Path = std::vector<std::weak_ptr<Element>>;  // the innermost first
+    using Path = std::vector<std::weak_ptr<Element>>;  // elements from the innermost outwards
 
     struct Entry {
         int pointer;
-        Vec2 at = {};  // panel
+        Vec2 at = {};  // in units of the panel
         uint32_t held = 0;
         bool rests = false, isFinger = false, yields = false;
         std::weak_ptr<Element> holder = {}, pressed = {};

@@ -44,7 +44,7 @@ void LetFingersDrag(ScrollView& view) {
 Scroller::Scroller() {
     Class("ui-scroller");
     fromTop_ = true;
-    focusable = false;  // keys scroll by moving the focus through the content
+    focusable = false;  // not focusable, since keys scroll by moving the focus through the content
     SetRange(0, 0);
 }
 void Scroller::SetRoom(float seen, float all) {
@@ -56,7 +56,7 @@ void Scroller::SetRoom(float seen, float all) {
     if (high == High()) return;
     SetRange(0, high);
     if (Value() == before) return;
-    Changed<float> event;  // the content has become shorter
+    Changed<float> event;  // the content has become shorter, which has changed the value
     event.before = before;
     event.now = Value();
     Send(event);

@@ -27,7 +27,7 @@ struct Compound {
 };
 
 struct Selector {
-    List<Compound> parts;  // the last one is the element itself
+    List<Compound> parts;  // the last one stands for the element itself, those before it for elements around it
     int weight = 0;
 
     bool Fits(const Element&) const;

@@ -14,7 +14,7 @@ namespace engine::ui::doc {
 struct StyleSheet::Impl {
     struct Ready {
         Selector selector;
-        std::shared_ptr<const StyleSet> set;  // a rule with several selectors shares it
+        std::shared_ptr<const StyleSet> set;  // shared by the selectors of one rule
     };
 
     std::vector<Ready> rules;

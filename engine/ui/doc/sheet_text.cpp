@@ -57,7 +57,7 @@ private:
         }
     }
 
-    // False: the rule has ended.
+    // Reads one entry of a rule. False: the rule has ended.
     bool ReadEntry(Rule& rule) {
         SkipSpace();
         if (at_ < text_.size() && text_[at_] == ';') return ++at_;

@@ -45,7 +45,7 @@ namespace {
 
 float OrZero(float value) { return value == value ? value : 0; }
 
-// Shares count from the parent; of radii and lines they count from the element itself.
+// A length in units. Percentages refer to the parent, but those of corner radii and lines to the element itself.
 float Units(const ElementState& state, StyleProperty property, const Given<Length>& length) {
     using enum StyleProperty;
     const LayoutBox& box = state.box;

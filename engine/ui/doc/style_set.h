@@ -51,7 +51,7 @@ enum class Redo { None = 0, Matrix = 1, Picture = 2, Layout = 4 };
 constexpr void AreFlags(Redo) {}
 
 struct PropertyFacts {
-    const char* name;  // in sheets
+    const char* name;  // its name in sheets
     Redo redoes;
     bool inherited;
 };
@@ -83,7 +83,7 @@ struct FinalStyle {
 
     void Apply(const StyleSet&);                 // takes over all values that the other set has
     void Apply(const StyleSet&, StyleProperty);  // copies one property from the other set
-    void MirrorPlace();                          // left becomes right: where it lies,
+    void MirrorPlace();                          // swaps left and right for its place
     void MirrorFrame();                          // swaps left and right of its frame and of the space round its content
     PropertySet Differences(const FinalStyle&) const;
 };

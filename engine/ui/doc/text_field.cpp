@@ -63,7 +63,7 @@ bool TextInput::MarkOldText() {
     return marks;
 }
 
-// Only what is on the screen: a password shows dots, one for each letter.
+// The text as it is shown: for a password, a dot for each letter.
 std::string TextInput::Shown() const {
     if (!password) return edit.Text();
     std::string dots;

@@ -52,7 +52,8 @@ void Tooltips::Show() {
     if (at_.x < all.width * 0.6f) style.Left(at_.x + kBeside.x);
     else style.Right(all.width - at_.x);
     if (at_.y < all.height * 0.8f) style.Top(at_.y + kBeside.y);
-    else style.Bottom(all.height - std::max(on->World().y - kAbove, at_.y - kBeside.y * 3));  // a button stays readable
+    // Above the element, so that a button stays readable
+    else style.Bottom(all.height - std::max(on->World().y - kAbove, at_.y - kBeside.y * 3));
     label->Every(kCheck, [this, isOver] {
         if (const Ptr<Element> still = on_.lock(); !still || !isOver(*still)) Hide();
     });

@@ -80,7 +80,8 @@ bool CanBlend(const Value& a, const Value& b) {
     return true;
 }
 
-template <class T> T ForNumber(const std::vector<T>& list, std::size_t number, T otherwise) {  // short lists repeat
+// A list that is too short begins again
+template <class T> T ForNumber(const std::vector<T>& list, std::size_t number, T otherwise) {
     return list.empty() ? otherwise : list[number % list.size()];
 }
 

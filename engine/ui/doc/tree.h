@@ -21,8 +21,8 @@ public:
     Panel& GetPanel() const { return panel_; }
 
     void SetTheme(StyleSheet*);
-    void Update(Vec2 size, float pixelsPerUnit);  // once a frame
-    void Draw(Batch&) const;                      // in panel units
+    void Update(Vec2 size, float pixelsPerUnit);  // called once in each frame
+    void Draw(Batch&) const;                      // draws in units of the panel
 
     // An element has come with all below it, or is about to go.
     void Attach(Element&);
@@ -39,7 +39,7 @@ public:
 private:
     void Settle();
     void TellHidden();
-    bool RunTimers();           // true: something happened
+    bool RunTimers();           // true: a timer has called something
     bool AdvanceTransitions();  // true: styles must be worked out again
     static TransitionEnd Ended(std::vector<Word>);
 

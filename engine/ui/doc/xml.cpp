@@ -42,7 +42,7 @@ struct XmlReader::Impl {
     XML_Parser parser = XML_ParserCreateNS("UTF-8", kBetween);
     std::string_view text;
     bool begun = false;
-    std::deque<Found> found;  // expat may tell a little more after it was asked to wait
+    std::deque<Found> found;  // a queue, since expat may report some more after it was told to pause
     Found now;
     std::vector<Attribute> attributes;
     std::string error;

@@ -85,7 +85,7 @@ Touch Take(const Rect& rect, int number, std::string_view text = {}) {
     const bool hovers = frame.Hovers(rect, text) && enabled;
     if (hovers && frame.pressed) {
         frame.active = number;
-        if (frame.keepsAll) frame.focus = frame.controls;  // Tab goes on from here
+        if (frame.keepsAll) frame.focus = frame.controls;  // Tab then goes on from this control
     }
     const bool isActive = frame.active == number;
     const bool hasKeys = enabled && frame.controls++ == frame.focus;
@@ -294,7 +294,7 @@ static void TakeTyped() {
         const bool ends = !isTab && frame.edit.Take(*key) == TextEdit::Result::Submitted;
         if (!frame.keepsAll || !(isTab || ends)) continue;
         frame.goesOn = isTab && Has(key->modifiers, Modifiers::Shift) ? -1 : 1;
-        if (ends) frame.old.push_back(key->key);  // held on, it would write empty lines into the next field
+        if (ends) frame.old.push_back(key->key);  // if the key is held, it must not write empty lines into the next field
         frame.later.assign(key + 1, typed.end());
         return;
     }

@@ -107,12 +107,13 @@ bool TakeKey(std::initializer_list<Key> keys) {
     return pressed != keys.end();
 }
 
-// A game may be played beneath: only Tab and a pad's Back count until they have given a control the keys.
+// A game may go on behind the controls. So only Tab and a pad's Back are taken from it, until they have given a control the
+// focus.
 void ReadKeys() {
     const int count = std::exchange(frame.controls, 0);
     const bool backwards = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift);
     const bool steers = frame.focus >= 0 && frame.editing < 0;
-    const bool isTyping = frame.keepsAll && frame.editing >= 0;  // then the field itself takes Tab
+    const bool isTyping = frame.keepsAll && frame.editing >= 0;  // the field itself handles Tab then
     int step = count > 0 && !isTyping && TakeKey({Key::Tab, Key::PadBack}) ? (backwards ? -1 : 1) : 0;
     if (count > 0 && frame.goesOn) step = std::exchange(frame.goesOn, 0);
     if (steers) step += TakeKey({Key::DownArrow, Key::PadDown}) - TakeKey({Key::UpArrow, Key::PadUp});
@@ -151,7 +152,7 @@ int Round(bool measures) {
         } catch (...) {
             Log::Exception(std::current_exception(), &behaviour);
         }
-        while (!frame.groups.empty()) End();  // left open, or left by an exception
+        while (!frame.groups.empty()) End();  // groups that the caller left open, perhaps through an exception
     });
 }
 

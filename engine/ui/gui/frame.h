@@ -19,7 +19,7 @@ struct Frame {
     GuiLayout layout;
     Batch batch;
 
-    // The pointer, y down.
+    // Where the pointer is, how far it has moved, and where it was pressed. y counts down.
     Vec2 at, delta, pressedAt;
     float wheel = 0;
     bool isThere = false, pressed = false, held = false, released = false;
@@ -35,14 +35,14 @@ struct Frame {
     // Keys and pads go through the controls in the order of their calls.
     int controls = 0, focus = -1;  // how many were called so far; which one has the keys, or -1
     bool submitted = false, reached = false;
-    int sideways = 0;  // -1, 0, 1
+    int sideways = 0;  // steps to the left or right by keys: -1, 0 or 1
 
     // Set while a sheet keeps all keys, so that nobody else gets them.
     bool wantsAll = false, cancelled = false;
     std::optional<NavigationPause> keepsAll;
     std::vector<Key> kept;        // pressed in this frame, while a sheet keeps all keys
     std::vector<Key> old;         // keys that were already held, for example to drive: they type nothing
-    bool isOld = false;           // the key whose text comes next
+    bool isOld = false;           // the text that comes next belongs to such an old key
     int goesOn = 0;               // Return and Tab in a field lead to the next control, or with Shift to the one before
     std::vector<KeyEvent> later;  // keys that were typed after that in the same frame
 
@@ -57,7 +57,7 @@ struct Frame {
         Rect rect;
         std::string text;
     };
-    std::vector<Solid> solids;  // what takes pointers: the first `solidCount`
+    std::vector<Solid> solids;  // areas that take pointers; only the first `solidCount` are in use
     std::size_t solidCount = 0;
     std::vector<std::string> texts;  // texts that can be read. Only the first `textCount` are valid
     std::size_t textCount = 0;

@@ -22,13 +22,13 @@ public:
     struct Node {
         Kind kind = Kind::Item;
         int parent = -1;
-        Vec2 asked = {};             // 0: free
+        Vec2 asked = {};             // size that the caller has asked for; 0: free
         Vec2 natural = {};           // the size that an item needs
         CachedText* text = nullptr;  // set if it wraps, so that its height depends on its width
         Edges padding = {};
         bool isPlaced = false;  // true: the caller has given `rect`
         Rect rect = {};
-        Vec2 content = {};  // of a group, without padding
+        Vec2 content = {};  // size of a group's content, without padding
         std::vector<int> children = {};
     };
 
@@ -51,7 +51,7 @@ private:
     float SetHeight(int node);
     void Place(int node, Vec2 at);
 
-    std::vector<Node> nodes_;  // the first ones are in use
+    std::vector<Node> nodes_;  // only the first ones are in use
     std::size_t used_ = 0, next_ = 0;
     int open_ = -1;
 };

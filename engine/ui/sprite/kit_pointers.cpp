@@ -68,7 +68,8 @@ void KitPointers::Hits(Vec2 screen, std::vector<PointerHit>& out) {
         const float orderA = a.camera->Order(), orderB = b.camera->Order();
         return orderA != orderB ? orderA > orderB : a.distance < b.distance;
     };
-    for (std::size_t i = controls.size(); i-- > 0;) {  // of equal distance, the one that came later is nearer
+    // Of controls at the same distance, the one that was enabled later is nearer
+    for (std::size_t i = controls.size(); i-- > 0;) {
         Control& control = *controls[i];
         Camera* const camera = control.solid ? CameraOf(control.GetObject()) : nullptr;
         if (!camera || !camera->ActiveAndEnabled()) continue;
@@ -112,7 +113,7 @@ void KitPointers::Take() {
     }
     const auto isGone = [](const Hold& hold) { return !Contains(PointersNow(), hold.pointer, &Pointer::number); };
     for (std::size_t i = 0; i < holds_.size(); i++)
-        if (isGone(holds_[i])) {  // also when the event system was silenced
+        if (isGone(holds_[i])) {  // the pointer has gone, or the event system was switched off
             const Hold gone = holds_[i];
             holds_.erase(holds_.begin() + std::ptrdiff_t(i--));
             Tell(gone.pressed.Get(), Gesture::ReleaseOff, gone.at);
@@ -154,7 +155,7 @@ void KitPointers::Press(Hold& hold, const Pointer& pointer, Control* under) {
 void KitPointers::Drag(Hold& hold, const Pointer& pointer) {
     if (!hold.moved && Length(pointer.at - hold.from) > kSteady * Kit::scale) {
         hold.moved = true;
-        // A list takes drags away from what lies in it.
+        // A drag that begins on something in a list scrolls the list.
         Control* const pressed = hold.pressed.Get();
         auto* const list = pressed->KeepsDrags() ? nullptr : pressed->Control::Get<ScrollList>(Where::Above);
         if (list && list != pressed) {

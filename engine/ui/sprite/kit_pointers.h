@@ -12,9 +12,9 @@ namespace engine::ui::sprite {
 class KitPointers final : public Surface {
 public:
     static KitPointers& Get();
-    static Camera* CameraOf(const SceneObject&);  // the nearest that sees it; nullptr: none
+    static Camera* CameraOf(const SceneObject&);  // the nearest camera that sees the object; nullptr: none
 
-    std::vector<Control*> controls;  // the enabled ones, in the order they came
+    std::vector<Control*> controls;  // all enabled ones, in the order in which they were enabled
 
     void Start() { Join(); }
     void Stop();

@@ -36,7 +36,7 @@ TextStyle InPixels(TextStyle style) {
 
 // How a block lies along a side, when its place is at 0. `share`: 0 at the beginning, 1 at the end.
 struct Along {
-    float block, text;  // where they begin
+    float block, text;  // where the block and its text begin
 
     Along(float room, float size, float share)
         : block(std::isinf(room) ? -size * share : -room / 2),

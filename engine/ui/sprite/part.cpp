@@ -107,7 +107,7 @@ void RedrawFigures() {
             figure->Update();
         }
     now.clear();
-    if (waiting.empty()) waiting.swap(now);  // keeps the memory
+    if (waiting.empty()) waiting.swap(now);  // swapped, so that the vector's memory is used again
 }
 
 void Figure::Describe(Type<Figure>& t) { t.Name("Engine.Sprite.Figure").Module("UI").Base<Part>(); }

@@ -16,7 +16,7 @@ public:
     void SetSprite(Sprite*);
     Vec2 Size() const override;             // around the object's place
     void SetSize(Vec2);                     // 0: the sprite's own size
-    float Share() const { return share_; }  // how much of it is drawn, from the left: for gauges
+    float Share() const { return share_; }  // the part of it that is drawn, from the left: for gauges
     void SetShare(float);
 
     static void Describe(Type<Picture>&);

@@ -32,7 +32,8 @@ void Placement::Place() {
     Vec3 at = before;
     const Vec3 other = beside ? camera->ToScreen(beside->GetTransform().Position()) : at;
 
-    constexpr float kAcross[] = {0, 0, 1, 0.5f}, kUp[] = {0, 1, 0, 0.5f};  // shares of the screen, by the enumerations
+    // Shares of the screen's width and height, in the order of the enumerations
+    constexpr float kAcross[] = {0, 0, 1, 0.5f}, kUp[] = {0, 1, 0, 0.5f};
     if (across == Across::Object) at.x = other.x + offset.x * Kit::scale;
     else if (across != Across::None)
         at.x = float(screen.x) + float(screen.width) * kAcross[int(across)] + offset.x * Kit::scale;

@@ -34,7 +34,7 @@ static bool IsSame(const LiveryUnlocked& a, const LiveryUnlocked& b) {
            (!a.userLiveryTruckId.empty() && a.userLiveryTruckId == b.userLiveryTruckId);
 }
 
-// What the career remembers of trucks is old: the server knows better.
+// Marks all changes to the truck as sent, so that the server's state counts: what the career remembers is older.
 static void TrustServer(LiveryUnlocked livery) {
     livery.lookChangesSent = livery.lookChanges;
     livery.stateChangesSent = livery.stateChanges;

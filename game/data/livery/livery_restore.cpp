@@ -225,7 +225,7 @@ Task<std::optional<int>> Compare(std::string user) {
 
 }  // namespace
 
-// ---- When
+// ---- When the trucks are compared
 
 void CompareLiveriesAgain() { compareAfter = 0; }
 

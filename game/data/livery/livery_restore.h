@@ -6,13 +6,15 @@
 // changed here since the server last heard of a truck wins over what it has.
 namespace game::Database {
 
-// After a login, and whenever the main menu opens: another account's trucks make room for this one's. Tells the player what has
-// changed when it is another account, and answers whether it is.
+// Call it after a login, and whenever the main menu opens. If the trucks of another account are shown, those of this account
+// replace them; then it tells the player what has changed, and returns true.
 engine::Task<bool> ReconcileLiveryTrucksOnStartupAsync();
 
-// Brings what the server knows better, and tells it what it lacks. Once in a session; gives how many trucks came.
+// Takes over the trucks that are newer on the server, and uploads those that it lacks. Works only once in a session. Returns
+// how many trucks were added.
 engine::Task<int> RestoreLiveryTrucksAsync();
 
-void CompareLiveriesAgain();  // the next time that the main menu opens, as after another career came into the store
+// Makes the trucks be compared again when the main menu opens next. Call it when another career has come into the store.
+void CompareLiveriesAgain();
 
 }  // namespace game::Database

@@ -24,7 +24,7 @@ namespace game::Database {
 
 static constexpr const char* kAccount = "LIVERY_LAST_USER_ID";  // preference
 
-// ---- Records
+// ---- Records of painted trucks
 
 std::string LiveryAccount() { return Preferences::Text(kAccount); }
 
@@ -97,7 +97,7 @@ void LoadLiveryTrucks() {
     std::ranges::for_each(LiveriesUnlocked(), &AddToCatalogue);
 }
 
-// ---- Coming and going
+// ---- Adding and removing trucks
 
 // Earlier versions noted only when a look was changed and when it was sent. That tells whether it still has to be sent.
 static void GiveOwner(LiveryUnlocked& livery, const std::string& owner) {
@@ -166,7 +166,7 @@ void DeleteLiveryUnlockedRecord(const LiveryUnlocked& livery) {
     DatabaseAssets::RemoveTruck(livery.truck);
 }
 
-// ---- Fields
+// ---- Fields of the record
 
 static const bool tellsWhatIsOwned = (ZOZizizaClient::isOwned = &IsLiveryOwnedByEventId) != nullptr;
 
@@ -244,7 +244,7 @@ std::vector<LiveryIconWork> GetLiveriesNeedingIconUpload() {
     return work;
 }
 
-// ---- Templates
+// ---- Templates for painted trucks
 
 static TruckAsset* FindTemplate(std::string_view text, std::string TruckAsset::* field) {
     if (text.empty()) return nullptr;

@@ -26,10 +26,10 @@ using namespace engine;
 namespace game::Database {
 namespace {
 
-std::map<int, Promise<>> liveryUploadsInFlight;  // by truck
+std::map<int, Promise<>> liveryUploadsInFlight;  // the uploads that are running, by truck
 std::set<int> liveryUploadsRequeued;
 
-// For as long as an upload runs, however it ends.
+// Marks a truck as being uploaded, for as long as this object exists.
 class InFlight {
 public:
     explicit InFlight(int truck) : truck_(truck) { liveryUploadsInFlight.try_emplace(truck); }
@@ -75,7 +75,7 @@ Parse::Map ParametersFor(const LiveryUnlocked& livery) {
         const auto reward = look & kCustomised ? GetTruckReward(livery.truck) : std::nullopt;
         if (reward && !reward->data.empty()) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
         else if (look != kWholeLook && look & kCustomised)
-            parameters.Set("rewardBlobBase64", "");  // the player has changed nothing on it
+            parameters.Set("rewardBlobBase64", "");  // tells the server that the player has customised nothing
     }
     if (LacksState(livery)) {
         parameters.Set("state", PackTruckState(livery.truck));
@@ -169,7 +169,7 @@ Task<> UploadLiveryQueuedAsync(int truckOID) {
 Task<> LiveryUploadsAnswered() {
     while (!liveryUploadsInFlight.empty() || !liveryUploadsRequeued.empty()) {
         if (liveryUploadsInFlight.empty()) {
-            co_await NextFrame();  // the next is about to begin
+            co_await NextFrame();  // a further upload is about to begin
             continue;
         }
         const Promise<> ended = liveryUploadsInFlight.begin()->second;

@@ -9,7 +9,7 @@ namespace engine {
 class SceneObject;
 }
 
-// How players customised their trucks: what the trucks' parts tell of themselves, packed. One record for each truck.
+// How players customised their trucks: the saved members of the trucks' parts, packed. One record for each truck.
 namespace game::Database {
 
 void SaveTruck(const engine::SceneObject& truckRoot, int oid);  // saves the truck's state with the livery that it wears

@@ -28,7 +28,8 @@ namespace {
 struct Kind {
     const char* name;  // the kind's name on the server
     CacheTier tier;
-    std::vector<std::string (*)(std::string_view)> files;  // the picture first
+    // make the cache keys of its files, of which the picture is the first
+    std::vector<std::string (*)(std::string_view)> files;
 };
 const Kind kBody{
     "livery", CacheTier::Persistent, {&CacheKeys::LiverySkinKtx2, &CacheKeys::LiveryThumb, &CacheKeys::LiveryThumbHd}};
@@ -121,7 +122,7 @@ void WearCopies(LiveryUnlocked livery, const Ids& ids) {
     if (isChanged) SaveTruckReward(livery.truck, ToBinary(parts), false);
     if (const auto paint = ids.find(livery.eventObjectId); paint != ids.end()) {
         SetLiveryEventObjectId(livery.truck, paint->second, false);
-        SetLiveryIconConfirmed(livery.truck, "");  // the copy has none yet
+        SetLiveryIconConfirmed(livery.truck, "");  // the copy of the paint has no icon yet
     }
     livery = *GetLiveryUnlockedRecord(livery.truck);
     if (isAsCopied) livery.copiedLook = LookOf(livery);

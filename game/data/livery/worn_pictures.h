@@ -13,8 +13,9 @@ namespace game::Database {
 
 std::vector<engine::Parse::Data> WornPictures(const GameEntities::LiveryUnlocked&);  // ids of the pictures on the livery
 
-// `elsewhere`: those that the player's server lacks, each with the id of the copy that it got before, or with an empty one.
-// True: the truck wears copies now, and the server hasn't heard of that. What couldn't be sent goes with the next look.
+// Uploads the pictures that the player's server lacks, and lets the truck wear the copies. `elsewhere`: the ids of these
+// pictures, each with the id of a copy that was made before, or with an empty one. True: the truck wears copies now, which
+// the server must still be told. Pictures that couldn't be sent are tried again with the truck's next look.
 engine::Task<bool> BringPictures(GameEntities::LiveryUnlocked, engine::Parse::Map elsewhere);
 
 }  // namespace game::Database

@@ -10,7 +10,7 @@ namespace {
 struct Row {
     int oid;
     const char *name, *model;  // "livery_" and "chassis_" with the model are the templates
-    const char* added;         // in which version
+    const char* added;         // the version of the game that added it
 
     struct {
         const char* chassis = nullptr;  // only set if it has another name than the model

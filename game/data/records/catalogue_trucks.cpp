@@ -21,7 +21,7 @@ struct Row {
         SuspensionFamily suspension = Default;
         bool isInApp = false;
         int importance = 1000;
-        const char* added = "";  // in which version
+        const char* added = "";  // the version of the game that added it
     } more = {};
 };
 

@@ -53,7 +53,7 @@ constexpr Part kIntakeParts[] = {
 struct Look {
     const char* name;
     int cost;
-    const char* mesh = "";  // of tyres
+    const char* mesh = "";  // only used for tyres
 };
 constexpr Look kExhausts[] = {
     {"STOCK HEADERS", 0},          {"SHORTY STACKS", 12400}, {"ZOOMIE STACKS", 18500},    {"RAKED TIPS", 22660},

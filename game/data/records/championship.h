@@ -7,7 +7,7 @@
 
 namespace game::GameEntities {
 
-// ---- Of the catalogue; never stored
+// ---- Entries of the catalogue, which are never stored
 
 enum class EventInfoType { Drag, Freestyle, SideBySide };
 
@@ -24,14 +24,14 @@ struct ChampionshipInfo : Info {
     static int CurrentOID() { return current ? current->oid : 0; }
 };
 
-// ---- Of the player
+// ---- Records of the player, which the save store keeps
 
 // The player's way through one championship.
 struct ChampionshipResults : Info {
     int nextEvent = 0;
     engine::DateTime started, finished;  // the largest date there is: not finished
     int championship = 0;
-    int truck = 0;                   // the player's
+    int truck = 0;                   // OID of the player's truck
     std::vector<int> eventTrophies;  // by event: 3 for the first place, 2, 1, 0 for none
 
     explicit ChampionshipResults(int championship = 0);
@@ -42,7 +42,7 @@ struct ChampionshipResults : Info {
 struct ChampionshipEntrant : Info {
     int results = 0;  // OID of the championship run
     int truck = 0, points = 0;
-    int lastPlace = 0;  // in the latest event: on equal points, the better one is ahead
+    int lastPlace = 0;  // place in the latest event; of two with equal points, the one with the better place is ahead
     bool isPlayer = false;
     float difficulty = 0, prevDifficulty = 0;  // how well the AI drives
 
@@ -54,7 +54,7 @@ struct ChampionshipEntrant : Info {
 // The best that the player ever did in a championship.
 struct ChampionshipProgress : Info {
     int championship = 0;
-    std::vector<int> events;  // trophies, as above
+    std::vector<int> events;  // trophies by event, as in ChampionshipResults
 
     explicit ChampionshipProgress(int eventCount = 0) : events(eventCount) {}
     static void Describe(engine::Type<ChampionshipProgress>&);

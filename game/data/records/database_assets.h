@@ -21,11 +21,11 @@ inline std::vector<ChampionshipInfo> AllChampionships;
 inline std::vector<LevelAsset> AllLevels;
 inline std::vector<EventInfo> AllEvents;
 
-TruckAsset* TryGetTruck(int oid);     // of AllTrucks, then of the templates; nullptr: there is none
+TruckAsset* TryGetTruck(int oid);     // looks in AllTrucks, then among the templates; nullptr: there is none
 LevelAsset& LevelByIndex(int index);  // the first level if there is none with this index
 
 TruckAsset& AddTruck(TruckAsset);
-TruckAsset& AddLivery(TruckAsset);  // a template
+TruckAsset& AddLivery(TruckAsset);  // adds a template for painted trucks
 void RemoveTruck(int oid);          // only removes it from the lists, so that code that still uses the entry can read it
 
 // How a truck's suspension looks.

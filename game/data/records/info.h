@@ -16,7 +16,8 @@ struct Info {
     int oid = 0;                // positive and unique among records of the same type; 0: not stored yet
     engine::DateTime modified;  // UTC, when it was last stored
 
-    std::string UniqueKey() const { return std::to_string(oid); }  // what it is about, for the log and for look-ups
+    // names the thing that the record is about, for the log and for look-ups
+    std::string UniqueKey() const { return std::to_string(oid); }
 
     static void Describe(engine::Type<Info>&);
 };

@@ -24,7 +24,7 @@ struct PosterSlotAssignment : Info {
 
 struct StoredReplay : Info {
     std::string userId, replayId;
-    std::string file;  // in the folder of replays
+    std::string file;  // name of its file in the folder of replays
     std::string levelName, gameMode;
     std::string modeName;  // for modes that a player wrote: their name
     std::string createdUtc;
@@ -42,9 +42,10 @@ struct StoredReplay : Info {
     std::string by;                   // the driver, if it is another player's run
     std::string cloudId, code, url;
     std::string editHash, cloudEditHash;
-    bool cloudPinned = false;               // `saved` of the cloud's copy
-    std::string cloudName, cloudLevel;      // `name` and `keptLevel` of the cloud's copy
-    std::string cloudFile;                  // the cloud's copy itself: another one was cut on another machine
+    bool cloudPinned = false;           // `saved` of the cloud's copy
+    std::string cloudName, cloudLevel;  // `name` and `keptLevel` of the cloud's copy
+    // names the cloud's copy. If that has another name by now, the replay was cut on another machine
+    std::string cloudFile;
     bool cut = false;                       // whether the player has cut the replay by hand
     std::string keptLevel;                  // the digest of the players' level that ReplaySurroundings keeps for it
     std::vector<std::string> keptPaint;     // ids of its trucks' paint, kept for the same reason

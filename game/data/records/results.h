@@ -39,7 +39,7 @@ struct FreestyleResults : Results {
     static void Describe(engine::Type<FreestyleResults>&);
 };
 
-// ---- One round of it
+// ---- One round of an event
 
 struct Round : Info {
     int results = 0;  // OID of the event's results
@@ -66,7 +66,7 @@ struct SideBySideRound : Round {
 struct Result : Info {
     int position = 0, truck = 0;
     bool isPlayer = false;
-    int results = 0;  // of the event
+    int results = 0;  // OID of the event's results
     int level = 0;
 
     Result() = default;

@@ -24,7 +24,7 @@ struct TruckAsset {
     // By type and tier: the name of the part's model in Upgrades/. Empty: the part can't be seen.
     std::array<std::vector<std::string>, 9> upgradePrefab = {};
 
-    Version addedVersion = {};  // of the game
+    Version addedVersion = {};  // the version of the game that added it
     int index = 0;              // its place in the list
     int horsepower = 0;
     int cost = 0;                              // cash

@@ -32,7 +32,7 @@ struct UpgradeUnlocked : Info {
 
     UpgradeUnlocked() = default;
     UpgradeUnlocked(int truck, int type, int index) : truck(truck), type(type), index(index) {}
-    std::string UniqueKey() const;  // 12__3_1
+    std::string UniqueKey() const;  // truck, type and tier: "12__3_1"
     static void Describe(engine::Type<UpgradeUnlocked>&);
 };
 
@@ -42,7 +42,7 @@ struct UpgradeAttached : Info {
 
     UpgradeAttached() = default;
     UpgradeAttached(int truck, int type, int index) : truck(truck), type(type), index(index) {}
-    std::string UniqueKey() const;  // 12_3_1
+    std::string UniqueKey() const;  // truck, type and tier: "12_3_1"
     static void Describe(engine::Type<UpgradeAttached>&);
 };
 
@@ -51,8 +51,9 @@ struct LiveryUnlocked : Info {
     int truck = 0;        // 2000 and above; no two have the same, whoever owns them
     int templateOID = 0;  // 1001 to 1038
     std::string owner;    // id of the account; empty: nobody was signed in when it was made
-    std::string ownId;    // given here, once. The server knows the truck by it, however often it is sent for the first time.
-                          // The same for all copies of this truck that other players have
+    // an id that this machine gives the truck once. By it the server recognises the truck, even if its first upload is
+    // repeated. Copies of the truck that other players have share it
+    std::string ownId;
     std::string copiedLook;  // a digest of its looks when it was last copied, or was made as a copy
     std::string truckName;
     std::string eventObjectId;  // the generated event that the livery comes from
@@ -68,8 +69,9 @@ struct LiveryUnlocked : Info {
     int lookChanges = 0, lookChangesSent = 0;    // name, paint, and how it was customised
     int stateChanges = 0, stateChangesSent = 0;  // parts and damage
     int lookUnsent = 0,
-        stateUnsent = 0;    // what the server lacks of this: bits of LookPart and TruckStatePart. 0 in older records: all
-    std::string stateCopy;  // the server's name for the copy of these that was last sent, or taken, here
+        stateUnsent = 0;  // what the server lacks of this: bits of LookPart and TruckStatePart. 0 in older records: all
+    // the server's name for the copy of parts and damage that this machine last sent or took over
+    std::string stateCopy;
 
     std::string UniqueKey() const { return std::to_string(truck); }
     static void Describe(engine::Type<LiveryUnlocked>&);

@@ -20,7 +20,7 @@ struct UpgradeAsset {
     bool unlocked = false;
     bool cosmetic = false;  // changes nothing but looks
     int cost = 0;
-    int horsepower = 0;  // that the part adds
+    int horsepower = 0;  // that the part adds to the truck
     int health = 0;
     float wearRate = 0;
 

@@ -8,12 +8,12 @@ namespace game::GameEntities {
 // A run in a league that the server has not judged yet.
 struct KeptLeagueRun : Info {
     std::string id, user, league, leagueName, level, mode, livery;
-    std::string replay;  // in the library here. Empty: there is none
+    std::string replay;  // in the library of this machine. Empty: there is none
     int index = 0, score = 0, horsepower = 0, truck = 0, combo = 0;
     bool forfeited = false;
-    double season = -1;  // its start, in ms since 1970. Below 0: not known
+    double season = -1;  // start of that season, in ms since 1970. Below 0: not known
     int periodDays = 0;  // of the league's seasons
-    double anchor = 0;   // seconds since 1970; 0: there is none
+    double anchor = 0;   // date from which the league's seasons are counted, in seconds since 1970; 0: there is none
 
     std::string UniqueKey() const { return id; }
     static void Describe(engine::Type<KeptLeagueRun>&);

@@ -11,7 +11,8 @@
 
 namespace game::Database {
 
-// In each career: whose it is, and what it goes on from. Older ones have none, and belong to the machine.
+// Says whose career this is, and from which earlier states it has come. Each career has one such record. Older careers have
+// none, and belong to the machine.
 struct CareerOwner : Info {
     std::string owner;  // an owner's name as in Ownership
     // The player's accounts at other servers, and kMachine if they began without an account
@@ -23,7 +24,7 @@ struct CareerOwner : Info {
     static void Describe(engine::Type<CareerOwner>&);
 };
 
-// By which a player knows a career again, and the game knows which of two has gone on.
+// Facts by which players recognise a career, and by which the game knows which of two careers has gone on from the other.
 struct CareerFacts : SavedCareer {
     CareerOwner owner;
 

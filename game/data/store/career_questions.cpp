@@ -49,7 +49,7 @@ Task<bool> AskForOther(LanguageKey question, LanguageKey other, bool isOtherFirs
     co_return Decided(co_await answer) == isOtherFirst;
 }
 
-// ---- What the account has
+// ---- Saved games of the account
 
 using Saves = std::vector<CloudSaveMetadata>;
 
@@ -159,8 +159,8 @@ Task<std::optional<CloudSaveMetadata>> FindNewerElsewhere(CareerFacts here) {
                                [](const CloudSaveMetadata& save) { return std::tuple(save.hasGoneOn, save.lastModified); });
 }
 
-// It is fetched before the player is asked: the open one is saved meanwhile, and may take its name. See findPlace in the backend's
-// `saves.js`.
+// The other career is fetched before the player is asked: the open one is saved meanwhile, and may take its name. See
+// findPlace in the backend's `saves.js`.
 Task<std::optional<Newer>> NewerElsewhere(CareerFacts here) {
     constexpr int kTries = 3;  // that may also happen between the list and the copy
     for (int tries = 0; tries < kTries && Ownership::IsSignedIn(); tries++) {

@@ -69,7 +69,8 @@ void BeginCareer(const Path& folder) {
 CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
     CareerOwner after = fresh;
     if (fresh.owner != owner) after.accounts.clear();
-    if (fresh.owner != owner && owner == kMachine) after.accounts = {fresh.owner};  // a player who has signed out
+    // the career of a player who has signed out
+    if (fresh.owner != owner && owner == kMachine) after.accounts = {fresh.owner};
     after.owner = owner;
     const auto here = Owner() == owner ? CareerHere() : std::nullopt;
     if (!here) return after;
@@ -82,7 +83,7 @@ CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
 
 struct Came {
     std::string owner;  // whose the career was; empty: it doesn't say
-    int truck;          // selected in that career
+    int truck;          // the truck that was selected in that career
 };
 
 // The one place where another career replaces the open one, of which a copy stays (see Park). From then on, `owner` plays.
@@ -300,7 +301,7 @@ void TurnDown(const SavedCareer& other) {
     Put(*ObjectDb(), record);
 }
 
-// ---- What waits gives way only to what has gone on from it
+// ---- A waiting career is only replaced by one that has gone on from it
 
 static Task<> MoveToSavedGames(std::string owner) {
     const auto archive = co_await Workers::Run(

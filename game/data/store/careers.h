@@ -25,18 +25,19 @@ inline constinit engine::Event<> opened;
 // The player goes on with a copy of the career that this owner had
 inline constinit engine::Event<const std::string&> copied;
 
-// Opens the career of whoever plays now, if that hasn't happened: an older game, or a session from an earlier launch. If theirs
-// has gone on elsewhere, they are asked once which one it shall be. True: it is another one now.
-// `atOnce`: only if theirs lies here, so that nobody has to wait for the server or be asked.
+// Opens the career of whoever plays now, if another one is open. That happens after an update from an older game, or if the
+// player signed in during an earlier launch. If their career has gone on elsewhere, they are asked once which one they want.
+// True: another career is open now. `atOnce`: only does it if their career is on this machine, so that nobody has to wait
+// for the server or be asked.
 engine::Task<bool> FollowPlayer(bool atOnce = false);
 
-// ---- Those that wait
+// ---- Careers on this machine that aren't open
 
 std::vector<Database::CareerFacts> Waiting();  // the one played last comes first
 std::optional<Database::CareerFacts> WaitingOf(const std::string& owner);
 
-// Puts a copy of it in the place of the open one, for whoever plays now, with copies of its painted trucks and replays.
-// False: nothing has changed.
+// Replaces the open career with a copy of this owner's, for whoever plays now. Its painted trucks and replays are copied
+// too. False: nothing has changed.
 engine::Task<bool> GoOnWithCopy(std::string owner);
 
 // ---- For those who bring another career into the store

@@ -25,7 +25,7 @@ const ChampionshipInfo* Championship(int oid) {
     return found == DatabaseAssets::AllChampionships.end() ? nullptr : &*found;
 }
 
-// ---- Progress
+// ---- Progress in championships
 
 ChampionshipProgress GetChampionshipProgress(int championship) {
     std::optional<ChampionshipProgress> progress;
@@ -43,7 +43,7 @@ static ChampionshipProgress Raised(int championship, int event, int trophy) {
     return progress;
 }
 
-// ---- A run
+// ---- One run of a championship
 
 std::optional<ChampionshipResults> FindUnfinishedChampionship(int championship) {
     RecordStore* const store = ObjectDb();

@@ -18,14 +18,14 @@ const ChampionshipInfo* Championship(int oid);    // nullptr: there is none
 
 ChampionshipProgress GetChampionshipProgress(int championship);  // one trophy for each event
 
-// ---- One run
+// ---- One run of a championship
 
 std::optional<ChampionshipResults> FindUnfinishedChampionship(int championship);
 bool HasDriven(int championship);                                        // whether the player has finished it at least once
 std::vector<ChampionshipEntrant> FindChampionshipEntrants(int results);  // most points first
 
-// The trucks of the other entrants, in the order of Trucks, as hard to beat as these are. Without the player's truck, if
-// that is given.
+// The trucks of the other entrants, in the order of Trucks. Each gets the difficulty that its entrant has. Without the
+// player's truck, if that is given.
 TruckAssets FindChampionshipTrucks(int results, const TruckAsset* profileTruck = nullptr);
 
 // An event is over: trophy, points, and on to the next. `positions` are trucks, the winner first.

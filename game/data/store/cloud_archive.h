@@ -11,13 +11,14 @@
 namespace game::Database {
 
 engine::Task<std::optional<engine::Bytes>> GetZippedDatabaseAsync();  // the archive leaves out dents. Nothing: it failed
-engine::Task<bool> CreateDatabaseFromZip(engine::Bytes data);         // in place of the store; false: nothing has changed
+// replaces the store with the archive's content; false: nothing has changed
+engine::Task<bool> CreateDatabaseFromZip(engine::Bytes data);
 
-bool HasCareer();                         // takes some milliseconds. Nothing: the store is closed
-std::optional<CareerFacts> CareerHere();  // some ms. Nothing: the store is closed
+bool HasCareer();                                                              // takes some milliseconds
+std::optional<CareerFacts> CareerHere();                                       // some ms. Nothing: the store is closed
 engine::Task<std::optional<CareerFacts>> LookIntoArchive(engine::Bytes data);  // nothing: the archive is damaged
 
-// On a worker. Both throw.
+// Call these two on a worker. They throw if they fail.
 engine::Bytes PackStore(const engine::Path& store, const engine::Path& cache);
 void UnpackStore(engine::Bytes archive, const engine::Path& folder);
 

@@ -29,7 +29,7 @@ inline void Save() { ManualSaveToCloudAsync().Forget(); }
 // Saves at once when the player is about to leave, as an automatic save. They see a spinner and can stop waiting.
 // `isInSight`: a picture of the screen shows the career.
 engine::Task<bool> SaveNowAsync(bool isInSight = true);
-engine::Task<> SaveBeforeExitAsync();  // 3 seconds at most. However the game is closed, it does that
+engine::Task<> SaveBeforeExitAsync();  // takes 3 seconds at most. Called however the game is closed
 
 // Whether the account of the present player has the open career. Without an account, or while nobody has played, nothing is
 // missing.

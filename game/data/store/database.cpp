@@ -209,7 +209,7 @@ void NotifyDiskFull() {
 
 Task<> ShowInfoOkAsync(LanguageKey message) {
     const Promise<> read;
-    // A dialog that cannot be shown is never dismissed, but lets go of its callback.
+    // Destroyed with the dialog's callback, so that the wait also ends if the dialog can't be shown.
     std::shared_ptr<void> unread(nullptr, [read](void*) { read.TrySet(); });
     DialogUtil::ShowInfoDialog(message, [read, unread = std::move(unread)] { read.TrySet(); });
     co_await read;

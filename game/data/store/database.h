@@ -25,7 +25,7 @@ engine::Task<> OpenAsync();  // opens it, or opens it anew; mends what is broken
 void Open();                 // like OpenAsync, but returns only when the store is open
 void Close();
 bool Opened();
-engine::Path DbPath();  // the folder. Any thread
+engine::Path DbPath();  // the store's folder. Any thread may ask for it
 
 // The open store, or nullptr.
 RecordStore* ObjectDb();
@@ -77,7 +77,7 @@ template <class T> void Delete(const T& record) {
 void OpenSilent();         // without checks; throws what the database throws
 engine::Task<> DbCheck();  // gives what every player has from the start, and removes what nobody can have
 
-void RevalidateOnResume();  // after a sleep: the file may have changed. The profile in memory stays
+void RevalidateOnResume();  // call it after the machine has slept: the file may have changed. The profile in memory stays
 bool RevalidatePending();   // the store is open, but its file can't be reached. Each use tries again
 
 bool IsDiskFullException(const std::exception&);

@@ -9,8 +9,8 @@
 
 namespace game {
 
-// A log that is added to from run to run. Once it is long, the next run begins a new one, and NAME.old keeps the last. Each line
-// is in the file at once. Without a file, or on a full disk, it drops them.
+// A log that is continued from run to run. Once it is long, the next run begins a new one and keeps the old one as NAME.old.
+// Each line is written to the file immediately. Without a file, or on a full disk, lines are dropped.
 class FileLog {
 public:
     explicit FileLog(const engine::Path&);

@@ -10,7 +10,7 @@ enum class UnitSystem { Imperial, Metric };
 // Speeds, masses and distances as the player counts them.
 namespace GameUnits {
 
-inline constexpr std::array SelectableNames{"Imperial", "Metric"};  // by UnitSystem
+inline constexpr std::array SelectableNames{"Imperial", "Metric"};  // in the order of UnitSystem
 
 UnitSystem Preference();  // from the save store; imperial without one
 void SetPreference(UnitSystem);

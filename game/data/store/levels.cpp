@@ -17,7 +17,7 @@ const LevelAsset* Level(int oid) {
     return found == Levels().end() ? nullptr : &*found;
 }
 
-// ---- Which are open
+// ---- Open levels
 
 static std::set<int> UnlockedOIDs() {
     std::set<int> unlocked;
@@ -48,7 +48,7 @@ LevelAssets FindUnlockedLevels() {
 bool SetUnlockedLevel(int level) {
     const bool isNew = !UnlockedOIDs().contains(level);
     StoreObject(LevelUnlocked(level));
-    FindUnlockedLevels();  // for the achievement
+    FindUnlockedLevels();  // also reports the achievement, if all levels are open now
     return isNew;
 }
 
@@ -106,7 +106,7 @@ void SetSideBySideScore(const DragResult& newResult) {
     AddResult(result);
 }
 
-// ---- Totals
+// ---- Totals over all levels
 
 float GetTotalFreestylePoints() {
     float points = 0;

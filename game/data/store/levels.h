@@ -18,7 +18,7 @@ bool IsLevelUnlocked(const LevelAsset&);
 LevelAssets FindUnlockedLevels();
 bool SetUnlockedLevel(int level);  // true: the level was locked before
 
-// ---- Results. What beats the best takes its place.
+// ---- Results. Only the best one is kept.
 
 bool SetFreestyleScore(FreestyleResult newResult);  // false: the player was better before
 void SetDragScore(DragResult newResult);

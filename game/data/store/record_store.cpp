@@ -145,7 +145,7 @@ void RecordStore::Flush() {
         const std::exception_ptr failure = std::current_exception();
         try {
             Db().Run("ROLLBACK");
-        } catch (const StoreError&) {  // the database has done so by itself
+        } catch (const StoreError&) {  // the database has already rolled back by itself
         }
         std::rethrow_exception(failure);
     }

@@ -19,7 +19,7 @@
 
 namespace game {
 
-// Too large to keep in memory: such records are read one by one, by their key.
+// Types of records that are too large to keep in memory. They are read one by one, by their key.
 template <class T>
 concept Bulky = requires { T::kBulky; };
 
@@ -93,7 +93,7 @@ public:
     template <class T> static std::string_view NameOf() { return engine::RecordOf<T>().ShortName(); }
 
 private:
-    using Stored = std::vector<std::pair<int, engine::Bytes>>;  // by OID
+    using Stored = std::vector<std::pair<int, engine::Bytes>>;  // OIDs with the data of their records
     struct Change {
         std::string key;
         engine::Bytes data;  // nothing: the record will be removed
@@ -134,7 +134,7 @@ private:
     std::map<std::pair<std::string_view, int>, Change> waiting_;  // by type and OID
     // By type name: a vector of all records of that type
     std::unordered_map<std::string_view, std::shared_ptr<void>> tables_;
-    std::map<std::string, int, std::less<>> lastOID_;  // by type
+    std::map<std::string, int, std::less<>> lastOID_;  // the highest OID of each type
 };
 
 }  // namespace game

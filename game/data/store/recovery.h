@@ -10,7 +10,7 @@
 // store must be closed. After an error, such as a full disk, the damaged store is still there.
 namespace game::Database {
 
-engine::Task<engine::Path> RecoverStoreAsync(std::string reason);  // gives the backup
+engine::Task<engine::Path> RecoverStoreAsync(std::string reason);  // returns the path of the backup
 
 // Where the career that could not be read lies, until the player has chosen how to go on. Meanwhile no copy in the cloud is
 // written over.

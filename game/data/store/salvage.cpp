@@ -82,17 +82,18 @@ private:
                 continue;
             }
             pending[Number(log, at, 4)] = at + kFrameHeader;
-            if (Number(log, at + 4, 4) == 0) continue;  // no commit
-            isLogDamaged |= isBroken;                   // behind the last commit, something given up may lie
+            if (Number(log, at + 4, 4) == 0) continue;  // this frame is no commit
+            // a broken frame matters only if a commit follows: after the last one, a write that was given up may remain
+            isLogDamaged |= isBroken;
             for (const auto& [page, place] : std::exchange(pending, {})) newer_[page] = place;
         }
     }
 
     Bytes file_, log_;
-    std::map<std::size_t, std::size_t> newer_;  // by page: where in the log
+    std::map<std::size_t, std::size_t> newer_;  // where in the log the newest version of each page lies
 };
 
-// ---- The rows on them
+// ---- The rows on the pages
 
 struct Torn {};  // a row that is not whole
 

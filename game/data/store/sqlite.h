@@ -55,7 +55,7 @@ public:
             Next();
         }
         int64_t Int(int column) const;
-        std::string_view Text(int column) const;  // until the next row
+        std::string_view Text(int column) const;  // valid until the next row is read
         engine::Bytes Blob(int column) const;
 
     private:

@@ -10,6 +10,6 @@ namespace game::Database {
 std::optional<DamageInfo> GetTruckDamage(int truckOID);
 void SaveTruckDamage(int truckOID, DamageInfo damage);  // replaces what was saved before
 
-void CondenseDamageData(DamageInfo&);  // keeps the first hundred hits, and leaves out what never hit anything
+void CondenseDamageData(DamageInfo&);  // keeps the first hundred hits at most, and leaves out those without a position
 
 }  // namespace game::Database

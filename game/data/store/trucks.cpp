@@ -81,7 +81,7 @@ TruckAssets Trucks(int numberOfTrucks, bool addPlayer, TruckAsset* playerTruck) 
     return drawn;
 }
 
-// ---- What the player has
+// ---- Trucks of the player
 
 bool IsTruckUnlocked(int oid) {
     const TruckAsset* const truck = Truck(oid);
@@ -129,7 +129,7 @@ TruckAsset* FindLastTruckUsed() {
     return truck && truck->unlocked ? truck : nullptr;
 }
 
-// ---- What is new
+// ---- New trucks
 
 TruckAssets NewTrucks() {
     const Version seen(profile->latestTruckSeenVersion);

@@ -16,7 +16,7 @@ inline TruckAsset* Truck(int oid) { return DatabaseAssets::TryGetTruck(oid); }  
 TruckAssets Trucks();                                               // premium ones first, each kind by cost
 TruckAssets Trucks(std::span<const ChampionshipEntrant> entrants);  // in the order of Trucks
 TruckAssets TruckList();  // the player's, in the order they were acquired, then the others
-TruckAssets GetTrucks();  // as the catalogue has them, with `unlocked` up to date
+TruckAssets GetTrucks();  // in the order of the catalogue, with `unlocked` up to date
 
 // To race against, drawn by lot. Fewer when there are no more. The player's truck comes last.
 TruckAssets Trucks(int numberOfTrucks, bool addPlayer, TruckAsset* playerTruck);

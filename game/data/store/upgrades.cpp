@@ -19,7 +19,7 @@ using DatabaseAssets::AllUpgrades;
 
 static constexpr int kUnknownHorsePower = 500;
 
-// ---- What there is
+// ---- Parts in the catalogue
 
 template <class F> static UpgradeAssets UpgradesThat(F fit) {
     UpgradeAssets found;
@@ -41,7 +41,7 @@ const UpgradeAsset* Upgrade(int type, int index) {
     return found == AllUpgrades.end() ? nullptr : &*found;
 }
 
-// ---- What is fitted
+// ---- Parts that are fitted
 
 static std::vector<UpgradeAttached> Attached(int truck, int type) {
     RecordStore* const store = ObjectDb();

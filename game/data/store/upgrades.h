@@ -25,7 +25,7 @@ UpgradeAssets FindUnlockedUpgrades(int type, const TruckAsset&);
 UpgradeAssets FindUnlockedUpgrades(const TruckAsset&);
 void SetUnlockedUpgrade(int truck, const UpgradeAsset&);
 
-int FindTruckHorsePower(int truck);  // only with what was fitted since the player has the truck
+int FindTruckHorsePower(int truck);  // counts the parts that the player has fitted, but not those that the truck came with
 int FindTruckHorsePower(const TruckAsset&);
 int FindTruckMaxHorsePower(const TruckAsset*);  // with the highest tier of each type; 500 without a truck
 int FindTruckMinHorsePower(const TruckAsset&);

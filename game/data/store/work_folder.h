@@ -6,7 +6,7 @@
 
 namespace game {
 
-// A folder that is gone when the work is done.
+// A temporary folder, which is deleted together with this object.
 class WorkFolder {
 public:
     explicit WorkFolder(engine::Path path) : path(std::move(path)) {

@@ -30,7 +30,7 @@ public:
 
     float rpmInput = 0, throttleInput = 0, rpm = 0.1f;
 
-    void UpdateController();  // takes the first two from the truck, until the next frame
+    void UpdateController();  // sets rpmInput and throttleInput from the truck. They hold until the next frame
 
     void OnAwake() override { LoadAudioSources(); }
     void OnUpdate() override;

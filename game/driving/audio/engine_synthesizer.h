@@ -31,7 +31,7 @@ public:
 
     void Initialise();  // a bad bank is logged, and nothing is heard
     void Deinitialise();
-    static void SetVolume(float);  // for all of them
+    static void SetVolume(float);  // sets the volume of all these engines
 
     void OnStart() override;
     void OnUpdate() override;

@@ -16,7 +16,7 @@ namespace game {
 //     for each grain: int32 first sample, int32 length, float32 Hz, int32 loaded (0 or 1)
 //     the samples, int16
 struct GrainBank {
-    static constexpr float BinLo = 24, BinRatio = 1.15f;  // Hz of the lowest bin; from one to the next
+    static constexpr float BinLo = 24, BinRatio = 1.15f;  // Hz of the lowest bin; factor from one bin to the next
     static constexpr int BinCount = 17;
 
     struct Grain {
@@ -29,7 +29,7 @@ struct GrainBank {
     int rate = 0;
     std::vector<float> samples;
     std::vector<Grain> grains;
-    std::array<std::array<std::vector<int>, 2>, BinCount> bins;  // grains by pitch, then by load
+    std::array<std::array<std::vector<int>, 2>, BinCount> bins;  // indices of grains, by pitch and then by load
     float f0Min = 0, f0Max = 0;
 
     static std::expected<GrainBank, Fault> Decode(engine::Span);  // checks the data, which may come from anywhere
@@ -43,7 +43,7 @@ public:
     GrainPlayer(GrainBank bank, int seed) : bank(std::move(bank)), targetF0(this->bank.f0Min), dice_(seed) {}
 
     const GrainBank bank;
-    std::atomic<float> targetF0, load = 0;  // Hz; the share of loaded grains
+    std::atomic<float> targetF0, load = 0;  // targetF0: Hz; load: the share of grains that were taken under load
 
     void Fill(std::span<float>);
 

@@ -237,16 +237,16 @@ void TruckEngine::OnUpdate() {
 
 // A new speed is reached just when the next one is known, so the pitch never stands still on the way.
 void TruckEngine::FollowPitch(float seconds) {
-    constexpr float kFastest = 2;  // a second, as a share of the pitch: 35 semitones
+    constexpr float kFastest = 2;  // share of the pitch in a second: 35 semitones
     if (decreaseLoad_) load_ = MoveTowards(load_, 0, loadSpeed * seconds);
     const float target = !decreaseLoad_ ? driveTargetPitch_ : isInReverse_ ? minReversePitch : 1;
     if (std::exchange(glideTo_, target) != target) glide_ = std::abs(target - drivePitch_) / float(kInputEvery);
     drivePitch_ = MoveTowards(drivePitch_, target, std::min(glide_, kFastest * drivePitch_) * seconds);
     AudioSource& down = *sourceRevDown_.source;
-    down.pitch = MoveTowards(down.pitch, tune_, 0.5f * seconds);  // it began above the speed that was recorded
+    down.pitch = MoveTowards(down.pitch, tune_, 0.5f * seconds);  // the clip began above the speed that was recorded
 }
 
-// No engine holds its speed exactly, and it works less once it has gathered speed.
+// Lets the engine's speed waver, since none holds it exactly. It also works less once it has gathered speed.
 void TruckEngine::Breathe(float seconds) {
     constexpr float kWaver = 0.01f, kWavers = 4;  // share of the pitch, bumps a second
     // Loudness at a steady speed; how fast it falls to that and rises again, a second
@@ -272,7 +272,7 @@ float TruckEngine::LimiterCut(float seconds) {
     return cutIn_ < 0 ? cutTo_ : 1;
 }
 
-// ---- Among others
+// ---- Several engines at once
 
 float TruckEngine::Nearness() const {
     return Clamp01(1 - Distance(GetTransform().Position(), AudioListener::Place()) / kReach);

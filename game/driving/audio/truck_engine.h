@@ -56,8 +56,8 @@ private:
     struct Voice {
         Ref<engine::AudioSource> source;
         float target = 1;
-        float volume = 0;                                        // before the limiter makes it quieter
-        void Start(float volume, float pitch, float share = 0);  // share: of the clip, that is skipped
+        float volume = 0;                                        // loudness before the limiter makes it quieter
+        void Start(float volume, float pitch, float share = 0);  // `share`: how much of the clip is skipped
         void Stop() const;
         bool Playing() const;
         void Follow(float modifier, float most);
@@ -90,10 +90,12 @@ private:
     float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7;
     // glide_: how fast the pitch moves towards glideTo_, a second
     float drivePitch_ = 1, driveTargetPitch_ = 1, glideTo_ = 1, glide_ = 0;
-    float breath_ = 0, effort_ = 0;  // seconds; 0 at a steady speed to 1
-    engine::Random chance_{1};       // a source of its own, so that sounds don't change the chances of anything else
+    // breath_: seconds that its wavering has run; effort_: 0 at a steady speed, 1 while it gathers speed
+    float breath_ = 0, effort_ = 0;
+    engine::Random chance_{1};  // a source of its own, so that sounds don't change the chances of anything else
     float cutIn_ = 0, cutFor_ = 0, cutTo_ = 1;  // the limiter's next cut: seconds, loudness
-    float room_ = 1, tune_ = 1;                 // tune: of the pitch, for engines that are heard together
+    // room_: follows Room(); tune_: factor of the pitch, a little different for each of several engines
+    float room_ = 1, tune_ = 1;
     bool decreaseLoad_ = false, isInReverse_ = false, isInit_ = false, updating_ = false;
     float idlePulseTimer_ = 0, shiftBoostTimer_ = 0, shiftBoostStrength_ = 0;
 };

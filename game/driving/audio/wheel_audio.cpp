@@ -24,7 +24,7 @@ constexpr float MinAudibleSpeed = 0.6f, FullVolumeSpeed = 14;             // m/s
 constexpr float VolumeAttack = 9, VolumeRelease = 5, PitchSmoothing = 7;  // a second
 constexpr float kSilence = 0.001f;
 constexpr float kFlight = 0.15f, kSoftLanding = 1.2f, kHardLanding = 14;  // seconds, m/s into the ground
-constexpr float kLandingVolume = 0.5f;                                    // of each wheel: four often land at once
+constexpr float kLandingVolume = 0.5f;  // volume of each wheel, since four often land at once
 
 // A sound in the world, whose volume falls linearly with the distance.
 AudioSource& CreateSource(SceneObject& owner) {

@@ -40,7 +40,7 @@ private:
         engine::Ref<engine::SceneObject> place;
         engine::Ref<engine::AudioSource> surface, skid, thump;
         float surfaceTarget = 0, skidTarget = 0, surfaceGain = 1;
-        int playing = -1;  // kind of ground
+        int playing = -1;  // kind of ground whose loop is playing
         float inAir = 0;   // seconds
     };
 

@@ -18,8 +18,8 @@ class Breakable : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::Body>;
 
-    virtual void Reset() = 0;  // holds it again, where it is now
-    // Takes over how it has broken in another player's game: off its place, or turned in it
+    virtual void Reset() = 0;  // fixes the object again, where it is now
+    // Takes over how the object has broken in another player's game: off its place, or turned in it
     virtual void Break(bool isOff, bool hasSwung) = 0;
     void OnRestore() { Reset(); }
 
@@ -33,7 +33,7 @@ public:
     engine::Ref<engine::Body> connectedBody;       // none: it is fixed to the world
     float breakForce = 800, breakTorque = 400;     // N, N m
     float looseMass = 8;                           // kg
-    engine::Ref<engine::SceneObject> breakEffect;  // a template
+    engine::Ref<engine::SceneObject> breakEffect;  // a template that is shown when it breaks
 
     void Reset() override;
     void Break(bool isOff, bool hasSwung) override;
@@ -54,10 +54,10 @@ private:
     int settleSteps_ = 0;
 };
 
-// A door or a flap: first it is fast, then it swings, then it is off. Every knock weakens it.
+// A door or a flap: first it is held fast, then it swings, then it is off. Every knock weakens it.
 class BreakableHinge final : public Breakable {
 public:
-    engine::Vec3 anchor, axis = engine::Vec3::Up();            // in the space of this object
+    engine::Vec3 anchor, axis = engine::Vec3::Up();            // both in the coordinates of this object
     float maxAngle = 0;                                        // degrees; half of it to either side
     float fixedJointBreakForce = 0, hingejointBreakForce = 0;  // N
 

@@ -32,8 +32,8 @@ public:
     Vec3 lookAtOffset;       // the point that the camera aims at, seen from the target
     float lookAtHeight = 0;  // added to lookAtOffset, upwards
     float defaultFov = 0, originalFov = 0;
-    float yMinLimit = -20, yMaxLimit = 80;  // degrees up and down
-    int minZoom = 15, maxZoom = 120;        // field of view, by pinching
+    float yMinLimit = -20, yMaxLimit = 80;  // limits of the pitch, degrees
+    int minZoom = 15, maxZoom = 120;        // limits for the field of view when two fingers zoom
     bool allowRotation = true;
     bool clampToGeometry = true;
     float groundClearance = 0.5f;  // metres
@@ -62,13 +62,13 @@ protected:
     // true: cars that stand there to be driven over block the view. Most cameras look over them
     bool stopsBeforeCars_ = false;
 
-    // Towards the target, or to where it drives in so many seconds, if a body tells its speed.
+    // The rotation that looks at the target, or if a body tells its speed, at the place where it will be in so many seconds.
     engine::Quat LookAhead(const engine::Body* tracked, float seconds) const;
 
     void UpdateZoom();  // two fingers change defaultFov
 
-    // From the point that is looked at to where the camera would like to be. Walls pull it in at once, and let it out slowly:
-    // with less haste, more slowly.
+    // The place that the camera may have on the way from the focus to where it would like to be. Walls pull it in at once,
+    // and let it out slowly: with less haste, more slowly.
     Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds, float haste = 1);
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
     // Lifts the camera over the truck if a wall has pushed it there: the nearer it is, the higher. `room`: metres that it
@@ -82,14 +82,14 @@ protected:
         stand_.Forget();
     }
     float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground at the focus
-    // Also out of a car, and over a slope that rises between the camera and the focus
+    // Also gets the camera out of a car, and over a slope that rises between it and the focus
     Vec3 LiftOutOfGround(Vec3 place) const;
     // The given rotation, turned no more than it takes to have all of a truck in the picture, if there is room for it.
     engine::Quat HoldInPicture(engine::Quat, Vec3 place, Vec3 truck) const;
     float DropToShow(float distance) const;    // degrees to look below a truck's middle, so that none of it is cut off
     const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
 
-    FreeStand stand_;  // every camera of a run asks it last for its place
+    FreeStand stand_;  // corrects the place of every camera of a run, as the last step
 
 private:
     float BlockerStandoff() const;
@@ -98,11 +98,11 @@ private:
 
     FreeWay freeWay_;
     SteepView steepView_;
-    float lift_ = 0, liftVelocity_ = 0;  // over the truck, metres
+    float lift_ = 0, liftVelocity_ = 0;  // metres by which the camera is lifted over the truck
     float away_ = 0;                     // metres from the truck's middle, before `lift_`
 
     struct Ground {
-        double at = -1;  // real time of the last look
+        double at = -1;  // real time at which the ground was last looked for
         Vec3 from;
         bool found = false;
         float height = 0;

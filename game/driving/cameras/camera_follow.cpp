@@ -91,7 +91,8 @@ void CameraFollow::OnLateUpdate() {
     const float now = GetTransform().Position().y + velocity_.y * Clamp01(rise_) * seconds;
     const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * rise_) * seconds);
     const Vec3 followed = handover_.active ? usedTarget_ : target->Position(), focus = followed + LookAtVector();
-    const float lag = std::max(Dot(usedTarget_ - followed, ahead), 0.f);  // a truck that backs up would come too near
+    // without this, a truck that backs up would come too near
+    const float lag = std::max(Dot(usedTarget_ - followed, ahead), 0.f);
     const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * (behind + lag);
     const Vec3 clear = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)), seconds);
     const Vec3 place = stand_.Near(clear, focus, seconds);
@@ -121,8 +122,9 @@ float CameraFollow::Jump() {
 void CameraFollow::OverlookTruck(float jump, float seconds) {
     // kTilted, kStands: how far the nose points up or down, of 1.
     constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;
-    constexpr float kUp = 0.22f, kDown = 0.6f;                       // seconds
-    constexpr float kSteep = 1, kStand = 20, kNear = 8, kAbove = 4;  // kSteep: of the rise; metres
+    constexpr float kUp = 0.22f, kDown = 0.6f;  // seconds
+    // kSteep: how much further the camera rises before a stand; the others in metres
+    constexpr float kSteep = 1, kStand = 20, kNear = 8, kAbove = 4;
     const float stands = Clamp01((std::abs(target->Forward().y) - kTilted) / (kStands - kTilted));
     float goal = std::max({jump, kOnEnd * stands, 1 - onCourse_});
     if (onCourse_ < 1 && clampToGeometry) {
@@ -165,8 +167,9 @@ void CameraFollow::ChooseHeading() {
 // Judged by the target's own movement, since the camera can also follow others than the truck of parentRigidbody.
 void CameraFollow::JudgeCourse(float jump, float seconds) {
     constexpr float kSmoothing = 0.1f, kLoses = 0.1f, kFinds = 0.25f;  // seconds
-    constexpr float kFlies = 0.3f, kTilts = 0.5f, kInSlides = 0.6f;    // of Jump(); of the target's up; of onCourse_
-    constexpr float kSpins = 150, kSlides = 4, kDrives = 3;            // degrees a second; m/s
+    // limits for Jump(), for the y of the target's up vector, and for onCourse_
+    constexpr float kFlies = 0.3f, kTilts = 0.5f, kInSlides = 0.6f;
+    constexpr float kSpins = 150, kSlides = 4, kDrives = 3;  // degrees a second; m/s
     const Pose now{target->Position(), target->Rotation()};
     if (last_) {
         const float share = Clamp01(seconds / kSmoothing);

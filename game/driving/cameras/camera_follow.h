@@ -10,14 +10,14 @@ namespace game {
 // ahead. While the truck flies, tumbles or spins, the picture stays the same way round, until it drives on.
 class CameraFollow final : public CameraBase {
 public:
-    bool lerpToTarget = false;  // lags behind the truck, at this rate
+    bool lerpToTarget = false;  // lags behind the truck, at the rate of lerpTargetDamping
     float lerpTargetDamping = 0;
     float height = 5, heightDamping = 2;
-    float distance = 0;                  // counts from the next Initialise on
+    float distance = 0;                  // a change counts from the next Initialise on
     float rotationSnapTime = 0.3f;       // seconds
-    float velocityThresholdRotate = 15;  // m/s backwards, before it swings round
-    Ref<engine::Body> parentRigidbody;   // the body whose speed decides
-    bool freeRotation = false;           // keeps looking the same way
+    float velocityThresholdRotate = 15;  // m/s backwards from which the camera swings round
+    Ref<engine::Body> parentRigidbody;   // the body whose speed decides whether the camera swings round
+    bool freeRotation = false;           // the camera keeps looking in the same direction
 
     CameraFollow() { looksOverEdge_ = true; }
 
@@ -47,7 +47,7 @@ private:
         Vec3 place;
         engine::Quat turn;
     };
-    std::optional<Pose> last_;  // of the target, in the last frame
+    std::optional<Pose> last_;  // pose of the target in the last frame
     Vec3 velocity_;  // velocity_ and the next: of the target, smoothed over a few frames, in m/s and degrees a second
     float spin_ = 0;
     float onCourse_ = 1;  // 0: where it points says nothing of where it goes; 1: it drives there

@@ -178,7 +178,7 @@ CameraLookAt* CameraLookAtGroup::Best(const Outlook& outlook) const {
 
 // Shots have a least length, unless the camera is about to lose the target.
 void CameraLookAtGroup::FindCamera() {
-    constexpr float kLeastFlight = 3, kGain = 0.3f;  // seconds; a share of the coming one
+    constexpr float kLeastFlight = 3, kGain = 0.3f;  // seconds; a share of the coming second
     constexpr float kCalm = 4, kEnough = 0.5f;       // a truck often turns before it is lost, so a young shot waits for that
     if (!target) return;
     const Outlook outlook(*target);

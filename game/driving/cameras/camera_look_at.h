@@ -17,7 +17,7 @@ class CameraLookAt final : public CameraBase {
 public:
     int groupNumber = 0;       // the group that cuts to this camera
     float damping = 0;         // how fast it turns
-    bool fieldOfView = false;  // zooms, between these two, in degrees
+    bool fieldOfView = false;  // true: it zooms between fieldOfViewStart and fieldOfViewEnd, in degrees
     float fieldOfViewStart = 0, fieldOfViewEnd = 0, fieldOfViewDamping = 0;
     float maxDistance = 1;             // metres: from here on it sees the narrowest; 0: it does not zoom
     Ref<engine::Body> trackRigidbody;  // if set, the camera aims ahead of the target by this body's speed
@@ -25,10 +25,10 @@ public:
     bool roves = false;                // flies along where it sees the target, while the others of its group don't
 
     float GetFov() const;
-    engine::Quat GetRotation() const;  // towards the target
+    engine::Quat GetRotation() const;  // the rotation that looks towards the target
 
     struct Flight {
-        float share = 0;  // of the coming second in which it shows the target
+        float share = 0;  // share of the coming second in which it shows the target
         Vec3 offset;
     };
     Flight BestFlight(const Outlook&) const;
@@ -51,7 +51,7 @@ private:
     Vec3 offset_, flight_;  // offset_: from the target; flight_: m/s
 };
 
-// Directs a group of them: the picture comes from the nearest of those that see the target.
+// Directs a group of CameraLookAt: the picture comes from the nearest of those that see the target.
 class CameraLookAtGroup final : public CameraBase {
 public:
     std::vector<Ref<CameraLookAt>> cameras;

@@ -9,7 +9,7 @@ namespace game {
 class CameraMouse final : public CameraBase {
 public:
     float rotationX = 0, rotationY = 0, rotationZ = 0;  // degrees
-    float lookSpeed = 1, moveSpeed = 0.2f;              // a frame
+    float lookSpeed = 1, moveSpeed = 0.2f;              // both for each frame
     bool track = false;
     Ref<engine::Body> trackRigidbody;
     float trackingLead = 0;  // seconds

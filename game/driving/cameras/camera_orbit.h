@@ -20,7 +20,7 @@ public:
 class CameraMouseOrbit final : public CameraBase {
 public:
     Vec3 targetOffset;
-    float distance = 0;  // metres; where the target is, if there is none
+    float distance = 0;  // metres. If there is no target, the camera turns round the point that is so far ahead
     float minDistance = 0.6f, maxDistance = 3;
     float xSpeed = 80, ySpeed = 80, zoomRate = 40, zoomDampening = 5;
 
@@ -41,7 +41,8 @@ private:
     float currentDistance_ = 0, desiredDistance_ = 0;
     engine::Vec2 mouseDownPos_;
     bool isDragging_ = false;
-    bool skipInputFrame_ = false;  // the click that brought the window back
+    // true after the window has come back to the front: the click that did it must not turn the camera
+    bool skipInputFrame_ = false;
 };
 
 }  // namespace game

@@ -61,7 +61,7 @@ bool CameraRotate::MayTurn(const Touch& finger) const {
 
 bool CameraRotate::Dragged() const {
     const auto fingers = Input::Touches();
-    if (fingers.empty()) return Input::Held(Key::MouseLeft);  // holds the spin
+    if (fingers.empty()) return Input::Held(Key::MouseLeft);  // a held mouse button counts as a drag
     return fingers.size() == 1 && MayTurn(fingers[0]);
 }
 
@@ -146,7 +146,7 @@ void CameraRotate::Place(View view, float seconds) {
 // it turns back; if the player turned it, it looks down from above.
 void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
     constexpr float kMoved = 0.1f, kGentle = 0.4f, kRoom = 5;  // metres; a share of the usual speed; metres
-    constexpr float kNear = 0.8f, kPushed = 0.9f;              // of the distance
+    constexpr float kNear = 0.8f, kPushed = 0.9f;              // shares of `distance`
     constexpr double kAgain = 0.2;                             // seconds
     const Vec3 middle = MiddleOf(focus);
     const float room = std::min(kRoom, kNear * distance);
@@ -189,7 +189,7 @@ void CameraRotate::TurnToFreeSide() {
         }
 }
 
-// ---- For those who show a truck
+// ---- Calls for screens that show a truck
 
 void CameraRotate::SetAngle(int newX, int newY) {
     OnStart();
@@ -222,7 +222,7 @@ void CameraRotate::ChangeTargetMode(bool close, Transform& next, float newX, flo
     blockRotation = block;
 }
 
-// Yaw, pitch and distance.
+// The yaw, pitch and distance of a close view of this part.
 static Vec3 CloseView(UpgradeType type) {
     switch (type) {
         case UpgradeType::Engine: return {-25, 13, 2.5f};

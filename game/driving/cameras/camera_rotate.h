@@ -13,18 +13,18 @@ enum class CameraRotateState { Orbit, Zoom };
 // Turns round its target by finger, and spins on for a while; or turns by itself. Two fingers bring it closer.
 class CameraRotate final : public CameraBase {
 public:
-    float x = 0, y = 0;                               // yaw and pitch, degrees
-    float distance = 15, defaultDistance = 15;        // metres; the latter after a close view
-    float distanceMin = 0.5f, distanceMax = kAny;     // metres
-    float distanceMaxAtMaxY = kAny;                   // at the highest pitch; it shrinks on the way up
-    float xSpeed = 80, ySpeed = 80;                   // worked out anew from the field of view with each drag
-    float touchSensitivity = 1, inputSmoothing = 25;  // the latter a second
-    float slowDownX = 0.5f, slowDownY = 0.5f;         // of the spin, a second
-    float xFriction = 0, yFriction = 0;               // the spin
+    float x = 0, y = 0;                            // yaw and pitch, degrees
+    float distance = 15, defaultDistance = 15;     // metres; the camera goes back to defaultDistance after a close view
+    float distanceMin = 0.5f, distanceMax = kAny;  // metres
+    float distanceMaxAtMaxY = kAny;  // the greatest distance at the highest pitch; it shrinks towards this on the way up
+    float xSpeed = 80, ySpeed = 80;  // worked out anew from the field of view with each drag
+    float touchSensitivity = 1, inputSmoothing = 25;  // inputSmoothing is a rate per second
+    float slowDownX = 0.5f, slowDownY = 0.5f;         // how fast the spin slows down, per second
+    float xFriction = 0, yFriction = 0;               // speed of the spin; below 0: the other way round
     float inputDirection = 1;                         // the direction in which it turns by itself: 1 or -1
-    float rotateXSpeed = 0, rotateYSpeed = 0;         // by itself, degrees in a sixtieth of a second
+    float rotateXSpeed = 0, rotateYSpeed = 0;         // how fast it turns by itself: degrees in a sixtieth of a second
     bool autoRotate = false;
-    float idealYAngle = 0;  // where the pitch drifts to, with the next
+    float idealYAngle = 0;  // with useIdealYAngle, the pitch drifts to this angle
     bool useIdealYAngle = false;
     bool overrideUIPointer = false;  // turns also while the finger is on a control
     bool allowZoom = false;
@@ -33,7 +33,7 @@ public:
     bool checkPause = true, blockRotation = false;
     float transitionDuration = 0.45f;  // seconds, from target to target
 
-    void SetAngle(int x, int y);  // at once
+    void SetAngle(int x, int y);  // turns to these angles at once
     void TurnToFreeSide();        // no further than it takes to see the truck, also in the coming second
     // Glides to another target. `close`: remembers the present speeds, which the way back restores.
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
@@ -70,7 +70,7 @@ private:
     CameraRotateState cameraState_ = CameraRotateState::Orbit;
     engine::Ref<engine::Component> currentUpgrade_;
     bool stopped_ = false;
-    uint32_t onControls_ = 0;  // a bit for each finger that went down there
+    uint32_t onControls_ = 0;  // a bit for each finger that went down on a control
     float oldXSpeed_ = 80, oldYSpeed_ = 80;
     float transitionT_ = 1;  // progress of a change of mode; 1: none is going on
     View transitionFrom_, rendered_;

@@ -55,7 +55,8 @@ void CameraSmoothLookFrame::OnUpdate() {
     OpenViewOf(focus);
     const Quat goalTurn = HoldInPicture(Quat::Look(lookAtTarget->Position() - place), place, focus);
     const Quat before = GetTransform().Rotation();
-    const float most = kFastest / std::max(Angle(before, goalTurn), 1.f);  // a second: the other may pass behind the target
+    // share of the turn for each second, so that the picture never turns faster than kFastest
+    const float most = kFastest / std::max(Angle(before, goalTurn), 1.f);
     const Quat turn = Slerp(before, goalTurn, std::min(rotationDamping, most) * seconds);
     GetTransform().SetPose(place, HoldInPicture(turn, place, focus));
 }

@@ -35,7 +35,7 @@ public:
     static void Describe(engine::Type<CameraSmoothLookFrame>&);
 
 private:
-    engine::Vec3 free_, shown_;  // where it would be without walls, and where it is
+    engine::Vec3 free_, shown_;  // free_: where the camera would be without walls; shown_: where it is
 };
 
 }  // namespace game

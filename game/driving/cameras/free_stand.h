@@ -17,8 +17,8 @@ public:
 
     FreeStand(Trucks trucks = Trucks::Stop) : trucks_(trucks) {}
 
-    // Where it wants to be, or else the nearest free place from which one sees the truck. It goes back slowly, and climbs over
-    // what stands in between.
+    // The place where the camera wants to be, or else the nearest free place from which one sees the truck. The camera goes
+    // back slowly, and climbs over what stands in between.
     Vec3 Near(Vec3 wanted, Vec3 truck, float seconds);
     Vec3 Aside() const { return aside_; }  // how far it stands beside the place that it wanted
     void Forget() { aside_ = {}; }         // call it after a cut

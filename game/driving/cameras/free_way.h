@@ -23,7 +23,7 @@ private:
     float SoonFree(Vec3 from, Vec3 way, float room, const engine::Filter& solid, float seconds) const;
 
     float share_ = 1;      // how much of the way is free, 0 to 1
-    float sinceWall_ = 0;  // seconds since that last became less
+    float sinceWall_ = 0;  // seconds since share_ last became less
     Vec3 from_, way_;      // the last frame's start and way; zero: there was no last frame
 };
 

@@ -17,11 +17,11 @@ uint32_t LowEdge::BehindIt() { return Layers::Mask({"NoClip"}); }
 float LowEdge::HeightToSee(Vec3 truck, Vec3 camera) const {
     static const uint32_t walls = Layers::Mask({"Wall", "LevelBounds"}), ground = Layers::Mask({"Ground"});
     constexpr float kAbove = 3;     // metres above the truck, where walls are, but not the bank that carries them
-    constexpr float kClear = 0.5f;  // between the barrier and a camera right above it
+    constexpr float kClear = 0.5f;  // metres between the barrier and a camera right above it
     constexpr float kBefore = 3, kRamp = 0.6f;  // how far before the barrier the camera begins to rise, and how steeply
     constexpr float kAxles = 0.9f,
                     kNearest = 1;  // metres: the axles below the truck's middle; the least distance to the barrier
-    constexpr float kHighest = 6, kSteepest = 0.7f;  // above the truck; for distant cameras, a share of the distance
+    constexpr float kHighest = 6, kSteepest = 0.7f;  // metres above the truck; for distant cameras, a share of the distance
     const Vec3 way = (camera - truck) * Vec3{1, 0, 1}, from = truck + Vec3::Up() * kAbove;
     const float length = Length(way);
     const auto wall = Physics::Raycast({from, way}, length + kBefore, {.layers = walls});

@@ -10,7 +10,7 @@ namespace game {
 // them before the stands.
 class LowEdge final : public engine::Behaviour {
 public:
-    float height = 1.6f;  // metres, of the barrier
+    float height = 1.6f;  // height of the barrier, metres
 
     static uint32_t BehindIt();  // the layer of what stands behind an edge. Nothing collides with it
 

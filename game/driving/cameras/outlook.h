@@ -11,7 +11,8 @@ class Transform;
 
 namespace game {
 
-// Tells from which places one sees a truck over the coming second, if it drives on as it does. Television cuts by it.
+// Tells from which places one sees a truck over the coming second, if it drives on as it does. The cameras beside the track
+// are chosen by it.
 class Outlook {
 public:
     using Vec3 = engine::Vec3;
@@ -24,7 +25,7 @@ public:
     // something sees nothing, and who would have to swing round after it, little.
     float From(Vec3 eye) const;
     float Along(Vec3 offset) const;
-    bool Loses(Vec3 eye) const;  // now or at any moment, and not just behind a pole
+    bool Loses(Vec3 eye) const;  // whether one loses sight of the truck now or soon, and not just behind a pole
     bool LosesAlong(Vec3 offset) const;
 
     static uint32_t HidingLayers();  // layers that hide the truck from view, even if cameras pass through them

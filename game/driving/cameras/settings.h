@@ -27,7 +27,7 @@ struct SettingsCamera {
     float rotationSnapTime = 0.3f;
     float distanceSnapTimeIn = 0.1f, distanceSnapTimeOut = 0.5f, distanceMultiplier = 0.05f;
     float fieldOfViewSnapTimeIn = 0.3f, fieldOfViewSnapTimeOut = 0.3f, fieldOfViewStart = 30, fieldOfViewEnd = 36;
-    float velocityRotationThreshold = 15;  // m/s backwards, before it swings round
+    float velocityRotationThreshold = 15;  // m/s backwards from which the camera swings round
 
     static void Describe(engine::Type<SettingsCamera>&);
 };
@@ -70,7 +70,7 @@ struct SettingsAssets {
 // What cameras begin with, and where menus stand. What the player chooses is in the options menu.
 class Settings final : public engine::Behaviour {
 public:
-    static Settings& Instance();  // made when the scene has none
+    static Settings& Instance();  // creates one if the scene has none
 
     SettingsGame game;
     SettingsTruck trucks;

@@ -32,7 +32,7 @@ static float PitchToLookOver(Vec3 from, Vec3 back, float length, float closing, 
         const float pitch = (low + high) / 2;
         (blocked(soon, pitch) ? low : high) = pitch;
     }
-    if (high == kSteepest && Physics::Raycast({from, Vec3::Up()}, whole, solid)) return 0;  // under a roof
+    if (high == kSteepest && Physics::Raycast({from, Vec3::Up()}, whole, solid)) return 0;  // the truck is under a roof
     return kUsual + (std::min(high + kSpare, kSteepest) - kUsual) * Clamp01((whole - first->distance) / kBefore);
 }
 
@@ -56,7 +56,7 @@ Vec3 SteepView::Way(Vec3 from, Vec3 desired, float room, const Filter& solid, fl
     pitch_ = SmoothDamp(pitch_, goal, velocity_, goal > pitch_ ? kUp : kDown, seconds);
 
     const float pitch = std::max(std::atan2(way.y, length), pitch_ * kRadians);
-    // Not by the length of the way itself, which has grown with the camera's height in the last frame.
+    // The length doesn't depend on that of the way itself, which has grown with the camera's height in the last frame.
     return Steep(back, pitch) * std::min(length / std::cos(pitch), std::max(kLonger * length, kFarthest));
 }
 

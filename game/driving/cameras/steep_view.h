@@ -21,7 +21,7 @@ public:
 
 private:
     float pitch_ = 0, velocity_ = 0;  // degrees, and a second
-    float sinceNeeded_ = 0;           // seconds since it last needed that pitch
+    float sinceNeeded_ = 0;           // seconds since that pitch was last needed
     Vec3 from_;                       // the position in the last frame
 };
 

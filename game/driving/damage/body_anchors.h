@@ -22,7 +22,8 @@ struct BodyAnchor {
 struct AnchorPose {
     engine::Vec3 worldPosition;
     engine::Quat worldRotation;
-    engine::Vec3 localDrift;  // since it was bound, in the mesh's space; as the next
+    // localDrift and localDeltaRotation: how far the anchor has moved and turned since it was bound, in the mesh's space
+    engine::Vec3 localDrift;
     engine::Quat localDeltaRotation;
     float stretch01 = 1;      // how far it is stretched: at 1, the anchor lets go
     float aliveFraction = 0;  // share of its corners that are still part of the mesh
@@ -34,7 +35,8 @@ class BodyAnchors {
 public:
     explicit BodyAnchors(const DentedMesh& mesh) : mesh_(mesh) {}
 
-    BodyAnchor Register(engine::Vec3 worldPoint, int samples, float releaseDistance);  // not valid: the metal there is gone
+    // an anchor that isn't valid means that the metal there is gone
+    BodyAnchor Register(engine::Vec3 worldPoint, int samples, float releaseDistance);
     std::optional<AnchorPose> PoseOf(BodyAnchor);
     void Release(BodyAnchor anchor) { bindings_.erase(anchor.id); }
 

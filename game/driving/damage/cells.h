@@ -24,7 +24,7 @@ inline int64_t CellKey(engine::Vec3 p, float edge, int dx = 0, int dy = 0, int d
 
 struct InCell {
     int64_t key;
-    uint32_t index;  // of the point
+    uint32_t index;  // index of the point
 
     auto operator<=>(const InCell&) const = default;
 };

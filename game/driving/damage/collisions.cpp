@@ -1,4 +1,4 @@
-// From a contact to a dent.
+// Turns contacts into dents.
 #include <algorithm>
 #include <cmath>
 
@@ -174,7 +174,7 @@ void DamageTarget::SlideDent(Vec3 point, Vec3 normal, float speed) {
 
 // ---- Below a wheel
 
-// Where nothing gives way any more, it is left alone until the contact moves on.
+// Where nothing gives way any more, the mesh is left alone until the contact moves on.
 void DamageTarget::Collide(Vec3 point, Vec3 normal, Vec3 direction, float power, Vec3 velocity, bool fromNeighbour,
                            const Collider* by) {
     constexpr int kNeverDents = 6;

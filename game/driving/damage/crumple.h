@@ -14,7 +14,7 @@ float Buckle(engine::Vec3);                         // -1 to 1, smooth, with fol
 // How low a corner can be pressed that lies above a floor. Layers of metal take room: roof and bonnet don't become one plane.
 float CrushedHeight(engine::Vec3 rest, float floor);
 
-// Shared by all that dents, for tuning.
+// Settings that all dents share, for tuning.
 struct Crumple {
     static inline bool buckles = true;
     static inline float depth = 0.55f, lateral = 0.35f;  // shares of the dent

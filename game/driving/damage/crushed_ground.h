@@ -30,7 +30,8 @@ public:
     float DirectionalCrushScale(Vec3 normal) const;
     // Presses the ground in under a tyre, without leaving a dent
     void ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load);
-    std::optional<Vec3> SurfacePoint(int triangle, Vec3 weights);  // of a hollow collider, in the world
+    // a place on the surface of a hollow collider, in the world
+    std::optional<Vec3> SurfacePoint(int triangle, Vec3 weights);
     SurfaceData SurfaceAt(Vec3 worldPoint) const;
     float ContactCrush01(Vec3 worldPoint) const;  // 0: whole, 1: flat
 

@@ -35,8 +35,8 @@ bool DamageBody::IsSelf(const Collision& collision) const { return collision.oth
 void DamageBody::OnCollisionEnter(const Collision& collision) {
     if (!damageController || Ignores(collision) || collision.points.empty()) return;
     TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
-    constexpr int kSilent = 24;         // rubble
-    constexpr float kDeadened = 0.65f;  // a frame that meets the ground: the blow is that of the wheels
+    constexpr int kSilent = 24;         // the layer of rubble, which makes no sound here
+    constexpr float kDeadened = 0.65f;  // hits on the ground sound softer, since the wheels take most of the blow
     const auto [point, normal, gap] = collision.points[0];
     const float speed = std::abs(Dot(collision.relativeVelocity, normal));
     const bool heard = collision.other.GetObject().Layer() != kSilent && !IsSelf(collision);

@@ -6,7 +6,7 @@ namespace game {
 
 class DamageController;
 
-// On the chassis of a truck: tells the controller what it runs into and slides along.
+// A component on the chassis of a truck: tells the controller what the truck runs into and slides along.
 class DamageBody final : public engine::Behaviour {
 public:
     engine::Ref<DamageController> damageController;

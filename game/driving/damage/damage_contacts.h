@@ -64,8 +64,9 @@ public:
     engine::Ref<DamageSound> damageSound;
     bool onGround = false;  // whether it touches anything
 
-    void CollisionEnter(const engine::Collision&);                                                       // the sparks alone
-    static float ClosestDistance(engine::Vec3 position, const engine::Mesh&, const engine::Transform&);  // to a corner
+    void CollisionEnter(const engine::Collision&);  // makes the sparks, but no sound
+    // distance to the nearest corner of the mesh
+    static float ClosestDistance(engine::Vec3 position, const engine::Mesh&, const engine::Transform&);
 
     void OnTriggerEnter(engine::Collider&) override;
     void OnCollisionEnter(const engine::Collision&) override;

@@ -74,7 +74,7 @@ std::optional<DamageController::Anchored> DamageController::TryRegisterAnchor(Ve
 
 // Throws dust and pieces off what the truck hits, except for flat ground, which raises dust of its own.
 void DamageController::ThrowPieces(const Collision& collision) {
-    constexpr float kLeast = 4, kSteep = 0.6f;  // m/s; of a normal upwards: flatter things are ground
+    constexpr float kLeast = 4, kSteep = 0.6f;  // m/s; y of a normal: flatter things are ground
     if (collision.points.empty() || !Time::Reached(nextPiecesTime_)) return;
     const auto& [point, normal] = std::pair(collision.points[0].point, collision.points[0].normal);
     const float speed = std::abs(Dot(collision.relativeVelocity, normal));

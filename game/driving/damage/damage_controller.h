@@ -59,16 +59,17 @@ public:
     float engineHealth = 800;     // the heat that the engine can still take
     float engineOilFraction = 1;  // 0 to 1
 
-    // In each physics step, while the controller is switched on. For each wheel the load comes first.
+    // These events are raised in each physics step, while the controller is switched on. For each wheel the load comes
+    // first.
     engine::Event<const TruckSuspensionLoad&> suspensionLoadSampled;
     engine::Event<Wheel&> wheelSampled;
     engine::Event<float, float> driveSampled;  // revs as a share of the most; torque
 
     engine::Event<engine::Body&> onRigidbodyCollision;
     engine::Event<> onRepaired;
-    engine::Event<int> onWheelDetached;                   // the corner
+    engine::Event<int> onWheelDetached;                   // with the corner of the wheel
     engine::Event<uint8_t> onTruckWheelRemovedAction;     // like onWheelDetached, so that peers can be told
-    engine::Event<TruckFailureId, int> onFailureApplied;  // with the packed parameter
+    engine::Event<TruckFailureId, int> onFailureApplied;  // the failure and its packed parameter
     // Takes what has failed and sees to it that every peer applies it. Without one, or when it gives false because
     // no peer can be reached, it is applied here at once.
     std::function<bool(TruckFailureId, int param)> onFailure;
@@ -91,13 +92,15 @@ public:
     // ---- What happens to the truck ----
     void BodyCollision(const engine::Collision&);
     void BodyScrape(const engine::Collision&);
-    void OnWheelPartCollisionEnter(const engine::Collision& hit) { sensors_.PartCollision(hit); }  // of a tyre or an axle
-    void WheelSample(Wheel& wheel) { sensors_.SampleWheel(wheel); }                                // in each physics step
-    void DriveSample(float rpmShare, float torque) { sensors_.SampleDrive(rpmShare, torque); }     // in each physics step
-    void WheelCollision(const Wheel&, int layer, float power);                                     // a hard hit
+    // a collision of a tyre or an axle
+    void OnWheelPartCollisionEnter(const engine::Collision& hit) { sensors_.PartCollision(hit); }
+    void WheelSample(Wheel& wheel) { sensors_.SampleWheel(wheel); }  // call it in each physics step
+    // call it in each physics step
+    void DriveSample(float rpmShare, float torque) { sensors_.SampleDrive(rpmShare, torque); }
+    void WheelCollision(const Wheel&, int layer, float power);  // a hard hit
     // `speed`: the fastest fall of the flight, in m/s
     void EvaluateLanding(float speed) { sensors_.EvaluateLanding(speed); }
-    void RemoveDamage(int amount);  // from wheels that are close to coming off
+    void RemoveDamage(int amount);  // takes damage off wheels that are close to coming off
     void RattleBody(float amount);
 
     // ---- Wheels and axles ----
@@ -115,7 +118,7 @@ public:
     void SetAxleSag(TruckFailureId id, int axle, float roll, float drop) { lostAxles_.SetSag(id, axle, roll, drop); }
     void ClearAxleSag(TruckFailureId id) { lostAxles_.ClearSag(id); }
     engine::Body* AxleBody(int axle) const;
-    engine::ConfigurableJoint* AxleJoint(int axle) const;  // none while the axle is off
+    engine::ConfigurableJoint* AxleJoint(int axle) const;  // nullptr while the axle is off
 
     // The factors of all kinds of failure are multiplied. A factor of 1 takes an earlier one back.
     void SetGripFactor(TruckFailureId id, int corner, float factor) { sensors_.SetGripFactor(id, corner, factor); }

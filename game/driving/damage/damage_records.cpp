@@ -9,7 +9,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kMostHits = 100;  // in a record
+static constexpr int kMostHits = 100;  // the most hits in a record
 
 DamageTarget::DamageInfo DamageTarget::GetDamageInfo(int truckOID, Targets targets, bool includeMeshState) {
     DamageInfo info;
@@ -143,7 +143,7 @@ bool DamageTarget::ReadMeshState(Span state, Span scrapeStamps, Targets targets)
     return blocks && ApplyMeshBlocks(*blocks, scrapeStamps, targets);
 }
 
-// All or nothing: a record of another mesh changes none of them.
+// Applies all blocks or none: a record of another mesh changes nothing.
 bool DamageTarget::ApplyMeshBlocks(std::span<const MeshBlock> blocks, Span scrapeStamps, Targets targets) {
     std::vector<DamageTarget*> found;
     for (const MeshBlock& block : blocks) {

@@ -24,7 +24,7 @@ class DamageController;
 
 // The random part of a dent. In one collision, all parts of a truck use the same, or panes would leave their frames.
 struct DentChance {
-    engine::Vec3 jitter;  // within a unit sphere
+    engine::Vec3 jitter;  // a random vector within a unit sphere
     float power = 0.5f;   // 0 to 1
     static DentChance Draw();
 };
@@ -44,13 +44,15 @@ public:
     // ---- What happened ----
     engine::Event<const Hit&> onHitRecorded;
     engine::Event<> onDeformed, onRestored;
-    engine::Event<int, engine::SceneObject&> onPieceDetached;  // a piece that hung on, with its number
-    engine::Event<int, int> onPieceBroke;                      // the same, for peers and replays: InstanceID and number
-    std::vector<Hit> hits;                                     // since the last repair
-    float replayClock = -1;                                    // in place of game time, while a replay repeats its hits
-    bool started = false;                                // false: the set-up has failed, and all functions below do nothing
-    Ref<DamageController> controller;                    // hands on the collisions of its truck
-    bool (*spares)(const engine::Collision&) = nullptr;  // blows that leave no trace; none: it takes all
+    // the number and the object of a piece that hung on and has come off
+    engine::Event<int, engine::SceneObject&> onPieceDetached;
+    // like onPieceDetached, for peers and replays: InstanceID of this target, and the piece's number
+    engine::Event<int, int> onPieceBroke;
+    std::vector<Hit> hits;             // since the last repair
+    float replayClock = -1;            // the time that counts instead of game time while a replay repeats its hits
+    bool started = false;              // false: the set-up has failed, and all functions below do nothing
+    Ref<DamageController> controller;  // hands on the collisions of its truck
+    bool (*spares)(const engine::Collision&) = nullptr;  // tells which blows leave no trace; nullptr: there are none
 
     // ---- Questions ----
     float Total() const;                         // 0 to 1; not a number without a mesh
@@ -59,7 +61,7 @@ public:
     bool HasHits() const { return !hits.empty(); }
     bool DeformSettled() const { return !mesh_.animating && !tears_.Waits() && !hanging_.Waits(); }
     bool HasScrapeWear() const { return ScrapePaint() && ScrapePaint()->HasStamps(); }
-    ScrapePaintMask* ScrapePaint() const { return paint_.Mask(); }  // nullptr: its paint stays, or is untouched
+    ScrapePaintMask* ScrapePaint() const { return paint_.Mask(); }  // nullptr: the paint can't come off, or is untouched
 
     // ---- Damage ----
     void DoCollision(bool fromNeighbour, const engine::Collision&, bool skipNeighbourPropagation,
@@ -80,13 +82,14 @@ public:
         const engine::Collider* tyre;
     };
     void OnWheelContact(const WheelContact&);
-    // For a hollow collider: where its surface is after sinking in
+    // For a hollow collider: the place of its surface after it has sunk in
     std::optional<Vec3> TryGetSurfacePoint(int triangle, Vec3 weights);
     SurfaceData GetSurfaceData(Vec3 point) const override { return ground_.SurfaceAt(point); }
     float ContactCrush01(Vec3 point) const { return ground_.ContactCrush01(point); }  // 0: whole, 1: flat
 
     // ---- For what sits on it ----
-    BodyAnchor RegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance);  // not valid: the metal there is gone
+    // an anchor that isn't valid means that the metal there is gone
+    BodyAnchor RegisterAnchor(Vec3 worldPoint, int samples, float releaseDistance);
     std::optional<AnchorPose> TryGetAnchor(BodyAnchor anchor) { return anchors_.PoseOf(anchor); }
     void ReleaseAnchor(BodyAnchor anchor) { anchors_.Release(anchor); }
     bool IsOverDestroyedRegion(Vec3 worldPoint, float radius) const { return mesh_.IsOverHole(worldPoint, radius); }
@@ -96,7 +99,8 @@ public:
     // Now, or as soon as the piece with this number exists
     void BreakPieceRemote(int seq) { hanging_.BreakPieceRemote(seq); }
     PanelSeqs HangingPanelSeqs() const { return hanging_.Seqs(); }
-    void SeedReplayPanelSeqs(const PanelSeqs& seqs) { hanging_.SeedSeqs(seqs); }  // right after a mesh state was applied
+    // call it right after a mesh state was applied
+    void SeedReplayPanelSeqs(const PanelSeqs& seqs) { hanging_.SeedSeqs(seqs); }
     void RefreshPieceMaterials() { tears_.RefreshMaterial(); }  // call it when the truck's paint has changed
 
     // ---- Records and repair: damage_records.cpp ----
@@ -108,10 +112,11 @@ public:
     static bool ReadMeshState(engine::Span state, engine::Span scrapeStamps, Targets);
     // Applies the stored mesh state, or if that doesn't fit, all hits one by one
     static void ReplayDamage(const DamageInfo&, Targets);
-    static void Repair(DamageInfo*, Targets);  // with the mechanical failures of the truck. nullptr: there is no record
-    static void Straighten(Targets);           // the meshes alone: what hung on is gone
-    void RestoreTarget();                      // also drops the pieces that hung on
-    void ClearPieces();                        // destroys the pieces that have fallen off
+    // also repairs the mechanical failures of the truck. nullptr: there is no record
+    static void Repair(DamageInfo*, Targets);
+    static void Straighten(Targets);  // the meshes alone: what hung on is gone
+    void RestoreTarget();             // also drops the pieces that hung on
+    void ClearPieces();               // destroys the pieces that have fallen off
     engine::Bytes GetScrapeSaveData() const;
     void LoadScrapeSaveData(engine::Span);  // adds these to the scrapes that are there already
 
@@ -131,13 +136,13 @@ public:
 private:
     static constexpr Vec3 kNowhere{0, -99999, 0};
 
-    // damage_target.cpp
+    // These functions are in damage_target.cpp
     bool FindParts();
     bool Prepare();  // call it before the first damage; false: this mesh can't be damaged
     bool Problem(const std::string& message) const;
     bool Busy() const;
 
-    // collisions.cpp: from a contact to a dent
+    // These functions are in collisions.cpp: they turn contacts into dents
     void Dent(const engine::Collision&, Vec3 normal, float speed, const DentChance&);
     float TruckToTruck(const engine::Collision&, Vec3 normal) const;
     void Bruise(const engine::Collision&, Vec3 normal);
@@ -152,7 +157,7 @@ private:
 
     int childId_ = 0;
     double lastCollision_ = 0, lastWheelCrushBang_ = 0, lastSlideDeformTime_ = -1;
-    Vec3 lastSaturatedPoint_ = kNowhere;  // where the last push changed nothing any more
+    Vec3 lastSaturatedPoint_ = kNowhere;  // the place where the last push changed nothing any more
     int fallAwayCount_ = 0;
     bool fallen_ = false;
 

@@ -28,8 +28,8 @@ struct DentSettings {
     float collideMultiplier = 1;
     float collisionRate = 0.3f;  // seconds between two hits that count
     bool ignoreSelf = true;
-    // True: another peer or a recording decides about structural damage. The mesh dents, tears and breaks only when it is
-    // told to.
+    // True: another peer or a recording decides about structural damage, and the mesh dents, tears and breaks only when it
+    // is told to.
     bool suppressStructuralDamage = false;
     bool stopAtLowestPoint = false;
     float stopAtLowestPointOffset = 0.2f, lowestPoint = 0;
@@ -37,7 +37,8 @@ struct DentSettings {
 
     bool useFlex = false, useDecal = false;
     bool chassisDamage = false;  // wear goes into the alpha of the corners' colours instead of green
-    // The colours of its corners are for the eye. How it gives way: x of its second texture coordinates
+    // True: the colours of its corners are only for the eye. How freely it gives way is in x of its second texture
+    // coordinates
     bool painted = false;
 
     bool usePieces = true;    // whether pieces can tear off

@@ -223,7 +223,7 @@ bool DentedMesh::IsOverHole(Vec3 worldPoint, float radius) const {
     return overHole;
 }
 
-// ---- In a mesh state
+// ---- Mesh states
 
 static uint8_t Quant(float share) { return uint8_t(std::clamp(RoundToInt(share * 255), 0, 255)); }
 

@@ -38,15 +38,16 @@ public:
     DentedMesh(const DentSettings& settings, engine::Behaviour& owner) : settings(settings), owner(owner) {}
 
     const DentSettings& settings;
-    engine::Behaviour& owner;                              // the DamageTarget
+    engine::Behaviour& owner;                              // the DamageTarget that this mesh belongs to
     engine::Ref<engine::Mesh> sourceMesh, mesh;            // the mesh as it was made; the copy that is dented
     engine::Ref<engine::Material> flexMaterial;            // a copy of the material, too, unless the mesh is brittle
     engine::Ref<engine::Body> body;                        // the body that the mesh belongs to
-    float toWorld = 1, toLocal = 1;                        // the size of the mesh's space
+    float toWorld = 1, toLocal = 1;                        // factors between lengths in the mesh's space and in the world
     std::vector<engine::Ref<engine::SceneObject>> pieces;  // pieces that were torn out. They are destroyed with this
 
-    // For each corner; empty until Copy.
-    std::vector<Vec3> oldVertices, vertices, currentVertices, vertVelocity;  // at rest, dented, as shown
+    // These lists have an entry for each corner; they are empty until Copy.
+    // corners as made, as dented and as shown, and their speeds
+    std::vector<Vec3> oldVertices, vertices, currentVertices, vertVelocity;
     std::vector<engine::Colour> colors;  // red: how freely it gives way. Hits lower green (wear), blue (flex), alpha (torn)
     std::vector<engine::Colour32> originalColors;
     // For each vertex: how far all hits have pushed it, and the damage that tears it in the end
@@ -61,7 +62,7 @@ public:
 
     engine::Transform& Place() const { return owner.GetTransform(); }
     void Wake() { owner.SetEnabled(true); }
-    static bool HighDetail();  // the machine has time for what is only pretty
+    static bool HighDetail();  // whether the machine has time for effects that are only pretty
 
     void Copy();
     bool Dent(const Hit&, DentMode);  // false: no corner moved
@@ -70,7 +71,7 @@ public:
     float EaseShare() const;          // the share of the remaining way that a surface below a wheel moves in this frame
     void Upload();
     void Restore();
-    float Total() const;       // 0 to 1: dented and destroyed
+    float Total() const;       // 0 to 1: how much is dented or destroyed
     engine::MeshData Shape();  // as it will be shown once the dents have settled, without triangles
 
     // Calls act(corner), in order, for all that lay within reach of a place when the mesh was made, and for some beyond.
@@ -89,7 +90,7 @@ public:
     std::vector<uint32_t> NearestBodyVertices(Vec3 point, std::size_t most) const;
     bool IsOverHole(Vec3 worldPoint, float radius) const;
 
-    bool Fits(const MeshBlock&) const;  // the block describes this mesh
+    bool Fits(const MeshBlock&) const;  // whether the block describes this mesh
     void Write(MeshBlock&) const;
     void Read(const MeshBlock&);
 

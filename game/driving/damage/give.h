@@ -24,7 +24,7 @@ private:
     Pose now_;
 };
 
-// Beside a DamageTarget that wheels ride on: dips and leans towards the load while that lasts.
+// A component beside a DamageTarget that wheels ride on: dips and leans towards the load while that lasts.
 class ImpactReactor final : public engine::Behaviour {
 public:
     // All reactors share these settings, for tuning.

@@ -161,7 +161,7 @@ void LostAxles::ClearAllSag() {
     for (int axle : {0, 1}) RecomposeAxle(axle);
 }
 
-// Rolls add up; of the drops, the deepest counts.
+// The rolls of all causes add up; of their drops, only the deepest counts.
 void LostAxles::RecomposeAxle(int axle) {
     AxleSag sag;
     for (const auto& [key, asked] : axleSag_) {

@@ -79,7 +79,8 @@ private:
     std::array<std::optional<AxleOffPose>, 2> axleOffPose_;
     std::vector<AxleLinkBreak> axleLinkBreaks_;
     std::array<std::optional<AxleJointOrig>, 2> axleOrig_;
-    std::map<std::pair<TruckFailureId, int>, AxleSag> axleSag_;  // by the failure that lets it sag, and the axle
+    // how far axles sag, by the failure that causes it and by axle
+    std::map<std::pair<TruckFailureId, int>, AxleSag> axleSag_;
     std::array<AxleContact, 2> axleContact_;
     float chassisDepenetrationOrig_ = 0;
 };

@@ -44,7 +44,8 @@ struct MeshBlock {
     std::vector<Panel> panels;
 };
 
-// As bytes that pack well beside others like them. Reading data from other players gives nothing unless all of it is sound.
+// Writes the blocks as bytes that pack well beside others like them. Reading data from other players gives nothing unless
+// all of it is sound.
 engine::Bytes WriteMeshState(std::vector<MeshBlock>&);
 std::optional<std::vector<MeshBlock>> ReadMeshState(engine::Span);
 

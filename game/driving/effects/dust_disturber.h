@@ -9,7 +9,7 @@ namespace game {
 class DustDisturber final : public engine::Behaviour {
 public:
     float radius = 5, strength = 1;  // metres
-    engine::Vec3 velocity;           // in the last physics step
+    engine::Vec3 velocity;           // its velocity in the last physics step
 
     void OnEnable() override;
     void OnDisable() override;

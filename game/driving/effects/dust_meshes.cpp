@@ -17,7 +17,7 @@ void AddCorner(MeshData& mesh, Vec3 point, Vec3 normal, Vec2 uv) {
     mesh.uv.push_back(uv);
 }
 
-// The three numbers spread evenly however many blades there are.
+// Lean, direction and height are spread evenly, however many blades there are.
 void AddBlade(MeshData& mesh, int blade, float lengthScale, float clodRadius) {
     const float b = float(blade), lean = Frac(b * 0.6180339f), way = Frac(b * 0.7548776f + 0.37f),
                 tall = Frac(b * 0.3247179f + 0.11f);

@@ -76,7 +76,7 @@ void ExhaustSmoke::Show(float level, float fullAlpha, float burst) const {
     }
 }
 
-// It cannot fire again until the rate has fallen below half the threshold.
+// A burst can't begin again until the rate has fallen below half the threshold.
 float ExhaustSmoke::RevBurstEnvelope(float rate) {
     if (rate >= revBurstThreshold)
         revBurstElapsed_ = std::exchange(revBurstActive_, true) ? revBurstElapsed_ + Time::Delta() : 0;

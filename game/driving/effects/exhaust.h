@@ -23,7 +23,7 @@ public:
     float idleEmissionMultiplier = 0.05f, idleSpeedMultiplier = 0.15f, idleSizeMultiplier = 0.4f, idleAlpha = 0.15f;
     float idleLifetimeMultiplier = 3, maxLifetimeMultiplier = 1.5f, velocityDampen = 0.8f;
 
-    // Only one puff each time the rate rises through the threshold.
+    // True: there is only one puff each time the rate rises through the threshold.
     bool revBurstOnly = false;
     float revBurstThreshold = 0.2f, revBurstDuration = 1.2f;
 

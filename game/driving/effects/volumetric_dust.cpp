@@ -116,7 +116,7 @@ void VolumetricWheelDust::Throw(Kind kind, const Birth& birth) {
 
 void VolumetricWheelDust::OnUpdate() {
     static const Property _WheelDustTime{"_WheelDustTime"}, _WheelDustLightDir{"_WheelDustLightDir"};
-    const Light* const sun = Lighting::Sun();  // asked anew: the pool may outlast an arena
+    const Light* const sun = Lighting::Sun();  // looked up each time, since the pool may outlast an arena
     const Vec3 toSun = sun ? -sun->GetTransform().Forward() : Vec3::Up();
     Shader::Globals().Set(_WheelDustLightDir, Vec4{toSun.x, toSun.y, toSun.z, 0});
     Shader::Globals().Set(_WheelDustTime, float(Time::Now()));
@@ -165,7 +165,7 @@ void VolumetricWheelDust::Stir(Puff& puff, float seconds, std::span<const Mover>
     }
 }
 
-// Collected once for all puffs.
+// Collects everything that stirs clouds, once for all puffs.
 void VolumetricWheelDust::FindMovers() {
     movers_.clear();
     for (const Ref<DustDisturber>& disturber : disturbers_) {

@@ -91,7 +91,7 @@ private:
     // A mesh, with the instances that are about to be drawn of it.
     struct Batch {
         engine::Ref<engine::Mesh> mesh;
-        float scale = 1;  // brings it to a radius of 0.75
+        float scale = 1;  // factor that brings the mesh to a radius of 0.75
         std::vector<engine::Mat4> matrices = {};
         std::vector<engine::Vec4> colors = {};
         std::vector<float> alphas = {}, spawns = {}, lives = {};

@@ -75,7 +75,7 @@ void Wading::Push(Water& water, Tyre& tyre, const Transform& wheel, float radius
     water.Stir();
 }
 
-// Two trucks at a time have sprays of their own; more share them.
+// Two trucks at a time have sprays of their own. If there are more, some share them.
 void Wading::Spray(Water& water, int wheel, Vec3 at, Vec3 velocity) const {
     if (water.sprays.empty()) return;
     ParticleSystem* const spray = water.sprays[std::size_t(truck_.InstanceId() % 2 * 4 + wheel) % water.sprays.size()].Get();

@@ -67,7 +67,7 @@ struct Cameras {
     static CameraBase* Find(std::string_view name);  // nullptr: there is none
     static CameraBase* CurrentCamera();  // the camera that was enabled last; nullptr: there is none, or it was destroyed
     static engine::Camera* CurrentRenderCamera();
-    // In the order of their registration
+    // Names of the cameras, in the order of their registration
     static std::vector<std::string> GetCameras(const Object& owner, bool filterNonPlayerUsable);
 
     static void SetFollow(const Object& owner, bool freeRotation, Transform& target,

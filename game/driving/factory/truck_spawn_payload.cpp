@@ -150,7 +150,7 @@ TruckSpawnPayload DeserializeSpawnPayload(Span packed) {
     if (!staysInside(payload.chassis) || !staysInside(payload.body) ||
         !std::ranges::all_of(payload.upgradePrefab, allStayInside))
         throw FormatError("The truck's build data names something that is no part.");
-    // Written so that NaN fails, too.
+    // The comparisons are written so that NaN fails, too.
     if (!(Length(payload.bodyPosition) < 20 && Length(payload.bodyRotation) < 2000) || payload.horsepower < 0 ||
         payload.horsepower > 100'000 || payload.upgrades.size() > 64 ||
         payload.damage.size() > TruckSpawnPayload::MaxTruckHits || payload.failures.size() > 256)

@@ -55,7 +55,7 @@ struct TruckSpawnPayload {
     std::vector<Upgrade> upgrades;
     engine::Bytes rewardData;  // the truck's customisation
     std::string liveryEventObjectId, liveryKtx2Url;
-    std::vector<TruckHit> damage;  // this and the next three are only set in a session
+    std::vector<TruckHit> damage;  // damage and the next three fields are only set in a session
     // The exact shape. Without it, the dents are made from the hits, and differ a little
     engine::Bytes meshState, scrapeStamps;
     std::vector<Failure> failures;
@@ -65,7 +65,7 @@ struct TruckSpawnPayload {
     static void Describe(engine::Type<TruckSpawnPayload>&);
 };
 
-TruckSpawnPayload BuildAssetPayload(const TruckAsset&);  // with what the player has fitted and painted
+TruckSpawnPayload BuildAssetPayload(const TruckAsset&);  // with the parts and the paint that the player has chosen
 TruckSpawnPayload PayloadOf(const TruckRoot&);           // describes any player's truck as it is now, except for its damage
 std::vector<TruckHit> BuildDamageHits(std::span<const GameEntities::Hit>,
                                       std::size_t most = TruckSpawnPayload::MaxTruckHits);

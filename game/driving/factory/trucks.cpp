@@ -39,8 +39,8 @@ namespace {
 constexpr double kReleaseDelay = 0.6;  // seconds: a player who pages through the trucks asks for this with each of them
 
 std::vector<Ref<TruckRoot>> registry;
-std::vector<std::pair<Ref<TruckRoot>, std::shared_ptr<TruckAsset>>> ownRecords;  // of trucks outside the catalogue
-std::set<std::string> templates;  // that have been loaded since they were last released
+std::vector<std::pair<Ref<TruckRoot>, std::shared_ptr<TruckAsset>>> ownRecords;  // assets of trucks outside the catalogue
+std::set<std::string> templates;  // templates that have been loaded since they were last released
 
 struct Sliding {
     const char* name;
@@ -94,7 +94,7 @@ void ReplayDamage(const TruckRoot& truck, int oid) {
         DamageTarget::ReplayDamage(*damage, truck.GetAll<DamageTarget>(Where::Below));
 }
 
-// If the stored customisation can't be read, the truck stays as it came from the works.
+// If the stored customisation can't be read, the truck stays without it.
 void Customise(const TruckRoot& truck, int oid) {
     const auto reward = Database::GetTruckReward(oid);
     if (!reward || reward->data.empty()) return;

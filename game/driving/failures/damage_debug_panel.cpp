@@ -65,7 +65,8 @@ bool DamageDebugPanel::WireUI(doc::Element& root) {
         for (int stage = 0; stage < kFailureKindTable[kind].stages; stage++) {
             const auto id = TruckFailureId(kind);
             const int points =
-                id == TruckFailureId::LinkRod && stage == 3 ? 2 : kFailureKindTable[kind].points;  // front only
+                // this happens to front wheels only
+                id == TruckFailureId::LinkRod && stage == 3 ? 2 : kFailureKindTable[kind].points;
             if (const auto button =
                     root.Find<doc::Button>(fmt::format("failure-{}-stage-{}", kFailureKindTable[kind].name, stage)))
                 WireClick(button, [=, this] { FireNext(id, stage, points); });

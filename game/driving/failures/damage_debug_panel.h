@@ -28,7 +28,8 @@ private:
 
     doc::Ptr<doc::Element> panel_;
     doc::Ptr<doc::Label> modeLabel_;
-    std::map<std::pair<TruckFailureId, int>, int> nextPointByButton_;  // by kind and stage
+    // the point that a button breaks next, by kind and stage
+    std::map<std::pair<TruckFailureId, int>, int> nextPointByButton_;
     bool open_ = false;
 };
 

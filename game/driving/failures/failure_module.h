@@ -20,7 +20,8 @@ public:
     int StageOf(int point) const;            // -1: sound
     bool Has(int point) const { return StageOf(point) >= 0; }
     int Count() const { return int(stage_.size()); }
-    std::vector<int> Enumerate() const { return stage_; }  // packed, in the order in which they first failed
+    // points and stages, packed, in the order in which they first failed
+    std::vector<int> Enumerate() const { return stage_; }
     void Remove(int point);
     void Clear() { stage_.clear(); }
 
@@ -50,7 +51,7 @@ constexpr float Ramp(float value, float from, float to) {
 inline constexpr int kCorners = 4, kAxles = 2;
 constexpr bool IsCorner(int point) { return point >= 0 && point < kCorners; }
 constexpr bool IsAxle(int point) { return point >= 0 && point < kAxles; }
-constexpr float SideOf(int corner) { return corner & 1 ? 1.f : -1.f; }  // right is positive
+constexpr float SideOf(int corner) { return corner & 1 ? 1.f : -1.f; }  // 1 on the right, -1 on the left
 
 // What all modules have in common. A module watches, and asks the controller to raise a stage; the controller may refuse.
 // Only ApplyFailure changes the truck, and it may be called before the asking returns.

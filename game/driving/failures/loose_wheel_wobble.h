@@ -4,7 +4,7 @@
 
 namespace game {
 
-// On the tyre of a wheel that has come loose: it sways, flops and bobs, and the truck rides on that.
+// A component on the tyre of a wheel that has come loose: it sways, flops and bobs, and the truck rides on that.
 class LooseWheelWobble final : public TyreMover {
 public:
     static constexpr float SteerFactor = 0.5f;  // what is left of such a wheel's steering lock

@@ -10,7 +10,7 @@ namespace game {
 
 using Database::SystemPropertyEnum;
 
-static std::array<std::optional<bool>, 4> s_cache;  // by scope
+static std::array<std::optional<bool>, 4> s_cache;  // one for each scope
 
 static SystemPropertyEnum PropertyFor(MechanicalFailureScope scope) {
     switch (scope) {

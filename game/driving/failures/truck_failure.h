@@ -77,7 +77,7 @@ public:
     virtual void ResetState() = 0;
 
     virtual void Prewarm() {}                       // loads what the first failure would have to wait for
-    virtual void OnWheelRemoved(int /*corner*/) {}  // it has just been torn off, for whatever reason
+    virtual void OnWheelRemoved(int /*corner*/) {}  // called when a wheel has just been torn off, for whatever reason
     virtual void ClearWheel(int /*corner*/) {}      // repairs this corner only
 };
 

@@ -15,7 +15,7 @@ class Transform;
 // Finding the parts of a truck that a failure shows itself on, and copying them.
 namespace game::TruckFailureUtility {
 
-// Both look at the root first, then depth first, and also at what is inactive.
+// Both functions look at the root first, then depth first, and also at what is inactive.
 engine::Transform* FindDeep(const engine::Transform& root, std::string_view name);
 engine::Transform* FindNamedLike(const engine::Transform& root, std::span<const std::string_view> fragments);
 // Whether the name contains one of these fragments, which must be in lower case

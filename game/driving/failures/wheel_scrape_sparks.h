@@ -15,7 +15,7 @@ class Wheel;
 class WheelScrapeSparks final : public engine::Behaviour {
 public:
     struct Settings {
-        float radius = 0.1f;  // metres from what is followed down to the ground
+        float radius = 0.1f;  // metres from the followed object down to the ground
         float sparkAmount = 0, dustScale = 1;
         engine::Ref<Wheel> gate = {};  // knows the ground and the drive. Without one, all ground is soft
         bool smokeOnSpin = false;      // spinning on the spot scrapes too

@@ -80,8 +80,9 @@ bool Wreckage::LiesOnGround() const {
     Bounds below = own[0]->WorldBounds();
     for (const Collider* part : own) below.Include(part->WorldBounds());
     if (below.half.y > kThickest && onSpot_ < 2 * kWrithes)
-        return false;       // a chain may be caught in the ground, and hang there
-    below.half.y += 0.05f;  // and not moved down: thin pieces would look under the ground, which has no inside
+        return false;  // a chain may be caught in the ground, and hang there
+    // higher, but not moved down: the box of a thin piece would lie under the ground, which has no inside
+    below.half.y += 0.05f;
     const auto around = Physics::Overlap(Volume::Box(below.centre, below.half), room, {.except = &GetObject()});
     return !around.empty() && std::ranges::none_of(around, [](const Collider* other) {
         const Body* carrier = other->AttachedBody();

@@ -17,7 +17,7 @@ namespace game {
 class Wreckage final : public engine::Behaviour {
 public:
     static inline std::size_t most = 60;       // limit for all pieces together. The oldest one goes
-    static constexpr float kSceneryAfter = 5;  // seconds without motion
+    static constexpr float kSceneryAfter = 5;  // seconds without motion after which wrecks become scenery
 
     bool Settled() const { return settled_; }
 

@@ -117,7 +117,7 @@ void VehicleInputUI::ShowUIButtons(std::span<const Button> buttons) {
     for (const Button& button : buttons) Switch(button.Get(), true);
 }
 
-// ---- Their arrow
+// ---- The arrow
 
 void VehicleInputUI::InitialiseArrow(SceneObject& forwardObject, Vec3 target) {
     forwardObject_ = &forwardObject;
@@ -141,7 +141,7 @@ void VehicleInputUI::DeinitialiseArrow() {
     forwardObject_ = nullptr;
 }
 
-// ---- No
+// ---- UIAnimation: shakes an object to say no
 
 void UIAnimation::OnAwake() { p_ = GetTransform().Position(); }
 void UIAnimation::Error() { ShakeAt(GetTransform(), p_); }

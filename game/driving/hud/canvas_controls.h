@@ -19,7 +19,7 @@ namespace game {
 // A stick that leans towards a pointer. Distances in the world.
 struct StickModel {
     engine::Ref<engine::SceneObject> stick, base;
-    float radius = 0.2f, inputRadius = 0.1f;  // how far it leans; how far gives the full value
+    float radius = 0.2f, inputRadius = 0.1f;  // how far the stick leans; how far a pointer must move it for the full value
     engine::Vec2 axes;                        // -1 to 1
 
     // Moves the control towards a place on the screen, as the main camera sees it
@@ -41,7 +41,7 @@ public:
     Button buttonCamera, buttonRespawn, buttonFireAction, buttonPause;
     engine::Ref<engine::SceneObject> arrow;
 
-    float currentSteeringValue = 0, currentThrottleValue = 0;  // of the buttons: -1, 0 or 1
+    float currentSteeringValue = 0, currentThrottleValue = 0;  // values of the buttons: -1, 0 or 1
 
     static VehicleInputUI* Instance() { return instance_.Get(); }
     static void SetControls(InputMode steering, InputMode throttle);

@@ -20,7 +20,7 @@ class UICashCustom;
 // A table of standings.
 class UIChampionshipLadder final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<canvas::Label>> names, points;  // by row
+    std::vector<engine::Ref<canvas::Label>> names, points;  // the labels of each row
     engine::Colour playerColor = kPlayerColour, normalColor = engine::Colour::White();
 
     void UpdateLadder(std::span<const GameEntities::ChampionshipEntrant>, int maxEntries);  // lists them in the given order
@@ -36,7 +36,7 @@ private:
 // The place for the trophy of one event: 0 none, 1 third, 2 second, 3 first.
 class UITrophy final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<engine::SceneObject>> trophies;  // by value
+    std::vector<engine::Ref<engine::SceneObject>> trophies;  // one object for each value
 
     void Set(int val);
     void Hide();
@@ -53,14 +53,14 @@ public:
     Ref<engine::SceneObject> ladder;
     Ref<UIChampionshipLadder> progressLadder;
     Ref<canvas::Label> eventProgress, eventName, eventType, event1stPlace;  // "3/16", "Level 7", "Freestyle", "$10,000"
-    Ref<canvas::RawImage> eventDisplay;                                     // for a picture of the arena
+    Ref<canvas::RawImage> eventDisplay;                                     // shows a picture of the arena
     Ref<canvas::Toggle> mechanicalFailures;
     Ref<canvas::Button> race, back;
 
     Ref<engine::SceneObject> endChampionship;
     Ref<UIChampionshipLadder> endLadder;
     std::vector<Ref<canvas::Image>> championshipLogo;  // one for each championship, all switched off
-    std::vector<Ref<UITrophy>> trophies;               // the first half for drag events
+    std::vector<Ref<UITrophy>> trophies;               // the first half is for drag events
     Ref<canvas::Label> position;
     Ref<UICashCustom> winnings;
     Ref<UICash> cash;

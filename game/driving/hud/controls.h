@@ -13,9 +13,9 @@ struct Vibration {
 // How the player wants to drive with the controls on the screen.
 struct UIControls {
     InputMode steeringMode = InputMode::Tap, throttleMode = InputMode::Tap;
-    float sensitivity = 0.5f;  // of the steering, 0 to 1
+    float sensitivity = 0.5f;  // sensitivity of the steering, 0 to 1
 
-    static UIControls Retrieve();  // from the save store, or these defaults. Also sets Vibration
+    static UIControls Retrieve();  // read from the save store, or these defaults. Also sets Vibration
 };
 
 }  // namespace game

@@ -37,7 +37,7 @@ public:
     std::function<void()> cashFinished;  // is called once, when the amount is reached
 
     int Cash() const { return target_; }
-    void SetCash(int cash) { target_ = cash; }  // counts there, for a second the first time
+    void SetCash(int cash) { target_ = cash; }  // begins to count towards this amount. The first time, that takes a second
     void SetCash(int cash, int multi);
     void Finish();  // shows the final amount at once
     void Error();

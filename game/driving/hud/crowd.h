@@ -20,9 +20,9 @@ public:
     enum class CrowdExcitement { High = 0, Low = 1 };
 
     engine::Ref<engine::AudioClip> normal;                  // played by the arena's own sound sources
-    std::vector<engine::Ref<engine::AudioClip>> high, low;  // the last of several is never chosen
+    std::vector<engine::Ref<engine::AudioClip>> high, low;  // if there are several clips, the last one is never chosen
     std::vector<engine::Ref<engine::AudioSource>> crowd;    // where the cheering comes from
-    std::vector<engine::Ref<engine::AudioClip>> gasps;      // at a crash
+    std::vector<engine::Ref<engine::AudioClip>> gasps;      // played at a crash
     engine::Ref<engine::Material> crowdSource;              // none: the material named "crowd" is used
 
     static Crowd* Instance() { return instance_.Get(); }

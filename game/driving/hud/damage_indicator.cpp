@@ -25,7 +25,7 @@ constexpr const char* AreaNames[kAreas] = {"dmg-tyres",      "dmg-brakes", "dmg-
                                            "dmg-drivetrain", "dmg-engine", "dmg-oil",        "dmg-chassis"};
 constexpr const char* kLevels[] = {"hidden", "sev-1", "sev-2", "sev-3"};
 
-// By TruckFailureId.
+// The area of each kind of failure, by TruckFailureId.
 constexpr Area kAreaOf[kFailureKinds] = {Tyres, Suspension, Suspension, Tyres, Motor,  Drive,    Tyres,  Tyres,
                                          Drive, Oil,        Drive,      Drive, Brakes, Steering, Chassis};
 

@@ -29,7 +29,7 @@ const Glyph& GlyphOf(char character) {
     return kGap;
 }
 
-struct Cell {  // at a size of 100
+struct Cell {  // the edges of a character, at a size of 100
     float left, right, bottom, top;
 };
 constexpr Cell kWide{-1.125f, 1.125f, -1.135f, 1.115f}, kNarrow{-0.28915f, 0.36335f, -1.195f, 1.055f};

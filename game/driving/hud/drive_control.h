@@ -25,7 +25,7 @@ enum class DriveControl : uint32_t {
     JoystickRight = 8192,
     DamageIndicator = 16384,
     FailureFeed = 32768,
-    Clutch = 65536,  // has nothing on the screen
+    Clutch = 65536,  // has no control on the screen
     Actions = Fire | Exhaust | PatrolLight,
     Failures = DamageIndicator | FailureFeed,
     All = 131071,

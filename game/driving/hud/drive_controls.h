@@ -21,14 +21,15 @@ public:
     }
     static void SetControls(InputMode steering, InputMode throttle);
 
-    // The left joystick drives, the right one turns the rear wheels. Holds until the program ends.
+    // True: the left joystick drives, the right one turns the rear wheels. This lasts until the program ends.
     static inline bool rearSteerJoystickMode = false;
 
-    engine::Ref<TruckRoot> truck;  // the player's
+    engine::Ref<TruckRoot> truck;  // the player's truck
 
     UIButtonDriveHud& Hud() const { return *hud_; }  // the on-screen controls: pads, joysticks, buttons and their events
 
-    void ShowOnly(DriveControl);  // of the pads and joysticks, shows only those that the input modes need
+    // shows only these controls, and of the pads and joysticks only those that the input modes need
+    void ShowOnly(DriveControl);
     void ShowRearSteer(bool show) { hud_->SetVisible(DriveControl::RearSteer, show); }
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     // Called when the player takes a screenshot. Replaces the last handler
@@ -78,7 +79,7 @@ private:
     engine::Ref<engine::Material> arrowMaterial_;
     engine::Ref<engine::SceneObject> forwardObject_;
     engine::Vec3 flatPointPosition_;
-    double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked there; when the arrow came
+    double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked towards the place; when the arrow appeared
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
     bool padsShownFaded_ = true, padDrives_ = false;
     bool respawnHelper_ = false;  // the respawn button calls for attention

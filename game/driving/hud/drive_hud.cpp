@@ -18,7 +18,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kHudOrder = 150;  // among the documents on the screen
+constexpr int kHudOrder = 150;  // the HUD's place in the order of the documents on the screen
 
 struct Named {
     DriveControl control;
@@ -65,7 +65,7 @@ bool UIButtonDriveHud::WireUI(doc::Element& root) {
     hud_ = root.Find("drive-hud");
     if (!hud_) return false;
     WireCallback<doc::GeometryChanged>(hud_, [this](doc::GeometryChanged& e) {
-        constexpr float kRoomForAll = 1240;  // for the buttons of both corners beside the score
+        constexpr float kRoomForAll = 1240;  // width that the buttons of both corners need beside the score
         hud_->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
         hud_->Class("below-score", e.now.width < kRoomForAll);
     });
@@ -175,7 +175,7 @@ void UIButtonDriveHud::EnableClass(DriveControl control, std::string cls, bool o
     stateClasses_[control][std::move(cls)] = on;
 }
 
-// ---- What is held
+// ---- What the player holds
 
 int UIButtonDriveHud::Steer() const { return steering_ ? steering_->Value() : 0; }
 int UIButtonDriveHud::Throttle() const { return throttle_ ? throttle_->Value() : 0; }

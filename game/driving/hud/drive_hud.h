@@ -26,7 +26,7 @@ class UIButtonDriveHud final : public UXMLController {
 public:
     DriveJoystick joystickLeft, joystickRight;
 
-    engine::Event<int> steerChanged, throttleChanged;  // -1, 0, 1
+    engine::Event<int> steerChanged, throttleChanged;  // the new value: -1, 0 or 1
     engine::Event<> cameraTapped, respawnTapped, rearSteerTapped, repairTapped, fireTapped, exhaustTapped, patrolLightTapped,
         pauseTapped, screenshotTapped;
 
@@ -45,7 +45,7 @@ public:
     bool IsVisible(DriveControl control) const { return (hiddenControls_ & control) == DriveControl::None; }
     void SetHudVisible(bool);
     void SetInputEnabled(DriveControl pads, bool);
-    void SetTruckActions(DriveControl supported);  // the others can't be shown
+    void SetTruckActions(DriveControl supported);  // the actions that the truck has. Buttons of other actions can't be shown
     void SetIcon(DriveControl, engine::Texture*);
     void EnableClass(DriveControl, std::string cls, bool);
     void SetPaused(bool);

@@ -56,7 +56,7 @@ void UIEndScreen::OnCheckRacePosition(int raceposition) {
     screenButton->works = true;
 }
 
-// ---- The money: counted, then on its way
+// ---- The money: it counts up, then flies to the player's cash
 
 void UIEndScreen::Finish() {
     sponsorCash->Finish();

@@ -27,7 +27,7 @@ public:
 
 class UIEndPositions final : public engine::Behaviour {
 public:
-    std::vector<engine::Ref<UIEndPosition>> item;  // five, around the player's
+    std::vector<engine::Ref<UIEndPosition>> item;  // the five lines around the player's
     engine::Ref<UIEndPosition> first;              // the winner's line, if the winner isn't among these five
 
     static void Describe(engine::Type<UIEndPositions>&);
@@ -45,7 +45,7 @@ public:
     // Set by the template.
     engine::Ref<engine::SceneObject> tap;                  // tells the player that a tap goes on
     engine::Ref<Label> repairs;                            // "50%"
-    engine::Ref<Label> cash;                               // the player's
+    engine::Ref<Label> cash;                               // the player's cash
     engine::Ref<Label> sponsorAnimated, winningsAnimated;  // the sums that fly to the player's cash
     engine::Ref<UICashCustom> sponsorCash, winningsCash;
     engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
@@ -61,7 +61,7 @@ public:
     void Pay(int money, int sponsor, std::string_view gamemode);
     void ShowWinnings(float damage);             // `damage`: 0 to 1
     void OnCheckRacePosition(int raceposition);  // 1 is the first
-    void Finish();                               // counts no further
+    void Finish();                               // shows the final amounts at once
     int SponsorMoney() const { return sponsorMoney_; }
     int WinningsMoney() const { return winningsMoney_; }
 

@@ -15,7 +15,7 @@ struct Problem {
     LanguageKey text;  // {0} is the corner
     int leastStage = 0, leastPoint = 0;
 };
-// The first that fits counts.
+// The first entry that fits a failure counts.
 const Problem kProblems[] = {
     {Wheel, {"repair_wheel_torn_off", "Wheel torn off ({0})"}, 1},
     {Wheel, {"repair_wheel_loose", "Loose wheel ({0})"}},
@@ -48,7 +48,7 @@ const LanguageKey RepairCornerNames[] = {
     {"repair_corner_rear_right", "rear right"},
 };
 
-// After the first four link rods, they come in pairs.
+// After the first four link rods, there are two for each corner.
 int CornerOf(TruckFailureId id, int point) { return std::min(id == LinkRod && point >= 4 ? (point - 4) / 2 : point, 3); }
 
 }  // namespace

@@ -64,7 +64,8 @@ void LookThrough(TruckRoot& truck, const std::string& camera) {
 // ---- The button
 
 void UIButtonDrive::TickRepairButton() {
-    // The button's release, since a dialog, the pause menu or a world's editor may have taken the press.
+    // The repair is asked for when the button is released, since a dialog, the pause menu or a world's editor may have taken
+    // the press.
     const bool isAskedFor = Input::Released(Key::PadB) && visibility_ && hud_->IsVisible(DriveControl::Repair);
     if (isAskedFor && ScreenIsFree() && !GameModeMachine::IsPaused()) OnRepairTapped();
 

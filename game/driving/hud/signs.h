@@ -66,7 +66,7 @@ class UITrophyOld final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::ui::sprite::Part>> trophies;
 
-    void Set(int val);  // shows that one; none, if there is no such
+    void Set(int val);  // shows the trophy with this number; if there is none, shows nothing
     void Hide() { Set(-1); }
 
     static void Describe(engine::Type<UITrophyOld>&);
@@ -83,7 +83,7 @@ public:
 // Marks the camera of the sprite menus.
 class UICameraOrtho final : public engine::Behaviour {
 public:
-    static UICameraOrtho& Instance();  // a bare object, where the scene has none
+    static UICameraOrtho& Instance();  // creates a bare object if the scene has none
 
     static void Describe(engine::Type<UICameraOrtho>&);
 };

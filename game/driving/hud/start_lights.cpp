@@ -27,7 +27,7 @@ void UILightSimple::OnDestroy() {
     onLightChanged_ = nullptr;
 }
 
-// ---- Where they are
+// ---- Where the lights are
 
 void UILightSimple::Park() {
     hidePosition_ = showPosition_ - Vec3{3 * background->Size().x * ui::sprite::kPixels, 0, 0};
@@ -66,7 +66,7 @@ void UILightSimple::Stop() {
     SetVisibility(false);
 }
 
-// ---- What they show
+// ---- What the lights show
 
 void UILightSimple::AddLightChangedDelegate(OnLightChanged handler) { onLightChanged_ = std::move(handler); }
 

@@ -21,18 +21,19 @@ class UILightSimple final : public Menu {
 public:
     enum class Lights { Ready = 0, Set = 1, Go = 2, None = 3 };
     using OnLightChanged = std::function<void(Lights)>;
-    using Lamps = std::vector<engine::Ref<engine::ui::sprite::Part>>;  // Ready, Set, Go
+    using Lamps = std::vector<engine::Ref<engine::ui::sprite::Part>>;  // the lamps for Ready, Set and Go
 
     // Set by the template.
     engine::Ref<engine::ui::sprite::Picture> background;
     Lamps leftLights, rightLights;  // shown while the lights are on
 
     void AddLightChangedDelegate(OnLightChanged);  // replaces the last listener
-    void Show(float delay, float duration);        // at once. Their sequence begins after both times, in seconds
-    void Hide(float delay, float duration);        // after the delay. The duration changes nothing
-    void Set(Lights);                              // tells the handler; lights no lamp
-    void Reset();                                  // hides them and forgets the handler
-    void Stop();                                   // hides them at once, wherever the sequence is
+    // shows them at once. Their sequence begins after `delay` plus `duration` seconds
+    void Show(float delay, float duration);
+    void Hide(float delay, float duration);  // hides them after `delay` seconds. `duration` has no effect
+    void Set(Lights);                        // tells the handler; lights no lamp
+    void Reset();                            // hides them and forgets the handler
+    void Stop();                             // hides them at once, wherever the sequence is
     void PlaceOverLeftButtons();
 
     void OnAwake() override;

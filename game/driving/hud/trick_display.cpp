@@ -40,7 +40,7 @@ void Show(const Ref<ui::sprite::Label>& label, bool shown = true) {
 
 }  // namespace
 
-// ---- Its life
+// ---- Life
 
 UITrick* UITrick::Instance() {
     if (!instance_) instance_ = Find::First<UITrick>();
@@ -104,7 +104,7 @@ void UITrick::ForceUpdate() {
 
 // A window may be narrower than the panel: it shrinks then, and stays at the upper edge.
 void UITrick::FitScreen() {
-    constexpr float kWidth = 1.94f;  // of the panel, with a margin
+    constexpr float kWidth = 1.94f;  // width of the panel, with a margin
     const float size = ScaleToFit(kWidth);
     if (std::exchange(fitted_, size) == size) return;
     GetTransform().SetLocalScale({size, size, 1});

@@ -37,8 +37,8 @@ public:
     engine::Ref<engine::SceneObject> gadget;                         // the panel. Without it the display ends at once
     engine::Ref<engine::SceneObject> gauge;                          // the slot behind the flame, shown while that burns
     engine::Ref<UITimerCountDown> timer;                             // the clock of timed runs
-    engine::Ref<engine::Material> flameMaterial, blueflameMaterial;  // the second in overtime
-    float fuelStart = -0.7f, fuelTotal = 0.9f;                       // where an empty flame stands, and how far it goes
+    engine::Ref<engine::Material> flameMaterial, blueflameMaterial;  // blueflameMaterial is for overtime
+    float fuelStart = -0.7f, fuelTotal = 0.9f;  // where the flame stands when it is empty, and how far it rises
 
     bool useComboScore = false;  // shows the best combo in place of the total
 
@@ -96,8 +96,8 @@ private:
     float fitted_ = 1;  // how much it was shrunk to fit the window
     int named_ = -1;    // the trick whose name was shown last
     double namedAt_ = 0;
-    int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now
-    int totalScoreCounter_ = 0, currentTotal_ = 0;         // shown now, and where it goes
+    int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // the numbers that are shown now
+    int totalScoreCounter_ = 0, currentTotal_ = 0;         // the total that is shown now, and the one that it counts up to
     engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_, flyingScale_;
     engine::Routine musicRamp_;
 };

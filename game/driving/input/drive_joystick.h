@@ -16,7 +16,7 @@ public:
     void Attach(engine::ui::doc::Ptr<Element> zone, engine::ui::doc::Ptr<Element> thumb);
     void Unwire();
     void Hide(bool);  // hiding it also releases the stick
-    void Recenter();  // lets go
+    void Recenter();  // lets go of the stick
     const engine::ui::doc::Ptr<Element>& Zone() const { return zone_; }
 
 private:

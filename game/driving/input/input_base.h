@@ -14,7 +14,7 @@ class IRespawnMode;
 // reads the truck's own pedals, since a script may press them, too.
 class InputBase : public Pedals {
 public:
-    float rawThrottle = 0;      // as pressed, also while it does not count
+    float rawThrottle = 0;      // the throttle as pressed, even while it doesn't count
     float trackPercentage = 0;  // how much of the race line is done, 0 to 1
     float trackLength = 0;      // metres
     engine::Ref<RacingLine> dragRacingLine;
@@ -26,17 +26,17 @@ public:
     virtual ~InputBase() = default;
     virtual void Initialise(TruckRoot&) { isInit = true; }
     virtual void DeInitialise(TruckRoot&) {}
-    virtual void Press(TruckRoot&, Pedals& ofTruck) { ofTruck = *this; }  // at the start of each physics step
-    // Called later in the same step. What it changes counts from the next step on
+    virtual void Press(TruckRoot&, Pedals& ofTruck) { ofTruck = *this; }  // called at the start of each physics step
+    // Called after Press in the same step. What it changes counts from the next step on
     virtual void ManualFixedUpdate(TruckRoot&) {}
-    virtual void ManualSlowUpdate(TruckRoot&) {}  // every 0.25 s in races
-    virtual void ManualAIUpdate(TruckRoot&) {}    // every 0.1 s
+    virtual void ManualSlowUpdate(TruckRoot&) {}  // called every 0.25 s in races
+    virtual void ManualAIUpdate(TruckRoot&) {}    // called every 0.1 s
 
 protected:
     void SetProgress(float metres) { trackPercentage = trackLength > 0 ? engine::Clamp01(metres / trackLength) : 0; }
 };
 
-// A truck that stands still.
+// The driver of a truck that stands still.
 class InputNone final : public InputBase {};
 
 }  // namespace game

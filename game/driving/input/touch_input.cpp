@@ -186,7 +186,7 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
 static bool IsDriven(const Pedals& now) {
     constexpr double kUnattended = 10, kClear = 0.1;  // seconds; share of the steering's range
     static double lastSteered = 0;                    // static, since a machine has only one player
-    static float steering = 0;                        // how far they steered then
+    static float steering = 0;                        // how far the player steered then
     const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
     if (!holds || std::abs(now.steering - steering) > kClear || Time::Now() < lastSteered)
         lastSteered = Time::Now(), steering = now.steering;

@@ -37,8 +37,8 @@ public:
     InputiPhone(InputMode steering, InputMode throttle);
     ~InputiPhone() override;
 
-    void Initialise(TruckRoot&) override;  // takes the saved modes
-    // For a race. It then measures the truck's progress.
+    void Initialise(TruckRoot&) override;  // also applies the saved input modes
+    // Call this one for a race: it also measures the truck's progress.
     void Initialise(TruckRoot&, RacingLine& racingLine, float trackLength);
     void DeInitialise(TruckRoot&) override;
     void InitialiseActionButtons(TruckRoot&);  // call it again when the truck's gadgets have changed

@@ -18,7 +18,7 @@ namespace game::ZOZizizaClient {
 static CacheEntry SkinOf(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiverySkinKtx2(id)); }
 
 static constexpr int kAttempts = 3;
-static constexpr float kPause = 0.6f;  // seconds, longer each time
+static constexpr float kPause = 0.6f;  // seconds between two tries; each pause is longer
 
 static void ThrowIfCancelled(const Cancel& cancel) {
     if (cancel.Requested()) throw Cancelled();

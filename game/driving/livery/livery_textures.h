@@ -18,7 +18,7 @@ using TextureRef = engine::Ref<engine::Texture>;
 bool HasCachedLiveryTexture(std::string_view eventObjectId);
 Task<TextureRef> LoadLiveryTextureFromCache(std::string eventObjectId, Cancel = {}, unsigned mipLevel = 0);
 
-// `resultFileUrl`: of the KTX2 file, where the caller knows it. Throw Cancelled.
+// `resultFileUrl`: the address of the KTX2 file, if the caller knows it. These functions throw Cancelled.
 Task<Response<TextureRef>> LoadLiveryTexture(std::string eventObjectId, std::string resultFileUrl = {}, Cancel = {},
                                              unsigned mipLevel = 0);
 Task<Response<TextureRef>> LoadLiveryTexture(std::shared_ptr<ZOZizizaEvent>, Cancel = {}, unsigned mipLevel = 0);

@@ -14,7 +14,7 @@ public:
     virtual bool IsUnlocked() const { return true; }  // false: icons don't show it
     virtual bool IsLoading() const { return false; }
     virtual bool IsApplied() const { return true; }
-    virtual engine::List<engine::Transform*> LooseObjects() { return {}; }  // an icon need not hold these whole
+    virtual engine::List<engine::Transform*> LooseObjects() { return {}; }  // parts that an icon need not show whole
     virtual void OnBodyRepainted() {}
 };
 

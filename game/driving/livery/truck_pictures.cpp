@@ -122,7 +122,7 @@ public:
     void CloseIn(const Texture& drawn, float aspect, float room) {
         constexpr Size kSmall{256, 320};
         const Image seen = CopyOf(drawn, kSmall);
-        Vec2 least{1, 1}, most{-1, -1};  // -1 to 1 from edge to edge
+        Vec2 least{1, 1}, most{-1, -1};  // corners of what was drawn, from -1 to 1 across the picture
         for (int i = 0; i < kSmall.width * kSmall.height; i++) {
             if (int(seen.bytes[std::size_t(i) * 4 + 3]) <= 16) continue;
             const Vec2 at{2 * (float(i % kSmall.width) + 0.5f) / float(kSmall.width) - 1,
@@ -232,7 +232,7 @@ Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer> target, Ref<SceneObjec
     {
         Transform& place = truck->GetTransform();
         const Quat own = place.Rotation(), base = view.anchorRotation.value_or(own);
-        // It looks at the truck's side, a little differently each time.
+        // The camera looks at the truck's side, a little differently each time.
         const Quat look = Quat::Euler({0, Random::Shared().Range(-5.f, 5.f), 0}) * base * Quat::Euler({0, -90, 0});
         Eye eye("TruckSingleViewCamera", look, view.fovOverride.value_or(kFieldOfView), {0.5f, 0.5f, 0.5f, 0});
         const bool turns = !view.anchorRotation && Dot(view.rotationOffset, view.rotationOffset) > 0.0001f;

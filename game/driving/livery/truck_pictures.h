@@ -19,7 +19,7 @@ namespace game::ZOZizizaClient {
 
 struct TruckScreenshot {
     engine::Bytes icon;   // a PNG of 256 pixels a side, clear around the truck
-    engine::Bytes admin;  // a JPEG of 512, on grey
+    engine::Bytes admin;  // a JPEG of 512 pixels a side, on grey
 };
 // Empty: there was nothing to see. Try again later.
 engine::Task<TruckScreenshot> CaptureTruckScreenshotAsync(engine::Ref<engine::Renderer> target,
@@ -39,6 +39,6 @@ engine::Task<engine::Bytes> CaptureSingleViewReferenceAsync(engine::Ref<engine::
 // or no texture.
 engine::Bytes PrepareReferenceImage(const engine::Texture* source, bool& tooLarge);
 
-bool IsDegenerateCapture(engine::Span rgba32, int width, int height);  // blank, or of one colour
+bool IsDegenerateCapture(engine::Span rgba32, int width, int height);  // whether the picture is blank, or of one colour
 
 }  // namespace game::ZOZizizaClient

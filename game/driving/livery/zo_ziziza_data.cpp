@@ -117,7 +117,7 @@ Task<> ZOZizizaData::WaitForReady(Cancel cancel) {
     co_await Until([signal] { return signal.Done(); }, either.Token());
 }
 
-// ---- What it wears when it comes
+// ---- The paint at the start
 
 void ZOZizizaData::OnStart() {
     if (!IsRemoteNetworkTruck()) LabelPanels().Forget();

@@ -70,7 +70,7 @@ public:
     // ---- What it wears, beside WornLivery
     std::string resultFileUrl, resultFileKtx2Url;
     std::string liveryStyle, liveryPromptType;
-    unsigned LiveryMipLevel = 0;  // the finest that is loaded
+    unsigned LiveryMipLevel = 0;  // the finest level that is loaded
 
     Texture* CachedTexture() const { return cachedTexture_.Get(); }  // nullptr: none is shown
     bool HasLoadedLivery() const { return bool(cachedTexture_); }
@@ -79,14 +79,14 @@ public:
     // Paints the truck and saves it. If this fails, or another paint is chosen meanwhile (Cancelled), it throws, and the
     // truck keeps its old paint.
     engine::Task<> SetEvent(std::shared_ptr<ZOZizizaEvent>, Cancel = {});
-    // For the livery of another player's truck
+    // Shows the livery of another player's truck
     void LoadFromEventId(const std::string& eventObjectId, const std::string& ktx2Url);
     void ClearLivery();
 
     engine::Task<> WaitForDataLoaded();
     engine::Task<> WaitForReady(Cancel = {});  // waits until the body shows its paint, or it is clear that it never will
     engine::Task<> EnsureIconCaptured();       // takes a picture of the truck when it has changed
-    // The same as above for any truck, as soon as it shows its paint
+    // Like EnsureIconCaptured, but for any truck, as soon as it shows its paint
     static engine::Task<> EnsureLiveryIconCurrent(TruckRoot&);
 
     // ---- What the designer previews. Keys are those of toggles that are switched off

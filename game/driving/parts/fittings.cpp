@@ -106,7 +106,7 @@ void AntennaSpring::FallOver() const {
     SceneObject& copy = TruckFailureUtility::CopyInPlace(*geoParent, " fallen");
     Body& fallen = BreakawayPart::FallOff(copy.GetTransform(), {}, kMass, 0);
     if (const Body* truck = Get<Body>(Where::Above)) fallen.SetVelocity(truck->VelocityAt(copy.GetTransform().Position()));
-    fallen.SetSpin(GetTransform().Forward() * 3);  // or it could stand upright on what is left
+    fallen.SetSpin(GetTransform().Forward() * 3);  // turns it, or it could stand upright on what is left
 }
 
 void AntennaSpring::OnPhysics() {

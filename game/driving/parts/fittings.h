@@ -19,11 +19,11 @@ namespace game {
 
 class DamageTarget;
 
-// On a chassis: keeps its tracks around the wheels, and runs their picture along as it drives.
+// A component on a chassis: keeps its tracks around the wheels, and runs their picture along as it drives.
 class TankTracks final : public engine::Behaviour {
 public:
     engine::Ref<engine::MeshRenderer> tracks;
-    engine::Vec2 position;  // of the picture
+    engine::Vec2 position;  // offset of the tracks' picture
 
     void OnAwake() override;
     void OnUpdate() override;

@@ -14,7 +14,7 @@ static constexpr size_t kFullLinks = 9;
 static constexpr float kShortened = 0.8f;
 static constexpr float kTornBeyond = 1.2f;  // metres longer than at rest: its axle has come off
 
-// In the space of the part's parent, so that small trucks have short links.
+// The way is in the space of the part's parent, so that small trucks have short links.
 static Vec3 Way(const Transform& part, const Transform& target) {
     return (part.Parent() ? part.Parent()->PointToLocal(target.Position()) : target.Position()) - part.LocalPosition();
 }

@@ -13,9 +13,9 @@ class SuspensionLinks {
 public:
     using Places = std::vector<engine::Ref<engine::Transform>>;
 
-    // These look at their targets and reach them. The first nine are 1 m long along z, all later ones 1.25 m.
+    // These parts look at their targets and reach them. The first nine are 1 m long along z, all later ones 1.25 m.
     Places suspensionModel, suspensionTarget;
-    Places suspensionModelMove, suspensionTargetMove;    // go where their targets are
+    Places suspensionModelMove, suspensionTargetMove;    // these go where their targets are
     Places suspensionModelLockZ, suspensionTargetLockZ;  // these copy the roll of their targets
     bool updateSuspension = true;
 

@@ -24,7 +24,7 @@ public:
     static constexpr float GhostAlpha = 0.05f;
 
     Ref<engine::SceneObject> graphics, upgrades;
-    std::vector<Ref<engine::Renderer>> chassisMaterialChanges;  // what is a ghost when nothing else is asked for
+    std::vector<Ref<engine::Renderer>> chassisMaterialChanges;  // the parts that become transparent if no others are given
 
     // Materials without "_GhostAlpha" stay as they are.
     void ChangeToTransparent() { ChangeToTransparent(chassisMaterialChanges); }

@@ -26,7 +26,8 @@ public:
     Ref<TruckBack> back;
     bool onSuspensionChanged = false;
 
-    std::array<engine::MeshRenderer*, 4> GetSuspensionMeshes() const;  // in that order; nullptr where one is missing
+    // front left, front right, rear left, rear right; nullptr where one is missing
+    std::array<engine::MeshRenderer*, 4> GetSuspensionMeshes() const;
 
     void SetTarget(std::span<const Ref<engine::Transform>>);  // what the links aim at; the first eight count
     void UpdateSuspensionTargets() const;                     // moves the targets to their reference points

@@ -10,7 +10,7 @@ class TruckRoot;
 
 // Whether a truck, known by one of its colliders, is in the gate of a node. A timed gate counts only from its line on.
 bool IsInGate(const TrackNode&, const engine::Collider& truck);
-// Whether it has driven by beside that gate, which can no longer count before the truck comes back.
+// Whether the truck has driven by beside that gate, which can no longer count before the truck comes back.
 bool HasMissedGate(RacingLine&, int node, const engine::Collider& truck);
 // How much counts of the metres that a truck has come along its line: none beyond a gate that it has yet to pass.
 float CountedWay(RacingLine&, float metres);
@@ -30,7 +30,7 @@ private:
 
     bool MayFinish(int node) const;
     void Count(int node);
-    void NoteTime(int node, float ago) const;  // seconds
+    void NoteTime(int node, float ago) const;  // notes that the truck passed this node `ago` seconds back
 
     engine::Ref<RacingLine> racingLine_;
     engine::Ref<TruckRoot> vehicle_;

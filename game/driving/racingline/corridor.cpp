@@ -12,7 +12,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// Metres, but for the bend.
+// All in metres, except for MAX_EDGE_BEND.
 constexpr float WIDTH_SAMPLE = 1, WIDTH_PROBE = 0.5f, MAX_ROOM = 15;
 constexpr float TRUCK_HALF_WIDTH = 2.2f, EDGE_MARGIN = 1.5f, SHARED_MARGIN = 1.5f, GATE_CLEARANCE = 0.5f;
 constexpr float MAX_EDGE_STEP = 0.3f, MAX_EDGE_BEND = 15, MAX_PLANE_GAP = 0.5f;

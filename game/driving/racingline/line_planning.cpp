@@ -55,7 +55,7 @@ private:
         Vec3 base, lateral;
         std::size_t segment;
         float blend;
-        float gap = 0, cornerSpeed = 0, tightPenalty = 0, speed = 0;  // gap: from the point before
+        float gap = 0, cornerSpeed = 0, tightPenalty = 0, speed = 0;  // gap: metres from the point before
     };
 
     float OffsetAt(const Step& step) const {

@@ -11,7 +11,7 @@ using engine::Vec3;
 
 struct Point {
     Vec3 position;
-    Vec3 inTangent = {}, outTangent = {};  // the first points backwards
+    Vec3 inTangent = {}, outTangent = {};  // inTangent points backwards
 };
 
 struct InterpolatedPoint {
@@ -35,9 +35,9 @@ public:
     std::span<const InterpolatedPoint> InterpPoints() const { return interpolatedPoints_; }
     int GetInterpolatedPointIndex(int controlPoint) const { return interpPointIndexes_.at(std::size_t(controlPoint)); }
     float GetDistanceToInterpolatedNode(int node) const { return interpolatedDistances_.at(std::size_t(node)); }
-    Vec3 GetInterpolatedPointDirection(int node) const;  // about as long as a piece
+    Vec3 GetInterpolatedPointDirection(int node) const;  // its length is about that of a piece of the path
 
-    PathResult GetPointOnSpline(float distanceAlong) const;  // held to its ends
+    PathResult GetPointOnSpline(float distanceAlong) const;  // for a distance beyond the path, this is the nearer end
     PathResult AddDistanceLooped(const PathResult&, float distance) const;
 
     // Three ways to find the nearest place: anywhere; not far from where one was, since tracks cross themselves; near the
@@ -57,7 +57,7 @@ private:
     bool looped_;
     std::vector<InterpolatedPoint> interpolatedPoints_;  // never empty
     std::vector<float> interpolatedDistances_;           // distance along the path of each interpolated point
-    std::vector<int> interpPointIndexes_;                // which of them lies on each control point
+    std::vector<int> interpPointIndexes_;  // for each control point, the index of the interpolated point that lies on it
 };
 
 }  // namespace game::Paths

@@ -22,7 +22,8 @@ struct TrackNode : Paths::Point {
     bool isJumpStart = false, isJumpEnd = false;
     std::optional<Vec3> customPos = {};  // none: the gate stands on the line
 
-    float checkpointReachTime = 0, checkpointSplitSpan = 0;  // in this run: game time; seconds since the split before
+    // in this run: the game time at which the truck passed; seconds since the split before
+    float checkpointReachTime = 0, checkpointSplitSpan = 0;
 
     bool IsTimed() const { return isSplit || isFinishLine; }
     bool IsGate() const { return isCheckpoint || IsTimed(); }
@@ -53,7 +54,8 @@ public:
     float maxSpeed = 25;   // m/s
 
     void RegenerateTrack();
-    void SetNodePosition(int index, Vec3 newPosition, bool regenerate);  // the last node always regenerates
+    // a change of the last node always regenerates the track
+    void SetNodePosition(int index, Vec3 newPosition, bool regenerate);
 
     const Paths::Path& Path();
     std::span<const InterpolatedPoint> InterpolatedPoints();
@@ -69,7 +71,8 @@ public:
     Vec3 GetCurrentTargetPoint(Vec3 position, float lookAheadDistance);
     // The point that drivers there look at: `extra` metres farther than the line says. A loop goes on at its start
     Vec3 GetLookAheadPoint(Vec3 position, float extra);
-    Paths::Path GetPreFinishLinePath(bool loop) const;  // without the stretch behind the finish, on which trucks roll out
+    // the path without the stretch behind the finish, on which trucks roll out
+    Paths::Path GetPreFinishLinePath(bool loop) const;
     bool IsOnTrack(Vec3 position, float threshold) {
         return Distance(GetClosestPoint(position).position, position) <= threshold;
     }
@@ -86,13 +89,13 @@ public:
 
     // ---- The run, kept by a CheckpointSetup ----
     int currentCheckpoint = 0;   // the node whose gate counts next; -1: there is none
-    int previousCheckpoint = 0;  // the last split
+    int previousCheckpoint = 0;  // the node of the last split
     bool finished = false;
     std::vector<int> splits;  // nodes at which the time is taken
     void ResetRun();
 
     int SplitCount() const;
-    std::vector<float> CalculateSplitTimes();  // a guess, in seconds from gate to gate
+    std::vector<float> CalculateSplitTimes();  // guesses the seconds from gate to gate
     float CalculateSegmentTime(int startIdx, int endIdx);
 
     struct Room {

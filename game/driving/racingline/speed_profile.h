@@ -12,8 +12,8 @@ namespace game {
 class SpeedProfile {
 public:
     struct Flight {
-        float landingDecel;  // how hard the driver may brake after it, m/s²
-        float launchScale;   // speed in the air by speed on the ramp
+        float landingDecel;  // how hard the driver may brake after the landing, m/s²
+        float launchScale;   // speed in the air as a share of the speed on the ramp
         float gravity;
     };
 
@@ -23,7 +23,7 @@ public:
     const std::vector<float> offsets;
     std::vector<Vec3> planned;  // level
     std::vector<float> arc, speeds;
-    std::vector<std::size_t> lips;  // ascending
+    std::vector<std::size_t> lips;  // in ascending order
 
     // Take-off speed for a truck that reaches the lip `lateral` metres to the right of the plan, and turned to the right by
     // `headingError` degrees.

@@ -10,7 +10,7 @@ class TrackProgressTracker {
 public:
     TrackProgressTracker(Vec3 position, RacingLine&, float toleranceDistance = 60, bool ignoreY = true);
 
-    void Update(Vec3 position);  // often enough that it moves less than half the tolerance in between
+    void Update(Vec3 position);  // call it so often that the position moves less than half the tolerance in between
 
     float currentProgress, previousProgress, maxProgress;
     float currentProgressUnrestricted;  // progress at the nearest point of the line, even if the truck has taken a short cut

@@ -11,7 +11,7 @@ namespace game {
 // A box cut into equal cells. They count along x first, then y, then z.
 struct Grid {
     engine::Bounds box;
-    int x, y, z;  // cells, at least 1
+    int x, y, z;  // number of cells along each axis, at least 1
 
     engine::Vec3 CellSize() const { return 2 * box.half * engine::Vec3{1 / float(x), 1 / float(y), 1 / float(z)}; }
 

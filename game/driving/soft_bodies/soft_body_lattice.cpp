@@ -183,7 +183,7 @@ float SoftBodyLattice::Crush01(Vec3 point) const {
     return moved < budgetPerNode_ ? moved / budgetPerNode_ : 1;
 }
 
-// ---- To others
+// ---- The shape, as other players get it
 
 using Offset = std::array<int16_t, 3>;  // millimetres
 

@@ -50,8 +50,9 @@ public:
     bool Moving() const { return moving_; }  // whether any node has moved in the last step
 
     float Crush01(Vec3 point) const;
-    engine::Bytes Shape() const;   // how far each node is from its original place
-    bool TakeShape(engine::Span);  // at rest. False: this is the shape of another lattice, and nothing changes
+    engine::Bytes Shape() const;  // how far each node is from its original place
+    // takes over this shape, at rest. False: this is the shape of another lattice, and nothing changes
+    bool TakeShape(engine::Span);
 
     void MarkColliderPose();
     Vec3 SurfaceOffset(Vec3 point) const;  // how far the surface has moved since MarkColliderPose
@@ -80,7 +81,7 @@ private:
         float share;
     };
 
-    float PlaceNodes(std::span<const Vec3> cloud);  // gives the diagonal of a cell
+    float PlaceNodes(std::span<const Vec3> cloud);  // places the nodes, and returns the diagonal of a cell
     void DampBeams();
     void SolveBeams(float seconds);
     void YieldBeams(float seconds);

@@ -39,10 +39,10 @@ public:
     float colliderInterval = 0.15f;  // seconds
     Vec3 hullGrid{2, 2, 4};          // a hollow collider that must move is divided into this many hulls
 
-    bool (*spares)(const engine::Collision&) = nullptr;  // blows that leave no trace; none: it takes all
+    bool (*spares)(const engine::Collision&) = nullptr;  // tells which blows leave no trace; nullptr: there are none
 
     bool Built() const { return lattice_.Built(); }
-    bool Simulated() const;                                 // physics moves it
+    bool Simulated() const;                                 // whether physics moves it
     static SoftCrushBody* TryGet(const engine::Collider&);  // the soft body that this collider belongs to; nullptr: none
 
     void Crush(Vec3 point, Vec3 impulse);

@@ -19,7 +19,7 @@ using namespace engine;
 namespace game {
 
 static constexpr float RiseRate = 30, FallRate = 5;  // a second
-static constexpr float DepthCapFrac = 0.4f;          // of the rubber between rim and tread
+static constexpr float DepthCapFrac = 0.4f;          // the deepest dent, as a share of the rubber between rim and tread
 static const Property kAmount{"_SoftAmount"}, kContact{"_SoftContactOS"}, kNormal{"_SoftNormalOS"}, kAxle{"_SoftAxleOS"};
 
 static int TreadSlot(const Renderer& tyre) {

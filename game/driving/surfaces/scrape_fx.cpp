@@ -242,7 +242,7 @@ void ScrapeFX::EmitDust(const Slide& slide, int tier, float dustScale) {
     const float s = slide.speed;
     int count = tier == Fast ? Dice().Range(2, 4) : tier + 1;
     float size = t.size + t.growth * Clamp01((s - t.from) / t.range), longer = 1;
-    const bool burns = dustScale > 1;  // a tyre that is dragged along
+    const bool burns = dustScale > 1;  // true for a tyre that is dragged along
     if (burns) {
         const float heavy = Clamp01((dustScale - 1) / 5);
         count = RoundToInt(std::min(dustScale, 3.f) * float(count));
@@ -284,12 +284,12 @@ void ScrapeFX::EmitPaint(const Slide& slide, int count, Colour paint) {
                        .spin = Between(-540, 540)});
 }
 
-// ---- Others
+// ---- Crashes, sparks and puffs
 
 void ScrapeFX::Crash(Vec3 point, Vec3 normal, float speed) {
     ScrapeFX& fx = Instance();
     const float hard = Clamp01(speed / 16);
-    // Back and up, and aside along what was hit.
+    // Pieces fly back and up, and aside along what was hit.
     const auto away = [&](float reach) {
         const Vec3 aside = Jitter(1);
         return normal * (reach * Between(0.3f, 1)) + (aside - normal * Dot(aside, normal)) * reach + kUp * Between(0, reach);

@@ -18,7 +18,7 @@ namespace game {
 enum class SurfaceType { Default, Dirt, Mud, Gravel, Sand, Snow, Grass, Metal, Concrete, Asphalt, Plastic, Wood, Water };
 void Describe(engine::Type<SurfaceType>&);
 
-enum class SurfaceParticle { Dust, TireSmoke, Grass, None };  // what wheels throw
+enum class SurfaceParticle { Dust, TireSmoke, Grass, None };  // what wheels throw up on this ground
 
 // The properties of one kind of ground.
 struct SurfaceData {
@@ -31,7 +31,7 @@ struct SurfaceData {
 
     float clodWetness = 0.35f;
     engine::Colour clodColor{0.17f, 0.13f, 0.09f, 1}, subSoilColor{0.34f, 0.26f, 0.19f, 1};
-    // No force reads these: tyres grip all ground alike.
+    // These have no effect on any force: tyres grip all ground alike.
     float frictionCoefficient = 1, cohesion = 0, rollingResistance = 0.018f;
     float restitution = 1, bearingCushion = 0, stiffness = 1;
     engine::Ref<engine::PhysicsMaterial> physicsMaterial = {};  // the material for colliders with this surface
@@ -66,8 +66,8 @@ public:
 
 // Recognises the kind of ground where nobody has marked it.
 struct SurfaceTypes {
-    static SurfaceType FromName(std::string_view);                      // "Concrete_Road"
-    static SurfaceType Classify(const engine::Collider*);               // by the names of its material and its object
+    static SurfaceType FromName(std::string_view);         // "Concrete_Road"
+    static SurfaceType Classify(const engine::Collider*);  // decides by the names of its material and its object
     static SurfaceType Classify(const engine::Collider*, int subMesh);  // decides by the texture if there is one
     static int SubMeshAt(const engine::Collider*, int triangle);
     static engine::Texture* ContactTexture(const engine::Collider*, int subMesh);

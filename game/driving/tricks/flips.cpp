@@ -18,7 +18,7 @@ struct TrickFlip::Kind {
     const char* name;
     int turns;
     float TrickSettings::*window, TrickSettings::*angle, TrickSettings::*score;
-    float TrickSettings::* factor;  // on the angle; nullptr: 1
+    float TrickSettings::* factor;  // factor of the angle; nullptr: 1
     bool (*turning)(const TrickMachine&);
     bool keeps = false;  // true: until the trick is recognised, turns from before the window count as well
 };
@@ -29,7 +29,7 @@ using S = TrickSettings;
 using Machine = TrickMachine;
 
 bool NoseUp(const Machine& m) { return m.playerAngularVelocity.x < -0.5f; }
-// Over the ground: on its roof every truck flies tail first.
+// Uses the speed over the ground, since on its roof every truck flies tail first.
 bool NoseDown(const Machine& m) { return m.playerAngularVelocity.x > 0.5f && m.GroundSpeed() > 1; }
 bool NoseDownFast(const Machine& m) { return m.playerAngularVelocity.x > 1 && m.GroundSpeed() > 1; }
 

@@ -26,7 +26,7 @@ public:
     std::string_view Unit() const;
 
     std::string name, stat, statType;  // what the player reads: "DRIFT", "23", "M"
-    int index = 0;                     // in the machine
+    int index = 0;                     // index of the trick in the machine
     int id = 0;                        // new at each activation
     TrickPhase phase = TrickPhase::None;
     int updateCount = 0;  // times it has scored since it began
@@ -41,18 +41,18 @@ protected:
 
     bool Active() const { return phase != TrickPhase::None; }
     bool Lasts(float seconds) const;  // whether the trick has lasted this long
-    void Begin(TrickMachine&);        // remembers the place
-    void End(TrickMachine&);          // notes where it ended, if it scored, and is over
-    void MeasureJump();               // between the two places
+    void Begin(TrickMachine&);        // notes where the truck is, and goes on to PreActivated
+    void End(TrickMachine&);          // ends the trick, and if it scored, notes where
+    void MeasureJump();               // from positionStarted to positionEnded
     void SetDistanceStat(float metres);
     static void ReportBeyond(const TrickMachine&, float feet, float metres, const char* achievement);
     float Travelled(const TrickMachine&) const;  // metres over the ground since the trick began
 };
 
-// Game time has moved on by so many seconds since then.
+// Whether game time has moved on by so many seconds since then.
 bool Since(double then, float seconds);
 
-// In a round: -180 to 180.
+// The same angle between -180 and 180.
 inline float Folded(float degrees) { return engine::DeltaAngle(0, degrees); }
 
 }  // namespace game

@@ -4,12 +4,13 @@
 
 namespace game {
 
-// On a prop: a truck that hits it scores "DESTRUCTION", by how fast it was.
+// A component on a prop: a truck that hits it scores "DESTRUCTION", by how fast it was.
 class TrickCollision final : public engine::Behaviour {
 public:
     float trickMultiplier = 1;
 
-    // Also for those who feel a hit in another way, as cars do a tyre. Nothing unless the collider is a truck's.
+    // Scores a hit if the collider belongs to a truck. Also called by things that learn of a hit in other ways, such as cars
+    // that a tyre crushes.
     void Report(const engine::Collider& by, float strength) const;
 
     void OnCollisionEnter(const engine::Collision&) override;

@@ -86,7 +86,7 @@ TrickMachine::~TrickMachine() {
 
 float TrickMachine::Speed() const { return Length(player.chassis->Velocity()); }
 float TrickMachine::ForwardSpeed() const { return Dot(player.GetTransform().Forward(), player.chassis->Velocity()); }
-// Worked out from the truck's right side: a flip doesn't change that direction, while "forward" turns round.
+// Uses the truck's right side: a flip doesn't change that direction, while "forward" turns round.
 float TrickMachine::GroundSpeed() const {
     return Dot(Normalise(Cross(player.GetTransform().Right(), Vec3::Up())), player.chassis->Velocity());
 }

@@ -22,7 +22,7 @@ class Wheel;
 // How a level feeds the flame that buys overtime.
 struct Flame {
     float multiplierFlame = 0.035f;  // added to the flame whenever the driver changes to another trick
-    float decreaseFlame = 0.002f;    // share lost in twelve seconds
+    float decreaseFlame = 0.002f;    // share that the flame loses in twelve seconds
 };
 
 // Watches how a truck moves, recognises its tricks, and scores them as a combo: points times the number of different
@@ -49,44 +49,47 @@ public:
     double inAirFrontWheels = 0, inAirRearWheels = 0;        // when both were last up
     double onGroundBodyTime = 0;                             // when the body was last clear of the ground
     double offGroundBodyOn = 0, allWheelsLastAirTime = 0;
-    Vec3 playerPosition, playerAngularVelocity;  // the second about its own axes: x below 0 raises the nose
-    float Speed() const;                         // m/s
-    float ForwardSpeed() const;                  // below 0: backwards
-    float GroundSpeed() const;                   // speed over the ground, also while the truck turns over its nose or tail
-    bool TooSlowOrLow() const;                   // true: too slow or too low for any trick to score
+    // playerAngularVelocity is about the truck's own axes: x below 0 raises the nose
+    Vec3 playerPosition, playerAngularVelocity;
+    float Speed() const;         // m/s
+    float ForwardSpeed() const;  // below 0: backwards
+    float GroundSpeed() const;   // speed over the ground, also while the truck turns over its nose or tail
+    bool TooSlowOrLow() const;   // true: too slow or too low for any trick to score
 
     // ---- The score ----
-    int score = 0, multiplier = 0;  // of the running combo
-    int total = 0;                  // banked
-    int stuckTricks = 0;            // combos banked
+    int score = 0, multiplier = 0;  // score and multiplier of the running combo
+    int total = 0;                  // points that are banked
+    int stuckTricks = 0;            // number of combos that were banked
     int bestComboScore = 0;
     uint8_t bestMultiplier = 0;
     float biggestDamage = 0, longestJump = 0, highestJump = 0;
     float overtimeFuel = 0, overtimeGained = 0;  // 0 to 1.3; above 0.95 the run goes on beyond its time
     bool isOvertime = false, overTimeAllowed = true, allowNewTricks = true;
-    bool overtimeStays = false;  // until StopOvertime, also when its fuel is gone
+    bool overtimeStays = false;  // overtime lasts until StopOvertime, even when its fuel is gone
 
     // ---- Events ----
-    engine::Event<TruckRoot&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, begins
-    engine::Event<TruckRoot&, Trick&, float> onTricking;                             // with the points that are added now
-    engine::Event<int, int> onStuck;                                                 // multiplier, score
+    // the phase before, the phase after, and whether the trick begins
+    engine::Event<TruckRoot&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;
+    engine::Event<TruckRoot&, Trick&, float> onTricking;  // with the points that are added now
+    engine::Event<int, int> onStuck;                      // multiplier, score
     engine::Event<> onCancel, overtime, endOvertime;
 
     void Enable() { isEnabled_ = true; }
     void Disable() { isEnabled_ = false; }
     bool IsEnabled() const { return isEnabled_; }
-    void CancelTrick();   // the combo is lost
+    void CancelTrick();   // ends the combo without banking it
     void StickTrick();    // banks the combo now, if there is one. Tricks that are still going on begin a new one
     void AddPoints(int);  // adds to the total, independently of the combo
     void StopOvertime();
-    void WaitForGround() { droppedAt_ = engine::Time::Now(); }  // the truck was put into the air, and didn't jump
-    void Shift(Vec3 by) {                                       // call it when the truck was put elsewhere
+    // call it when the truck was put into the air, and didn't jump
+    void WaitForGround() { droppedAt_ = engine::Time::Now(); }
+    void Shift(Vec3 by) {  // call it when the truck was put elsewhere
         for (const auto& trick : tricks) trick->Shift(by);
     }
     void CarryRunFrom(const TrickMachine& previous);  // takes over score and combos when the truck is built anew
 
-    void ManualUpdate();      // every 0.2 s
-    void ManualFastUpdate();  // every 0.1 s
+    void ManualUpdate();      // call it every 0.2 s
+    void ManualFastUpdate();  // call it every 0.1 s
 
     // ---- For the tricks ----
     void Tricking(Trick&, float points);
@@ -122,7 +125,7 @@ private:
     std::vector<int> feed_;          // tricks that began, went on or ended, and have not yet fed the flame
 };
 
-// Whose truck a collider belongs to.
+// Knows which truck a collider belongs to.
 struct TrickMachineOwner {
     static void Add(const engine::Collider&, TrickMachine&);
     static void Remove(const engine::Collider&);

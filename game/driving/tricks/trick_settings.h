@@ -28,7 +28,7 @@ public:
     float skyWheelieHeightMulti = 3;             // per-update factor, points per m
     float skyWheelieDistanceMulti = 0;           // per-update factor, points per m
     float airActivateTime = 0.2f;                // airtime before the air trick activates, s
-    float airActivateDistance = 1;               // or distance before it activates, m
+    float airActivateDistance = 1;               // the air trick also activates after this distance, m
     // Per-update air score (also per m/s and per m of height for the wheelie jump), points per m
     float airDistanceMulti = 35;
     float airInitialScore = 500;             // score at activation (air and wheelie jump), points
@@ -81,9 +81,9 @@ public:
     float bicycleDistanceMulti = 5;        // per-update score for the distance, points per m
     float bicycleResetGrace = 0.15f;       // time the pattern may be broken at a steep roll before the bicycle ends, s
     float tripleBackFlipMulti = 4;         // triple back flip also needs backFlipAngleActivate × this
-    float quadBackFlipMulti = 5.5f;        // quad back flip likewise
-    float tripleFrontFlipMulti = 4;        // triple front flip likewise with forwardFlipAngleActivate
-    float quadFrontFlipMulti = 5.5f;       // quad front flip likewise
+    float quadBackFlipMulti = 5.5f;        // quad back flip also needs backFlipAngleActivate × this
+    float tripleFrontFlipMulti = 4;        // triple front flip also needs forwardFlipAngleActivate × this
+    float quadFrontFlipMulti = 5.5f;       // quad front flip also needs forwardFlipAngleActivate × this
     float bigAirMinHeight = 9.14f;         // least height gained, m
     float bigAirMinDistance = 39.6f;       // least horizontal distance, m
     float bigAirInitialScore = 2000;       // base score, points
@@ -135,8 +135,9 @@ public:
     float saveAngleMulti = 25;             // score per degree of the worst angle, points per °
     int savePerfectMulti = 3;              // factor of a save without body contact
     float upsideDownTimeoutTime = 5;       // upside-down time that loses the combo; 0 or less switches the check off, s
-    float upsideDownRecoveryAngularVelocity = 1.5f;  // it counts up to this pitch-and-roll rate, rad/s
-    float upsideDownResetGrace = 1;                  // and is forgotten so long after the truck got off its roof, s
+    // upside-down time doesn't count while the truck pitches or rolls faster than this, rad/s
+    float upsideDownRecoveryAngularVelocity = 1.5f;
+    float upsideDownResetGrace = 1;  // upside-down time is forgotten this long after the truck got off its roof, s
 
     static TrickSettings& Instance();  // made when the scene has none
 

@@ -24,7 +24,7 @@ enum TrickIndex {
     kStoppieTrick = 16
 };
 
-// Sums up what happened in the last seconds, a value an update.
+// Sums up what happened in the last seconds, with one value for each update.
 class RecentTurns {
 public:
     RecentTurns(float seconds, float interval) : turns_(std::size_t(seconds / interval + 0.001f)) {}
@@ -32,7 +32,7 @@ public:
     void Next() { at_ = (at_ + 1) % turns_.size(); }
     void Clear() { std::fill(turns_.begin(), turns_.end(), 0.f), at_ = 0; }
     float Total() const;
-    bool Off() const { return turns_.empty(); }  // a window shorter than an update
+    bool Off() const { return turns_.empty(); }  // the window is shorter than an update, so there is nothing to sum up
 
 private:
     std::vector<float> turns_;
@@ -66,7 +66,7 @@ private:
     void ResetRollTracking();
     float DirectionConsistency() const;
 
-    RecentTurns rolled_, directions_, turning_;  // degrees; -1, 0 or 1; 0 or 1
+    RecentTurns rolled_, directions_, turning_;  // rolled_: degrees; directions_: -1, 0 or 1; turning_: 0 or 1
     float lastRoll_ = 0;
     bool hasScoredThisTrick_ = false;
     double trickStartTime_ = 0;
@@ -96,7 +96,7 @@ private:
 
 // ---- wheelies.cpp
 
-class TrickSlapWheelie final : public Trick {  // on the rear wheels
+class TrickSlapWheelie final : public Trick {  // driving on the rear wheels
 public:
     TrickSlapWheelie();
     void Update(TrickMachine&) override;
@@ -153,7 +153,7 @@ private:
     double lastInPatternTime_ = 0;
 };
 
-class TrickStoppie final : public Trick {  // on the front wheels
+class TrickStoppie final : public Trick {  // driving on the front wheels
 public:
     TrickStoppie();
     void Update(TrickMachine&) override;
@@ -242,7 +242,7 @@ private:
 class TrickDamage final : public Trick {  // hits things. Called by collisions
 public:
     TrickDamage() : Trick("DESTRUCTION", "PWR") {}
-    void Set(TrickMachine&, float damage, int reporter);  // the reporter's instance id
+    void Set(TrickMachine&, float damage, int reporter);  // `reporter`: its instance id
 
 private:
     static constexpr int RECENT_HIT_SLOTS = 8;

@@ -22,7 +22,7 @@ namespace game {
 
 class TruckRoot;
 
-// Where on a chassis one kind of part sits.
+// The place on a chassis for one kind of part.
 class TruckUpgrade final : public engine::Behaviour {
 public:
     UpgradeType upgradeType = UpgradeType::Engine;
@@ -42,14 +42,14 @@ public:
     std::vector<engine::Ref<TruckUpgrade>> upgrades;  // the mounts, by type
     std::vector<const UpgradeAsset*> upgradeInfos;    // the parts that were loaded last
 
-    void Initialise();  // with what the player has fitted to this truck
+    void Initialise();  // loads the parts that the player has fitted to this truck
     void Initialise(std::span<const UpgradeAsset* const> attachedInfos);
 
-    // Only shows it: what the truck drives with is what the save store says.
+    // Only changes how the truck looks: what it drives with is what the save store says.
     void ChangeUpgrade(const UpgradeAsset&);
     TruckUpgrade* TryGetMount(UpgradeType);  // nullptr: such parts are not seen
 
-    // The part's type, its tier, and the object that shows it
+    // Raised with the part's type, its tier, and the object that shows it
     static inline constinit engine::Event<int, int, engine::SceneObject&> onUpgradeChanged;
 
     static void Describe(engine::Type<TruckUpgrades>&);

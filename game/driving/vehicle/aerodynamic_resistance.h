@@ -15,7 +15,7 @@ class AerodynamicResistance final : public engine::Behaviour {
 public:
     static constexpr float rho = 1.2041f;  // kg/m³
 
-    float cx = 0.3f, area = 1.858f;  // m², from the front
+    float cx = 0.3f, area = 1.858f;  // area: m², seen from the front
     float dragForce = 0;             // N, in the last step
 
     void Initialise(engine::Body&);

@@ -11,7 +11,7 @@ class Body;
 // Small pieces of physics for templates and test scenes. No code calls them.
 namespace game {
 
-// Lets an ornament lag and bounce behind a body, without being one itself.
+// Lets an ornament lag and bounce behind a body, without being a body itself.
 class FauxSpring final : public engine::Behaviour {
 public:
     engine::Ref<engine::Body> anchor;
@@ -23,7 +23,7 @@ public:
     static void Describe(engine::Type<FauxSpring>&);
 
 private:
-    engine::Ref<engine::Transform> origin_;  // its place at rest
+    engine::Ref<engine::Transform> origin_;  // where the ornament is at rest
     engine::Vec3 lastSpringPosition_, lastVelocity_;
 };
 
@@ -41,7 +41,7 @@ public:
 class JumpTester final : public engine::Behaviour {
 public:
     engine::Ref<engine::Animator> lightAnimator;
-    float endCooldown = 3;  // seconds until they go out
+    float endCooldown = 3;  // seconds until the lights go out
     bool keepHighScore = false;
     int score = 0;
 

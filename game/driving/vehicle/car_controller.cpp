@@ -332,7 +332,7 @@ void CarController::AssistWheelie() {
     if (chassis->Velocity().y > WheelieMaxClimbSpeed) return;
 
     const float speed = veloKmh / 2, strength = speed < 10 ? 400 : std::min(speed, 25.f) * 40;
-    // It lets go as the nose rises, or a strong truck would start by going over backwards.
+    // The help fades as the nose rises, or a strong truck would start by going over backwards.
     const float balance = Clamp01(1 - GetTransform().Forward().y / kWheelieBalance);
     front->AddForce({0, balance * Time::Delta() * std::clamp(drivetrain->torque * strength, 0.f, 1'300'000.f), 0});
 }

@@ -23,7 +23,7 @@ public:
     static void Describe(engine::Type<CarController>&);
 
 private:
-    // Life
+    // Setting up and ending
     void RegisterParts();
     void KeepExhaustState() const;
     void CarryExhaustOver();

@@ -28,7 +28,7 @@ struct Pair {
     Value front, rear;
 };
 
-// Only the first four change how a truck drives.
+// Only the first four values change how a truck drives.
 struct Preset {
     std::string_view name;
     float grip;

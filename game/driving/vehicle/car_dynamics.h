@@ -27,9 +27,9 @@ public:
     float frontRearWeightRepartition = 0.5f;  // share of the front axle
     float wheelsGripCoefficent = 1;
     float steeringFadeSpeed = 1000;  // km/h: beyond it, the wheels turn less than their full angle
-    float brakeShare = 1;            // of the brakes' torque, as long as a wheel is on the ground: all of it locks
-    float springShare = 1;           // of the springs between chassis and axles
-    float airReaction = 0;           // how much of a wheel's change of spin turns the truck in the air; 1 is all
+    float brakeShare = 1;   // share of the brakes' torque that acts on wheels on the ground. With all of it, they lock
+    float springShare = 1;  // factor of the springs between chassis and axles
+    float airReaction = 0;  // how much of a wheel's change of spin turns the truck in the air; 1 is all
 
     // ---- No force reads these: presets and wheels only keep them ----
     float suspensionTravelFront = 0.2f, suspensionTravelRear = 0.2f;
@@ -52,11 +52,11 @@ public:
 
     void Initialise();
     void DeInitialise();
-    void LoadSetUp(const std::string& name);  // an unknown name leaves all values
+    void LoadSetUp(const std::string& name);  // an unknown name changes nothing
     void SetCarParams();                      // gives the values to the wheels
     void SetTires(const std::string& name);
     void SetBrakes();           // shares brakeFrictionTorque between the axles
-    float LateralSlip() const;  // of the wheel that slips most, with its sign
+    float LateralSlip() const;  // slip of the wheel that slips most, with its sign
 
     void OnPhysics() override;
 

@@ -7,7 +7,7 @@ class Clutch {
 public:
     float slidingFriction = 0.27f, radius = 0.15f, area = 1;  // the radius in metres
     float maxPressure = 20000, maxTorque = 0;
-    float threshold = 0.005f;  // difference of speeds that locks it, by pressure
+    float threshold = 0.005f;  // the clutch locks when the speeds differ by less than this times its pressure and area
     float pressure = 0;
     float clutchPosition = 0;  // 0 open, 1 closed
     bool locked = false;

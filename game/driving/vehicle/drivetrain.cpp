@@ -203,7 +203,7 @@ void Drivetrain::Deliver(Wheel& wheel, float given, float inertia, float frictio
     wheel.driveFrictionTorque = cut ? 0 : friction;
 }
 
-// In neutral, or with the clutch open: engine and wheels turn on their own.
+// Runs the engine in neutral, or with the clutch open: engine and wheels turn on their own.
 void Drivetrain::RunFree(const Differential& differential, float seconds) {
     if (autoClutch) DisengageClutch();
     ratio = 0;

@@ -43,15 +43,16 @@ public:
                                   1.39f,  1, 0.71f};  // reverse gears, a 0 for neutral, forward gears
     float finalDriveRatio = 6.09f;
     float maxPower = 210, maxPowerRPM = 5000;
-    float minRPM = 1000, maxRPM = 6000;  // the second follows from the power
+    float minRPM = 1000, maxRPM = 6000;  // maxRPM follows from the power
     bool revLimiter = true;              // false: the torque fades beyond maxPowerRPM
     float engageRPM = 1500, disengageRPM = 1000;
     float engineInertiaMin = 0.15f, engineInertiaMax = 0.5f, drivetrainInertia = 0.06f;
     float engineFrictionFactor = 0.25f;
     bool automatic = true, autoClutch = true;
-    float shiftDownRPM = 2000, shiftSpeed = 0.5f;  // seconds of a shift
-    float engageSpeed = 0.3f, startEngage = 0;     // seconds; position
-    float clutchMaxTorque = 0;                     // 0: as the engine needs it
+    float shiftDownRPM = 2000, shiftSpeed = 0.5f;  // shiftSpeed: seconds that a shift takes
+    // seconds that the clutch takes to close; the position from which it closes when the truck sets off
+    float engageSpeed = 0.3f, startEngage = 0;
+    float clutchMaxTorque = 0;  // 0: as the engine needs it
     float powerMultiplier = 1, powerMultiplierOrg = 1;
     float launchBoost = 0;  // the car controller adds it to the multiplier, after a good start
 
@@ -72,12 +73,12 @@ public:
     bool ok = false;
     int gear = 1, nextGear = 1, neutral = 1, first = 2, firstReverse = 0;
     bool changingGear = false;
-    bool shiftTriggered = false;  // cleared by the engine's sound
+    bool shiftTriggered = false;  // set by a shift, and cleared by the engine's sound
     float idlethrottle = 0;
     float clutchPosition = 0;
     float engineAngularVelo = 0, rpm = 0;
     float torque = 0, frictionTorque = 0, clutchDrag = 0;
-    float ratio = 0;  // with the final drive; 0: nothing connected
+    float ratio = 0;  // ratio of the gear with the final drive; 0: nothing is connected
     float slipRatio = 0, idealSlipRatio = 0;
     float velo = 0;  // m/s
     float currentPower = 0, maxTorque = 0, maxTorqueRPM = 0, maxTorqueNet = 0, maxPowerNet = 0;

@@ -46,7 +46,7 @@ void Drivetrain::CalcengineMaxTorque() {
 }
 
 void Drivetrain::CalcEnginePowerMax() {
-    float best = maxPowerRPM;  // kept aside: the curve itself depends on it
+    float best = maxPowerRPM;  // kept aside until the end, since the curve itself depends on maxPowerRPM
     for (float at = minRPM; at < maxRPM; at++) {
         const float next = CalcEnginePower(at + 1, true, 1);
         if (next > CalcEnginePower(at, true, 1)) best = at + 1, maxPowerNet = next;

@@ -29,7 +29,7 @@ public:
 
     explicit FittedParts(TruckRoot& truck) : truck_(truck) {}
 
-    void Fit();  // at the end of Initialise, which has just written the stock values
+    void Fit();  // call it at the end of Initialise, which has just written the stock values
 
     const UpgradeAsset* AttachedPart(UpgradeType) const;  // nullptr: the truck is not of the catalogue
     float PartStatMultiplier(UpgradeType) const;
@@ -41,7 +41,7 @@ public:
     void RebuildAxle();
     void RebuildSuspension();
     float TotalWeightKg() const;
-    float EquippedWeightKg() const;  // with the axle that is fitted, also before RebuildAxle
+    float EquippedWeightKg() const;  // includes the axle that is fitted, even before RebuildAxle
 
     void SetAxleTrack(float frontMultiplier, float backMultiplier);
     bool ApplyRewardBlob(std::string_view base64);  // applies the customisation of any player; false: it can't be used

@@ -78,7 +78,7 @@ void Drivetrain::ChooseGear() {
             if (forwardGear) ShiftUp();
             else ShiftDown();
         }
-        // Also when nothing was shifted: in the air the wait begins anew in each step.
+        // This also happens when nothing was shifted, so in the air the wait begins anew in each step.
         canShiftAgain_ = false;
         shiftDelay_ = Time::Now();
     } else if (rpm <= shiftDownRPM && gear != first && gear != firstReverse && gear != neutral && canShiftAgain_ &&

@@ -56,7 +56,8 @@ void SpinStates::DetectDonut() {
 }
 
 void SpinStates::EndSpin() {
-    // On its side the next physics step ends it. A truck that rolls over in the air is not on its side yet.
+    // If the truck lies on its side, the next physics step ends this state. A truck that rolls over in the air is not on its
+    // side yet.
     if (truck_.isLastResort && Since(truck_.trickController->allWheelsLastAirTime, 0.6f)) return;
     if (truck_.engine && (truck_.isDonut || truck_.isCyclone || truck_.isLastResort)) truck_.engine->rpmMultiplier = 1;
     truck_.isDonut = truck_.isCyclone = truck_.isLastResort = false;

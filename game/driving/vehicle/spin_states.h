@@ -9,7 +9,7 @@ class SpinStates {
 public:
     explicit SpinStates(TruckRoot& truck) : truck_(truck) {}
 
-    void RightItself();    // each physics step
+    void RightItself();    // call it in each physics step
     void WatchFullLock();  // call it each frame, after RightItself
     void DetectDonut();
 

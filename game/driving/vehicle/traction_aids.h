@@ -11,7 +11,8 @@ public:
     explicit TractionAids(TruckRoot& truck) : truck_(truck) {}
 
     bool steerAssistance = true, tcs = true, esp = true, bothDirections = true;
-    float absThreshold = 0, tcsThreshold = 0, espStrength = 2;  // the first two: slip beyond that of the best grip
+    // absThreshold and tcsThreshold: slip beyond that of the best grip
+    float absThreshold = 0, tcsThreshold = 0, espStrength = 2;
     bool absTriggered = false, tcsTriggered = false, espTriggered = false;
     void DoABS();
     void DoTCS();

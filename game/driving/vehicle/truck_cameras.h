@@ -10,7 +10,8 @@ namespace game {
 // The cameras that the driver steps through, by their names in Generator::Cameras. The choice is kept for the next run.
 class TruckCameras {
 public:
-    void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
+    // sets the cameras that the driver may use. The first is the current one
+    void SetCameraAngles(std::vector<std::string>);
     const std::vector<std::string>& CameraAngles() const { return cameraAngles_; }
     void ChangeCamera(int index, bool playerChanged);  // what the player changes is kept for the next run
     void ChangePreferredCamera();                      // goes to the camera that the player had in the last run

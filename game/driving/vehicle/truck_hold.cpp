@@ -51,7 +51,7 @@ void TruckHold::ReleaseFromPlacement() {
     truck_.SettleOnSprings();
 }
 
-// The chassis alone: the axles hang on it, and find the ground below them.
+// Freezes only the chassis: the axles hang on it, and find the ground below them.
 void TruckHold::KeepOnSpot(bool kept) {
     if (kept == freeToMove_.has_value() || !truck_.chassis) return;
     if (kept) {

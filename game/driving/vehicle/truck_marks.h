@@ -26,7 +26,7 @@ public:
     bool suppressed = false;  // true in garages and on stands, where trucks leave no marks
 
     void LetWheelsBeHeard(bool);  // switches the sound of the wheels, which only the player's own truck has
-    void Lay();                   // each physics step
+    void Lay();                   // call it in each physics step
     void Show();                  // draws the marks and plays the wheels' sounds. Each frame
     void ClearSkidmarks();
     void AddBodyScuff(engine::Vec3 point, engine::Vec3 surfaceNormal, float slideSpeed);  // where the body scrapes along

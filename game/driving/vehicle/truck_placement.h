@@ -29,11 +29,11 @@ public:
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);
     void MoveToAir(Vec3 position, Quat rotation);  // puts the truck at exactly this height, even if there is no ground
-    void
-    // For a truck that appears by itself: it comes beside other players' trucks, and not in their drivers' view
-    KeepOffPlayers();
+    // Call it for a truck that appears by itself: the truck comes beside other players' trucks, and not in their drivers'
+    // view
+    void KeepOffPlayers();
     bool StepAside();  // like KeepOffPlayers, but only if another player's truck is in the way. True: this truck has moved
-    double placedAt = -engine::kInfinity;  // seconds of the game
+    double placedAt = -engine::kInfinity;  // game time at which the truck was placed
     void Respawn(bool moveBackward);       // true: for a player, who wants to drive off at once
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
@@ -82,9 +82,9 @@ private:
 
     TruckRoot& truck_;
     Pose orgFront_, orgBack_;      // poses of the axles at rest, relative to the chassis
-    float orgRendererHeight_ = 0;  // of the chassis above the tyres' lowest point
+    float orgRendererHeight_ = 0;  // height of the chassis above the tyres' lowest point
     Pose lastGrounded_;            // the last pose on the ground within the arena
-    engine::Bounds size_;          // of the truck at rest, as seen from its chassis; zero: not measured yet
+    engine::Bounds size_;          // size of the truck at rest, as seen from its chassis; zero: not measured yet
     engine::Routine groundSeat_;
 };
 

@@ -113,7 +113,7 @@ void TruckRig::RebuildSuspensionJoints() {
     placement.RestoreAxles();
     BuildJoints();
     placement.LetSuspensionBeTuned();
-    // Without its axle the chassis lay on the ground, so the axle has come back below that.
+    // Without its axle the chassis lay on the ground, so the axle is below the ground now.
     if (const auto contact = placement.TryGetGroundContactLift(Layers::Instance().ground); contact && contact->lift > 0)
         placement.MoveTo(truck_.GetTransform().Position() + Vec3::Up() * contact->lift, truck_.GetTransform().Rotation());
 }
@@ -132,10 +132,10 @@ void TruckRig::SetUpPower(float powerMultiplier, bool onHardMode) {
     const HorsePower power = PowerOf(truck_.truckInfo);
     float factor = powerMultiplier;
     if (truck_.player) {
-        // Whatever the template says. Tune the top speed by `finalDriveRatio`.
+        // Replaces what the template says. To tune the top speed, change `finalDriveRatio`.
         truck_.drivetrain->gearRatios.at(2) = 2.5f;
         if (truck_.drivetrain->gearRatios.size() > 3) truck_.drivetrain->gearRatios[3] = 1.5f;
-        // Trucks whose parts all give the same have no range to stand in.
+        // If all parts give the same power, there is no range.
         const float range = power.most - power.least;
         const float tuned = range > 0 ? (power.now - power.least) / range : 0;
         factor = tuned * 0.026f + power.now * 0.0024f;

@@ -18,12 +18,12 @@ public:
     bool InitializePhysics();  // false: a body is missing
     void SetUpPower(float powerMultiplier, bool onHardMode);
     void SetUpWheels();
-    void RebuildSuspensionJoints();  // after an axle was put back
+    void RebuildSuspensionJoints();  // call it after an axle was put back
     void TakeApart();
 
     engine::List<engine::Body*> Bodies() const;  // contains each body only once
     float CarriedWeight() const;                 // kg that press on the ground
-    void ChangeSteering(int steer);              // a Steering
+    void ChangeSteering(int steer);              // `steer`: a value of Steering
     void SetColliderLayers(int layer);           // affects the first collider of each axle
 
 private:

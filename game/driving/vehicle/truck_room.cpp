@@ -102,7 +102,7 @@ static bool HidesAPlayer(Vec3 place) {
     });
 }
 
-// Level enough to stand on, and about as high as here.
+// A place near this one that is level enough to stand on, and about as high as the truck is now.
 std::optional<Vec3> TruckPlacement::PlaceOnGround(Vec3 near) const {
     constexpr float kStep = 3, kLevel = 0.85f;
     const float stands = -size_.Min().y;
@@ -126,7 +126,7 @@ void TruckPlacement::StandAt(Vec3 place) {
 void TruckPlacement::MakeRoom(Vec3 from, Players players) {
     constexpr int kTurns = 12;
     constexpr float kReach = 20, kStep = 1;  // metres
-    constexpr float kApart = 1.4f;           // of its size: between players there is room to drive off
+    constexpr float kApart = 1.4f;           // times the truck's size, since players need room between them to drive off
     Transform& truck = truck_.GetTransform();
     if (size_ == Bounds()) MeasureTruck();
     const Vec3 wanted = truck.Position();

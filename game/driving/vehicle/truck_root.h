@@ -86,14 +86,14 @@ public:
     void AddController(std::shared_ptr<InputBase>);
     InputAIStateMachine* AIStateController() const;   // nullptr: the computer doesn't drive this truck
     void ManualSlowUpdate();                          // races call it every 0.25 s
-    void GetSteeringValues(bool player);              // the player's follow the setting
+    void GetSteeringValues(bool player);              // sets the two times below. For the player, they follow the setting
     float steerTime = 0.1f, steerReleaseTime = 0.1f;  // seconds for a full turn of the wheel
 
     // ---- How it drives ----
     float throttle = 0, brake = 0, handbrake = 0, steering = 0;  // what the truck makes of the pedals and the wheel
     float throttleSign = 1;
     bool reverse = false;
-    float xAngle = 0, yAngle = 0, zAngle = 0;  // of the chassis, degrees
+    float xAngle = 0, yAngle = 0, zAngle = 0;  // angles of the chassis, degrees
     float fVelo = 0, veloKmh = 0;              // m/s, km/h
     Vec3 localVelocity;
     float absSteerInput = 0, absAngularVelocityY = 0;
@@ -101,7 +101,7 @@ public:
     bool isDonut = false, isCyclone = false, isLastResort = false;  // spinning on the spot; righting itself on its side
     float horsepowerWheelieModifier = 1;                            // read from templates, but no force uses it
 
-    // Written by failures.
+    // Failures write these.
     float damageSteeringScale = 1, damageSteeringBias = 0;  // the wheels turn by steering * scale + bias
     Vec3 damageCentreOfMassShift;
 
@@ -110,7 +110,7 @@ public:
     virtual void Initialise(bool player, const LevelAsset* = nullptr, float powerMultiplier = 3.4f,
                             bool onHardMode = false) = 0;
     virtual void DeInitialise(bool saveDamage = false) = 0;
-    virtual void SaveDamage() {}  // for the player's truck: keeps its damage for the next run
+    virtual void SaveDamage() {}  // keeps the damage of the player's truck for the next run
 
     // ---- Placement: what most need of it ----
     void MoveTo(Vec3 position, Quat rotation);

@@ -55,7 +55,7 @@ static Vec3 GetClampedToEdge(Vec3 axis, Vec3 target, float degrees) {
     return Length(normal) < 0.001f ? axis : Quat::AngleAxis(degrees, normal) * axis;
 }
 
-// Straight down, as long as the tread reaches there; else along the tyre's nearer edge.
+// Looks straight down, as long as the tread reaches there; else along the tyre's nearer edge.
 Vec3 GroundRays::GetClampedRaycastDirection() const {
     const Vec3 up = wheel_.GetTransform().Up(), down{0, -1, 0};
     const float most = GetMaxAngleFromMeshBounds(), lean = Angle(up, down);
@@ -81,7 +81,7 @@ void GroundRays::Sweep(Vec3 down) {
     }
 }
 
-// One ray down, and two more towards the direction of travel.
+// Casts one ray down, and two more towards the direction of travel.
 void GroundRays::SweepAhead(Vec3 down) {
     const int way = Dot(wheel_.body->Velocity(), contact_.flatForward) < 0 ? -1 : 1;
     const Vec3 end = contact_.flatForward * float(way);
@@ -132,7 +132,7 @@ void GroundRays::SampleSurface(const Hit& hit) {
     SampleSurface();
 }
 
-// Looked up once for each collider; where the ground differs from point to point, it is asked in each step.
+// A surface is looked up once for each collider; where the ground differs from point to point, it is asked in each step.
 void GroundRays::SampleSurface() {
     const Collider* under = contact_.hitDownCollider.Get();
     if (!under) return;

@@ -48,7 +48,7 @@ public:
     float Wetness() const { return wetness_; }
     bool IsMuddy() const { return wetness_ > data_.clodWetness; }
 
-    std::string RayColliderSummary() const;  // by ray, only while WheelTelemetry records
+    std::string RayColliderSummary() const;  // what each ray has hit; only while WheelTelemetry records
     std::string RayLayerSummary() const;
 
 private:

@@ -19,14 +19,14 @@ class MudSplash {
 public:
     explicit MudSplash(Wheel& wheel) : wheel_(wheel) {}
 
-    void Update();  // ten times a second
+    void Update();  // call it ten times a second
 
 private:
     void Load();
 
     struct Part {
         engine::Ref<engine::ParticleSystem> system;
-        engine::Vec2 speed, size, life;  // least and most, as loaded
+        engine::Vec2 speed, size, life;  // the least and the greatest value, as they were loaded
     };
 
     Wheel& wheel_;

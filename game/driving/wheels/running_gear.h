@@ -19,7 +19,7 @@ class TreadMovement final : public engine::Behaviour {
 public:
     engine::Ref<engine::Body> tankRigidbody;
     engine::Ref<engine::Renderer> treadRenderer;
-    float normalMapSpeedMultiplier = 0.1f;  // pictures a metre
+    float normalMapSpeedMultiplier = 0.1f;  // how far the picture moves for each metre, in pictures
     engine::Vec2 normalMapOffset;
 
     void OnAwake() override;

@@ -16,9 +16,9 @@ public:
     TyreGrip(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact) {}
 
     void Initialise(float gripMaterial) { gripMaterial_ = gripMaterial; }
-    void LoadTiresData(const std::string& tires);  // the set of its axle; the name does not matter
+    void LoadTiresData(const std::string& tires);  // loads the data for tyres of its axle; the name has no effect
 
-    // Each turns the wheel on. The force between tread and ground is that for one ray, which carries this load.
+    // These three turn the wheel. RoadForce gives the force between tread and ground for one ray that carries this load.
     engine::Vec3 RoadForce(float load, engine::Vec3 groundNormal);
     void SpinInAir();
     void SpinBareRim();

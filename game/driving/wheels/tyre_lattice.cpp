@@ -89,7 +89,7 @@ void TyreLattice::Weave() {
             AddLink(NodeIndex(row - 1, i), NodeIndex(row, i + 1), spec_.shearStiffness, spec_.shearDamping);
             AddLink(NodeIndex(row, i), NodeIndex(row - 1, i + 1), spec_.shearStiffness, spec_.shearDamping);
         }
-        // From one bead over the tread to the other, and back along the rim.
+        // The nodes from one bead over the tread to the other. The shape closes along the rim.
         const auto across = [&](int s) {
             return std::array{-1 - BeadIndex(0, s), NodeIndex(0, s), NodeIndex(1, s),
                               NodeIndex(2, s),      NodeIndex(3, s), -1 - BeadIndex(1, s)};

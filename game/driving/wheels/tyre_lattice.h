@@ -37,14 +37,15 @@ public:
         Vec3 linearVelocity = {}, angularVelocity = {};
     };
     struct Contact {
-        Vec3 point, normal;       // of the ground; a zero normal: there is none
+        Vec3 point, normal;       // a point of the ground, and its normal there; a zero normal: there is no ground
         float frictionScale = 0;  // 0 counts as 1
     };
 
     void Build(const Spec&);
-    void Seed(const HubState&);                                                       // at rest around the hub
+    void Seed(const HubState&);  // places the tyre at rest around the hub
     void SetContact(int node, const Contact& contact) { contacts_[node] = contact; }  // counts until the next call
-    void Step(float seconds, int substeps, const HubState&, Vec3 gravity);            // returns at once
+    // starts the step on a worker, and returns at once
+    void Step(float seconds, int substeps, const HubState&, Vec3 gravity);
     void Complete();
     void Dispose();
 

@@ -25,7 +25,7 @@ void TyreShape::Initialise() {
     if (wheel_.rimRadius == 0) wheel_.rimRadius = 0.25f * wheel_.radius;
     if (wheel_.rotationalInertia == 0) wheel_.rotationalInertia = 0.5f * wheel_.mass * wheel_.radius * wheel_.radius;
     if (!baseSize_) return;
-    // The base size was noted before the wheel had these two, so they are worked out backwards.
+    // The base size was noted before the wheel had these two values, so they are worked out from the present ones.
     const float grown = wheel_.radius / baseSize_->baseRadius;
     baseSize_->baseRimRadius = wheel_.rimRadius / grown;
     baseSize_->baseRotationalInertia = wheel_.rotationalInertia / (grown * grown);

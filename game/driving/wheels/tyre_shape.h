@@ -32,7 +32,7 @@ public:
     void SetTyreMesh(engine::Mesh*);  // nullptr: the stock one
 
     float TyreWidth();
-    float TyreGrowth() const;  // factor by which SetTyreSize has changed the radius
+    float TyreGrowth() const;  // metres by which SetTyreSize has changed the radius
     float MeshRadius() const { return meshRadius_; }
     float MeshWidth() const { return meshWidth_; }
 

@@ -7,8 +7,8 @@ namespace game {
 // Coefficients of the magic formula by Pacejka (1989), as far as forces depend on them. Loads in kN, angles in degrees,
 // slip ratios in percent.
 struct TyreCoefficients {
-    float a0, a1, a2, a3, a4, a6, a7, a12, a13;  // sideways
-    float b0, b1, b2, b3, b4, b5, b6, b7, b8;    // ahead
+    float a0, a1, a2, a3, a4, a6, a7, a12, a13;  // for the force sideways
+    float b0, b1, b2, b3, b4, b5, b6, b7, b8;    // for the force ahead
     bool operator==(const TyreCoefficients&) const = default;
 };
 
@@ -18,7 +18,7 @@ extern const TyreCoefficients kFrontTruckTyre, kRearTruckTyre;
 float CalcLongitudinalForce(float load, float slipRatio, float grip, const TyreCoefficients&);
 float CalcLateralForce(float load, float slipAngle, float grip, const TyreCoefficients&);
 
-// At which slip a tyre pulls best, by load.
+// The slips at which a tyre pulls best, by load.
 struct IdealSlips {
     static constexpr int HAT_ITERATIONS = 10;
     static constexpr float HAT_LOAD = 0.5f;  // kN from one entry to the next; the first is for 0.5 kN
@@ -29,10 +29,10 @@ struct IdealSlips {
     };
     std::array<Entry, HAT_ITERATIONS> entries;
 
-    Entry At(float load) const;  // in newtons
+    Entry At(float load) const;  // `load` is in newtons
 };
 
-// Searched once for each tyre and grip, and kept.
+// The ideal slips are searched once for each tyre and grip, and kept.
 const IdealSlips& FindIdealSlips(const TyreCoefficients&, float grip);
 
 }  // namespace game

@@ -187,7 +187,7 @@ Vec3 Wheel::RaySum::Held() const {
     return {std::clamp(sum.x, least.x, most.x), std::clamp(sum.y, least.y, most.y), std::clamp(sum.z, least.z, most.z)};
 }
 
-// Crushes what it rolls over.
+// Crushes what the wheel rolls over.
 void Wheel::TireDamage() {
     static const LayerSet soft{"Crushable", "WheelRaycastable", "DestructableIgnoreAxle"};
     if (!soft.Has(contact_.hitDownLayer) || !Time::Reached(nextTireDamage_)) return;

@@ -53,7 +53,7 @@ public:
 
     float radius = 0.34f, rimRadius = 0, width = 0.2f;  // 0 rimRadius: a quarter of the radius
     float rotationalInertia = 0;                        // 0: that of a disc
-    float rightOffset = 0.4f;                           // from the hub to the middle of the tyre
+    float rightOffset = 0.4f;                           // metres from the hub to the middle of the tyre
     float hardImpactSpeed = 5, hardImpactBounceRate = 1000;
     float loopAssistAccel = 28, loopAssistClimbFactor = 0.88f, loopAssistTiltThreshold = 0.3f;
     bool networkRaycastMode = false;  // three rays instead of seven
@@ -62,7 +62,7 @@ public:
     // ---- Set by the truck when it is built, and by what is fitted to it ----
     WheelPos wheelPos = WheelPos::SELECT_WHEEL_POSITION;
     Ref<CarDynamics> cardynamics;
-    Ref<engine::Body> body;  // takes the forces
+    Ref<engine::Body> body;  // the body on which the wheel's forces act
     uint32_t layerMask = 0, layerMaskNoSoft = 0;
     float mass = 500;  // kg
     int oppositeWheel = 0;
@@ -72,7 +72,7 @@ public:
     float gripMaterial = 1, gripFactor = 1;
     float handbrakeFrictionTorque = 3000, wheelFrictionTorque = 0.5f;  // N m; the brakes use the first, too
     float rollingFrictionCoefficient = 0.018f;
-    // No force reads these: the springs and dampers that count are in tire_rates.cpp.
+    // These have no effect on any force: the springs and dampers that count are in tire_rates.cpp.
     float suspensionRate = 20000, originalSuspensionRate = 20000, bumpRate = 4000, reboundRate = 4000;
     float bumpStopLenght = 0;  // metres
     float brakeFrictionTorque = 1500;
@@ -80,7 +80,7 @@ public:
     // ---- Written in each step by the car controller and the drivetrain ----
     Vec3 right, rightCyclone;  // the axle in the world; the second counts while the truck spins on the spot
     float steering = 0, brake = 0, handbrake = 0;  // no force reads `brake`: the foot brake works through `handbrake`
-    float rotation = 0;                            // of the model, in units of 36 degrees
+    float rotation = 0;                            // rotation of the model, in units of 36 degrees
     bool fullLock = false;
     float driveTorque = 0, drivetrainInertia = 0, driveFrictionTorque = 0;
     float antiRollBarForce = 0;
@@ -114,9 +114,9 @@ public:
     ~Wheel() override;
 
     // ---- Life ----
-    void Initialise(engine::Body* rigidBody, bool player);  // no body: the nearest above
+    void Initialise(engine::Body* rigidBody, bool player);  // `rigidBody` nullptr: uses the nearest body above
     void DeInitialise();
-    void Reset();  // after a respawn
+    void Reset();  // call it after a respawn
     bool Started() const { return started_; }
     void ToggleWheelPhysics(bool useNew) { alternativePhysics = useNew; }
     static inline constinit engine::Event<bool> onWheelPhysicsToggle;  // the options raise it, for all wheels
@@ -131,9 +131,9 @@ public:
     // ---- Questions ----
     int HitLayer();
     bool HitLayerContains(const engine::LayerSet&) const;
-    float RestingCornerMass() const;  // kg, its share of the standing truck
+    float RestingCornerMass() const;  // kg: the wheel's share of the standing truck
     float RestingLoad() const;        // newtons
-    float CompressionLoad() const;    // 1: as at rest
+    float CompressionLoad() const;    // load on the wheel; 1: as at rest
     float TyreDiameter() const { return 2 * radius; }
     float EdgeContact() const;  // how far the ground leans towards the outer side
     engine::Transform* ModelTransform() const { return modelTransform_.Get(); }

@@ -128,7 +128,7 @@ void WheelClouds::Roll(float roadSpeed, Colour colour) {
 }
 
 void WheelClouds::Land(float fall, Colour colour) {
-    constexpr float kHardest = 14;  // m/s, from 10 m
+    constexpr float kHardest = 14;  // m/s: the speed of a fall from 10 m
     const float share = Clamp01(fall / kHardest);
     const int count = int(14 * share * share);
     const Vec3 foot = wheel_.GetTransform().Position() - kUp * (0.7f * wheel_.radius);

@@ -24,7 +24,7 @@ public:
 private:
     Wheel& wheel_;
     double lastEmitTime_ = 0;
-    float volumetricAccum_ = 0, rollAccum_ = 0;  // the part of a cloud that is still owed
+    float volumetricAccum_ = 0, rollAccum_ = 0;  // fractions of a cloud that are left over, and count towards the next one
 };
 
 }  // namespace game

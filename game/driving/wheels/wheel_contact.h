@@ -34,15 +34,17 @@ struct WheelContact {
     float normalForce = 0;  // load on the tyre
     float fx = 0, fy = 0;
     float absangularVelocity = 0;
-    float slipRatio = 0, slipAngle = 0, longitudinalSlip = 0, lateralSlip = 0;  // the last two: 1 is the best grip
+    // longitudinalSlip and lateralSlip: 1 is the best grip
+    float slipRatio = 0, slipAngle = 0, longitudinalSlip = 0, lateralSlip = 0;
     float idealSlipRatio = 0.5f, idealSlipAngle = 25;
-    float wheelRoadVelo = 0, wheelRoadVeloLat = 0, wheelTireVelo = 0;  // over the ground: ahead, sideways; of the tread
+    // m/s: over the ground ahead, over the ground sideways, and of the tread
+    float wheelRoadVelo = 0, wheelRoadVeloLat = 0, wheelTireVelo = 0;
     float slipAmount = 0;
     float dustIntensity = 0;  // 0 to 1
     float carriedLoad = 0;    // soil on the tread, 0 to 1
 
     // ---- What the parts hand on within a step ----
-    Vec3 centre, outward;  // of the tyre; the axle, away from the truck
+    Vec3 centre, outward;  // the middle of the tyre; the direction of the axle, away from the truck
     Vec3 flatForward, flatRight;
     Vec3 groundVelocity;  // velocity of the body at the point where the ray hit
     float normalVelocity = 0, angleMultiplier = 0;

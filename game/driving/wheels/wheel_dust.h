@@ -24,7 +24,7 @@ public:
     WheelDust(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact), clouds_(wheel), mud_(wheel) {}
 
     void Initialise();
-    void Raise();                                       // ten times a second
+    void Raise();                                       // call it ten times a second
     void ReplayDust(float intensity, float roadSpeed);  // makes the dust of a wheel that a replay moves
 
     bool CanBurst() const;
@@ -32,7 +32,7 @@ public:
     void EmitRampOffDust(float strength);
 
     void AdvanceSurfacePickup(float seconds);  // the tread takes soil along, and leaves it on hard ground
-    float CarriedLift() const;                 // how much lighter than the ground that soil is, -1 to 1
+    float CarriedLift() const;                 // how much lighter the carried soil is than the ground, -1 to 1
     engine::Colour GroundMarkTint() const;
 
 private:
@@ -67,7 +67,7 @@ private:
     engine::Colour dustLightTint_ = engine::Colour::White(), sceneHaze_{0.55f, 0.42f, 0.3f};
     engine::Ref<engine::Collider> tintedCollider_;  // the collider that groundTint_ belongs to
     std::optional<engine::Colour> groundTint_;      // the colour of the ground's texture, if it has one
-    float sprayAccum_ = 0;                          // the part of a particle that is still owed
+    float sprayAccum_ = 0;  // fraction of a particle that is left over, and counts towards the next one
     engine::Colour carriedSurface_ = engine::Colour::White();
 };
 

@@ -17,14 +17,14 @@ struct WheelContact;
 struct SpringReadout {
     float travel = 0, strokePeak = 0;  // metres: now; the furthest since it touched down
     float closing = 0;                 // m/s, towards the ground
-    float spring = 0, damper = 0;      // newtons, as the next four
-    float preload = 0, bounce = 0;     // of the anti-roll bar; the kick of a hard landing
+    float spring = 0, damper = 0;      // newtons, as are preload, bounce and hysteresis
+    float preload = 0, bounce = 0;     // force of the anti-roll bar; the kick of a hard landing
     float hysteresis = 0;              // force that the filter adds
-    float slap = 1;                    // factor of all that, changed by damage
+    float slap = 1;                    // factor of all these forces, changed by damage
     // Measured only while WheelTelemetry records: once the tyre gives no more, its hard core meets the ground.
     float rim = 0, overrun = 0;  // newtons, in the step before; metres of the axle's collider below the ground
 
-    // In the order and with the names that files use.
+    // The values in the order of the columns in files, with the names of these columns.
     static constexpr std::pair<std::string_view, float SpringReadout::*> kColumns[] = {
         {"travel", &SpringReadout::travel},   {"overrun", &SpringReadout::overrun},
         {"closing", &SpringReadout::closing}, {"strokePeak", &SpringReadout::strokePeak},
@@ -43,8 +43,9 @@ public:
     WheelSpring(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact) {}
 
     void Initialise(float mass) { inverseMass_ = 1 / mass; }
-    void Begin();                                    // a physics step
-    float Share() const { return weightTransfer_; }  // of the truck's weight, by how it leans; 1: on level ground
+    void Begin();  // begins a physics step
+    // how much weight the wheel takes, by how the truck leans; 1: as on level ground
+    float Share() const { return weightTransfer_; }
 
     void LimitCompression(const TireRateData&, int slot);
     void Release(int slot) { compressionTime_[slot] = 0; }

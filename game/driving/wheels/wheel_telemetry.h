@@ -25,7 +25,7 @@ inline int MaxScreenshots = 40;
 void Begin(TruckRoot* truck, std::string_view label);  // nullptr: the player's. Ends a session that runs
 void End();
 bool Active();
-float Now();  // seconds of the session
+float Now();  // seconds since the session began
 
 engine::Path Folder();
 engine::Path DetailReportPath();  // the report of the last session. It is complete when the session has ended
@@ -36,7 +36,7 @@ void LogCollision(bool entered, const engine::Collider* own, const engine::Colli
 
 }  // namespace WheelTelemetry
 
-// On each body of the recorded truck.
+// A component on each body of the recorded truck, which reports its collisions.
 class TruckCollisionProbe final : public engine::Behaviour {
 public:
     void OnCollisionEnter(const engine::Collision& collision) override { Report(collision, true); }

@@ -18,7 +18,7 @@ public:
 
     Group frontWheels, rearWheels, allWheels;
 
-    void Initialise();               // nothing unless all four corners have a tyre
+    void Initialise();               // does nothing unless all four corners have a tyre
     float GetSlip(int index) const;  // 1: the slip at which the tyre grips best
 
     static void Describe(engine::Type<Wheels>&);

@@ -22,7 +22,7 @@ public:
     float radius = 6;
     int samplesPerDab = 6;
     float dabTravel = 1.5f;  // metres from one dab to the next
-    float spacing = 2;       // between all points of a stroke, as seen from above
+    float spacing = 2;       // metres that lie at least between any two points of a stroke, as seen from above
     float slopeLimit = 60;   // degrees
     engine::WiredEvent<> onStrokeStart, onStrokeEnd;
 

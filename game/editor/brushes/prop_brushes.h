@@ -25,7 +25,8 @@ struct ScatterBrushPreset {
     float spacing = 3, slopeLimit = 45;
     std::vector<SurfaceType> surfaces;  // the surfaces that it paints on; empty: all
 
-    const Entry* Pick(float share) const;  // by weight; the share is 0 to 1. nullptr: no entry has any
+    // picks an entry by weight, for a share from 0 to 1. nullptr: no entry has a weight
+    const Entry* Pick(float share) const;
     bool AcceptsSurface(SurfaceType type) const { return surfaces.empty() || std::ranges::count(surfaces, type); }
 
     static constexpr const char* kEntryName = "VYRGames.RuntimeEditor.Brushes.ScatterBrushOptions+Entry";
@@ -47,7 +48,7 @@ public:
     std::string brushKey;
     engine::Ref<SpawnableAssetMetadata> asset;
 
-    const ScatterBrushPreset* Preset() const;  // nullptr: the key names none
+    const ScatterBrushPreset* Preset() const;  // nullptr: the key names no preset
     SpawnableAssetMetadata* Asset() const;     // the brush's own prop, or else the one that was last chosen in the picker
 
     static void Describe(engine::Type<PropScatterBrush>&);
@@ -58,7 +59,7 @@ private:
     void Paint(const BrushSample&) override;
     bool HasRoomFor(const SpawnableAssetMetadata&);
 
-    LevelCost all_;  // of the whole level, with this stroke's props
+    LevelCost all_;  // the cost of the whole level, with this stroke's props
     bool isFull_ = false;
 };
 

@@ -22,17 +22,19 @@ struct CameraProperties {
     static void Describe(engine::Type<CameraProperties>&);
 };
 
-// A camera over all others that glides from each point of a path to the next, cuts to the next path, and then goes.
+// A camera over all others that glides from each point of a path to the next, cuts to the next path, and is destroyed at the
+// end.
 class CameraFlight final : public engine::Behaviour {
 public:
     using Path = std::vector<CameraProperties>;
     struct Timing {
-        float segment = 3, before = 0, after = 0;  // seconds: from point to point, at the first, at the last
+        // seconds: from one point to the next, before it leaves the first, and after it has reached the last
+        float segment = 3, before = 0, after = 0;
         bool realTime = false;
     };
 
     static CameraFlight& Start(std::span<const Path>, const Timing&, std::function<void()> onCompleted);
-    void Complete();  // now. A flight that is destroyed tells nobody
+    void Complete();  // ends the flight at once and calls its handler, which a flight that is destroyed doesn't
 
     void OnUpdate() override;
 

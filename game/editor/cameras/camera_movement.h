@@ -21,11 +21,13 @@ public:
     float minRot = 30, maxRot = 90;  // degrees down
     float smoot = 0.04f;             // scales all of the following speeds
     float editorRotSpeed = 4, editorZoomSpeed = 4, editorTiltSpeed = 1, mobileZoomSpeed = 1.3f, mobileTiltSpeed = 0.02f;
-    float zoomSensitivity = 15, rotateSensitivity = 15;  // pixels and degrees until two fingers mean it
-    int cameraMode = 0;                                  // see SceneEditorCameras
+    // pixels and degrees that two fingers must move before they zoom or rotate
+    float zoomSensitivity = 15, rotateSensitivity = 15;
+    int cameraMode = 0;  // see SceneEditorCameras
 
     bool IsOrthographic() const { return cam->HalfHeight() > 0; }
-    void SetOrthographic(bool ortho, bool tilt, bool rts);  // from straight above, that turned by 90 degrees, or at a slant
+    // flat, from straight above; `tilt`: turned by 90 degrees; `rts`: at a slant
+    void SetOrthographic(bool ortho, bool tilt, bool rts);
 
     float Zoom() const;
     void SetZoom(float);

@@ -16,7 +16,7 @@ namespace game {
 class DroneCamera final : public engine::Behaviour {
 public:
     engine::Ref<engine::Camera> droneCam;
-    float minAngle = -75, maxAngle = 75;                                        // of the pitch
+    float minAngle = -75, maxAngle = 75;                                        // degrees of pitch
     float forwardSpeed = 7, backwardSpeed = 5, strafeSpeed = 5, liftSpeed = 5;  // m/s
     float turnSensitivtyY = 1, turnSensitivtyX = 1, turnSensitivtyZ = 1;        // Z: by Q and E; 0 keeps the horizon level
     float boundsFocusViewportRegion = 0.5f;
@@ -27,7 +27,7 @@ public:
     float driveInput = 0, strafeInput = 0, liftInput = 0, pitchInput = 0, yawInput = 0, rollInput = 0;  // -1 to 1
     float lookSensitivity = 1, speedScale = 1;
     float rollAngle = 0;
-    engine::Ref<engine::SceneObject> lookAt;  // takes the place of all turning
+    engine::Ref<engine::SceneObject> lookAt;  // if it is set, the camera always looks at it, and can't be turned
 
     static constexpr float kDegreesPerSecond = 200;  // of pitch and yaw at full input
 
@@ -88,8 +88,9 @@ public:
     engine::Ref<DroneCamera> droneCamera;
     bool editCamera = true;  // false: it hides when other cameras take over
 
-    static RuntimeDroneCamera& Create(engine::Vec3 position, engine::Quat rotation, float fieldOfView);  // inactive
-    static std::string HowToFly(bool byPad);                                                             // for players
+    // the new drone is inactive at first
+    static RuntimeDroneCamera& Create(engine::Vec3 position, engine::Quat rotation, float fieldOfView);
+    static std::string HowToFly(bool byPad);  // explains the controls to players
 
     engine::Vec3 Position() const;
     engine::Quat Rotation() const;
@@ -108,7 +109,7 @@ public:
     engine::Bounds worldBounds;
     bool global = true;
 
-    static RoamingCameraBounds* GetActiveBounds(engine::Scene);  // nullptr: it has none
+    static RoamingCameraBounds* GetActiveBounds(engine::Scene);  // nullptr: the scene has none
 
     bool Contains(engine::Vec3 point) const { return worldBounds.Contains(point); }
     engine::Vec3 ClosestPoint(engine::Vec3 point) const { return worldBounds.Nearest(point); }

@@ -21,9 +21,10 @@ public:
     void LookFrom(engine::Vec3 position, engine::Quat rotation);
     void ToggleCameraMode() { SetActiveCam(!droneActive_); }
 
-    // From above: in perspective, flat, flat and turned by 90 degrees, flat at a slant.
+    // With true, switches to the next view from above: in perspective, flat, flat and turned by 90 degrees, flat at a slant.
+    // With false, sets up the present one again.
     void ToggleCameraPerspectiveMode(bool changeMode);
-    void ResetToDefaultPosition();  // that of the object "DefaultSceneEditorCamPosition"
+    void ResetToDefaultPosition();  // the default is the pose of the object "DefaultSceneEditorCamPosition"
 
     void Focus(const engine::Bounds&);
     void Focus(engine::SceneObject*);

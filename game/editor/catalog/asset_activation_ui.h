@@ -34,7 +34,7 @@ public:
     engine::Ref<AssetActivationButton> buttonTemplate;
     engine::Ref<SpawnableAssetCollection> propProvider;
     engine::Ref<engine::ui::canvas::Toggle> loadingAssetsState,
-        assetsLoadedState;  // switched on in turn; may be missing
+        assetsLoadedState;  // one is on while assets load, the other afterwards; may be missing
 
     void RequestRefresh() { refreshPending_ = true; }
 
@@ -44,7 +44,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = engine::Order::kAfterOthers;  // here, the others are the scroll view
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // updated after the scroll view
     static void Describe(engine::Type<AssetActivationUI>&);
 
 protected:
@@ -53,7 +53,8 @@ protected:
 private:
     struct GroupView {
         engine::Ref<GroupedContentUI> root;
-        engine::Ref<engine::ui::canvas::LayoutElement> sizer;  // keeps the room of all rows
+        // as high as all rows together, though only some of them exist
+        engine::Ref<engine::ui::canvas::LayoutElement> sizer;
         std::deque<SpawnableAssetFilterEntry> entries = {};
         std::vector<const SpawnableAssetFilterEntry*> visible = {};
         std::map<int, engine::Ref<AssetActivationButton>> cells = {};  // by index in `visible`

@@ -27,7 +27,7 @@ public:
     static void Describe(engine::Type<SpawnableAssetGroup>&);
 };
 
-// No group comes first; then by order, then by translated name.
+// Sorts entries without a group first, then groups by order, then by translated name.
 struct SpawnableAssetGroupComparer {
     static std::strong_ordering Compare(const SpawnableAssetGroup* x, const SpawnableAssetGroup* y);
     bool operator()(const SpawnableAssetGroup* x, const SpawnableAssetGroup* y) const { return Compare(x, y) < 0; }
@@ -41,7 +41,7 @@ public:
     std::string previewImageReference;  // the address of a picture
     std::string assetName, overrideName;
     engine::Ref<SpawnableAssetGroup> group;
-    bool disabled = false;  // scripts are not offered it
+    bool disabled = false;  // true: the list of props for scripts leaves it out
 
     const std::string& DisplayName() const;
     bool IsValid() const { return asset.HasValidAsset(); }

@@ -26,7 +26,7 @@ public:
     uint8_t mode = kListedMode;
     SpawnableAssets list;
     std::string addressableLabel;
-    std::string indexReference;  // an address
+    std::string indexReference;  // the address of a SpawnableAssetIndex
 
     engine::Task<SpawnableAssets> GetProps();  // leaves out missing files. The templates stay loaded
 

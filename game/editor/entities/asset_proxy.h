@@ -23,11 +23,12 @@ struct AssetProxy {
 
     AssetSource AssetSourceType() const { return assetSource == 1 ? AssetSource::Addressable : AssetSource::Resource; }
     bool IsEmpty() const;              // true: it has neither a GUID nor a path
-    bool HasValidAsset() const;        // a path must load; of a GUID nobody asks
+    bool HasValidAsset() const;        // whether its path leads to an asset that can be loaded; a GUID isn't checked
     std::string TemplatePath() const;  // path for Assets; empty: the GUID is unknown
     std::string ToString() const;
 
-    bool operator==(const AssetProxy&) const;  // references by identity: those of two files never match
+    // asset references are compared by identity, so those of two files never match
+    bool operator==(const AssetProxy&) const;
 
     static void Describe(engine::Type<AssetProxy>&);
 };

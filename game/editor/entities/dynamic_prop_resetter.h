@@ -33,7 +33,7 @@ public:
     static void InvokeResetAll(bool restore, bool delayIfNoRecord = false);
     void ForceResetProps(bool restore);
     static void HoldAll(bool held);  // holds all loose props in place while somebody edits and game time goes on
-    void SetLoose(bool);             // at once
+    void SetLoose(bool);  // true: physics may move the prop, if the budget for touches allows it; false: it is frozen
 
     void OnRestore() override { RecordTransformState(); }
     void OnAwake() override;
@@ -53,7 +53,7 @@ private:
     std::size_t Touches() const;
 
     engine::Ref<engine::Body> rigidbody_;
-    engine::Vec3 originalPosition_;  // local
+    engine::Vec3 originalPosition_;  // relative to its parent
     engine::Quat originalRotation_;
     bool hasRecord_ = false, resetOnRecord_ = false;
     std::size_t touches_ = 0;  // how many touches the budget counts for it while it is loose

@@ -30,7 +30,8 @@ struct TransformSnapshot {
     engine::Vec3 forward;
 
     static TransformSnapshot Capture(const engine::SceneObject&);
-    static engine::Bounds CalculateBounds(const engine::SceneObject&);  // of what it draws or is hit by, without children
+    // the box around what it draws or is hit by, without children
+    static engine::Bounds CalculateBounds(const engine::SceneObject&);
 };
 
 }  // namespace game

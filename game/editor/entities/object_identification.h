@@ -13,12 +13,12 @@ using ObjectId = uint64_t;  // 0: no object
 namespace ObjectIdentification {
 
 ObjectId GetIdentifier(const engine::SceneObject&);           // an object without an id gets one
-ObjectId GetIdentifierOrDefault(const engine::SceneObject&);  // 0 then
+ObjectId GetIdentifierOrDefault(const engine::SceneObject&);  // 0: the object has no id
 void SetIdentifier(const engine::SceneObject&, ObjectId);     // another object that had this id loses it
 
 void BeginSharing();  // after this, new ids are positive and differ from those of all other games
 
-engine::SceneObject* TryFind(ObjectId);  // nullptr: nobody alive has it
+engine::SceneObject* TryFind(ObjectId);  // nullptr: no living object has it
 
 }  // namespace ObjectIdentification
 }  // namespace game

@@ -75,11 +75,11 @@ public:
 
     // These destroy the object at once, and return the link that a predefined object leaves behind. Tools should call
     // SceneObjectUtils::DestroyObject, which also looks after the children.
-    DeletedObjectLink* DeleteEntity();  // as one undo step, unless the object is protected
+    DeletedObjectLink* DeleteEntity();  // deletes it as one undo step, unless the object is protected
     DeletedObjectLink* DeleteEntity(bool pushUndoCommand);
 
-    // For records, which may come from anybody: what is no prop is not made, and a stand-in takes its place.
-    // nullptr: the proxy is empty.
+    // Makes the prop of a saved record. Records may come from anybody, so an asset that is no prop isn't made, and a
+    // stand-in takes its place. nullptr: the proxy is empty.
     static engine::SceneObject* LoadEntityFromSavedData(const AssetProxy&, engine::Transform* parent,
                                                         std::string_view debugObjectName);
     static RuntimeEditableEntity& CreateEntityGroup(bool pushUndoCommand, engine::Transform* parent, bool transferSelected);

@@ -26,10 +26,11 @@ void RegisterRemovedPropGuid(std::string guid);
 // behind; deleting a link brings its object back. Links and objects that appear in this way are the replacements.
 void DestroyObject(engine::SceneObject*, bool selectReplacementObjects);
 
-void RenameObject(engine::SceneObject*, std::string_view name, bool pushUndoCommand = true);  // asks nobody whether it may
+// doesn't check whether the object may be renamed
+void RenameObject(engine::SceneObject*, std::string_view name, bool pushUndoCommand = true);
 std::string SanitizeName(std::string_view);  // leaves letters, digits, white space, '_' and '-'
 
-// After every change of a pose: joints that hold on to the world take hold where they are now.
+// Call it after every change of a pose, so that joints which hold on to the world take hold at the new place.
 void ResetObjectPosition(engine::SceneObject&);
 
 }  // namespace game::SceneObjectUtils

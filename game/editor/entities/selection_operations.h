@@ -10,20 +10,21 @@ namespace game {
 namespace SelectionOperations {
 
 bool CanAnySelectedObjectBeDeleted();
-void DestroySelectedObjects();  // links take the place of predefined ones, and the other way round
+void DestroySelectedObjects();  // a deleted predefined object leaves a link behind; a deleted link brings its object back
 void RestoreSelectedDeletedObjects();
-void DuplicateSelectedObjects();  // a metre to the right, as the camera sees it
+void DuplicateSelectedObjects();  // places the copies a metre to the right, as the camera sees it
 
-void CreateEntityGroup();                                        // asks for its name, and whether it shall be a new one
-RuntimeEditableEntity& CreateNamedGroup(std::string_view name);  // takes the selection
-void AddSelectionToGroup(RuntimeEditableEntity& group);          // groups that are left empty go
+void CreateEntityGroup();  // asks whether to make a new group or to use another one, and for the name
+// makes a group with this name, and moves the selected objects into it
+RuntimeEditableEntity& CreateNamedGroup(std::string_view name);
+void AddSelectionToGroup(RuntimeEditableEntity& group);  // deletes groups that are left empty
 
-// Asks the object tree to show this group. By then, the tree knows it
+// Asks the object tree to show this group. Raised once the tree knows it
 inline constinit engine::Event<RuntimeEditableEntity&> OnRevealGroup;
 
 }  // namespace SelectionOperations
 
-// The first three for templates to wire.
+// Lets templates delete the selected objects, bring deleted ones back, and follow whether the selection can be deleted.
 class DeleteSelectionHelper final : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onSelectionDeletableChanged;

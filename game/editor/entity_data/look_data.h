@@ -46,9 +46,8 @@ public:
     engine::Ref<TexturePropertyOptions> mainTextures;
     engine::Ref<engine::Material> transparentMaterial;
 
-    void ShowInstead(
-        engine::
-            Texture*);  // shows another texture in place of the chosen one; the surface stays the same. nullptr: the chosen one again
+    // Shows another texture in place of the chosen one; the surface stays the same. nullptr: the chosen one again.
+    void ShowInstead(engine::Texture*);
     bool SupportsTransparency() const { return bool(transparentMaterial); }
     float EffectiveAlpha() const;  // including the tint's. Never so low that the player couldn't find the object again
     void CopyTilingProperties(const TextureData&);

@@ -20,7 +20,7 @@ void Assign(engine::Renderer*, engine::Property propertyId1, const engine::Textu
 
 void Clear();  // destroys the materials that no renderer shows any more
 
-// "Ramp | dirt+stripes". Of a name that was made here, only the beginning counts.
+// Makes a name like "Ramp | dirt+stripes". If the base name was made here already, only its beginning is used.
 std::string DisplayNameFor(std::string_view baseName, const engine::Texture*, const engine::Texture*,
                            const engine::Texture*);
 

@@ -9,7 +9,7 @@ namespace game {
 // The pose as numbers to type.
 class TransformData final : public BaseInspectableData {
 public:
-    // In the world, but for the scale. They are the transform's own values: tools move it too.
+    // The transform's own values, which tools change too: in the world, except for the scale.
     engine::Vec3 Position() const;
     engine::Vec3 Rotation() const;
     engine::Vec3 Scale() const;

@@ -40,7 +40,7 @@ public:
     void SetHiddenByFilter(std::string_view id, bool hidden) override;
 
 protected:
-    virtual void UpdateVisibility() {}  // the ids have changed
+    virtual void UpdateVisibility() {}  // called when the filter ids have changed
 
 private:
     std::vector<std::string> filters_;

@@ -16,7 +16,7 @@ public:
     engine::Ref<engine::SceneObject> nothingFound;  // is shown while filters hide everything; may be missing
 
     std::span<IFilterableItem* const> Items() const { return items_; }
-    void Add(IFilterableItem&);  // each once
+    void Add(IFilterableItem&);  // does nothing if the item is in the list already
     bool Remove(IFilterableItem&);
     void ClearItems() { items_.clear(); }
     bool AnyItemsHidden() const;

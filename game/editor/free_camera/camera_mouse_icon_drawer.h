@@ -27,7 +27,7 @@ public:
     void OnDisable() override { Show({}); }
     void OnDestroy() override;
 
-    static constexpr int kOrder = engine::Order::kAfterOthers;  // here, the others are the camera
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // updated after the camera
     static void Describe(engine::Type<CameraMouseIconDrawer>&);
 
 private:

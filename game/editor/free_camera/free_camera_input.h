@@ -51,10 +51,11 @@ private:
     void Move(engine::Vec3, bool speed, bool overGround);
     void Turn(engine::Vec2, bool orbit);
 
-    std::array<bool, 3> heldOutsideUi_{};  // mouse buttons
-    std::array<bool, 2> ownFingers_{};     // began outside the interface, and no tool has claimed them
+    // by mouse button: whether it was pressed outside the interface, and is still held
+    std::array<bool, 3> heldOutsideUi_{};
+    std::array<bool, 2> ownFingers_{};  // by finger: it began outside the interface, and no tool has claimed it
     DoubleClickHelper mouseDoubleClickHelper_;
-    engine::Vec2 focusTapPosition_;  // of the first of two, in shares of the screen
+    engine::Vec2 focusTapPosition_;  // where the first tap of a double tap was, in shares of the screen
     std::optional<double> touchFocusTapTime_;
 };
 

@@ -10,7 +10,8 @@
 //     Draw::Cube(centre, size, transform.Forward(), transform.Up());
 namespace game::Draw {
 
-inline constinit engine::Colour color = engine::Colour::White();  // of all that follows; translucent below an alpha of 1
+// the colour of all that follows; translucent below an alpha of 1
+inline constinit engine::Colour color = engine::Colour::White();
 
 void Line(engine::Vec2 p1, engine::Vec2 p2);  // the screen is 1 wide and 1 high
 void Line3D(engine::Vec3 p1, engine::Vec3 p2);

@@ -13,7 +13,7 @@ class Material;
 class Transform;
 }  // namespace engine
 
-// What transform gizmos are made of, and how a pointer's ray finds these parts. All in the world.
+// What transform gizmos are made of, and how a pointer's ray finds these parts. All positions are in the world.
 namespace game {
 
 using engine::Ray;
@@ -35,11 +35,12 @@ void AddQuads(Vec3 start, Vec3 end, Vec3 d1, Vec3 d2, float halfWidth, Points&);
 void AddTriangles(Vec3 end, Vec3 direction, Vec3 d1, Vec3 d2, float size, Points&);
 void AddQuad(Vec3 centre, Vec3 d1, Vec3 d2, float halfWidth, Points&);
 
-// From the ray to the nearest line between two following points; to the middle of the nearest quad, in that quad's plane.
+// The distance from the ray to the nearest line between two following points, or to the middle of the nearest quad, in that
+// quad's plane.
 float DistanceToLine(std::span<const Vec3>, const Ray&);
 float DistanceToPlanes(std::span<const Vec3>, const Ray&);
 
-// In front of everything. While a camera draws.
+// Draws lines in front of everything. Only for use while a camera draws.
 const engine::Material& LineMaterial();
 void DrawQuads(std::span<const Vec3>, engine::Colour);
 void DrawTriangles(std::span<const Vec3>, engine::Colour);

@@ -4,11 +4,11 @@
 
 namespace game {
 
-// Three arrows to move along an axis, and three squares to move square to one.
+// Three arrows, which move things along an axis, and three squares, which move them in the plane of two axes.
 class MoveTransformGizmo final : public TransformGizmo {
 public:
     float planesOpacity = 0.5f, planeSize = 0.035f, triangleSize = 0.03f;
-    float moveSpeedMultiplier = 1;  // of the arrows
+    float moveSpeedMultiplier = 1;  // a factor for movements along the arrows
 
     static void Describe(engine::Type<MoveTransformGizmo>&);
 

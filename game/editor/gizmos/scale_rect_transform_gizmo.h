@@ -38,7 +38,7 @@ private:
     std::array<Handle, kHandleCount> handles_;
     std::array<engine::Vec3, kHandleCount> handlePositionsOnDrag_;
     int currentHandle_ = -1;
-    engine::Vec2 dragPointerOffset_;  // from the true place of the grabbed handle on the screen
+    engine::Vec2 dragPointerOffset_;  // how far the pointer was from the true place of the grabbed handle on the screen
 };
 
 }  // namespace game

@@ -34,7 +34,7 @@ public:
 
     bool IsTransforming() const { return isTransforming_; }
     engine::Vec3 Pivot() const { return pivot_; }                // stays where it is during a drag
-    float GetDistanceMultiplier(engine::Vec3 worldPivot) const;  // makes metres of the lengths
+    float GetDistanceMultiplier(engine::Vec3 worldPivot) const;  // the factor that turns the style's lengths into metres
 
     // These mirror the selected objects about their own pivots, as one undo step.
     void MirrorX() { Mirror({-1, 1, 1}); }
@@ -70,7 +70,7 @@ protected:
 
     const TransformGizmoStyling& Style() const { return *style; }
     const Axes& GizmoAxes() const { return axes_; }
-    Axis CurrentAxis() const { return currentAxis_; }  // hovered or dragged
+    Axis CurrentAxis() const { return currentAxis_; }  // the axis that is hovered or dragged
     float Reach(float size) const { return (minSelectedDistanceCheck + size) * GetDistanceMultiplier(pivot_); }
     float Stepped(float value, float increment) const;  // rounds to steps while the player asks for them
     engine::Colour ResolveHandleColor(Axis, bool isCurrentHandle) const;
@@ -88,7 +88,7 @@ private:
     void Hover(bool pressed);
     void ContinueDrag();
     void EndDrag(bool cancelled);
-    bool EvaluateGizmoPosition();  // false: there is nothing to stand at
+    bool EvaluateGizmoPosition();  // places the gizmo at the selection. False: nothing is selected, or there is no camera
     void RenderGizmoToScreen(engine::Camera&);
     void Mirror(engine::Vec3 signs);
 

@@ -25,7 +25,7 @@ private:
     void OnDragBegun(engine::Vec2 position, Operation&, const engine::Camera&) override { handleScreenPos_ = position; }
     void ProcessDrag(engine::Vec2, Operation&, const engine::Camera&) override;
 
-    engine::Vec2 handleScreenPos_;  // of the last step
+    engine::Vec2 handleScreenPos_;  // where the handle was in the last step
 };
 
 // Carries the selection over the surfaces of the level, upright, and joins the first object's snap points to others. Left
@@ -52,7 +52,7 @@ private:
     void DrawUnsnappedGhostObject(const engine::SceneObject&, engine::Camera&) const;
 
     engine::Vec2 handleStartScreenPos_, objectStartScreenPos_, recticleScreenPos_;
-    engine::Vec3 carriedBy_;  // the point of the first object that is put on the surface, as it stood
+    engine::Vec3 carriedBy_;  // the point of the first object that is put on the surface, as it was when the drag began
     std::vector<engine::Ref<engine::SceneObject>> dragged_;
     engine::Ref<SnapPointProvider> selectedSnapPointsOnDragStart_;
     std::vector<SnapPointCache> otherSnapPointsOnDragStart_;

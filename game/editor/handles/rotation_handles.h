@@ -15,7 +15,7 @@ public:
     };
 
     bool incrementOnClick = true;
-    int clickRotationIncrementFactor = 0;  // so often the step of 90 degrees is halved, up to 3 times
+    int clickRotationIncrementFactor = 0;  // how many times the step of 90 degrees is halved, at most 3
     // Raised with the angles at which the drag began, and at which it is now
     engine::WiredEvent<float, float> onAngleChanged;
 
@@ -55,7 +55,7 @@ private:
 void Describe(engine::Type<RotationHandle::Axis>&);
 void Describe(engine::Type<RotationHandle::Space>&);
 
-// About the object's axis that points most to the viewer.
+// Turns objects about their axis that points most to the viewer.
 class DynamicViewAxisRotationHandle final : public RotationHandleBase {
 public:
     static RotationAxis GetBestAxis(engine::Vec3 viewDirection, engine::Quat rotation);

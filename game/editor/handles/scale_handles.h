@@ -4,7 +4,8 @@
 
 namespace game {
 
-// Twice as far from the middle of the ring is twice the size. Each object scales about its own pivot.
+// Scales the selection: dragged to twice the distance from the middle of the ring, it becomes twice as large. Each object
+// scales about its own pivot.
 class ScaleHandle : public TransformHandle {
 public:
     engine::Ref<engine::Transform> toolRingCenter;
@@ -25,8 +26,8 @@ private:
     engine::Vec2 startCenter_, startDisplacement_;
 };
 
-// All grows from the middle of the first object's base, which stays on the ground. Beyond the middle of the ring it stays
-// as small as it can be.
+// Scales the selection from the middle of the first object's base, which stays on the ground. Beyond the middle of the ring
+// it stays as small as it can be.
 class GrowScaleHandle final : public ScaleHandle {
 public:
     static void Describe(engine::Type<GrowScaleHandle>&);

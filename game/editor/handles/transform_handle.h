@@ -35,7 +35,8 @@ private:
 // Greys out the handle beside it where the selection does not allow the action.
 class ProtectionsHandleValidator final : public engine::Behaviour, public IHandleValidator {
 public:
-    enum class Action { Position, Rotation, Scale, Delete, Duplicate };  // the first three need one object, the others all
+    // for the first three, one selected object that allows it is enough; for the others, all must allow it
+    enum class Action { Position, Rotation, Scale, Delete, Duplicate };
 
     Action action = Action::Position;
 

@@ -16,7 +16,7 @@ struct InspectorOrderAttribute {
     int order = 0;  // lower sections come first
 };
 struct InspectableGroupingAttribute {
-    std::string_view key;  // of the section's title
+    std::string_view key;  // the language key of the section's title
 };
 struct InspectableGroupingDynamicAttribute {
     std::string_view methodName;  // a described method that gives the title as a LanguageKey

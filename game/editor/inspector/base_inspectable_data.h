@@ -42,7 +42,7 @@ public:
     void OnBeforeGeneratePreviewTexture() { Apply(ApplyChangeReason::PreGeneratePreviewTexture); }
 
     // If you override these, call them: the first three before your own work, OnDataLoaded after it.
-    void OnEnable() override;  // applies: at once, or when the load or the placing that runs is over
+    void OnEnable() override;  // applies the values: at once, or once the running load or placing is over
     void OnDisable() override;
     void OnDestroy() override;
     void OnDataLoaded() override { Apply(ApplyChangeReason::DataLoaded); }
@@ -51,7 +51,7 @@ public:
 
 protected:
     virtual void OnEnableStateChanged(bool enabled) {}
-    virtual void OnDrawGizmo() {}  // after each camera of the editor, while it is registered
+    virtual void OnDrawGizmo() {}  // called after each camera of the editor, while the component is registered for gizmos
 
     ApplyChangeReason ChangeReason() const { return changeReason_; }  // None outside Apply
     // True while an edit isn't committed, or a load is changing the member

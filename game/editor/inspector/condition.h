@@ -9,7 +9,7 @@ namespace game {
 class Condition {
 public:
     Condition() = default;
-    explicit Condition(const engine::Member& shown);  // a mark that names something unfit is logged, and counts as none
+    explicit Condition(const engine::Member& shown);  // a mark that names an unsuitable member is logged, and ignored
 
     bool Holds(const IInspectable&) const;
     // Only called for an ObservableBool, since other members don't report changes

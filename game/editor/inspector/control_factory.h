@@ -38,12 +38,12 @@ using Tabs = std::vector<PresetPropertyOptions*>;  // the first holds the member
 void ToggleProperty(IInspectable&, Name label, Name member, RowParent, const RowOptions& = {});
 void RangeProperty(IInspectable&, Name label, Name member, float min, float max, RowParent, const RangeOptions& = {});
 void RangeProperty(IInspectable&, Name label, Name member, Name minMaxGetter, RowParent,
-                   const RangeOptions& = {});  // a Vec2
+                   const RangeOptions& = {});  // the member is a Vec2
 void Vector2RangeProperty(IInspectable&, Name label, Name member, float min, float max, RowParent, const RowOptions& = {});
 void ColorProperty(IInspectable&, Name label, Name member, RowParent, const ColorOptions& = {});  // Colour or Colour32
 void PresetProperty(IInspectable&, Name label, Name member, PresetPropertyOptions*, RowParent, const PopupOptions& = {});
 void TabbedPresetProperty(IInspectable&, Name label, Name member, const Tabs&, RowParent, const PopupOptions& = {});
-// There are none of these two in others' company while online chat is off.
+// While online chat is off, StringProperty and TextProperty add no rows in the company of other players.
 void StringProperty(IInspectable&, Name label, Name member, RowParent, const TextOptions& = {});
 void Button(IInspectable&, Name method, const LanguageKey& text, RowParent, const ButtonOptions& = {});
 
@@ -56,9 +56,9 @@ void DropdownProperty(IInspectable&, Name label, Name member, std::vector<std::s
 using Section = engine::SceneObject;
 
 void ToggleGroupProperty(IInspectable&, Name label, Name member, Name groupId, Section&,
-                         const RowOptions& = {});  // exactly one of them is on
+                         const RowOptions& = {});  // exactly one toggle of the group is on
 void TimeProperty(IInspectable&, Name label, Name member, float min, float max, Section&,
-                  const RangeOptions& = {});  // int s
+                  const RangeOptions& = {});  // the member is an int
 void Vector3Property(IInspectable&, Name label, Name member, Section&, const RowOptions& = {});
 void EnumProperty(IInspectable&, Name label, Name member, Section&, const RowOptions& = {});
 void DropdownIndexProperty(IInspectable&, Name label, Name member, std::vector<std::string> shown, Section&,
@@ -94,7 +94,7 @@ inline constinit engine::Event<> EditHistoryChanged;
 
 bool CanUndo();
 bool CanRedo();
-bool UndoEdit();  // whether there was one. Build the rows anew then
+bool UndoEdit();  // true: an edit was undone, and the rows must be built anew
 bool RedoEdit();
 void ClearEditHistory();
 bool CloseOpenPopup();   // false: no popup was open

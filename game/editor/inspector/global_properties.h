@@ -8,7 +8,7 @@
 // The data components that belong to a whole level, by the tag of the settings panel that shows them.
 namespace game::GlobalProperties {
 
-// Nothing happens for an empty tag, or when all is so already.
+// These do nothing for an empty tag, or if nothing would change.
 void Register(IInspectable&, std::string_view tag);
 void Unregister(IInspectable&, std::string_view tag);
 

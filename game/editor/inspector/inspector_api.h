@@ -20,13 +20,13 @@ using ValueSetArgs = MemberEdit;
 // How the game hears of edits in the editor's inspector, and tells it of changes that it did not make.
 namespace InspectorApi {
 
-// Once for each finished edit. What handlers push to the undo manager is part of the same step.
+// Raised once for each finished edit. What handlers push to the undo manager is part of the same step.
 inline constinit engine::Event<std::span<const MemberEdit>> OnCommitChanges;
 // Raised for each value that a row writes. If handlers change saved members of the same target, these belong to the edit,
 // too.
 inline constinit engine::Event<const ValueSetArgs&> OnValueSetFromInspector;
 
-// Rows show the values anew after this frame.
+// Makes the rows of this target show its values anew after this frame.
 void DirtyControlsForTarget(const IInspectable&);
 void DirtyControlsForMember(const IInspectable&, std::string_view memberName);
 void DirtyControlsForMembers(const IInspectable&, std::span<const std::string_view> memberNames);

@@ -54,7 +54,7 @@ void InspectorDock::ScrollToTop() { content->SetAnchored({content->Anchored().x,
 void InspectorDock::Reveal(std::string row) { StartRoutine(ScrollTo(std::move(row))); }
 
 Task<> InspectorDock::ScrollTo(std::string row) {
-    co_await Frames(2);  // for the layout
+    co_await Frames(2);  // until the layout is done
     for (const InspectorControl* control : content->GetObject().GetAll<InspectorControl>(Where::Below)) {
         if (control->GetObject().Name() != row) continue;
         const Vec3 lowerLeft = content->GetTransform().PointToLocal(control->Get<canvas::RectTransform>()->Corners()[0]);

@@ -20,7 +20,7 @@ public:
 
     std::string globalSettingsTag;
     bool groupTabMode = false;  // true: only one section is shown, and tabs choose it
-    std::string currentTab;     // the key of the title of the first
+    std::string currentTab;     // the language key of the title of the tab that is open first
     engine::Ref<canvas::RectTransform> content;
     engine::Ref<GroupedContentUI> groupTemplate;
 
@@ -29,7 +29,7 @@ public:
 
     bool IsEmpty() const { return sections_.empty(); }
     void OnTabSwitch(bool isNext);  // begins again after the last tab
-    void ShowTab(int index);        // in the order of the sections
+    void ShowTab(int index);        // `index`: in the order of the sections
 
     void OnAwake() override;
     void OnEnable() override;
@@ -62,7 +62,7 @@ private:
     GroupedContentUI& SectionFor(const ControlKey&);
     void RemoveIfUnused(engine::Ref<GroupedContentUI>);
 
-    std::vector<Section> sections_;  // sorted
+    std::vector<Section> sections_;  // in the order in which they are shown
     std::map<engine::Ref<IInspectable>, engine::Ref<GroupedContentUI>> registered_;
     int currentModeIndex_ = 0;
 };

@@ -8,10 +8,11 @@
 #include "game/editor/inspector/attributes.h"
 #include "game/editor/inspector/row_options.h"
 
-// Between what members hold and what rows show, for sections and documents alike.
+// Converts between what members hold and what rows show, for sections and documents alike.
 namespace game {
 
-std::optional<float> TryParseInputNumber(std::string_view);  // with a point, or as the player's language writes it
+// reads a number with a decimal point, or as the player's language writes it
+std::optional<float> TryParseInputNumber(std::string_view);
 
 // The numbers that a row may give a float or an int.
 struct NumberRange {
@@ -20,10 +21,11 @@ struct NumberRange {
 
     static NumberRange For(const engine::Member&, float min, float max);
 
-    float Fit(float) const;                              // within the bounds; halves of whole numbers go to even
-    std::optional<float> Typed(std::string_view) const;  // fitted. None: it is no number
-    std::string Format(float) const;                     // "7" or "0.50"
-    engine::Value Boxed(float) const;                    // an int is cut off
+    float Fit(float) const;  // within the bounds; halves of whole numbers go to even
+    // reads a typed number, and fits it into the bounds. None: it is no number
+    std::optional<float> Typed(std::string_view) const;
+    std::string Format(float) const;   // "7" or "0.50"
+    engine::Value Boxed(float) const;  // for an int, the fraction is cut off
 };
 float NumberOf(const engine::Value&);  // 0: it is neither a float nor an int
 engine::Vec2 PairOf(const engine::Value&);

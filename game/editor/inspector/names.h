@@ -11,7 +11,7 @@ class Button;
 class Element;
 }  // namespace engine::ui::doc
 
-// The inspector is known to the whole game by its short names, and knows the game's.
+// Short names that the inspector's files share.
 namespace game {
 
 namespace doc = engine::ui::doc;

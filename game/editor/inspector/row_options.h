@@ -38,7 +38,7 @@ struct PopupOptions {
 };
 
 struct ColorOptions {
-    engine::Colour defaultColor = {};  // transparent black: that of the member's mark, else white
+    engine::Colour defaultColor = {};  // transparent black: the default colour of the member's mark is taken, or else white
     std::function<void()> onValueChange = {};
     std::function<void(bool shown)> onShowHidePopup = {};
     bool disallowMultiEdit = false;
@@ -52,7 +52,7 @@ struct TextOptions {
 };
 
 struct DisplayOptions {
-    std::string valueLabel = {};  // behind the value: a unit
+    std::string valueLabel = {};  // a unit, shown behind the value
     std::function<void()> onValueChange = {};
     std::function<bool()> onShowButton = {};  // whether the button is shown; without this function it is hidden
     engine::Sprite* buttonSprite = nullptr;

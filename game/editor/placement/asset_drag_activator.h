@@ -11,12 +11,13 @@ namespace game {
 class AssetDragActivatorBase : public engine::Behaviour {
 public:
     engine::WiredEvent<SpawnableAssetMetadata*> onDragStarted;
-    engine::WiredEvent<engine::Vec2> onDragUpdate;  // with the place a little above a finger, which would hide it
+    // raised with the place, which is a little above a finger, since that would hide the object
+    engine::WiredEvent<engine::Vec2> onDragUpdate;
     engine::WiredEvent<> onDragEnded;
 
     static inline engine::Ref<SpawnableAssetMetadata> lastPickedAsset;
 
-    void StartDrag(SpawnableAssetMetadata&, int pointerId);  // a finger, or below 0 the mouse
+    void StartDrag(SpawnableAssetMetadata&, int pointerId);  // `pointerId`: a finger, or if it is negative, the mouse
     void UpdateDragPosition(engine::Vec2 screen);
     void EndDrag(bool cancelled);
     void TapActivate(SpawnableAssetMetadata&);
@@ -29,7 +30,7 @@ public:
     engine::Vec2 RawInputScreenPos() const { return drag_->rawInputPos; }
     engine::Vec2 DragScreenPos() const {
         return drag_->interpolatedDragPos.value_or(drag_->rawDragPos);
-    }  // follows that smoothly
+    }  // follows the pointer smoothly
 
     // Lifts the pointer's place so that the finger doesn't hide the object
     static engine::Vec2 ProcessDragPointer(int pointerId, engine::Vec2 screen);

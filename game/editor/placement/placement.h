@@ -45,7 +45,7 @@ public:
     static void Describe(engine::Type<PropPlacer>&);
 };
 
-// At the pose of the object that was hit.
+// Puts the prop at the pose of the object that was hit.
 class SnapToPlacement : public engine::Behaviour, public IObjectPlacementResolver {
 public:
     void Place(engine::SceneObject&, const engine::Hit&, engine::Vec3 offset) override;

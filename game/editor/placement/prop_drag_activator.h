@@ -12,7 +12,8 @@ class Renderer;
 
 namespace game {
 
-// A copy of a prop that can only be seen: it is not hit, listed, selected or saved. It goes with this.
+// A copy of a prop that can only be seen: it is not hit, listed, selected or saved. It is destroyed together with this
+// object.
 class PropGhost {
 public:
     PropGhost(const SpawnableAssetMetadata&, int seed);
@@ -21,7 +22,7 @@ public:
     ~PropGhost() { Destroy(object_.Get()); }
 
     engine::SceneObject& GetObject() const { return *object_; }
-    void Show(bool) const;  // hidden at first
+    void Show(bool) const;  // the ghost is hidden at first
 
 private:
     engine::Ref<engine::SceneObject> object_;

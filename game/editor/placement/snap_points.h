@@ -47,7 +47,7 @@ struct SnapPointCache {
     int32_t providerID = 0;
     std::vector<engine::Vec3> worldSpacePoints;
 
-    static SnapPointCache CaptureWorldPoints(const SnapPointProvider*);  // nullptr: of none
+    static SnapPointCache CaptureWorldPoints(const SnapPointProvider*);  // nullptr: the result has no points
     SnapPointProvider* Provider() const { return SnapPointProvider::FindByID(providerID); }
 };
 

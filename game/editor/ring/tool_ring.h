@@ -20,12 +20,12 @@ public:
 
     LockToken LockToolRing() {
         return lockTokens_.ObtainToken();
-    }  // the ring stays where it is. Give the lock back before the ring is destroyed
+    }  // until the lock is given back, the ring stays where it is. Do that before the ring is destroyed
     bool Locked() const { return lockTokens_.AnyTokensActive(); }
 
     float OutlineThickness() const { return thickness_; }  // a share of the radius
     void SetOutlineThickness(float);
-    float ScreenSpaceRadius() const;  // of the middle of the band
+    float ScreenSpaceRadius() const;  // the radius of the middle of the band
     bool Visible() const { return Graphic().Enabled(); }
     void SetVisible(bool visible) { Graphic().SetEnabled(visible); }
     engine::ui::canvas::RectTransform& GraphicRect() const { return Graphic().Rectangle(); }

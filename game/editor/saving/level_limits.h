@@ -5,12 +5,14 @@
 
 #include "engine/core/maths.h"
 
-// Measures of what strangers' levels hold are cut, since they decide how much is made. See budgets.h for their number.
+// Limits for names, nesting and scales in levels of strangers, since these decide how much is made. Limits for the number of
+// things are in budgets.h.
 namespace game::LevelLimits {
 
 inline constexpr std::size_t kLongestName = 4096;
 inline constexpr int kDeepestParent = 100;  // a file could chain all its records, and the scene is walked by recursion
-inline constexpr float kLargestScale = 1000, kLargestTypedScale = 10'000;  // the second was typed in the inspector
+// the second limit is for scales that were typed in the inspector
+inline constexpr float kLargestScale = 1000, kLargestTypedScale = 10'000;
 
 inline engine::Vec3 Scale(engine::Vec3 scale, float most = kLargestScale) {
     const auto cut = [&](float side) { return std::isnan(side) ? 1 : std::clamp(side, -most, most); };

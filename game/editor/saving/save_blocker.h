@@ -12,7 +12,7 @@ namespace game {
 // again whenever a handle was let go, and after undo and redo. A class overrides Validate, and ends that with SetValid.
 class SaveBlocker : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> onValidate;  // with IsValid
+    engine::WiredEvent<bool> onValidate;  // raised with IsValid
 
     static std::span<const engine::Ref<SaveBlocker>> All();  // all that block saving at present, the oldest first
 

@@ -15,8 +15,8 @@
 #include "game/framework/saving/serialization_helper.h"
 #include "game/framework/util/budgets.h"
 
-// A saved level is what tells it from the scene that it was built on. The names of these types and of their m_ fields stand
-// in players' files. The records are plain data for any thread; what touches the scene is for the main thread.
+// A saved level holds what differs from the scene that it was built on. The names of these types and of their m_ fields
+// stand in players' files. The records are plain data for any thread; what touches the scene is for the main thread.
 namespace game {
 
 class RuntimeEntityBase;
@@ -39,7 +39,7 @@ public:
     virtual ~EntityRestoreData() = default;
 
     engine::SceneObject* RestoreEntity(engine::Transform* parent) const;  // nullptr: it cannot be made
-    virtual bool Equals(const EntityRestoreData&) const;                  // poses within 1e-5
+    virtual bool Equals(const EntityRestoreData&) const;                  // poses may differ by 1e-5
 
     static void Describe(engine::Type<EntityRestoreData>&);
 
@@ -48,14 +48,14 @@ private:
 };
 
 struct SavedEntity {
-    int parentIndex = -1;  // in its collection, where parents come first
+    int parentIndex = -1;  // its parent's index in the collection, where parents come first
     std::string predefinedObjectId;
     CommonEntityData predefinedObjData;
     std::shared_ptr<EntityRestoreData> data;  // a predefined object has it only below one that is deleted
     PropertyMaps propertyMaps;
 
     bool IsPredefinedObject() const { return !predefinedObjectId.empty(); }
-    bool Equals(const SavedEntity& other) const;  // the other may have further keys. Lists never match
+    bool Equals(const SavedEntity& other) const;  // `other` may have further keys. Lists never count as equal
 
     static void Describe(engine::Type<SavedEntity>&);
 };
@@ -64,7 +64,7 @@ struct SavedEntityCollection {
     using Filter = std::function<bool(const RuntimeEntityBase&)>;
 
     std::vector<SavedEntity> entities;
-    std::vector<ObjectId> runtimeIdentifiers = {};  // of each, where they were preserved. Never stored
+    std::vector<ObjectId> runtimeIdentifiers = {};  // the runtime id of each entity, if these were preserved. Never stored
 
     int EntityCount() const { return int(entities.size()); }
     bool Equals(const SavedEntityCollection&) const;
@@ -146,7 +146,7 @@ struct SceneEditData {
 
 namespace SerializationHelper {
 
-std::vector<RuntimeEntityBase*> FindAllEntities();  // that can be saved, active or not; parents first
+std::vector<RuntimeEntityBase*> FindAllEntities();  // finds all entities that can be saved, active or not; parents first
 std::vector<RuntimeEntityBase*> GetChildEntities(const engine::SceneObject&, bool includeParent, engine::Inactive,
                                                  bool sort);
 

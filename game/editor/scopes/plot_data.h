@@ -16,12 +16,13 @@ public:
     static constexpr std::string_view kDataGuid = "scene_plot_data";
     static constexpr const char* Unassigned = "Unassigned";
 
-    // Gives the names that can be chosen. Only set while somebody edits who knows them
+    // Gives the names of the players who can get the plot. Only set while a world is edited, since only its session knows
+    // them
     static inline std::function<std::vector<std::string>()> PlayerOptionsProvider;
     static inline std::function<std::string(const std::string& name)> ResolveUserId;
 
-    // The id of the plot in which that is built; "": in none. Whoever has the world open says where they lie: what is built on a
-    // plot may be there before the plot.
+    // The id of the plot on which the component's topmost object stands; "": none. Whoever has the world open says where the
+    // plots lie, since what is built on a plot may be loaded before the plot.
     static std::string Around(const engine::Component&);
     static inline std::function<std::string(engine::Vec3)> idAt;
 

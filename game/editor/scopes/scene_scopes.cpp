@@ -28,7 +28,7 @@ struct Looks {
     bool operator==(const Looks&) const = default;
 };
 std::map<TreeId, Looks> shown;        // what each tree looked like when it was last sent or received
-std::map<TreeId, Looks> shownBefore;  // from before the last changes were taken
+std::map<TreeId, Looks> shownBefore;  // the same from before the last changes were taken
 std::unordered_set<TreeId> arriving;  // trees that are still being loaded, so some of their objects may be missing
 std::set<TreeId> putOff, passedOver;
 

@@ -5,18 +5,18 @@
 #include "engine/core/task.h"
 #include "game/editor/scopes/world_record.h"
 
-// The scene as players build it in a world: what differs from it goes out, what comes in takes its place there. What the
-// world's level and the editor's scene brought along is part of that once somebody changes it.
+// Finds what this player has changed in the scene of a world, to be sent to the others, and shows what they have changed.
+// Objects that came with the world's level or the editor's scene only count once somebody has changed them.
 namespace game::BuildSceneScopes {
 
-// The player is building: what looks different from when it was last sent or received is their change. While they drive, it
-// is what trucks have knocked about, and nobody else's business.
+// True while the player builds: whatever looks different from when it was last sent or received is then their change. While
+// they drive, trucks knock things about, and such changes are never sent.
 inline bool isBuilding = false;
 
 void NumberLevel(SavedEntityCollection&);  // gives the level's objects their numbers, before they are loaded
-WorldTrees MarkLoadedAsBaseContent();      // before anything of the world is shown. Gives what came with the level
+WorldTrees MarkLoadedAsBaseContent();      // call it before anything of the world is shown. Gives what came with the level
 
-// Since the last call, by this player. What was deleted has no objects.
+// Gives what this player has changed since the last call. Trees that were deleted come without objects.
 WorldTrees TakeLocalChanges();
 void PutOff(std::set<TreeId>);  // these trees couldn't be sent. The next changes bring them again, whole
 

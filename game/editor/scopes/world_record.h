@@ -32,18 +32,18 @@ public:
     const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // includes deleted trees
     const WorldTree* Find(TreeId) const;                                 // nullptr: nobody ever built it
     TreeId TreeOf(TreeId object) const;                                  // 0: the object was deleted, or never existed
-    const std::vector<PlotArea>& Plots() const;                          // by id
+    const std::vector<PlotArea>& Plots() const;                          // sorted by id
 
     // The level that the world was made from. Files only store what players have changed of it
     void Begin(WorldTrees level);
     bool IsAsInLevel(const WorldTree& tree) const { return !tree.edit && level_.contains(tree.id); }
-    bool Apply(WorldTree);  // false: what is here is as new
+    bool Apply(WorldTree);  // false: the tree that is here is as new
 
     // Takes over one player's changes as the newest ones. Each object is in one place only: where it was put last. If a
     // player moves a group without knowing that something was added to it or taken out, only the rest moves. Returns all
     // trees that have changed.
     WorldTrees Commit(WorldTrees changes);
-    int64_t NextEdit();  // higher than all others, even those of earlier sessions
+    int64_t NextEdit();  // a new number for an edit, higher than all others, even those of earlier sessions
 
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     std::string ScopeOf(TreeId) const;
@@ -54,8 +54,8 @@ public:
     Refusal Refuses(const std::string& userId, const WorldTree&, const WhereIs&, const WorldTrees& accepted = {}) const;
 
     // ---- What is stored. While a tree goes from one scope to another, both files have it, so neither may get lost.
-    using Files = std::map<std::string, WorldTrees>;  // by scope
-    WorldTrees Read(const Files&);                    // all that is stored now. Gives what is new here
+    using Files = std::map<std::string, WorldTrees>;  // the trees of each file, by scope
+    WorldTrees Read(const Files&);                    // takes in all that is stored now, and returns what is new here
     void NoteStored(const std::string& scope, const WorldTrees&);
     void ForgetScope(const std::string& scope);
     std::set<std::string> Unsaved() const;               // scopes whose files differ from this

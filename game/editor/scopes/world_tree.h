@@ -25,7 +25,7 @@ struct WorldTree {
     std::set<TreeId> brought = {}, took = {};
 
     engine::Vec3 Position() const;
-    std::vector<TreeId> Objects() const;      // itself first
+    std::vector<TreeId> Objects() const;      // the ids of its objects, the topmost first
     bool operator==(const WorldTree&) const;  // whether they look alike, whatever their edits are
 };
 using WorldTrees = std::vector<WorldTree>;
@@ -33,7 +33,8 @@ using WorldTrees = std::vector<WorldTree>;
 // Objects of the scene have a number that every machine works out in the same way. Objects that players make have positive
 // numbers.
 TreeId NumberOfPredefined(std::string_view predefinedObjectId);
-TreeId NumberOfDeleted(std::string_view predefinedObjectId);  // what stands in the place of such an object
+// the number of the link that stands in place of such an object after it was deleted
+TreeId NumberOfDeleted(std::string_view predefinedObjectId);
 
 // Packs the trees for the network and for files, in the format of a level whose objects keep their numbers.
 SceneEditData Pack(const WorldTrees&);

@@ -47,7 +47,8 @@ public:
 private:
     void CancelDrag() { EndDrag(true); }
     bool RefusesWhileDragging(std::string_view command) const;
-    TransformOperation::Objects CheckCurrentTransformChangeIsLegal(const TransformOperation&) const;  // gives what is not
+    // returns the objects whose change is not allowed
+    TransformOperation::Objects CheckCurrentTransformChangeIsLegal(const TransformOperation&) const;
 
     std::optional<TransformOperation> dragTransformOp_;
     bool isIncrementing_ = false;

@@ -11,7 +11,7 @@ namespace game {
 
 enum class TransformationType { Position, Rotation, Scale };
 
-// On an object of the level: what the player may not do to it.
+// Says what the player may not do to the object that it is on.
 class TransformationProtections final : public engine::Behaviour {
 public:
     bool prohibitRotation = false, prohibitScaling = false, prohibitPosition = false;
@@ -31,12 +31,13 @@ void RotateAround(engine::Transform&, engine::Vec3 worldPivot, engine::Quat);
 void ScaleAround(engine::Transform&, engine::Vec3 worldPivot,
                  engine::Vec3 localScale);  // the pivot stays where it is
 
-// The product, but no axis comes nearer to 0 than 0.001, and one that was there grows by the factor itself.
+// Multiplies each axis, but leaves none nearer to 0 than 0.001. To an axis that is nearer already, the factor is added
+// instead.
 engine::Vec3 CalculateScale(engine::Vec3 initialScale, engine::Vec3 scaleDelta);
 
 engine::Vec3 GetPivotPoint(const engine::SceneObject&);  // in the world: its custom pivot, or the middle of its box
 engine::Vec3 GetPivotPointLocal(const engine::SceneObject&);
-// The centre of the box around all their pivots
+// The centre of the box around the pivots of these objects
 engine::Vec3 GetCenterPoint(std::span<const engine::Ref<engine::SceneObject>>);
 
 }  // namespace TransformationUtils

@@ -25,7 +25,7 @@ public:
     static void Describe(engine::Type<UseObjectTreeIcon>&);
 };
 
-// Beside a row: an object's own icon, else that of groups or of what is deleted.
+// Chooses the icon for the row beside it: the object's own, or else that of groups or of deleted objects.
 class DefaultObjectTreeIconResolver final : public engine::Behaviour {
 public:
     engine::Ref<engine::Sprite> entityGroupIcon, deletedObjectIcon;

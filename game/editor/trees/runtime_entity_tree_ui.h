@@ -28,7 +28,7 @@ public:
     void OnLateUpdate() override;
     void OnDisable() override { OnPanelShown(false); }
 
-    static constexpr int kOrder = engine::Order::kAfterOthers;  // here, the others are the hotkeys
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // updated after the hotkeys
     static void Describe(engine::Type<RuntimeEntityTreeUI>&);
 
 private:

@@ -24,7 +24,7 @@ public:
     ObjectTreeItemData* TryGetData(int32_t instanceId) const;  // nullptr: it is not listed
     Items EnumerateItemsInLookup() const { return order_; }
 
-    void SetSelectedObjects(Items);  // opens the way to them, and scrolls to the first
+    void SetSelectedObjects(Items);  // unfolds everything above them, and scrolls to the first
     void ExpandAndScrollToItem(ObjectTreeItemData&);
     void OnFilterModified();
 
@@ -38,14 +38,14 @@ protected:
     virtual ObjectTreeItemData* TryGetParent(const ObjectTreeItemData&) const = 0;  // nullptr: it is a root
     virtual void OnUiSelectionChanged(Items) = 0;
 
-    // A drop. Without a recipient the items become roots.
+    // These handle drops. Without a recipient, the items become roots.
     virtual bool AllowDragDropItem(const ObjectTreeItemData&, const ObjectTreeItemData* recipient) const = 0;
     virtual bool ValidateDragDropAction(ObjectTreeItemData* recipient, Items);
     virtual void OnUiItemDrop(ObjectTreeItemData* recipient, Items) = 0;
 
     virtual int32_t CheckObjectDeleteInProgress(const ObjectTreeItemData&) const {
         return 0;
-    }  // whose place a new item takes
+    }  // the id of the item whose place a new item takes; 0: none
     // true: the item is hidden, even if it matches the search
     virtual bool IsLeftOut(const ObjectTreeItemData&) const { return false; }
 

@@ -75,7 +75,7 @@ std::optional<TreeView::Drop> TreeView::DropUnderPointer() const {
     if (index < lines_.size()) {
         using enum ItemDropAction;
         drop = {lines_[index].item, within < 0.25f ? SetPrevSibling : within > 0.75f ? SetNextSibling : SetLastChild};
-    } else {  // below all lines: behind the last root
+    } else {  // the pointer is below all lines, which means behind the last root
         const auto root = std::ranges::find(lines_.rbegin(), lines_.rend(), 0, &Line::depth);
         if (root == lines_.rend()) return {};
         drop = {root->item, ItemDropAction::SetNextSibling};

@@ -36,7 +36,8 @@ private:
 
     CommonEntityData commonData_;
     PropertyMaps propertyMaps_;
-    ObjectId entityId_, parentId_ = 0, linkId_;  // 0: it gets new ones, as do its children; has no parent; has no link
+    // 0 means, in this order: it and its children get new ids; it has no parent; it has no link
+    ObjectId entityId_, parentId_ = 0, linkId_;
     bool creationEvent_, isGroup_, wasSelected_;
     AssetProxy assetData_;
     std::optional<SavedEntityCollection> childEntities_;

@@ -26,7 +26,7 @@ public:
     virtual ~UndoOperation() = default;
     virtual std::string ToString() const = 0;  // a description for the log
 
-    // False: it is in that state already, or its target is gone. Throw UndoException.
+    // These return false if the target is in that state already, or is gone. They throw UndoException.
     bool Undo() { return Execute(true); }
     bool Redo() { return Execute(false); }
 
@@ -74,7 +74,7 @@ bool IsOperationInProgress();  // an undo or redo runs: nothing may be pushed no
 
 void PushAction(UndoOperationPtr);
 UndoOperationPtr PushAction(IUndoOperationBuilder&);  // gives what was built and pushed
-void Undo();                                          // an operation that throws costs the whole history
+void Undo();                                          // if an operation throws, the whole history is lost
 void Redo();                                          // if an operation throws, everything that could be redone is lost
 void ClearBuffers();
 
@@ -101,7 +101,7 @@ void LogUndoMessage(bool error, std::string_view message);
 
 inline constinit engine::Event<> OnBuffersModified;
 inline constinit engine::Event<> OnBeforeUndoRedo;
-inline constinit engine::Event<> OnUndoRedo;        // after an undo or redo that has worked
+inline constinit engine::Event<> OnUndoRedo;        // raised after an undo or redo that has worked
 inline constinit engine::Event<bool> OnUndoOrRedo;  // raised right after OnUndoRedo. True: it was a redo
 
 }  // namespace UndoManager

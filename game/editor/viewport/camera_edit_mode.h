@@ -16,7 +16,7 @@ public:
     static inline constinit engine::Event<bool>& onStateChanged = bucket_.onStateChanged;
 };
 
-// Lets a template follow that mode.
+// Lets a template follow the camera edit mode.
 class CameraEditModeEvents final : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onStateChanged;

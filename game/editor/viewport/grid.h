@@ -19,7 +19,7 @@ public:
     engine::Ref<engine::Material> sourceMaterial;
     float offsetY = 0;
 
-    static engine::Mesh& CreateMesh(int lines, float scale);  // every tenth line has the texture place 1,1
+    static engine::Mesh& CreateMesh(int lines, float scale);  // every tenth line has the texture coordinates 1,1
     void Reposition(float x, float z);
 
     void OnAwake() override;

@@ -22,7 +22,7 @@ inline constinit engine::Event<engine::Renderer&, ValidationArgs&> ValidateSelec
 // also those renderers count which a prop has made or repainted since it was placed.
 void InitializeObjectForSelection(engine::SceneObject&);
 
-engine::Renderer* GetRendererAtScreenPoint(int x, int y);  // nullptr: nothing that is stamped
+engine::Renderer* GetRendererAtScreenPoint(int x, int y);  // nullptr: nothing that can be selected is drawn there
 
 constexpr engine::Colour32 IdToColor(int32_t id) {
     return {uint8_t(id), uint8_t(id >> 8), uint8_t(id >> 16), uint8_t(id >> 24)};

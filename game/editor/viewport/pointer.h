@@ -22,7 +22,7 @@ inline bool HasLifted(const engine::Touch& touch) {
 inline bool IsControlHeld() {
     return engine::Input::Held(engine::Key::LeftCtrl) || engine::Input::Held(engine::Key::RightCtrl);
 }
-// A quick hand may have let go of Control by the end of the frame.
+// Whether Control was held when the key was pressed. A quick player may have released it by the end of the frame.
 inline bool PressedWithControl(engine::Key key) {
     return engine::Input::Pressed(key) && engine::Has(engine::Input::ModifiersAt(key), engine::Modifiers::Ctrl);
 }

@@ -49,7 +49,7 @@ protected:
     uint32_t RaycastLayerMask() const override { return raycastLayer.ToMask() | raycastLayerSecond.ToMask(); }
 };
 
-// Takes only what has a T.
+// Accepts only hits on objects that have a T.
 template <class T> class ComponentRaycaster : public SceneRaycaster {
 public:
     bool searchParents = false;

@@ -27,7 +27,7 @@ private:
     bool selected_ = false;
 };
 
-// Stands for a set by its name, and passes the set's events on. When it awakes, it tells how things stand.
+// Stands for a set by its name, and passes the set's events on. When it awakes, it raises them for what is selected already.
 class SelectionSetProxy final : public engine::Behaviour {
 public:
     std::string selectionSetName;

@@ -23,7 +23,7 @@ public:
 // is next replaced: test each one. Handlers may read the set; a change from within one throws InvalidOperation.
 class SelectionSet {
 public:
-    using Objects = std::span<const engine::Ref<engine::SceneObject>>;  // good until the next change
+    using Objects = std::span<const engine::Ref<engine::SceneObject>>;  // valid until the next change
 
     // Sets live for the whole run. Letter case does not count in their names.
     static SelectionSet& RegisterNewSet(std::string_view name);      // throws ArgumentError for a name that is taken
@@ -37,7 +37,7 @@ public:
     bool IsSelected(engine::SceneObject*) const;
     bool IsObjectOrParentSelected(engine::SceneObject*) const;
 
-    void SelectObject(engine::SceneObject*);                                 // nullptr: nothing
+    void SelectObject(engine::SceneObject*);                                 // nullptr: nothing is selected afterwards
     template <std::ranges::input_range R> void SelectObjects(R&& objects) {  // pointers or references to scene objects
         Members wanted;
         for (const engine::Ref<engine::SceneObject> object : objects)
@@ -48,8 +48,8 @@ public:
     bool AddToSelection(engine::SceneObject*);  // true: the set changed
     bool RemoveFromSelection(engine::SceneObject*);
 
-    // Destroys those that the filter accepts, all without one, and keeps the others selected. Makes no undo step.
-    // `immediate` asks for their end only after everybody was told.
+    // Destroys the selected objects that the filter accepts, or all if there is no filter, and keeps the others selected.
+    // Makes no undo step. With `immediate`, they are destroyed only after the events of the selection.
     void DestroySelectedObjects(const std::function<bool(engine::SceneObject&)>& filter = {}, bool immediate = false);
 
     // These two add to the list.

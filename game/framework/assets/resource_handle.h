@@ -15,7 +15,7 @@ template <class T> class ResourceHandle {
 public:
     ResourceHandle() = default;  // an empty handle
 
-    // Runs `onDispose` in the end, with what is left of the resource: nullptr if it was destroyed.
+    // When the resource is released, `onDispose` is called with it, or with nullptr if it was destroyed before.
     static ResourceHandle FromManagedResource(T* resource, std::function<void(T*)> onDispose = {}) {
         if (!onDispose) return {resource, nullptr};
         return {resource, HoldUntil([resource = engine::Ref<T>(resource), onDispose] { onDispose(resource.Get()); })};

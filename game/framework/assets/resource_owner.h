@@ -30,7 +30,7 @@ public:
     }
     void Release();
     bool Release(std::string_view key);  // false: it holds nothing under this key
-    void End();                          // releases all, and at once what is claimed later
+    void End();                          // releases everything. What is claimed later is released immediately
 
 private:
     void Keep(std::shared_ptr<void> hold, std::string_view key);

@@ -45,7 +45,7 @@ void MoveFile(const Path& from, const Path& to) {
     std::filesystem::remove(from);
 }
 
-// ---- What is known of them
+// ---- Start, and the records of the cache's entries
 
 void Start() {
     scrambler = Scrambler(Application::Info().deviceId);
@@ -72,7 +72,7 @@ void RecordAccess(const CacheEntry& entry) {
     manifest.Set(entry.key, record);
 }
 
-// ---- What callers ask for
+// ---- Functions for callers
 
 CacheEntry Get(CacheTier tier, std::string key, int ttlGameDays) { return {tier, std::move(key), ttlGameDays}; }
 

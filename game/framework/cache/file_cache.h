@@ -23,7 +23,7 @@ enum class CacheTier {
 struct CacheEntry {
     CacheTier tier;
     std::string key;
-    int ttlGameDays;  // 0: leaves the day as it is
+    int ttlGameDays;  // days of play until the entry expires; 0: its last day stays as it is
 
     bool Exists() const { return ExistingPath().has_value(); }
     std::optional<engine::Path> ExistingPath() const;

@@ -74,7 +74,7 @@ void EvictLeastUsed() {
     for (const CachedFile& file : files) total += file.size;
     if (total <= kMostTemporary) return;
 
-    std::map<std::string, std::string> keys;  // by file name
+    std::map<std::string, std::string> keys;  // keys by file name
     for (const std::string& key : manifest.All() | std::views::keys)
         if (Files::IsPlainName(key)) keys[FileNameOf(key)] = key;
     for (CachedFile& file : files)

@@ -9,7 +9,7 @@ enum class DictDiffType { Changed = 0, Added = 1, Removed = 2 };
 
 template <class T> struct DictValueDiff {
     DictDiffType type;
-    T oldValue, newValue;  // the default, where there is none
+    T oldValue, newValue;  // T's default if that map doesn't have the key
 };
 
 // The changes that turn `a` into `b`, by key. `same(key, old, new)` compares two values. With `includeMismatchKeys` false,

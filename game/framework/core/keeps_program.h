@@ -4,7 +4,8 @@
 
 namespace game {
 
-// Frames go on for a while after the player has quit, as long as one of these lives: for what must still be sent.
+// As long as one of these exists, the program keeps running for a while after the player has quit, so that data can still be
+// sent.
 struct KeepsProgram {
     KeepsProgram() { engine::Lifecycle::closing++; }
     ~KeepsProgram() { engine::Lifecycle::closing--; }

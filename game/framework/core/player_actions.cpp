@@ -7,7 +7,7 @@
 
 namespace game {
 
-static int64_t takenIn = -2;  // the frame
+static int64_t takenIn = -2;  // the frame in which the player actions were last taken
 
 void TakenActions::Take() { takenIn = engine::Time::Frame(); }
 bool TakenActions::Any() {

@@ -15,7 +15,7 @@ public:
 
     float Value() const;      // of an axis; 1 while a button is held
     bool WasPressed() const;  // a tap ended in this frame
-    bool IsPressed() const;   // held
+    bool IsPressed() const;   // whether it is held
     bool IsDown() const;      // went down in this frame, or in this physics step
     bool HasChanged();        // whether it has changed since the last call
 

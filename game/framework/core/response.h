@@ -40,7 +40,7 @@ public:
 
     bool Success() const { return success_; }
     const std::exception_ptr& Exception() const { return exception_; }
-    bool LogException() const;  // false: there is none
+    bool LogException() const;  // false: there is no exception to log
     void Throw() const;         // throws the failure's exception, if there is one
 
 private:

@@ -13,7 +13,7 @@ struct TaskQueue::State {
         Promise<> ended;
     };
     std::deque<Entry> waiting;
-    Promise<> executing;  // of the job that began last
+    Promise<> executing;  // completes when the job that began last has ended
     bool running = false;
 };
 

@@ -31,7 +31,7 @@ private:
 TimescaleSource Set(float timescale);  // takes effect late in this frame
 
 float Normal();         // the time scale at the start, or the one that a tester has set
-void SetNormal(float);  // pauses stay pauses
+void SetNormal(float);  // doesn't end pauses
 
 inline constinit engine::Event<float> OnTimescaleChange;
 

@@ -9,7 +9,8 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kLevel = 3, kWindow = 23;  // the window, as a power of 2, must reach across both
+// kWindow: the size of the window as a power of 2. It must hold the old bytes and the new ones
+static constexpr int kLevel = 3, kWindow = 23;
 
 Bytes PackDifference(Span bytes, Span before) {
     const std::unique_ptr<ZSTD_CCtx, std::size_t (*)(ZSTD_CCtx*)> packer(ZSTD_createCCtx(), &ZSTD_freeCCtx);

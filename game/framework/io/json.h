@@ -58,7 +58,7 @@ private:
     friend class JsonWriter;
     struct Short {
         std::string text;
-    };  // a number with exactly this text
+    };  // the text of a number, which is written exactly like this
     std::variant<std::monostate, bool, int64_t, double, Short, std::string, List, std::shared_ptr<const Map>> value_;
 };
 
@@ -71,7 +71,7 @@ public:
     Map(std::initializer_list<Entry> entries) {
         for (const Entry& each : entries) Set(each.first, each.second);
     }
-    template <class M> static Map Of(const M& texts) {  // of a map of texts
+    template <class M> static Map Of(const M& texts) {  // makes one from a map of texts
         Map all;
         for (const auto& [key, value] : texts) all.Set(key, value);
         return all;
@@ -95,7 +95,7 @@ public:
     auto end() const { return entries_.end(); }
 
 private:
-    static constexpr std::size_t kSearched = 16;  // longer ones have an index
+    static constexpr std::size_t kSearched = 16;  // maps with more members than this have an index for look-ups
 
     std::vector<Entry> entries_;
     std::unordered_map<std::string, std::size_t> index_;

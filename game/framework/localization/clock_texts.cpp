@@ -6,7 +6,7 @@
 
 namespace game::TimeHelperS {
 
-// The digits behind the point, cut off.
+// The decimal places of the seconds, cut off: tenths if `of` is 10, hundredths if it is 100.
 static int Part(float seconds, int of) { return int(std::fmod(seconds * float(of), float(of))); }
 
 std::string MMSS(float seconds) { return fmt::format("{:02}:{:02}", int(seconds) / 60, int(seconds) % 60); }

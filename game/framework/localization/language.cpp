@@ -80,7 +80,7 @@ std::string FillIn(const LanguageInfo& language, const LanguageKey& key, int use
     }
 }
 
-// In reading order.
+// The translated text in reading order: not yet prepared for the screen.
 std::string Translate(const LanguageInfo& language, const LanguageKey& key) {
     if (key.Key().empty()) return {};
     if (key.Key() == LanguageKey::kRawFormat) {

@@ -17,7 +17,7 @@ constexpr std::string_view kNames[] = {
     "Hindi",      "Unknown",
 };
 
-// Hindi is a language of devices, but none of the game.
+// Hindi is listed because devices may use it, though the game isn't translated into it.
 constexpr LanguageInfo kKnown[] = {
     {LanguageId::English, "en", 1033},
     {LanguageId::Unknown, "en", 1033},

@@ -42,7 +42,7 @@ public:
     int ArgumentCount() const { return count_; }
     const engine::Value& GetArgument(int index) const;
 
-    // The English default does not count.
+    // Compares keys and arguments, but not the English defaults.
     bool operator==(const LanguageKey&) const;
     std::partial_ordering operator<=>(const LanguageKey&) const;  // unordered: arguments that cannot be compared
     std::size_t GetHashCode() const;

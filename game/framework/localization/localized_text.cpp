@@ -8,7 +8,7 @@ using namespace engine;
 namespace game {
 
 static Localizer& Shared() {
-    static Localizer& localizer = *new Localizer;  // for all of them
+    static Localizer& localizer = *new Localizer;  // one for all labels of this kind
     return localizer;
 }
 

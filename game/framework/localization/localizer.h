@@ -28,7 +28,7 @@ public:
     virtual void Destroy() = 0;  // forgets all labels
 };
 
-// Shows another key for None.
+// Sets the first key, or the second one if the first is None.
 void SetWithFallback(ILocalizer&, engine::ui::canvas::Label& field, const LanguageKey& key, const LanguageKey& fallback);
 
 // Screens have one of their own, or share one: Context::Current().Get<ILocalizer>(). Call Set as often as you like, also

@@ -44,7 +44,7 @@ public:
         Trim();
     }
 
-    // Without a sign.
+    // The number as a text, without its sign.
     std::string Text(int leastWhole, int leastDecimals, std::string_view point, std::string_view group) const {
         std::string text;
         for (int place = std::max(point_, leastWhole); place > 0; place--) {
@@ -88,7 +88,7 @@ std::string Standard(Decimal number, char letter, int digits, const CultureInfo&
     }
 }
 
-// ---- Pictures
+// ---- Formats that are pictures of a number, such as "$#,##0.0#"
 
 // What one section of a picture says: "$#,##0.0# cm".
 struct Picture {

@@ -9,7 +9,7 @@ namespace game {
 // stand there. Tags are turned round with them: "<b>" becomes ">b<". Other texts stay as they are.
 std::string FixRightToLeft(std::string_view text);
 
-// Takes that back, for a text that becomes a part of another. The letters stay joined.
+// Undoes the reordering of FixRightToLeft, for a text that becomes a part of another. The letters stay joined.
 std::string InReadingOrder(std::string_view text);
 
 bool HasRightToLeft(std::string_view text);   // any letter of such a script

@@ -7,7 +7,7 @@
 namespace game::FirebaseAnalyticsUtility {
 
 void SetUserId(std::string_view userId);
-inline std::string currentMode = "None";  // "GameModeGarage"; the game keeps it true
+inline std::string currentMode = "None";  // "GameModeGarage"; the game keeps it up to date
 
 void LogCurrentScreen(std::string_view screenName);
 void LogEarnVirtualCurrency(int cashEarned, std::string_view source);

@@ -21,8 +21,8 @@ struct CloudSaveMetadata {
     bool hasGoneOn = false;   // whether the career has gone on from the one that was named in the request
 };
 
-// The games service of a platform: accounts, leaderboards, achievements, saved games. The game asks it through
-// NativePlatform, which knows when to.
+// The games service of a platform: accounts, leaderboards, achievements, saved games. The game uses it only through
+// NativePlatform.
 class INativePlatform : public std::enable_shared_from_this<INativePlatform> {
 public:
     struct Availability {

@@ -23,7 +23,7 @@ constexpr std::pair<std::string_view, std::string_view> kAreas[] = {
 };
 
 std::string s_modeArea, s_currentId;
-std::vector<std::string> s_subAreas;  // as entered
+std::vector<std::string> s_subAreas;  // the areas that the player is in now, in the order in which they were entered
 
 }  // namespace
 

@@ -20,7 +20,7 @@ void EnterMode(std::string_view modeTypeName);
 void ExitMode();                           // leaves the mode and all areas within it
 void EnterSubArea(std::string_view area);  // "settings"
 void ExitSubArea(std::string_view area);
-void RateCurrentArea(int stars);  // the innermost
+void RateCurrentArea(int stars);  // rates the innermost area that the player is in
 
 }  // namespace KrbAnalytics
 

@@ -21,11 +21,12 @@ public:
     explicit NativePlatform(std::shared_ptr<INativePlatform>);
 
     bool IsLoggedIn() const;
-    engine::Task<bool> LoginCheck();  // signs in unless that is done; gives whether it is now
+    engine::Task<bool> LoginCheck();  // signs the player in if necessary; true: they are signed in now
     void Logout();
 
     void ReportScore(const std::string& leaderboardID, int64_t score);
-    void ReportAchievementProgress(const std::string& achievementID, double progress);  // 0 to 1; only what is new goes out
+    // 0 to 1; does nothing if as much was reported before
+    void ReportAchievementProgress(const std::string& achievementID, double progress);
     void ShowLeaderboards();  // only call this and the next function after signing in
     void ShowAchievements();
 
@@ -38,7 +39,7 @@ public:
 
 private:
     std::shared_ptr<INativePlatform> platform_;
-    std::map<std::string, double> sessionReportedAchievements_;  // the last percentage of each
+    std::map<std::string, double> sessionReportedAchievements_;  // the last reported percentage of each achievement
 };
 
 }  // namespace game

@@ -17,7 +17,7 @@ namespace game::Screenshot {
 
 engine::List<engine::Camera*> GetScreenCameras();
 
-void Capture(std::span<engine::Camera* const>, engine::RenderTexture& target);  // throws when there is none
+void Capture(std::span<engine::Camera* const>, engine::RenderTexture& target);  // throws without a camera
 
 // At the end of this frame, no taller than the screen. Nothing: no camera is on, or a newer call took its place.
 engine::Task<std::optional<engine::Image>> CaptureAsync(int textureHeight);

@@ -98,7 +98,7 @@ std::string RecentException() {
     return exception.title.empty() ? "an exception" : exception.title;
 }
 
-// ---- One declaration, as it is passed
+// ---- What happens when a declaration runs
 
 std::string SessionTagLog() {
     const auto& [id, seat, run] = GoalReporter::session;

@@ -49,7 +49,7 @@ struct GoalHudItem {
     std::vector<std::string> steps = {};  // as the service or the catalogue names them
     // Names a value of the program that shows whether the goal is reached; empty: game code reports it
     std::string value = {};
-    Json expected = {};  // of that value. With steps, it says how many are done
+    Json expected = {};  // the value that it must have. With steps, the value says how many are done
 };
 
 struct GoalReportState {
@@ -57,10 +57,11 @@ struct GoalReportState {
     std::string lastMissReason = {}, lastActualText = {}, expectedText = {};
 };
 
-// Main thread only; a declaration may stand anywhere.
+// Main thread only. Goals can be declared on any thread.
 namespace GoalReporter {
 
-// The test that is on, if any: its session and seat, and the run of a tour. They go with what is reached.
+// The test that is running, if any: its session and seat, and the run of a tour. They are sent with each goal that is
+// reached.
 struct Session {
     std::string id, seat, run;
 };
@@ -68,8 +69,9 @@ inline Session session;
 
 inline engine::Event<const std::string& /*id*/, bool /*repeat*/> Reached;
 inline engine::Event<const std::string& /*id*/, const std::string& /*text*/> Hit;  // raised with news for testers to read
-inline engine::Event<const std::string& /*id*/, const std::string& /*reason*/> Missed;  // likewise
-inline engine::Event<> Progressed;                                                      // another step of a goal is done
+// also raised with news for testers to read
+inline engine::Event<const std::string& /*id*/, const std::string& /*reason*/> Missed;
+inline engine::Event<> Progressed;  // another step of a goal is done
 
 std::vector<GoalHudItem> GetPendingGoals();  // the important ones first. What this version has seen once is left out
 GoalReportState GetReportState(std::string_view id);

@@ -14,7 +14,7 @@
 
 namespace game {
 
-// For this folder alone: where Snagwire writes, and SnagwireRuntime reads.
+// What Snagwire notes, and SnagwireRuntime reads. Only for use in this folder.
 struct RuntimeNotes {
     static constexpr std::size_t kSteps = 128;
     // How many of them may be about memory. Each truck leaves a dozen, which would push out all other steps

@@ -36,7 +36,7 @@ std::string InOneLine(const Properties& data) {
     return line;
 }
 
-// Events aren't analysed anywhere. They are kept as steps on the way to a report.
+// Events aren't analysed anywhere. They are noted as steps, which reports list.
 void LogTypedEvent(std::string_view type, std::string_view name, const Json::Map& event) {
     SnagwireRuntime::PushBreadcrumb(type, name, event.IsEmpty() ? "" : Json(event).Serialize());
 }

@@ -55,7 +55,7 @@ void MemoryMark(std::string_view label);  // marks this moment in the graph of u
 inline void HintIdle() {}                 // now is a good moment for slow work
 
 // Who is playing, and what they are doing. Empty names are ignored.
-void SetTag(std::string_view key, std::string_view value);  // travels with reports
+void SetTag(std::string_view key, std::string_view value);  // goes into all reports
 // Travels with the events of LogDesign. An empty value removes the key
 void SetContext(std::string_view key, std::string_view value);
 void SetUserId(std::string_view);
@@ -63,7 +63,7 @@ void SetAccount(std::string_view provider, std::string_view userName, std::strin
 void LogScreen(std::string_view screenName, std::string_view previousScreen);
 void LogProgression(std::string_view status, std::string_view level1, std::string_view level2);
 void LogResource(std::string_view flow, std::string_view currency, int64_t amount, std::string_view itemType,
-                 std::string_view itemId);  // "source" or "sink"
+                 std::string_view itemId);  // `flow`: "source" or "sink"
 void LogDesign(std::string_view eventId, const Properties&);
 void EnterArea(std::string_view area);
 void ExitArea(std::string_view area);

@@ -18,7 +18,7 @@ namespace game {
 
 struct SnagwireReport {
     std::string type, title, description;
-    Json::Map extra = {};  // becomes tags
+    Json::Map extra = {};  // become tags of the report
     std::vector<SnagwireAttachment> attachments = {};
     engine::Ref<engine::Object> about = {};  // the object whose state is added to the report
 };
@@ -37,7 +37,7 @@ inline std::atomic<bool> started = false;  // true: somebody receives reports. B
 inline std::function<void(SnagwireReport)> receiver;
 inline std::function<void(std::string id, Snagwire::Properties)> linked;  // the player is with others now
 
-// The one way by which every report goes.
+// Sends a report. All reports go through this function.
 void ReportBug(SnagwireReport);
 
 // Tags, the last 128 steps, the scene, the player and the session, by the names that they have in a report.

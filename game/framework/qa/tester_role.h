@@ -9,7 +9,7 @@ namespace game {
 
 enum class TesterRole { Public = 0, External = 1, Internal = 2 };
 
-// Whose hands the game is in. Any thread.
+// What kind of person uses the game: a player or a tester. Any thread.
 namespace RoleState {
 
 // Internal: started with --development. External: somebody from outside who tests, with GRAVELMAW_ROLE=external. They have

@@ -73,7 +73,7 @@ SnagwireTool::SnagwireTool(SnagwireToolAttribute info, std::vector<SnagwireToolP
 
 Task<SnagwireTool::Result> SnagwireTool::Ended(Result result) { co_return result; }
 
-// ---- What it takes
+// ---- Parameters of tools
 
 Json::Map SnagwireTool::SchemaOf(std::size_t parameter) const {
     const TypeRecord& type = *taken_[parameter].type;
@@ -136,7 +136,7 @@ SnagwireTool::Arguments SnagwireTool::TryBind(const Json::Map& given) const {
     return all;
 }
 
-// ---- All of them
+// ---- The registry of all tools
 
 const std::vector<const SnagwireTool*>& SnagwireToolRegistry::Tools() {
     static const std::vector<const SnagwireTool*> tools = [] {

@@ -103,7 +103,7 @@ private:
     const SnagwireTool* next_;
 };
 
-// All of them, by name. Main thread.
+// All tools, by name. Main thread only.
 struct SnagwireToolRegistry {
     struct CallResult {
         int status;

@@ -19,7 +19,7 @@ namespace game {
 static constexpr float kInaudible = 0.01f;
 static constexpr float kUnknownMass = 10;  // kg
 
-// ---- What all kinds share
+// ---- What all sounds share
 
 void BSBase::OnAwake() { master = Find::First<SoundMaster>(); }
 

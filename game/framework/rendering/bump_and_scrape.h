@@ -116,7 +116,7 @@ private:
     engine::Ref<engine::AudioSource> source_;
 };
 
-// Louder the harder it presses.
+// The sound of something that scrapes: louder the harder it presses.
 class ScrapeSoundPlus final : public BSBase {
 public:
     engine::Ref<engine::AudioClip> clip;

@@ -15,7 +15,8 @@ float CalculateDistanceRequiredToViewBounds(const engine::Bounds&, engine::Quat 
                                             float fieldOfView, float viewportRegion);
 float CalculateDistanceRequiredToViewBounds(const engine::Bounds&, const engine::Camera&, float viewportRegion);
 
-// In pixels, around the points; those behind the camera count only with ignoreDepth. All zero for none.
+// The rectangle around the points on the screen, in pixels. Points behind the camera count only with ignoreDepth. All zero
+// if no point counts.
 engine::Rect GetScreenRect(std::span<const engine::Vec3> points, const engine::Camera&, bool ignoreDepth = false);
 
 }  // namespace game::CameraUtility

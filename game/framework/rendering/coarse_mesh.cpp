@@ -9,7 +9,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// For each corner, a number that it shares with all that triangles join it to.
+// For each corner, a number that it shares with all corners to which triangles connect it.
 std::vector<uint32_t> Surfaces(std::size_t corners, std::span<const uint32_t> indices) {
     std::vector<uint32_t> leader(corners);
     std::iota(leader.begin(), leader.end(), 0u);

@@ -22,7 +22,7 @@ constexpr double kLook = 0.4;  // seconds from one look for changes to the next
 
 constexpr float kNear = 0.07f, kNearInSoftware = 0.2f;  // of the picture's height: from there on the thing itself is drawn
 constexpr float kCoarser = 2.3f;                        // how much coarser the second level is than the first
-constexpr std::size_t kWorthADraw = 24;                 // triangles
+constexpr std::size_t kWorthADraw = 24;                 // meshes with fewer triangles aren't drawn
 constexpr float kPrecision = 500;                       // steps a metre in which places of parts are compared
 
 const Mesh* MeshOf(const Ref<MeshRenderer>& renderer) {
@@ -30,7 +30,7 @@ const Mesh* MeshOf(const Ref<MeshRenderer>& renderer) {
     return filter && renderer->GetObject().ActiveInHierarchy() ? filter->SharedMesh() : nullptr;
 }
 
-// Nothing for slots beyond the parts, such as the inside of bodywork.
+// Empty for slots to which the mesh has no part, such as the inside of bodywork.
 std::span<const uint32_t> IndicesOf(const MeshData& mesh, std::size_t slot) {
     if (mesh.parts.empty() && slot == 0) return mesh.indices;
     if (slot >= mesh.parts.size()) return {};

@@ -41,7 +41,7 @@ private:
     std::vector<engine::Ref<engine::MeshRenderer>> originals_;
     engine::Ref<engine::SceneObject> model_;
     std::vector<std::shared_ptr<Level>> levels_;
-    std::size_t seen_ = 0;  // the fingerprint
+    std::size_t seen_ = 0;  // fingerprint of what the meshes were made from; if it changes, they are dropped
 };
 
 }  // namespace game

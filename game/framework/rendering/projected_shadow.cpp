@@ -26,7 +26,7 @@ constexpr float kDepth = 50;       // metres, of the box that the shadow falls t
 constexpr float kPadding = 0.02f;  // share of the texture that stays empty on each side: clamping repeats its edge
 constexpr float kNear = 0.3f;
 
-std::vector<const ProjectedShadow*> all;  // each truck asks in each frame
+std::vector<const ProjectedShadow*> all;  // kept in a list, since each truck looks for its shadow in each frame
 
 const Property kTexture{"_ShadowTex"}, kBlur{"_BlurAmount"}, kDirection{"_ProjectorDir"};
 
@@ -83,7 +83,7 @@ bool ProjectedShadow::LiesUnder(const Transform& target) {
     });
 }
 
-// ---- Life
+// ---- Start and end
 
 void ProjectedShadow::OnAwake() {
     all.push_back(this);
@@ -119,8 +119,10 @@ void ProjectedShadow::OnLateUpdate() {
 
 // The picture follows the truck, so it only gets old when the truck turns or something on it moves.
 bool ProjectedShadow::IsDue() {
-    constexpr float kTurn = 1.5f;                      // degrees
-    constexpr double kRest = 0.15, kLeastRest = 0.02;  // seconds
+    constexpr float kTurn = 1.5f;  // degrees
+    // How old a picture gets, in seconds: kRest if the truck hardly turns, and kLeastRest in any case if there is no
+    // graphics card.
+    constexpr double kRest = 0.15, kLeastRest = 0.02;
     if (Graphics::InUse().sunMap == SunMap::All || Unwatched::SkipsScreen()) return false;
     const Quat turn = targetTransform_->Rotation();
     const double age = drawnAt_ >= 0 && Time::Now() >= drawnAt_ ? Time::Now() - drawnAt_ : kInfinity;
@@ -139,7 +141,7 @@ void ProjectedShadow::OnDestroy() {
     Destroy(projectorMaterial_.Get());
 }
 
-// ---- Place
+// ---- Where the shadow lies
 
 void ProjectedShadow::SetTarget(Transform* target) {
     if (targetTransform_.Get() != target) drawnAt_ = -1;
@@ -166,7 +168,7 @@ void ProjectedShadow::Align() {
     if (targetTransform_ && lightTransform_) GetTransform().SetPosition(targetTransform_->Position() + lightOffset_);
 }
 
-// ---- Picture
+// ---- The picture of the shadow
 
 void ProjectedShadow::ApplyChanges() {
     drawnAt_ = -1;

@@ -19,9 +19,9 @@ namespace game {
 enum class ProjectedShadowMode { Simple = 1, Hard = 2, Aliased = 4, Soft = 8 };
 void Describe(engine::Type<ProjectedShadowMode>&);
 
-// The shadow of one truck, for machines on which the sun casts none of what moves: a camera looks along the light at the
-// truck, and a projector throws the shape that it sees onto the ground. Both follow the truck. While the sun's own shadows
-// are on, this rests.
+// The shadow of one truck, for machines on which moving things get no shadow from the sun: a camera looks along the light at
+// the truck, and a projector throws the shape that it sees onto the ground. Both follow the truck. While the sun's own
+// shadows are on, this rests.
 class ProjectedShadow final : public engine::Behaviour {
 public:
     // Settings of a shadow. Masks hold one bit for each layer.
@@ -31,7 +31,7 @@ public:
         uint32_t ignoreMask = 0, cullingMask = 0;  // layers that get no shadow; layers that cast it
         ProjectedShadowMode mode = ProjectedShadowMode::Simple;
 
-        bool operator==(const Settings&) const;  // distances within a millionth
+        bool operator==(const Settings&) const;  // distances count as equal within a millionth
     };
 
     static ProjectedShadow& Create(engine::Transform* target, engine::Transform* light, const Settings&,
@@ -42,7 +42,7 @@ public:
     static void RemoveAll();
     static bool LiesUnder(const engine::Transform& target);
 
-    Settings settings;  // ApplyChanges makes a change count
+    Settings settings;  // call ApplyChanges after changing them
     void ApplyChanges();
 
     void SetTarget(engine::Transform*);

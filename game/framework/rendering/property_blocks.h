@@ -9,7 +9,8 @@
 //     MaterialPropertyBlockPool::Get(renderer)->Set(kTint, colour);
 namespace game::MaterialPropertyBlockPool {
 
-// The overrides as they are. They go back to the renderer when this ends, if it still exists then.
+// Gives access to what the renderer overrides now. When this object is destroyed, the changed overrides are given to the
+// renderer, if it still exists.
 class Scope {
 public:
     Scope(engine::Renderer* target, int slot);

@@ -47,7 +47,8 @@ Reports Report();
 
 }  // namespace ResourceChecker
 
-// Writes both reports beside the saved games, named after the scene, at Escape or under three fingers.
+// Writes both reports beside the saved games, named after the scene, when Escape is pressed or three fingers touch the
+// screen.
 class ResourceCheckerReporter final : public engine::Behaviour {
 public:
     static ResourceCheckerReporter& Create();

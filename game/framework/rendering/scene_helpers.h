@@ -30,7 +30,7 @@ public:
     Lock axisLock = Lock::None;
     engine::Ref<engine::Transform> target;
 
-    void LookAtTarget();  // now
+    void LookAtTarget();  // turns it immediately
 
     void OnUpdate() override { LookAtTarget(); }
     static void Describe(engine::Type<LookAt>&);

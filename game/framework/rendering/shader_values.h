@@ -8,7 +8,7 @@
 // Components with which a template gives shaders a value, once, when it comes to life.
 namespace game {
 
-// "_WindDirection" for all shaders: along its object's forward. It is calm again when it goes.
+// Sets "_WindDirection" for all shaders to the forward direction of its object. When it goes, there is no wind any more.
 class CustomWindZone final : public engine::Behaviour {
 public:
     float mainWind = 1;
@@ -28,7 +28,7 @@ public:
     static void Describe(engine::Type<PerInstanceColor>&);
 };
 
-// "_Instance_LightmapHeight"
+// Sets "_Instance_LightmapHeight".
 class PerInstanceLightmapHeight final : public engine::Behaviour {
 public:
     float lightmapHeight = 0.5f;
@@ -37,7 +37,7 @@ public:
     static void Describe(engine::Type<PerInstanceLightmapHeight>&);
 };
 
-// "_Instance_ST"
+// Sets "_Instance_ST".
 class PerInstanceScaleOffset final : public engine::Behaviour {
 public:
     engine::Vec4 scaleOffset{1, 1, 0, 0};
@@ -55,7 +55,7 @@ public:
     static void Describe(engine::Type<LODGroupLightmapCopy>&);
 };
 
-// Whatever has a material to show, of whichever kind of renderer.
+// Gives the material that an object is drawn with, whichever kind of renderer it has.
 class MaterialSource : public engine::Behaviour {
 public:
     virtual engine::Material* Material() = 0;

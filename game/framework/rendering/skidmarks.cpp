@@ -66,7 +66,7 @@ Colour Skidmarks::MarkHue(Colour tint) {
     return Lerp(full, {grey, grey, grey}, TintDesaturation).WithAlpha(1);
 }
 
-// ---- Life
+// ---- Start and end
 
 Skidmarks::Skidmarks(int maxMarks, std::string rootName) : maxMarks_(std::max(maxMarks, 0)), skidmarks_(this->maxMarks_) {
     root_ = &SceneObject::Create(std::move(rootName));

@@ -33,7 +33,7 @@ public:
         SurfaceType surface{};
         bool hardGround = false;
         float carriedLoad = 0, lift = 0;  // soil on the tread: how much; how much lighter than the ground, -1 to 1
-        Colour tint = Colour::White();    // of the mark
+        Colour tint = Colour::White();    // colour of the mark
         bool isFront = false, onRim = false;
     };
 
@@ -43,7 +43,7 @@ public:
     ~Skidmarks();
 
     void SetTexture(engine::Texture&, engine::Vec4 scaleOffset);
-    void Clear();  // the callers' strips end
+    void Clear();  // removes all marks, and ends the strips that callers have begun
 
     void LayWheelMark(const WheelContact&, int& lastIndex, int& previousLastIndex);
 
@@ -76,11 +76,12 @@ private:
         engine::Ref<engine::Mesh> mesh;
         engine::Ref<engine::MeshRenderer> drawn;  // switched off while there are no marks
         engine::MeshData marks;
-        engine::Bounds box, formerBox;  // of the marks since the ring came by, and of those before
+        // around the marks made since new ones last reached this page, and around the older ones
+        engine::Bounds box, formerBox;
         bool hasBox = false, dirtyGeometry = false, dirtyColours = false;
     };
     struct Edge {
-        Vec3 side;  // to the left
+        Vec3 side;  // direction to the left
         Vec3 posl, posr;
     };
 
@@ -102,7 +103,7 @@ private:
     void Fade(int mark, float by);
 
     double lastUpdateTime_ = 0;
-    int maxMarks_, numMarks_ = 0;  // the next one to be written
+    int maxMarks_, numMarks_ = 0;  // numMarks_: index of the mark that is written next
     bool changed_ = false;
     std::vector<MarkSection> skidmarks_;
     std::vector<Page> pages_;

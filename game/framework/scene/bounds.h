@@ -36,7 +36,7 @@ struct UnalignedBounds {
     std::array<engine::Vec3, 8> GetCorners() const;  // by bits of the index: 1 is the far z, 2 the far x, 4 the far y
 };
 
-// The box along the axes of the world around all that an object draws, or around that of all below it too.
+// The box, along the axes of the world, around everything that an object draws, or around what it and all below it draw.
 engine::Bounds GetRendererBounds(const engine::SceneObject&, engine::Where = engine::Where::Below);
 
 }  // namespace game

@@ -40,7 +40,8 @@ bool IsEnabledActiveAndInteractable(const canvas::Selectable& control) {
 
 // Follows the steps that the view itself will take, for a minute at most.
 Vec2 PredictStoppingPosition(const canvas::Scrolling& view) {
-    constexpr float kSlowest = 1, kLongest = 60;  // units a second; seconds
+    // kSlowest: units a second below which the view stops. kLongest: seconds.
+    constexpr float kSlowest = 1, kLongest = 60;
     Vec2 place = view.content->Anchored();
     float& along = view.horizontal ? place.x : place.y;
     float speed = view.horizontal ? view.velocity.x : view.velocity.y;

@@ -17,7 +17,7 @@ std::string GetHierarchyPath(const engine::Transform&, const engine::Transform* 
                              std::string_view separator = "/");
 int GetHierarchyDepth(const engine::Transform&);  // 1 for a root
 
-// All but the transform and what is an ISystemComponent.
+// Removes all components but the transform and those that are an ISystemComponent.
 void RemoveAllComponents(engine::SceneObject&);
 
 // An object's pose in the world and its own scale, for undoing a move.

@@ -6,7 +6,8 @@
 
 namespace game {
 
-// Escape and the like, for what lies over a running game. It counts when it is let go, and the pause menu hears nothing of it.
+// Escape and similar keys, for screens that lie over a running game. A press counts when the key is released, and the pause
+// menu doesn't react to it.
 class BackKey {
 public:
     // Ask once a frame. Not when the key has closed a dialog, ended a text, or closed what the caller knows to be open.

@@ -6,7 +6,7 @@
 namespace game {
 
 // Asks the sprite menus and the driving controls to step aside, for as long as anybody holds a token. As a component it
-// holds one while it is enabled; popups have one.
+// holds one while it is enabled; popups have such a component.
 class DisableLegacyUI final : public engine::Behaviour {
 public:
     static TokenBucket::Token DisableUI() { return Bucket().ObtainToken(); }

@@ -29,7 +29,7 @@ float Stretched(float pull, float gives) {
 
 struct Grip {
     int pointer = -1;
-    Vec2 at, offset;  // when it went down
+    Vec2 at, offset;  // the pointer's place and the view's offset when the press began
     Vec2 stretch;
     Timer back;
 
@@ -41,7 +41,7 @@ struct Grip {
     }
 
     void LetGo(ScrollView& view) {
-        constexpr double kTakes = 0.25;  // seconds
+        constexpr double kTakes = 0.25;  // seconds until content that was pulled too far is back
         pointer = -1;
         if (stretch == Vec2()) return;
         back = view.Every(16, [this, &view, from = stretch, since = Time::Real()] {

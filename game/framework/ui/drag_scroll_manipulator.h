@@ -6,8 +6,8 @@ class ScrollView;
 
 namespace game {
 
-// Lets a finger or the mouse drag the content of a scroll view up and down, also by the buttons in it: once it has gone
-// `threshold` units, the press is the view's and no longer theirs.
+// Lets a finger or the mouse drag the content of a scroll view up and down. That also works on the buttons in it: once the
+// pointer has moved `threshold` units, the press scrolls, and no longer clicks the button.
 struct DragScrollManipulator {
     float threshold = 6;
     float elasticResistance = 0.4f;  // how far content can be pulled beyond its end; 0: not at all

@@ -38,7 +38,9 @@ Rect PlaceOf(const doc::Element& element) {
 // From middle to middle, but a wide field is straight above each of the buttons below it. What lies straight ahead wins over
 // what is nearer but aslant, or no way would lead to some buttons.
 float Aside(float a, float aSize, float b, float bSize) {
-    constexpr float kAhead = 0.1f, kAslant = 75;  // units
+    // kAhead: how much it counts, for each unit, that something straight ahead isn't quite in the middle. kAslant: added for
+    // what isn't straight ahead.
+    constexpr float kAhead = 0.1f, kAslant = 75;
     const float apart = (b + bSize / 2) - (a + aSize / 2), within = std::min(std::abs(apart), std::abs(aSize - bSize) / 2);
     const float aside = std::copysign(std::abs(apart) - 0.9f * within, apart);
     const bool isAhead = std::max(a, b) < std::min(a + aSize, b + bSize);

@@ -9,11 +9,12 @@ namespace game {
 // The keys are consumed, so nothing beneath moves too. While something of the class "keeps-focus" is open, they don't lead out of it.
 void MoveFocusByKeys(engine::ui::doc::Element& root);
 
-void FocusBeside(engine::ui::doc::Element& root, engine::Vec2 place);  // what lies nearest to where the focus was
+void FocusBeside(engine::ui::doc::Element& root, engine::Vec2 place);  // focuses the element that lies nearest to this place
 
 bool HasUsableFocus(const engine::ui::doc::Element& root);  // false: players do not see where they are
 
-// Only one element on the whole screen may have the focus, or keys would reach what lies beneath. Gives the one that had it.
+// Takes the focus away from the element that has it, and returns that element. Only one element on the whole screen may have
+// the focus, or keys would reach what lies beneath.
 std::weak_ptr<engine::ui::doc::Element> TakeFocus();
 
 // For the back key, before it closes the screen. False: no dropdown's list was open.

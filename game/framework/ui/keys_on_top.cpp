@@ -11,11 +11,11 @@ using namespace engine;
 
 namespace game {
 
-static int64_t sharedIn = -1;  // the frame
+static int64_t sharedIn = -1;  // the frame in which Share was last called
 
 void KeysOnTop::Share() { sharedIn = Time::Frame(); }
 
-// Pointers find what is on top by themselves, and tools stay at hand by the F keys.
+// Keys that a dialog leaves to others. Pointers find what is on top by themselves, and the F keys open tools.
 static bool IsForAll(Key key) {
     return (key >= Key::MouseLeft && key <= Key::Mouse9) || (key >= Key::F1 && key <= Key::F12) ||
            (key >= Key::RightShift && key <= Key::LeftAlt);

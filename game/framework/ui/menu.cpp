@@ -26,7 +26,7 @@ struct Entry {
     std::string name;
     Ref<Menu> menu;
 };
-std::vector<Entry> activeMenus;  // the newest of each name
+std::vector<Entry> activeMenus;  // the newest menu of each name
 std::vector<Ref<Menu>> resumeMenu;
 
 std::string GenericName(std::string name) {
@@ -103,7 +103,7 @@ void Menu::FadeOutButton(ui::sprite::Control& button, float delay, float duratio
     Fade(button, false, delay, duration, std::move(ended), std::move(began));
 }
 
-// ---- One of them
+// ---- A single menu
 
 void Menu::DescribePanel(SnagwirePanelInfo& info) const {
     info.name = typeid(*this) == typeid(Menu) ? Name() : std::string(RecordOf(*this).ShortName());

@@ -25,7 +25,7 @@ public:
     bool logEventScreenViewOnEnable = true;
 
     bool Visibility() const { return visibility_; }
-    virtual void SetVisibility(bool);  // switches the object
+    virtual void SetVisibility(bool);  // switches the menu's object on or off
     bool RenderersEnabled() const { return renderersEnabled_; }
     void SetRenderersEnabled(bool);  // shows or hides all that it draws. The menu keeps running
 

@@ -32,7 +32,7 @@ doc::PanelSettings& FrontEndPanel(int sortingOrder) {
     return settings;
 }
 
-// ---- Hands
+// ---- Keys, sticks and swipes
 
 static MenuKeys::Step StepOf(Vec2 way) {
     constexpr float kDeadZone = 0.6f;

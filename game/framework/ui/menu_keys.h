@@ -20,8 +20,9 @@ public:
         bool operator==(const Step&) const = default;
     };
 
-    Step Read();    // a held key steps at once, and on and on after a moment
-    void Ignore();  // what is held now, such as the throttle when the game is paused, until it is let go
+    Step Read();  // a held key steps immediately, and after a moment again and again
+    // ignores the keys that are held now until they are released, such as the throttle when the game is paused
+    void Ignore();
 
 private:
     Step held_;
@@ -33,9 +34,9 @@ bool ScreenIsFree();  // no dialog lies over it, and no switch of modes is under
 int Swipe();          // a finger or the mouse left the screen in this frame after a stroke to the left: 1; to the right: -1
 
 void ShowKeyHints(doc::Element& root);  // each frame: the root has the class "pad" while the player uses one
-void StepFocus(
-    doc::Element& root,
-    int places);  // in the order of the document, and round again; an open list keeps the step. 0: only if nothing has it
+// Moves the focus by so many places, in the order of the document, and from the end to the start. While a list is open, the
+// list takes the step. With 0, an element gets the focus only if none has it.
+void StepFocus(doc::Element& root, int places);
 // For a board that comes up by itself while a driver still presses keys: at first only the way on can have the focus, not
 // the way out.
 void StepFocusFrom(doc::Element& root, std::string_view wayOn, int places);

@@ -19,7 +19,8 @@ bool UsesPad() {
     static std::optional<bool> pad;  // kept from screen to screen. No value: nobody has pressed anything yet
     for (const Key key : Input::HeldKeys())
         if (key < Key::MouseLeft || key > Key::Mouse9) pad = key >= Key::PadA && key <= Key::PadRight;
-    if (Input::Released(Key::MouseLeft)) pad = false;  // no sooner: the page moves, and the click would miss its button
+    // only when the click ends: hiding the hints moves the page, and the click would miss its button
+    if (Input::Released(Key::MouseLeft)) pad = false;
     if (PadKeyboard::IsOpen() || Length(Hands::PadStick()) > 0.6f) pad = true;
     return pad.value_or(!Input::PadNames().empty());
 }
@@ -32,7 +33,7 @@ static void AddLabel(doc::Element& line, std::string_view text, std::string_view
 }
 
 void ShowPadHints(doc::Element& root, std::span<const PadHint> hints) {
-    constexpr float kHeight = 32;  // as .pad-hints
+    constexpr float kHeight = 32;  // as in the style .pad-hints
     constexpr std::string_view kName = "pad-hints";
     const PadHint* const wanted = UsesPad() && !hints.empty() ? hints.data() : nullptr;
     const auto shown = std::ranges::find(root.Children(), kName, &doc::Element::Name);

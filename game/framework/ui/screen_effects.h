@@ -46,10 +46,10 @@ private:
 class BlurEffect final : public engine::Behaviour {
 public:
     engine::Ref<engine::ui::canvas::Graphic> blur;
-    engine::Ref<engine::Material> blurMaterialInstance;  // a copy of its own takes the place of this
+    engine::Ref<engine::Material> blurMaterialInstance;  // replaced by a copy that belongs to this effect alone
 
-    void ApplyBlurEffect(bool isUser);      // true: nothing happens
-    void RemoveBlurEffect(float duration);  // 0: at once
+    void ApplyBlurEffect(bool isUser);      // does nothing if `isUser` is true
+    void RemoveBlurEffect(float duration);  // 0: immediately
 
     void OnAwake() override;
     void OnDestroy() override;

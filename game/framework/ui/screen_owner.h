@@ -17,7 +17,7 @@ public:
     virtual bool IsDestroyed() const { return destroyed_ || !ui_; }
     explicit operator bool() const { return !IsDestroyed(); }
     virtual void SetActive(bool);
-    virtual void Destroy();  // once, whichever goes first: this or the screen
+    virtual void Destroy();  // called once, when this object or the screen is destroyed, whichever comes first
 
 protected:
     ScreenOwner(const AssetKey&, UI* (*create)(const AssetKey&));
@@ -30,7 +30,7 @@ protected:
     std::shared_ptr<ILocalizer> localizer_;  // only made when somebody asks for it
 
 private:
-    std::shared_ptr<ScreenOwner*> self_;  // the screen may outlive this
+    std::shared_ptr<ScreenOwner*> self_;  // shared with the screen, which may outlive this object
     bool destroyed_ = false;
 };
 

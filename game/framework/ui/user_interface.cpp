@@ -34,7 +34,7 @@ void Farewell::Raise() {
     for (const auto& call : waiting) call();
 }
 
-// ---- Life
+// ---- Start and end
 
 void UI::OnAwake() { canvas_ = Get<canvas::Canvas>(Where::Above, Inactive::Include); }
 void UI::OnEnable() {

@@ -26,7 +26,7 @@ public:
 class Farewell {
 public:
     void Add(std::function<void()>);
-    void Raise();  // raises it on the main thread
+    void Raise();  // calls the functions, on the main thread
 
 private:
     std::mutex gate_;
@@ -51,7 +51,8 @@ public:
     }
     template <class T> static T* TryGet() { return engine::Find::First<T>(); }  // an active one; nullptr: none
 
-    // Hidden, it takes no pointers at once, and is not drawn from the end of the frame: to hide and show never blinks.
+    // A hidden screen takes no pointers from that moment on, but is drawn until the end of the frame. So hiding and showing
+    // it in one frame doesn't make it blink.
     void SetActive(bool) final;
     virtual bool IsActive() const;
     void SetRaycasterActive(bool);

@@ -82,7 +82,7 @@ void UXMLController::GiveUp(std::string_view why) {
     Destroy(&GetObject());
 }
 
-// ---- The way back
+// ---- Removing the hooks
 
 void UXMLController::WireClick(const doc::Ptr<doc::Button>& button, std::function<void()> call) {
     if (!button) return WarnNullTarget("WireClick");

@@ -47,7 +47,7 @@ protected:
     // False: something is missing yet, ask again in the next frame. Look for everything first, then hook.
     virtual bool WireUI(doc::Element& root) = 0;
     virtual void OnWired() {}
-    virtual void OnUnwire() {}  // once, at the end
+    virtual void OnUnwire() {}  // called once, when this component is destroyed
 
     // Hooks that end by themselves. Missing elements are ignored.
     void WireClick(const doc::Ptr<doc::Button>&, std::function<void()>);

@@ -92,7 +92,7 @@ static doc::Element* FocusedIn(const doc::Ptr<doc::Element>& root) {
 static void TakeFocusBeneath(const doc::Document& own) {
     for (const doc::Document* const other : doc::Document::All()) {
         doc::Element* const focused = FocusedIn(other->Root());
-        const bool isOwn = focused && other->GetObject().Get<KeysOnTop>();  // a dialog lets go by itself
+        const bool isOwn = focused && other->GetObject().Get<KeysOnTop>();  // other dialogs give up the focus by themselves
         if (!focused || isOwn || other->settings->order > own.settings->order) continue;
         screenFocus = focused->weak_from_this();
         focused->Blur();

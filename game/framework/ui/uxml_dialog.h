@@ -33,7 +33,7 @@ public:
         if (created) *created = true;
         return dialog;
     }
-    template <class T> static T* FindOpen() {  // nullptr: none that is wired and stays
+    template <class T> static T* FindOpen() {  // nullptr: none is open and ready
         for (T* open : engine::Find::All<T>())
             if (open->IsWired() && !open->IsClosing()) return open;
         return nullptr;
@@ -46,7 +46,7 @@ public:
     double PushTime() const { return pushTime_; }  // real seconds. The latest is on top
     doc::Ptr<doc::Element> DialogRoot();           // what Show and Hide mark with the class "hidden"
 
-    // A dialog that goes without a result gives T's default. It may be asked for late.
+    // Completes when the dialog has a result, with T's default if it closes without one. May also be called after that.
     template <class T> engine::Promise<T> WaitForResult() {
         if (!resultSource_.has_value()) {
             KeepResult(engine::Promise<T>());

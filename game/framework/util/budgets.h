@@ -57,7 +57,7 @@ inline constexpr Budget kReplayTrucks{32, "trucks"}, kShowTrucks{64, "trucks in 
 inline constexpr Budget kEvents{500'000, "events"};
 inline constexpr Budget kFailures{10'000, "failures"};  // of all trucks, with wheels and tarps that come off
 inline constexpr Budget kHits{20'000,
-                              // Since the last keyframe of their meshes, since a seek repeats all of them
+                              // Hits since the last keyframe of the trucks' meshes: a seek repeats all of them
                               "hits to repeat"};
 
 // Saved games. A long career has some thousand.

@@ -47,7 +47,7 @@ void EnvironmentData::OnDestroy() {
     Destroy(skyboxInstance_.Get());
 }
 
-// ---- Above
+// ---- Sky and light
 
 void EnvironmentData::ApplySkyboxAndLighting() {
     const SkyboxPropertyOption& sky = (*skyboxes)[skyboxKey].data;
@@ -88,7 +88,7 @@ Material* EnvironmentData::ApplySkyboxGrading(Material* shared) {
     return &graded;
 }
 
-// ---- Below
+// ---- Landscape and ground
 
 void EnvironmentData::SpawnScenery() {
     const auto* const option = sceneryOptions->TryFind(sceneryKey);

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// On the root of a scenery.
+// On the root object of each scenery: describes its ground.
 class GroundData final : public engine::Behaviour {
 public:
     engine::Ref<engine::Renderer> groundRenderer;

@@ -9,7 +9,7 @@ namespace game {
 
 struct SkyboxPropertyOption {
     std::string materialReference;
-    engine::Quat rotation;  // of the sun
+    engine::Quat rotation;  // the rotation of the sun
     engine::Colour lightColor;
     float intensity = 0;
     engine::Colour skyColor, equatorColor, groundColor;  // colours of the light in the shade
@@ -17,7 +17,8 @@ struct SkyboxPropertyOption {
     engine::Colour fogColor;
     float fogStartDistance = 125, fogEndDistance = 300;
 
-    engine::Material* LoadSkyboxMaterial(ResourceOwner&, std::string_view handleKey) const;  // nullptr: it names none
+    // nullptr: the option names none
+    engine::Material* LoadSkyboxMaterial(ResourceOwner&, std::string_view handleKey) const;
 
     static constexpr const char* kEntryName = "SkyboxPropertyOption+Entry";
     static void Describe(engine::Type<SkyboxPropertyOption>&);

@@ -19,10 +19,11 @@ namespace game {
 // there. Only trucks are held back, at any height: they are braked just before it. Loose things, cameras and paths go through.
 class LevelEdge final : public engine::Behaviour {
 public:
-    engine::Ref<engine::MeshFilter> piece;  // of the barrier, along x; the arena lies towards -z
+    engine::Ref<engine::MeshFilter> piece;  // one piece of the barrier, along x; the arena lies towards -z
     engine::Ref<engine::MeshFilter> flag;   // behind each piece; opens up before trucks
 
-    engine::Vec3 Within(engine::Vec3 place) const;  // or the nearest where a truck has room before the barrier
+    // the place itself, or the nearest one where a truck has room before the barrier
+    engine::Vec3 Within(engine::Vec3 place) const;
 
     void OnUpdate() override;
     void OnPhysics() override;

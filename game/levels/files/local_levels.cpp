@@ -166,7 +166,7 @@ SavedEntity RecordOfLane(const LevelTemplate::Lane& lane) {
     return {-1, "drag_lane_" + number, {{}, lane.at, {}, Vec3::One()}, nullptr, {{"scene_dragrace_data_" + number, line}}};
 }
 
-// ---- Whose they are
+// ---- Owners of levels
 
 // All accounts of the open career's player, who may play at several servers.
 std::vector<std::string> AccountsIn(const Database::CareerOwner& career) {

@@ -28,7 +28,7 @@ public:
         static void Describe(engine::Type<Prop>&);
     };
 
-    struct Lane {  // of the drag race, straight along z
+    struct Lane {  // a lane of the drag race, straight along z
         int number = 1;
         engine::Vec3 at;
         int length = 0;  // metres
@@ -36,7 +36,7 @@ public:
         static void Describe(engine::Type<Lane>&);
     };
 
-    struct Place {           // of a predefined object that an empty level has elsewhere
+    struct Place {           // where a predefined object stands that an empty level has elsewhere
         std::string object;  // id of the predefined object
         engine::Vec3 at, turn;
 
@@ -62,22 +62,26 @@ namespace LocalLevels {
 
 std::vector<LevelPtr> All();  // the one saved last comes first
 std::vector<LevelPtr> Templates();
-std::vector<LevelPtr> Courses();  // of the league that every backend has; from easy to hard
+std::vector<LevelPtr> Courses();  // the courses of the league that every backend has; from easy to hard
 
-std::string IdOf(const PublishedLevel&);  // here or in the store. Empty: it was never saved
+std::string IdOf(const PublishedLevel&);  // the level's id on this machine or in the store. Empty: it was never saved
 bool IsLocal(const PublishedLevel&);
 std::string StoreIdOf(const PublishedLevel&);  // the record that a local level was last uploaded to; empty: it never was
 int StoreVersionOf(const PublishedLevel&);     // the version of that record that this copy comes from; 0: unknown
-void NoteStored(PublishedLevel&, const PublishedLevel& record);  // notes both. They are stored with the next Save
-const std::string& OwnIdOf(PublishedLevel&);              // for its first upload, see PublishedLevel::ownId. Kept at once
+// notes the record's id and version in the level. They are stored with the next Save
+void NoteStored(PublishedLevel&, const PublishedLevel& record);
+// makes the id if the level has none yet, and stores it at once; see PublishedLevel::ownId
+const std::string& OwnIdOf(PublishedLevel&);
 std::vector<std::string> ModesOf(const PublishedLevel&);  // the tags of its game modes
 
 // All players on this machine see all its levels, but only a level's maker can change or delete it; others save a copy.
 // Older versions of the game didn't store the maker, and such levels still belong to everybody.
-bool IsTheirs(const PublishedLevel&);        // whether the present player may change it
-std::string MakerOf(const PublishedLevel&);  // for lists. Empty: the present player made it, or nobody knows who did
+bool IsTheirs(const PublishedLevel&);  // whether the present player may change it
+// the maker's name for lists. Empty: the present player made it, or nobody knows who did
+std::string MakerOf(const PublishedLevel&);
 
-// A new one, which gets an id, or a local one of theirs. The old file or the new one is there, whatever happens; failures are thrown.
+// Saves a new level, which gets an id, or a local one that the present player may change. Whatever happens, either the old
+// file or the new one is there; failures are thrown.
 void Save(PublishedLevel&, engine::Span levelBytes);
 void SavePicture(const PublishedLevel&, const engine::Image&);  // stores the picture that lists show. Call it after Save
 void Delete(const PublishedLevel&);                             // only for local levels of the present player

@@ -6,7 +6,7 @@
 // The kinds of events in free roam, as levels and records name them.
 namespace game {
 
-// Numbers stay.
+// The numbers must not change.
 enum class FreeroamEventType {
     None,
     BestScore2Min = 1,

@@ -97,7 +97,7 @@ void GameModeData::OnPlayStateChanged(bool playing) {
 
 LanguageKey GameModeData::Lacks() const {
     const auto hasScripts = [](const GameModeData* mode) { return mode->HasScripts(); };
-    // Scripts may open a closed room
+    // Starts aren't checked if the level has scripts, since these may open a closed room
     if (!spawnGroup || std::ranges::any_of(Find::All<GameModeData>(), hasScripts)) return {};
     const auto counts = [this](const SceneObject& part) {
         const auto* const thing = part.Get<RuntimeEditableEntity>(Where::Above);

@@ -31,7 +31,7 @@ public:
 
     bool available = true;  // whether GameModesData offers the mode
     bool allowDisabling = true;
-    Ref<RuntimeEditableEntity> spawnGroup;  // holds its markers; seen while the mode is enabled
+    Ref<RuntimeEditableEntity> spawnGroup;  // the group of its markers, which is visible while the mode is enabled
 
     virtual std::string GamemodeTag() const = 0;
     LanguageKey DisplayName() const { return NameOf(GamemodeTag()); }
@@ -65,13 +65,13 @@ public:
     std::vector<CameraPan> cameraPans;
     float panSpeed = 3;  // seconds from one point to the next
 
-    void ValidateCameraPositions();  // fills the lists up to their counts
+    void ValidateCameraPositions();  // fills the lists of cameras up to their counts
     std::span<const CameraProperties> TVCameraPositions() const;
     // nullptr: a flight is under way already, and `onCompleted` is never called.
     CameraFlight* PlayStartingCameras(std::function<void()> onCompleted, bool useUnscaledTime = false);
 
     static void CreateSkipPreview(std::function<void()> tapAction);
-    static void ToggleSkipPreview(bool show);  // hiding forgets the action
+    static void ToggleSkipPreview(bool show);  // switches the SkipPreviewListener on or off. Off also clears its action
 
     std::string GlobalSettingsTag() const override { return GamemodeTag(); }
     void ApplyPropertyChanges() override { ShowSpawnGroup(); }
@@ -107,7 +107,7 @@ private:
 class DefaultModeCameras final : public engine::Behaviour {
 public:
     GameModeData::Markers legacyTvCameras;
-    GameModeData::Markers legacyCameraStartPositions, legacyCameraEndPositions;  // of the two pans
+    GameModeData::Markers legacyCameraStartPositions, legacyCameraEndPositions;  // for the two pans
 
     static void Describe(engine::Type<DefaultModeCameras>&);
 };
@@ -123,7 +123,8 @@ public:
     void OpenPicker();
     void RebuildControls();
 
-    // The screen that lets the maker choose stands higher up, and says so when the program starts.
+    // Sets the function that opens the screen in which the level's maker chooses. That screen's source file makes one of
+    // these when the program starts, since this code doesn't know the screen.
     struct Picks {
         explicit Picks(void (*open)(GameModesData&)) { openPicker_ = open; }
     };

@@ -23,7 +23,7 @@ private:
 
     engine::Ref<GameModeData> mode_;
     engine::Ref<engine::SceneObject> row_;
-    std::optional<double> looksAt_;  // unscaled seconds
+    std::optional<double> looksAt_;  // the unscaled time at which it looks again
 };
 
 }  // namespace game

@@ -134,7 +134,7 @@ void PointToPointData::Describe(Type<PointToPointData>& t) {
     t.Method("EditPositions", &T::EditPositions);
 }
 
-// ---- Over lava
+// ---- Courses over lava
 
 // The distance between two boxes, seen from above.
 static float Gap(const Bounds& a, const Bounds& b) {

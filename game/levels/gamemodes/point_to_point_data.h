@@ -13,7 +13,7 @@ class PointToPointData : public GameModeData {
 public:
     int timeLimit = 120, twoStarsTimeLimit = 105;  // seconds
     Ref<engine::SceneObject> startPosition, finishTriggerData;
-    Ref<engine::Transform> positionsParent;  // of the triggers that the level's maker adds
+    Ref<engine::Transform> positionsParent;  // the parent of the triggers that the level's maker adds
     Ref<StartRestartOverlapChecker> startRestartOverlapChecker;
     Ref<StartFinishOverlapChecker> startFinishOverlapChecker;
     Ref<StartAboveLavaChecker> startAboveLavaChecker;
@@ -45,7 +45,7 @@ private:
     engine::Task<> validating_;
 };
 
-// Such a course over lava, which may rise.
+// A course from a start to a finish over lava, which may rise.
 class FloorIsLavaData final : public PointToPointData {
 public:
     static constexpr float LAVA_RISING_SPEED_MULTIPLIER = 0.1f;

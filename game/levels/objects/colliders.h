@@ -22,7 +22,8 @@ public:
     static void Describe(engine::Type<ColliderTriggerData>&);
 
 private:
-    std::vector<bool> originalConvex_;  // as colliders. A trigger must be convex, but a solid prop gets its hollows back
+    // whether each collider was convex before. A trigger must be convex, but a solid prop gets its hollows back
+    std::vector<bool> originalConvex_;
 };
 
 // Tells code of the contacts of the collider on its object. Handlers get that one first.

@@ -52,7 +52,7 @@ public:
     std::vector<engine::Ref<engine::Collider>> allowedAreas, disallowedAreas;  // triggers
     float maxDistanceFromAllowed = 25;                                         // metres
 
-    // Each is told at most once. A truck that is staged can still fail.
+    // Each handler is called at most once. A truck that was staged can still fail.
     void Stage(TruckRoot&, std::function<void(TruckRoot&)> staged, std::function<void(TruckRoot&, StagingError)> failed);
 
     void OnAwake() override;

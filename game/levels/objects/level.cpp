@@ -90,7 +90,7 @@ bool Level::IsInTheWay(const Transform& place) const {
     return isRace_ && (near(player) || near(competitor));
 }
 
-// Lowest of what is seen of it, without its shadow.
+// The height of the lowest visible point of an object, without its shadow.
 static std::optional<float> Lowest(const SceneObject& object) {
     const uint32_t shadow = engine::Layers::Mask({"Shadow"});
     std::optional<float> lowest;

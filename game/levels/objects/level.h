@@ -37,7 +37,7 @@ public:
     using Places = std::vector<Ref<engine::Transform>>;
 
     Ref<DragLine> player, competitor;                                 // the lanes of this event
-    std::vector<Ref<DragLine>> playerRaceLines, competitorRaceLines;  // drag, side by side
+    std::vector<Ref<DragLine>> playerRaceLines, competitorRaceLines;  // for drag races, and for races side by side
     Ref<engine::SceneObject> checker;
     Ref<engine::Transform> cameraTransform, freestyleStartPosition;
     Places startingCamerasStartPoint, startingCamerasEndPoint, levelCameras, spawnPoints;
@@ -58,8 +58,8 @@ public:
 
     void Initialise(EventInfoType, bool ignoreShadow, bool overrideLines);
     void ShowLineup(std::span<TruckAsset* const>);  // parks as many trucks as there are places
-    void HideFromLineup(int truckOID);              // shows all other trucks
-    engine::Bounds WorldBounds() const;             // of the race track; without one, 150 m around the middle
+    void HideFromLineup(int truckOID);              // hides this truck, and shows all others
+    engine::Bounds WorldBounds() const;             // the bounds of the race track; without one, 150 m around the middle
     bool SupportsFreestyle() const { return bool(freestyleStartPosition); }
     static constexpr bool SupportsDrag() { return false; }
     bool SetPlayerRaceLines(std::span<const Ref<DragLine>>);

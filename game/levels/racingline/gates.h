@@ -7,13 +7,14 @@
 
 namespace game {
 
-// Where the gates of a lane stand, as parameters of its spline: a place p belongs to the node after its whole part.
+// Where the gates of a lane stand, as parameters of its spline. A gate at p belongs to the node with the index int(p) + 1.
 struct GatePlaces {
     float start = 0, firstSplit = 0, secondSplit = 0, finish = 0;
 
     static GatePlaces DefaultsFor(int nodeCount);
 
-    // Each keeps a node away from its neighbours; where that cannot be, the earlier neighbour counts.
+    // Each of these keeps a gate at least one node away from its neighbours. Where there is no room, only the earlier
+    // neighbour counts.
     void HoldStart();
     void HoldFirstSplit();
     void HoldSecondSplit();

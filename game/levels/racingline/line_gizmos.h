@@ -10,7 +10,7 @@ class RacingLineVisualGizmos final : public engine::Behaviour {
 public:
     engine::Ref<engine::LineRenderer> lineRenderer;
     engine::Ref<SplineRecorder> splineRecorder;
-    int samples = 10;  // between two points
+    int samples = 10;  // samples of the curve between two points
 
     void TurnOnVisuals();  // draws the line again and shows it
     void TurnOffVisuals();

@@ -15,7 +15,7 @@ public:
 
     void SetStartLine(Preset preset, const GateFrame& frame) { Place(startLine_, preset, frame, 0); }
     void SetEndLine(Preset preset, const GateFrame& frame) { Place(finishLine_, preset, frame, 0); }
-    void SetSplitInstance(int index, Preset, const GateFrame&, float halfWidth);  // two posts
+    void SetSplitInstance(int index, Preset, const GateFrame&, float halfWidth);  // places the two posts of a split
     void Clear();
 
     static void Describe(engine::Type<RacingLineNodePrefabs>&);

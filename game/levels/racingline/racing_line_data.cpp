@@ -32,7 +32,7 @@ float RacingLineData::GetDifficulty(float racingLineLength) const {
     return (byLength + currentDifficulty_) / 2;
 }
 
-// ---- All follows from what is saved
+// ---- Building the lane from what is saved
 
 void RacingLineData::OnAwake() {
     splineRecorder->onStartRecording.Add(this, &RacingLineData::OnStartRecording);
@@ -122,7 +122,7 @@ void RacingLineData::UpdateRacingline() {
     visual_->TurnOnVisuals();
 }
 
-// ---- Another line
+// ---- Giving the lane another line
 
 void RacingLineData::OnStartRecording() {
     previousState_ = SerializationHelper::SaveDataToPropertyMaps(GetObject());

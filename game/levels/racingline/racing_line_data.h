@@ -80,7 +80,7 @@ private:
     Ref<GameObjectPropertyOptions> splitPresets_, startLinePresets_, finishLinePresets_;
     float splitWidth_ = 20;  // metres, for the gates that the referee watches
 
-    // Saved, besides the points
+    // Saved, in addition to the points
     GatePlaces places_;
     float firstSplitWidth_ = SPLIT_DEFAULT_WIDTH, secondSplitWidth_ = SPLIT_DEFAULT_WIDTH;  // from the middle to each post
     std::string startLinePresetKey_, splitOnePresetKey_, splitTwoPresetKey_, finishLinePresetKey_;
@@ -90,7 +90,7 @@ private:
 
     ObservableBool dragLineCreated_;
     PropertyMaps previousState_;  // the state before the present edit
-    TransformState builtAt_;      // of this object, when the gates were placed
+    TransformState builtAt_;      // the pose of this object when the gates were placed
     bool groundChanged_ = false;  // something was edited, so the ground may have changed
     float currentDifficulty_ = MIN_DIFFICULTY;
 };

@@ -16,7 +16,7 @@ public:
     SplineRecorderSession(float snapshotInterval, engine::Transform& target);
 
     void UpdateRecording();  // adds or removes one point at most
-    void StopRecording();    // adds two ahead of the target
+    void StopRecording();    // adds two points ahead of the target
 
     const SplineCatmullRom& RecordedPoints() const { return recorded_; }
     float DistanceSinceLastPoint() const;
@@ -32,7 +32,7 @@ private:
     engine::Ref<engine::Body> body_;
 };
 
-// Makes a line of a drive. The one that it has stays until a recording is stopped.
+// Records a drive as a line. The line that it had stays until the recording is stopped.
 class SplineRecorder final : public engine::Behaviour {
 public:
     static constexpr int kLeastPoints = 5;  // needed for a start, two splits and a finish

@@ -18,7 +18,7 @@ class UIEndScreen;
 struct LevelAsset;
 struct TruckAsset;
 
-// ---- Before the start. The first two throw when there is none.
+// ---- Before the start. The first two throw if the level or the arena doesn't exist.
 
 const LevelAsset& CareerLevel(int oid);
 engine::Task<engine::Ref<Level>> OpenArena(std::string prefab, std::string modeType);
@@ -26,23 +26,26 @@ engine::Task<engine::Ref<Level>> OpenArena(std::string prefab, std::string modeT
 // Makes a camera with this name that glides from one pose to another.
 engine::Task<> Glide(std::string name, engine::Ref<Level>, RunPlace::Pose from, RunPlace::Pose to, float delay);
 RunPlace::Pose StartingCamera(const Level&, std::size_t);
-RunPlace::Pose Beside(const RunPlace::Pose& truck, engine::Vec3 aside);  // looks at it; right is its side in the light
+// A camera that stands beside the truck and looks at it. Positive x is the side that the sun lights.
+RunPlace::Pose Beside(const RunPlace::Pose& truck, engine::Vec3 aside);
 
-engine::Task<> LookRound(engine::Ref<Level>);     // two such cameras over the arena, one after the other
-engine::Task<> LookAtPlayer(engine::Ref<Level>);  // the first of them, then one that comes up to the player's truck
+engine::Task<> LookRound(engine::Ref<Level>);  // two gliding cameras over the arena, one after the other
+// The first of these cameras, then one that glides up to the player's truck.
+engine::Task<> LookAtPlayer(engine::Ref<Level>);
 
 // ---- The end
 
-int Prize(const LevelAsset&, int place);      // 1 is the first
+int Prize(const LevelAsset&, int place);      // place 1 is the winner's
 int PaidPrize(const LevelAsset&, int place);  // the cash that the end screen shows for this place
 void ReportScore(const std::string& leaderboard, int64_t score);
 void CountUp(const std::string& preference);
-void CheckAchievementsOnFinish(float damage);  // for the winner
+void CheckAchievementsOnFinish(float damage);  // call it when the player has won
 
-// The level that a win opens: the next one, or in a championship this one. Nothing: it is open already, or there is none.
+// The level that a win opens: the next one, or in a championship this one. Nothing: that level is open already, or there is
+// no next one.
 std::optional<int> UnlockPrizeLevel(const LevelAsset&, bool inChampionship);
 
-void LeaveResults(GameModeBase&, UIEndScreen&, std::optional<int> levelUnlocked);  // announces it, then BackToMenu
+void LeaveResults(GameModeBase&, UIEndScreen&, std::optional<int> levelUnlocked);  // announces the level, then BackToMenu
 void BackToMenu();                                                                 // shows the garage first
 
 // Also destroys what was made for the event. The player's truck keeps its damage

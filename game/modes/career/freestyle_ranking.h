@@ -10,13 +10,13 @@ namespace game {
 struct LevelAsset;
 struct TruckAsset;
 
-// What a freestyle event comes to. Opponents don't drive: their scores are drawn by lot, below the most the level gives.
+// The result of a freestyle event. Opponents don't drive: their scores are drawn by lot, below the most the level gives.
 struct FreestyleRanking {
     std::vector<FreestyleResult> results;  // the best first; on equal points the player is ahead
     FreestyleResult player;
 };
 
-// The field holds the player's truck too. Equal scores of the player meet equal opponents.
+// `field` contains the player's truck, too. The same `score` always gives the same scores of the opponents.
 FreestyleRanking RankFreestyle(const LevelAsset&, std::span<TruckAsset* const> field, const TruckAsset& player, int score,
                                const FreestyleResults& event);
 

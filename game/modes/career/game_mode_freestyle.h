@@ -12,8 +12,8 @@ namespace game {
 
 class UIEndScreen;
 
-// Scores tricks in an arena until its time is over, against eleven others who are judged by lot. Then a photo, the
-// results with the cash, and on to the garage. The pan plays whatever `cameraPan` says.
+// Scores tricks in an arena until its time is over, against eleven others whose scores are drawn by lot. Then a photo, the
+// results with the cash, and on to the garage. The camera's flight over the arena is shown even if `cameraPan` is false.
 class GameModeFreestyle final : public GameModeArena {
 public:
     GameModeFreestyle(int level, bool allowUnlocking, bool firstEvent);

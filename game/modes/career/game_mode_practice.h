@@ -8,7 +8,8 @@ namespace game {
 // An arena without a clock, opponents or cash. The truck's dents are neither brought along nor kept.
 class GameModePractice final : public GameModeArena {
 public:
-    GameModePractice(int level, bool enableWheelDamage, bool cameraPan);  // the pan plays either way
+    // The camera's flight over the arena is shown even if `cameraPan` is false.
+    GameModePractice(int level, bool enableWheelDamage, bool cameraPan);
 
     void OnReady(Run&) override;
     void OnNewTruck(Run&) override;  // starts the practice again, with the camera's look round

@@ -28,10 +28,11 @@ private:
     doc::Ptr<doc::Label> title_;
     doc::Ptr<doc::Element> bar_;
     LanguageKey shownTitle_;
-    double savedUntil_ = 0;  // real time
+    double savedUntil_ = 0;  // the real time until which the bar says that the level was saved
     engine::Subscription saved_;
     BackKey back_;
-    std::optional<StickPointer> pointer_;  // all else in the editor needs a mouse or a finger
+    // a pointer that a controller moves, since the rest of the editor needs a mouse or a finger
+    std::optional<StickPointer> pointer_;
 };
 
 }  // namespace game

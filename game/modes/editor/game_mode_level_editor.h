@@ -11,8 +11,8 @@ namespace game {
 // The scene that all players' levels are built on, for the modes that edit and play them.
 namespace LevelEditorScene {
 
-engine::Task<engine::Scene> Open();  // beside what is open; new objects go there
-void Deactivate();                   // new objects go where they went before: a dialog there outlasts the scene
+engine::Task<engine::Scene> Open();  // loads it beside the open scenes, and makes it the active one
+void Deactivate();                   // makes the menu's scene active again, so that new dialogs outlast this one
 engine::Task<> Close();
 void ShowSpriteMenus(bool);  // their camera is off while a level is edited
 

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Beside a row of the tree.
+// Stands beside a row of the object tree, and reports double clicks on it.
 class ObjectTreeDoubleClickHandler final : public engine::Behaviour, public engine::ui::canvas::PointerClickHandler {
 public:
     float doubleClickThreshold = 0.5f;  // seconds
@@ -21,7 +21,7 @@ private:
     double lastClickTime_ = -1;
 };
 
-// Beside a rotation handle: while that is dragged, shows around the pivot how far it has turned.
+// Stands beside a rotation handle. While that is dragged, it shows around the pivot how far the object has turned.
 class RotationAngleGizmoController final : public engine::Behaviour {
 public:
     engine::Ref<RotationAngleGizmo> gizmo;

@@ -127,7 +127,7 @@ void InputAIRumble::DriveTo(Vec3 point, float throttleScale) {
     const float degrees = std::copysign(Angle(ahead, way), Cross(ahead, way).y), aside = std::abs(degrees);
     steering = std::clamp(degrees / (rams ? 10 : 20), -1.f, 1.f);
     throttle = rams ? 1 : Clamp01((Length(way) / 30 - 0.3f) / 0.7f) * throttleScale;
-    // Fast, it would circle round what lies beside it.
+    // At high speed, the truck would circle around a target beside it.
     if (aside < kStraight) return;
     const bool isFast = 3.6f * myTruck_->localVelocity.z > kTurningSpeed;
     throttle = isFast ? 0 : 0.5f;

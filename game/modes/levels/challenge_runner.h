@@ -10,7 +10,7 @@ class ChallengeMeasureData;
 class UIPointToPoint;
 enum class ChallengeDisplayRole;
 
-// The level's signs that show a score or the time. Their own texts come back with the end of this.
+// The level's signs that show a score or the time. When this object is destroyed, they show their own texts again.
 class ChallengeSigns {
 public:
     ChallengeSigns();

@@ -68,7 +68,8 @@ float BendsCost(RacingLine& line) {
 LevelAsset DescribeLane(const RacingLineData& lane) {
     LevelAsset level;
     level.allowedTime = Rules::PlayersDrag(1).seconds;
-    // Times the line's own estimate. That is 10 s for the template's strip, where a good start takes 8.3 and a slow one 9.4.
+    // The best time, as a share of the line's own estimate. For the template's strip that is 10 s, and computer drivers take
+    // 8.3 s with a good start, or 9.4 with a slow one.
     constexpr float kBest = 0.92f;
     const std::vector<float> guess = lane.GetMinSplits();
     const float bends = lane.RacingLine() ? BendsCost(*lane.RacingLine()) : 1;

@@ -9,7 +9,7 @@
 namespace game {
 
 // A drag event on the two lanes of a level, as in the career: a race to qualify among twelve, then a knockout of eight.
-// Without parameters the player has chosen a lane before, or it is drawn.
+// Without parameters, the lane is the one that the player has chosen in the mode's options, which may leave it to chance.
 class DragRaceGameModeRunner final : public GameModeRunnerBase, public Knockout::Host {
 public:
     std::vector<PlayMode> GetPlayModes() const override;  // one mode for each lane
@@ -26,7 +26,7 @@ private:
     void OnInitialize() override;
     void Begin(bool showLevel) override;
     bool HasScored() const override;
-    Result Judge(Run&, End) override { return JudgeEvent(); }  // if the player leaves before it is decided
+    Result Judge(Run&, End) override { return JudgeEvent(); }  // called if the player leaves early
     void OnTearDown() override;
     engine::Task<> Play(bool showLevel);
     Result JudgeEvent() const;
@@ -42,10 +42,10 @@ private:
     void OnDecided(const Fixture&) override;
 
     Ref<RacingLineData> lane_;
-    LevelAsset level_;  // what the career knows of an arena, from the lanes
+    LevelAsset level_;  // describes the level like an arena of the career, from its lane
     std::shared_ptr<Knockout> knockout_;
     std::vector<std::vector<int>> rounds_;  // who has come into each, from the quarter final on
-    double driven_ = 0;                     // seconds, before the last race
+    double driven_ = 0;                     // seconds that all races before the present one took
     std::function<void()> showResult_;
     engine::Task<> playing_;
 };

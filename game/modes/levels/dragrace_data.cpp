@@ -60,7 +60,7 @@ void DragraceData::CheckLanes() {
 
 void DragraceData::ApplyPropertyChanges() {
     GameModeData::ApplyPropertyChanges();
-    CheckLanes();  // an undo step may bring back lanes of another time
+    CheckLanes();  // an undo step may have restored earlier lanes
     Selection::ClearSelection();
 }
 

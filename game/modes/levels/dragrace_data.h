@@ -12,7 +12,7 @@ public:
     bool collisionPenaltyToggle = false;
     float collisionPenaltySeconds = 1;  // added for each loose prop that the truck hits
 
-    // Among the lanes that have a line: -1 draws one. nullptr: there is no such lane.
+    // Chooses one of the lanes that have a line; -1: by lot. Returns nullptr if there is no such lane.
     RacingLineData* SetSpawnPoint(int index = -1) const;
     int ConditionAmountCallback() const { return int(LanesWithLine().size()); }
 

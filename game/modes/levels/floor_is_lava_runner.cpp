@@ -59,7 +59,7 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     run.ShowClock(*display_->timer);
 }
 
-// Each try meets what moves at the same point of its way, so a driver can learn the moment.
+// Moving obstacles start from the same position in each try, so that drivers can learn when to pass them.
 void FloorIsLavaGameModeRunner::OnCountdown(Run&) {
     for (auto* machine : Find::All<ObstacleFlipperController>()) machine->Reset();
 }

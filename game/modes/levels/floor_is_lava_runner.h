@@ -29,7 +29,7 @@ private:
     const engine::Transform& StartPlace() const override;
     RunRules Rules() const override;
     Result Judge(Run&, End) override;
-    std::array<LanguageKey, 3> Goals() const;  // a star each
+    std::array<LanguageKey, 3> Goals() const;  // each of them gives a star
     void OnTearDown() override;
 
     bool IsPlayer(const engine::Collider&) const;

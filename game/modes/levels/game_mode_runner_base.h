@@ -69,10 +69,10 @@ protected:
     virtual std::vector<RunPlace::Opponent> OpponentPlaces() const { return {}; }
     // true: it starts the level's scripts itself. False: mods run beside it
     virtual bool IsMatchHost() const { return false; }
-    virtual void OnInitialize() {}  // not again at a restart. It throws if the level can't be played so
+    virtual void OnInitialize() {}  // called once, not at restarts. Throws if the level can't be played in this mode
     virtual Result Judge(Run&, End) { return {}; }
     virtual bool HasScored() const { return true; }  // false: a league has nothing to count if the player ends the run now
-    virtual void OnTearDown() {}                     // displays and trucks go by themselves
+    virtual void OnTearDown() {}                     // displays and trucks are removed without it
 
     // Overridden by modes with several runs.
     virtual void Begin(bool showLevel);
@@ -86,7 +86,7 @@ protected:
         display.SetVisibility(true);
         return display;
     }
-    void HideDisplays() const;  // for good: the photo and the results lie there
+    void HideDisplays() const;  // called at a run's end, since the photo and the results need the place
     void Leave(CloseMode);
     bool IsTestDrive() const { return !publishedLevel_; }
 

@@ -9,7 +9,7 @@ namespace game {
 class InputAIRumble;
 class UIRumbleScore;
 
-// The player and some computers earn points while they are in the zone, and more for tricks there.
+// The player and some computer drivers earn points while they are in the zone, and more for tricks there.
 class RumbleGameModeRunner final : public GameModeRunnerBase {
 public:
     float ScoreOf(const TruckRoot& truck) const { return scores_.at(&truck); }

@@ -13,8 +13,8 @@ class RumbleZoneData;
 class TruckRoot;
 class UITimerCountDown;
 
-// "ui_rumble": the scores of a rumble, in which trucks earn points while they hold a zone. Whatever the template leaves out
-// is passed over.
+// "ui_rumble": the scores of a rumble, in which trucks earn points while they hold a zone. Parts that the template doesn't
+// have are left out.
 class UIRumbleScore final : public Menu {
 public:
     template <class T> using Ref = engine::Ref<T>;

@@ -10,7 +10,7 @@ class NetworkObject;
 namespace game::MultiplayerCashPrizes {
 
 std::array<int, 4> ForField(int competed);  // prizes for a match with so many drivers: lower if there are few
-// Once for each match, also when the player loses the line at its end and comes back. Gives what was paid.
+// Once for each match, also if the player loses the connection at its end and comes back. Gives what was paid.
 int Award(const engine::NetworkObject& match, int cash);
 
 }  // namespace game::MultiplayerCashPrizes

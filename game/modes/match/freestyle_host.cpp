@@ -28,7 +28,7 @@ using enum FreestyleState;
 static constexpr double kLoading = 40, kOvertimeAndGrace = 40, kAfterRun = 3, kRanks = 30, kRanksSkip = 10,
                         kIntroduction = 4, kIntroductions = 16, kReturn = 10, kRejoin = 120, kTestRanks = 5;  // seconds
 
-// A whole match in a minute, for testers who switch matches for one player on.
+// How long a run lasts while testers play matches with a single player, so that a whole match takes only a minute.
 static constexpr std::string_view kRunTime = "MP_FREESTYLE_DEBUG_RUN_TIME";
 static int TestSeconds() { return Preferences::Int(kRunTime, 30); }
 static const DebugTool runTime{kForTeam, "Multiplayer", "Freestyle Run Time", 10, 60, &TestSeconds, [](double seconds) {

@@ -118,7 +118,7 @@ private:
     int Competitors() const;          // players among whom the prizes are shared
     static NetworkTruck* TruckOf(PlayerRef);
 
-    // freestyle_shows.cpp. Each peer shows them by itself
+    // freestyle_shows.cpp: each peer stages these shows by itself
     void CoverArena();
     void IntroduceTrucks();
     void StartPodium();
@@ -150,12 +150,13 @@ private:
     // Scores that this game has heard itself. Nothing: the player drove before this one joined
     std::array<std::optional<int>, kMostSeats> scores_;
     engine::Subscription othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
-    engine::Ref<engine::SceneObject> cover_;  // black
+    engine::Ref<engine::SceneObject> cover_;  // the black screen between turns
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     std::pair<int, int> shownTurn_{0, -1};  // the turn that was shown last, and its seat
-    int passing_ = 0, hidden_ = 0;          // trucks
-    double nextRanking_ = 0;                // real time
+    // How many trucks there were when all were last told to pass through each other, and when they were last hidden.
+    int passing_ = 0, hidden_ = 0;
+    double nextRanking_ = 0;  // real time
     bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,
          celebrated_ = false;
     std::optional<int> earned_;

@@ -28,7 +28,7 @@ using Runner = MultiplayerFreestyleRunner;
 
 // Between two turns trucks drop to their places, and what they have knocked about is put right. Nobody sees that.
 void Runner::CoverArena() {
-    constexpr double kSeconds = 0.7;  // until the trucks stand, also those of players with a slow line
+    constexpr double kSeconds = 0.7;  // until the trucks stand, also those of players with a slow connection
     constexpr int kOrder = 1500;
     const bool drivesAlready =
         netRunStartTick_ && SessionTime() > netRunStartTick_ * Network()->Session().TickSeconds() - kBeforeStart;

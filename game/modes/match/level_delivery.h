@@ -18,15 +18,15 @@ namespace game {
 struct ReliableDataSet;
 
 // Brings a level that a player has built to everyone in a match. Each player who has it gives it to those who ask, so it is
-// there as long as one of them is. The host announces its mark, which tells players that they got the right one.
+// there as long as one of them is. The host announces its mark, a hash by which players know that they got the right one.
 class LevelDelivery {
 public:
     explicit LevelDelivery(const engine::NetworkBehaviour& owner);  // the peer with authority over `owner` is the host
 
-    static bool IsPlayersLevel();  // of the session; else an arena of the career
+    static bool IsPlayersLevel();  // whether the session plays a level that a player has built, and no arena of the career
 
-    // Gets the level from this machine or from the level store, or else the one that was last played here. Empty: it is
-    // nowhere.
+    // Gets the level from this machine or from the level store, or else the one that was last played here. Empty: it can't
+    // be found.
     static engine::Task<engine::Bytes> Fetch(std::string levelId);
     static std::string MarkOf(engine::Span level);
 

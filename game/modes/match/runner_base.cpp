@@ -312,7 +312,8 @@ void Base::GoToLobby(bool failed, std::string message) {
                                                      "host choose another one.")
                                        : LanguageKey("Failed to start match", "Failed to start match"));
     if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
-    MultiplayerSpinner::ShowSpinner({"Returning to lobby..."});  // a text of our own: the host's may be a changed game's
+    // Doesn't show the host's text, since the host may be a manipulated game.
+    MultiplayerSpinner::ShowSpinner({"Returning to lobby..."});
     try {
         CloseLevel();
     } catch (...) {

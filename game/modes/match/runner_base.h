@@ -37,31 +37,32 @@ public:
     static void Describe(engine::Type<MultiplayerGamemodeRunnerBase>&);
 
 protected:
-    // On every peer, a latecomer's too: an arena stands, or a level that a player has built; it is about to go.
+    // Called on every peer, also on a latecomer's: when an arena has been loaded; when a level that a player has built has
+    // been loaded; before either is unloaded.
     virtual void InitializeMultiplayerGamemode(Level&) { State_GoToLobby(true, "Returning to lobby..."); }
     virtual void InitializeOnPlayersLevel() { State_GoToLobby(true, "Returning to lobby..."); }
     virtual void DeinitializeMultiplayerGamemode() = 0;
     virtual void Decide() {}  // on the host, each frame: what comes next
     virtual EventInfoType ArenaEvent() const { return EventInfoType::Freestyle; }
-    virtual bool HasRoom() const { return true; }  // to go back to; else players leave the session
+    virtual bool HasRoom() const { return true; }  // false: there is no room to go back to, so players leave the session
 
     bool IsBegun() const { return netSelectedLevelSceneIndex_; }  // whether the match has left its waiting room
     bool IsReady() const { return ready_ && !returning_; }
-    Level& LoadedLevel() const { return *level_; }  // an arena, or what was made into one
+    Level& LoadedLevel() const { return *level_; }  // an arena, or a player's level that was prepared like one
     // Prepares the level so that it can be played like an arena; nullptr: that isn't possible
     void PlayOnPlayersLevel(Level* furnished);
-    bool LetHostDecide();  // false: there is nothing to play, or no more
-    // The match goes on while somebody looks at the menu: only their truck has no driver then. Until the level goes.
+    bool LetHostDecide();  // false: the level isn't loaded yet, or the match is over
+    // Until the level is unloaded, the pause menu doesn't stop the match. The function is called when the menu opens or
+    // closes, and must hold the player's truck meanwhile.
     void PlayOnInMenu(std::function<void(bool open)>);
     void StopWatching();
-    void ChangeLevel(std::string id, std::string name);  // the host takes all to another one, where the mode begins anew
+    void ChangeLevel(std::string id, std::string name);  // the host takes all players to another level, to begin anew
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
     // Call it on the host. Random matches let no watchers in, since players who look for one want to drive
     void State_LetWatchersIn(bool);
-    void
     // Call it on the host before others drive: puts back everything that was pushed, crushed or smashed
-    State_RestoreLevel();
+    void State_RestoreLevel();
     // On the host, each frame: nobody who comes back has two trucks. Those of players who are gone stay if they are `kept`.
     void RemoveLeftTrucks(const std::function<bool(engine::PlayerRef)>& kept);
 

@@ -20,7 +20,7 @@ public:
     GameModeGarage(const LevelAsset*, TruckRoot* truck);        // after an event
     GameModeGarage(const ChampionshipInfo*, TruckRoot* truck);  // after an event of a championship
     GameModeGarage(TruckRoot* truck, std::function<void()> exitAction);
-    explicit GameModeGarage(const TruckAsset&);  // out of the livery designer, and back to it
+    explicit GameModeGarage(const TruckAsset&);  // opened from the livery designer, to which it returns
     ~GameModeGarage() override;
 
     static inline GameModeGarage* instance = nullptr;  // the open garage; nullptr: none

@@ -31,7 +31,7 @@ public:
 
     static inline GameModeMainMenu* instance = nullptr;  // the latest, while it exists
     static inline GameModeMainMenuState state = GameModeMainMenuState::Notes;
-    // What the last check of the truck's power has found
+    // The result of the last check of the truck's power
     static inline TruckHorsepowerState hpState = TruckHorsepowerState::NotEnoughMaxPower;
 
     engine::Event<const TruckAsset&> onTruckChanged;
@@ -41,7 +41,7 @@ public:
     void GotoNextTruck();
     void GotoPreviousTruck();
     void LoadTruckStatistics();
-    void MenuButton(std::string_view command);  // the name of a button
+    void MenuButton(std::string_view command);  // does what the button of this name does
 
     bool IsOpen() const { return isOpen_; }
     void OpenTruckCollection(std::optional<TruckSort> = {});
@@ -96,8 +96,8 @@ private:
     void ConfirmFirstPurchaseChoice();
 
     TruckCarousel carousel_;
-    lint selectedLevel_{0, 0};  // in the catalogue's list
-    int homeTruckOID_ = -1;     // the player's own that was shown last on purpose
+    lint selectedLevel_{0, 0};  // index in DatabaseAssets::AllLevels
+    int homeTruckOID_ = -1;     // the last of their own trucks that the player chose; a button leads back to it
     bool firstPurchase_ = false, isOpen_ = false;
 
     engine::Ref<Showroom> showroom_;

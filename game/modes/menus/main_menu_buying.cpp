@@ -1,4 +1,4 @@
-// What a truck costs and can, and how the player comes by it.
+// What a truck costs and can do, and how players buy it.
 #include <algorithm>
 
 #include "engine/assets/preferences.h"

@@ -147,7 +147,7 @@ void Showroom::TruckLoaded(TruckRoot& truck) {
                                       false);
 }
 
-// Its springs are as far in as its weight presses them, so that it doesn't bounce when it is let go.
+// Builds the truck with its springs compressed by its weight, so that it doesn't bounce when it is released.
 static void BuildTruckOnWheels(TruckRoot& truck) {
     truck.hold->InitializeDisplayOnWheels(true);
     truck.hold->HoldForPlacement();

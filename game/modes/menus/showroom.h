@@ -20,7 +20,7 @@ class Showroom final : public engine::Behaviour {
 public:
     // Switches it on. Without one in the scene, or without its marks, trucks stand at the origin.
     static Showroom& Open();
-    void Close();  // with all trucks and cameras
+    void Close();  // also removes all trucks and cameras
 
     // It becomes the factory's player truck, and slides in from the side unless the menu is still opening.
     void ShowTruck(const TruckAsset&, bool fromRight);

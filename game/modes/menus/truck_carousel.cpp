@@ -19,7 +19,7 @@ enum class Order { ByName = 0, ByNumber = 1, ByWorth = 2, OwnedByName = 3 };
 
 bool Owned(const TruckAsset* truck) { return Database::IsTruckUnlocked(truck->oid); }
 
-// The player's own first. Trucks with equal keys stay as the catalogue has them.
+// Sorts the trucks by this key, with the player's own first. Trucks with equal keys stay in the catalogue's order.
 template <class Key> TruckAssets SortedBy(Key key) {
     std::vector<std::tuple<bool, std::invoke_result_t<Key, const TruckAsset&, bool>, std::size_t>> rows;
     for (const TruckAsset* truck : DatabaseAssets::AllTrucks) {

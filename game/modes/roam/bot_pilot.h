@@ -12,7 +12,7 @@ struct BotTarget;
 class BotPilot {
 public:
     struct Pedals {
-        float throttle = 0, steering = 0;  // -1 is left
+        float throttle = 0, steering = 0;  // steering: -1 is left
         bool brake = false;                // a truck at rest drives backwards
         bool rescue = false;               // the truck lies on its side or is stuck: put it upright, with this heading
         engine::Quat heading = {};

@@ -14,7 +14,7 @@ struct Entered {
     FreeroamEventCatalog::Maker make = nullptr;
     std::unique_ptr<EventModeBase> prototype = {};  // only used for its texts
 };
-std::vector<Entered>& Table() {  // entries come before main
+std::vector<Entered>& Table() {  // a function, since events enter themselves before main begins
     static std::vector<Entered> table(FreeroamEventNames::All().size());
     return table;
 }

@@ -12,7 +12,7 @@
 namespace game::FreeroamEventCatalog {
 
 using Maker = std::unique_ptr<EventModeBase> (*)();
-void Register(FreeroamEventType, Maker);  // the first for a type stays
+void Register(FreeroamEventType, Maker);  // if a type is registered twice, the first maker counts
 
 template <class Mode> struct Entry {
     explicit Entry(FreeroamEventType type) {

@@ -46,8 +46,9 @@ public:
     virtual int PhaseEndTick() const = 0;
     int SecondsToTicks(double seconds) const { return engine::RoundToInt(seconds / TickSeconds()); }
     float TicksToSeconds(double ticks) const { return float(ticks * TickSeconds()); }
-    int In(double seconds) const { return CurrentTick() + SecondsToTicks(seconds); }  // a deadline
-    // 0: that tick has passed
+    // The tick that is so many seconds away.
+    int In(double seconds) const { return CurrentTick() + SecondsToTicks(seconds); }
+    // The seconds until this tick; 0: it has passed
     float Until(int tick) const { return std::max(0.f, TicksToSeconds(double(tick) - CurrentTick())); }
     float Since(int tick) const { return TicksToSeconds(double(CurrentTick()) - tick); }
     float PhaseElapsedSeconds() const { return Since(PhaseStartTick()); }
@@ -87,19 +88,19 @@ public:
     // ---- Their trucks
     virtual std::optional<EventTruck> TruckOf(const EventParticipant&) const = 0;
     virtual NetworkTruck* TryGetParticipantTruck(const EventParticipant&) const = 0;  // for effects; nullptr: none
-    virtual void MoveTruck(const EventParticipant&, Vec3, Quat) = 0;                  // at rest
+    virtual void MoveTruck(const EventParticipant&, Vec3, Quat) = 0;                  // the truck is at rest there
 
     // ---- Things in the world: see event_objects.h
-    virtual engine::NetworkObject* SpawnObjective(const engine::SceneObject* from, Vec3,
-                                                  Quat = {}) = 0;  // nullptr: not here
+    // nullptr: this peer isn't the host, or there are too many already
+    virtual engine::NetworkObject* SpawnObjective(const engine::SceneObject* from, Vec3, Quat = {}) = 0;
     virtual engine::NetworkObject* TryGetObjective(
         int index) const = 0;  // nullptr: there is none, or it has not arrived yet
     virtual int ObjectiveCount() const = 0;
     virtual void DespawnAllObjectives() = 0;
 
     // ---- Messages. What the codes mean is the event's own
-    virtual void SendModeAction(uint8_t action, int argument = 0) = 0;              // a player's, to the rules
-    virtual void BroadcastModeFx(uint8_t code, Vec3 at, int a = 0, int b = 0) = 0;  // the rules', to everybody's visuals
+    virtual void SendModeAction(uint8_t action, int argument = 0) = 0;              // from a player to the rules
+    virtual void BroadcastModeFx(uint8_t code, Vec3 at, int a = 0, int b = 0) = 0;  // from the rules to everybody's visuals
 
 protected:
     ~IFreeroamEventContext() = default;

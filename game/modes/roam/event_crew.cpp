@@ -1,4 +1,4 @@
-// Who takes part in an event: humans, those who have lost the line, and bots.
+// Who takes part in an event: humans, players who have lost the connection, and bots.
 #include <algorithm>
 #include <ranges>
 
@@ -243,7 +243,7 @@ void FreeroamEvents::DespawnBots() {
         }
 }
 
-// ---- What goes, once this peer has it
+// ---- Objects that are removed once this peer has authority over them
 
 void FreeroamEvents::QueueDespawn(NetworkObject* object) {
     if (!object || std::ranges::count(leaving_, object, &Ref<NetworkObject>::Get)) return;

@@ -105,10 +105,11 @@ public:
     virtual bool IsBlindfolded(const Context&, const Participant& self) const { return false; }
     virtual std::string BadgeOf(const Context&, const Participant&) const;  // a word over their truck, if they have a role
     virtual void BindWidget(EventWidget&, Context&) {}                      // called once, to connect the widget's buttons
-    virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}  // nullptr: they only look on
+    // `self` is nullptr for players who only watch
+    virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}
 
     // ---- Helpers, also for visuals
-    static Vec3 OnRing(Vec3 centre, float radius, int index, int count);  // a start there, on open ground
+    static Vec3 OnRing(Vec3 centre, float radius, int index, int count);  // a starting place on this ring, on open ground
     static Quat Towards(Vec3 from, Vec3 to);  // stays level. No rotation if both places are the same
     static float DistXZ(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
     static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
@@ -122,9 +123,8 @@ public:
     static bool IsLeader(const Context&, const Participant&);
     static int CountActive(const Context&, bool includeEliminated = false);  // players and bots
 
-    static std::optional<Participant> Rival(const Context&,
-                                            // The best of all others, even if they are out already
-                                            const Participant* self);
+    // The best of all others, even if they are out already
+    static std::optional<Participant> Rival(const Context&, const Participant* self);
 
     struct Near {
         Participant participant;
@@ -149,7 +149,7 @@ public:
     }
     static NetworkEventZone* Zone(const Context& ctx) { return Objective<NetworkEventZone>(ctx, 0); }
     static NetworkEventZone* SetupZone(Context&, Vec3 centre, float radius, engine::Colour, float platformHeight = 0,
-                                       bool disc = false);  // nullptr: not on this peer
+                                       bool disc = false);  // returns nullptr on all peers but the host
     static NetworkEventProp* SpawnProp(Context&, Vec3 at, EventPropKind, EventRole, float radius, bool solid = false);
 };
 

@@ -15,8 +15,8 @@ namespace game {
 
 class NetworkEventProp;
 
-// Models for events, from plain shapes in bright colours: a bomb, a ghost, a piñata. An event's visuals keep one of these for
-// their paints; a model goes with what it hangs under.
+// Models for events, from plain shapes in bright colours: a bomb, a ghost, a piñata. Each event's visuals keep one of these,
+// which makes their materials. A model is destroyed together with its parent.
 //     SceneObject& bomb = models_.Build("Bomb", Kit().Root(), {{kBall, {}, Vec3::One(), kBlack}, ...});
 class EventModels {
 public:
@@ -48,7 +48,8 @@ private:
     std::map<std::pair<uint32_t, int>, engine::Ref<engine::Material>> paints_;
 };
 
-// Looks for an event's props, in place of their plain shapes. Each is built once, hangs on its prop and goes with it.
+// Models that an event shows in place of its props' plain shapes. Each is built once, hangs on its prop, and is destroyed
+// with it.
 class EventPropLooks {
 public:
     struct Look {

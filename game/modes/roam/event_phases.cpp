@@ -34,7 +34,7 @@ static constexpr double kAnnounce = 3, kJoining = 15, kCountdown = 5, kResults =
                         kWithoutMode = 120;                 // seconds
 static constexpr float kUsualRadius = 35, kNearPlace = 20;  // metres; kNearPlace: around the place that the host has chosen
 
-// ---- Its state, beyond plain fields
+// ---- Functions of the event's state
 
 uint64_t EventParticipant::StableIdFor(std::string_view account) {
     if (account.empty()) return 0;

@@ -27,18 +27,18 @@ enum class FreeroamParticipantFlags : uint8_t {
 constexpr void AreFlags(FreeroamParticipantFlags) {}
 using engine::operator|, engine::operator&, engine::operator~;
 
-// One of the 16 places in an event. Fields that belong to "the event itself" have a different meaning in each event.
+// One of the 16 places in an event. The fields that are "an event's own" have a different meaning in each event.
 struct EventParticipant {
     using Flag = FreeroamParticipantFlags;
 
     engine::PlayerRef player = {};  // nobody: a bot
     engine::NetworkId entity = {};  // only set for a bot
     int score = 0;                  // what players see, and what is kept as a record
-    int standing = 0;               // ranks: the highest wins
+    int standing = 0;               // decides the rank: the highest wins
     int aux = 0;                    // an event's own, like the next four and markTick
     Flag flags = Flag::None;
     uint8_t letterMask = 0;
-    uint8_t wins = 0;  // rounds
+    uint8_t wins = 0;  // rounds won
     int aux2 = 0, aux3 = 0;
     uint8_t team = 0;  // an event's own too, but stays from round to round
     uint8_t role = 0;
@@ -54,7 +54,7 @@ struct EventParticipant {
     bool SameAs(const EventParticipant& other) const { return player == other.player && entity == other.entity; }
     bool operator==(const EventParticipant&) const = default;
 
-    static uint64_t StableIdFor(std::string_view account);  // 0: it has none
+    static uint64_t StableIdFor(std::string_view account);  // 0: the player has no account
 };
 
 // How long an event lasts.

@@ -17,7 +17,7 @@ public:
 
     virtual ~EventModeVisuals() = default;
 
-    virtual void OnInit() {}  // make what is always there
+    virtual void OnInit() {}  // create here what exists as long as the event does
     virtual void OnPhaseChanged(Phase) {}
     virtual void Tick(float seconds) {}                            // called each frame, after everything else has moved
     virtual void OnPhysics(float seconds) {}                       // called in each physics step, for forces that last

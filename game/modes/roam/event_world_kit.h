@@ -57,9 +57,9 @@ class EventRing final : public EventVisual {
 public:
     EventRing(engine::SceneObject&, engine::Material&);
 
-    void Set(Vec3 centre, float radius);  // costs only when it changes
+    void Set(Vec3 centre, float radius);  // cheap as long as nothing changes
     void SetRole(EventRole) override;
-    void SetAlpha(float);  // 0.85
+    void SetAlpha(float);  // 0 to 1; at first 0.85
     void SetPulsing(bool on) { pulsing_ = on; }
     void Fill();  // makes the ground inside glow, too. Only for small rings: the glow doesn't follow hills
 
@@ -108,7 +108,7 @@ private:
 class EventLine final : public EventVisual {
 public:
     EventLine(engine::SceneObject&, engine::Material&, float width);
-    void SetPoints(std::span<const Vec3>);  // in the world
+    void SetPoints(std::span<const Vec3>);  // positions in the world
     void SetPoints(Vec3 from, Vec3 to);
     void SetLoop(bool);
     void SetRole(EventRole) override;
@@ -123,7 +123,8 @@ class EventLabel final : public EventVisual {
 public:
     EventLabel(engine::SceneObject&, float size);
     void SetText(std::string_view);
-    void StayPut(float scale) { staysPut_ = scale; }  // wherever displays are, and of this scale
+    // Keeps the label at its place, even where displays cover it, and at this scale.
+    void StayPut(float scale) { staysPut_ = scale; }
     void FitInto(float metres) { widest_ = metres; }  // a longer text is smaller, from the next one on
     void StaySteady() { steady_ = true; }             // keeps about the same size on the screen at any distance
     void SetRole(EventRole) override;
@@ -138,7 +139,7 @@ private:
     float widest_ = engine::kInfinity;
 };
 
-// Makes and owns them. What it gives stays until Destroy is called, or until the kit goes.
+// Makes and owns all these things. They stay until Destroy is called, or until the kit is destroyed.
 class EventWorldKit {
 public:
     using Vec3 = engine::Vec3;
@@ -166,7 +167,7 @@ public:
     static void Push(const NetworkTruck*, Vec3 velocity, Vec3 spin = {});
 
     const engine::Transform* TruckOf(const EventParticipant&) const;   // nullptr: it has none
-    engine::Transform& Root() const { return root_->GetTransform(); }  // what an event hangs here goes with the kit
+    engine::Transform& Root() const { return root_->GetTransform(); }  // objects below this one are destroyed with the kit
     engine::Material& LineMaterial() const { return *lineMaterial_; }
 
     void Update(float seconds);

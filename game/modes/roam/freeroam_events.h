@@ -73,10 +73,12 @@ public:
     bool IsLevel(const EventParticipant&, const EventParticipant&) const;  // whether the two share a place
     std::vector<EventParticipant> GetStandingsSnapshot() const;            // the best first
 
-    engine::Event<> onPhaseChanged;       // raised on each peer after it has handled the change itself
-    engine::Event<Vec3> onModeFx;         // raised with the place where something has happened in the event
-    std::function<void(bool)> holdLocal;  // nobody drives the player's truck: before the start
-    bool hostIsChoosing = false;          // a place, an event or another level: none begins by itself meanwhile
+    engine::Event<> onPhaseChanged;  // raised on each peer after it has handled the change itself
+    engine::Event<Vec3> onModeFx;    // raised with the place where something has happened in the event
+    // Called with true when the player's truck must wait for the start, and with false after it.
+    std::function<void(bool)> holdLocal;
+    // Set while the host chooses a place, an event or another level. No event begins by itself then.
+    bool hostIsChoosing = false;
 
     // ---- IFreeroamEventContext
     int CurrentTick() const override;
@@ -164,7 +166,9 @@ private:
     void ClaimEventObjects();
 
     // event_context.cpp
-    std::string KnownNameOf(const EventParticipant&) const;  // for all to read, where GetParticipantName is for this player
+
+    // The real name. GetParticipantName gives it as this player may see it.
+    std::string KnownNameOf(const EventParticipant&) const;
     void TakeModeAction(Sender, uint8_t action, int argument);
     void TakeModeFx(uint8_t code, Vec3 at, int a, int b);
     void SyncModeVisuals();
@@ -207,7 +211,8 @@ private:
     FreeroamEventPhase lastSeenPhase_ = FreeroamEventPhase::Idle;
     bool wasHost_ = false, held_ = false, keepsAtStart_ = false, botFillBegun_ = false;
     int pendingBots_ = 0, botPlaceIndex_ = 0, botPlaceCount_ = 0;
-    std::vector<engine::Ref<engine::NetworkObject>> leaving_;  // waiting for this peer's authority
+    // Objects that are removed once this peer has authority over them.
+    std::vector<engine::Ref<engine::NetworkObject>> leaving_;
     int leavingTicks_ = 0;
     std::array<BotPilot, kParticipants> pilots_;
     std::array<engine::NetText<32>, kParticipants> names_;  // names of human participants, by place

@@ -26,10 +26,11 @@ public:
 
 private:
     engine::Ref<engine::Camera> from_;
-    uint32_t seen_;  // layers
+    uint32_t seen_;  // the layers that the camera showed before
 };
 
-// Free roam for each player: into the level, about in it, and out of the session again. It has no room: who comes, drives.
+// Free roam for each player: into the level, around in it, and out of the session again. There is no waiting room: whoever
+// joins can drive.
 class MultiplayerFreeroamRunner : public MultiplayerGamemodeRunnerBase, public IRunMode {
 public:
     static constexpr std::string_view kGamemodeKey = "freeroam";
@@ -37,7 +38,7 @@ public:
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerFreeroamRunner>&);
 
-    void Spawn(const RunPlace::Pose&);  // the player's truck, for good
+    void Spawn(const RunPlace::Pose&);  // places the player's truck, and closes the map
     void HoldForBuilding(bool);         // the player has the editor open: none of its keys drives their truck
 
     // Events of the player's own run
@@ -59,7 +60,7 @@ private:
     static void ShowObjects();
     void MakeHud();
     void ShowBackdrop(bool);
-    void Drive(const RunPlace::Pose&);  // the truck that the player has now
+    void Drive(const RunPlace::Pose&);  // starts a run with the truck that the player has now
     void ChangeTruck();
     void HoldTruck();
     void Park();
@@ -92,7 +93,7 @@ private:
     engine::Ref<FreeroamEvents> events_;
     engine::Ref<FreeroamHudController> hud_;
     engine::Ref<FreeroamMap> map_;
-    engine::Ref<engine::SceneObject> backdrop_;  // a camera, until there is a truck
+    engine::Ref<engine::SceneObject> backdrop_;  // a camera that shows the level until there is a truck
     engine::Ref<RuntimeDroneCamera> drone_;
     std::optional<Run> run_;
     CompassView compass_;

@@ -8,7 +8,7 @@ namespace engine {
 class SceneObject;
 }
 
-// The ground below events. Trucks, loose things and zones are none.
+// The ground below events. Trucks, loose things and zones don't count as ground.
 namespace game::Ground {
 
 struct Spot {
@@ -25,7 +25,7 @@ engine::Vec3 SnapToOpenGround(engine::Vec3 wanted, engine::Vec3 otherwise);
 // Open ground within a circle, to which one can drive, from a few tries; none: there is hardly any.
 std::optional<engine::Vec3> Random(engine::Vec3 centre, float radius);
 
-// Away from the walls around, so that a circle there has as much room as can be.
+// Moves a place away from the walls around it, so that a circle there has as much room as possible.
 engine::Vec3 AwayFromWalls(engine::Vec3 centre, float radius);
 
 // Where an event can take place: on the ground, with as much room to drive as there is within `reach` of what is wanted.
@@ -33,7 +33,7 @@ engine::Vec3 EventPlace(engine::Vec3 wanted, float radius, float reach);
 
 // Whether something of that size can hang above the ground, in the open.
 bool HasRoomFor(float radius, engine::Vec3 ground);
-engine::Vec3 NearestWithRoomFor(float radius, engine::Vec3 wanted);  // `wanted`: there is none around
+engine::Vec3 NearestWithRoomFor(float radius, engine::Vec3 wanted);  // returns `wanted` if there is no such place near it
 
 // Whether a camera can stand so far off a truck in that direction. Only other trucks may come between.
 bool HasFreeView(engine::Vec3 truck, engine::Vec3 direction, float distance);

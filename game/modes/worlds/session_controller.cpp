@@ -109,8 +109,8 @@ void BuildSessionController::Check() {
     const bool isVisitor = settled && !isBuilder && !locked && !BuildRosterReporter::LocalRole().empty();
     if (!isVisitor) visitorSince_ = Time::Unscaled();
     hud_->SetVisitorNotice(isVisitor && Time::Unscaled() - visitorSince_ < kNotice);
-    const bool knowsWho =
-        !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();  // the world's owner can restore it
+    // If the world is damaged, the text depends on whether the player owns it, since owners can restore it.
+    const bool knowsWho = !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();
     if (settled && knowsWho && !std::exchange(told_, true)) TellHowItLoaded();
 }
 

@@ -18,7 +18,7 @@ namespace game {
 // a line costs so many seconds, and each player may be so many seconds in advance
 static constexpr double kALine = 1, kAtOnce = 5;
 
-// Ends before a character, not within it.
+// Shortens the text to so many bytes at most, without cutting a character in two.
 static std::string_view Cut(std::string_view text, std::size_t most) {
     if (text.size() <= most) return text;
     while (most > 0 && (text[most] & 0xC0) == 0x80) most--;

@@ -13,18 +13,18 @@ namespace game {
 // The text chat of a session, from the room through the match. It keeps the last lines.
 class MultiplayerTextChat final : public engine::NetworkBehaviour {
 public:
-    static constexpr int MaxChatRows = 50, kLongest = 160;  // the second: characters
+    static constexpr int MaxChatRows = 50, kLongest = 160;  // lines that are kept; characters in a message
     static inline engine::Ref<MultiplayerTextChat> current;
 
     struct Line {
         std::string author;  // empty: the game itself
-        std::string text;    // a stranger's, so never markup
-        double at;           // real time
+        std::string text;    // written by a stranger, so tags in it must have no effect
+        double at;           // when it was written, in real time
     };
     const std::deque<Line>& Lines() const { return lines_; }
     static inline constinit engine::Event<> onLine;
 
-    void SendChat(std::string_view text);            // to all, with harmless words for offensive ones
+    void SendChat(std::string_view text);  // sends the text to all players, with harmless words in place of offensive ones
     void DisplaySystemMessage(std::string message);  // shown on this peer only
     void WithdrawSystemMessage(std::string_view);    // removes the last message with this text, since it isn't true any more
 

@@ -35,7 +35,7 @@ const SceneObject* ChassisOf(const TruckAsset& truck) { return Assets::Load<Scen
 
 }  // namespace
 
-// ---- All of them
+// ---- All participants
 
 List<NetworkPlayer*> NetworkEntity::Players() { return AllOfKind<NetworkPlayer>(); }
 List<NetworkBot*> NetworkEntity::Bots() { return AllOfKind<NetworkBot>(); }
@@ -68,7 +68,7 @@ std::string NetworkEntity::DisplayName(std::string_view known) {
                                                              : EngineID::PlayerNameOf("name " + std::string(known));
 }
 
-// ---- Life
+// ---- Beginning and end
 
 void NetworkEntity::OnSpawned() {
     entityId = Network()->Id();

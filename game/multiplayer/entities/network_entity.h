@@ -22,7 +22,7 @@ public:
     using Vec3 = engine::Vec3;
     using Quat = engine::Quat;
 
-    // ---- All of them ----
+    // ---- All participants ----
     static inline std::vector<engine::Ref<NetworkEntity>> entities;  // sorted by id, so the order is the same on all peers
     static inline constinit engine::Event<NetworkId> onInitialized, onDeinitialized;
 
@@ -37,7 +37,7 @@ public:
     static std::string KnownNameOr(const NetworkEntity*, std::string_view fallback);  // the name that the host stores
     static void ResetState() { entities.clear(); }
 
-    // ---- This one ----
+    // ---- This participant ----
     engine::Net<engine::NetText<32>> username{this};
     engine::Net<engine::NetText<16>> parseUserObjectId{this};
     engine::Net<NetworkId> truckObject{this};

@@ -21,17 +21,19 @@ public:
 
     engine::Net<engine::PlayerRef> playerRef{this};
     engine::Net<bool> isAdmin{this}, isTrustedMember{this}, netWatchingAd{this};
-    engine::Net<bool> isBuilding{this};  // the player has the editor open, and wants no event
+    engine::Net<bool> isBuilding{this};  // the player has the editor open, and doesn't want to take part in events
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
     engine::NetText<32> KnownName() const override;
     std::string Account() const;   // confirmed by the relay if it asks for tickets; otherwise as the player's game says
-    bool IsAdministrator() const;  // likewise
+    bool IsAdministrator() const;  // confirmed in the same way
     bool IsSuperseded() const;     // the player has come back, and has another object now
-    // Whether this player had that number before. A number that becomes free goes to the next player who comes.
+    // Whether this player has taken over the number of another, who had this account and name. A number that becomes free
+    // goes to the next player who comes.
     bool HasNumberOf(const engine::NetText<16>& account, const engine::NetText<32>& name) const;
     static engine::PlayerRef NobodyAt(int place) { return {1'000'000 + place}; }  // stands for a player who left that place
-    void TellAccount();  // on the player's own peer, after signing in or out. Not in a match, which knows players by name
+    // call it on the player's own peer after signing in or out, but not in a match, which knows players by name
+    void TellAccount();
 
     void OnAuthorityChanged() override;
 

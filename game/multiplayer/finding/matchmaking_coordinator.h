@@ -20,7 +20,7 @@ public:
     static void BeginExpandingSearch(std::string gamemodeKey);
     static void Stop();
     static bool IsSearching() { return bool(instance_); }
-    static std::string DescribeSearch();  // three lines; empty until it has begun
+    static std::string DescribeSearch();  // three lines of text; empty until the search has begun
 
     // Sessions that wait for players merge, and each works out by itself who moves: the smaller one, or of equal ones the
     // later by name. If nobody can reach a session, it moves anyway. nullptr: stay.
@@ -48,7 +48,8 @@ private:
     std::string gamemodeKey_;
     std::vector<std::string> regionOrder_;
     std::size_t nextRegion_ = 0;
-    double nextWidenAt_ = 0, nextListAt_ = 0;  // real time
+    // When the search widens next, and when the list is fetched next, in real time
+    double nextWidenAt_ = 0, nextListAt_ = 0;
     engine::Task<> listing_;
     std::optional<SessionDirectory::Snapshot> snapshot_;
     // Sessions on the same relay. Includes those of players without an account, which the directory doesn't know

@@ -23,7 +23,8 @@ struct Listing {
 struct Snapshot {
     std::vector<Listing> sessions;
     std::map<std::string, int> playersByRegion;
-    std::map<std::string, std::pair<int, std::string>> worldsById;  // players, region
+    // For each world, how many players are there, and its region
+    std::map<std::string, std::pair<int, std::string>> worldsById;
 };
 
 struct OnlineCounts {
@@ -32,6 +33,7 @@ struct OnlineCounts {
 
 engine::Task<Response<OnlineCounts>> FetchOnlineCounts(engine::Cancel = {});
 engine::Task<Response<Snapshot>> ListAsync(std::string excludeSessionKey, engine::Cancel = {});
-engine::Task<Response<Listing>> FindByJoinCodeAsync(std::string joinCode, engine::Cancel = {});  // no key: not found
+// Returns a listing without a sessionKey if there is no such session
+engine::Task<Response<Listing>> FindByJoinCodeAsync(std::string joinCode, engine::Cancel = {});
 
 }  // namespace game::SessionDirectory

@@ -21,9 +21,9 @@ engine::SessionProperty PropertyOf(const engine::SessionInfo&, std::string_view 
 // session.
 class SessionListTracker final : public engine::Behaviour, public engine::SessionEvents {
 public:
-    static inline std::optional<PlayerCounts> counts;  // nothing before the first list
+    static inline std::optional<PlayerCounts> counts;  // empty until the first list has come
     static inline constinit engine::Event<const PlayerCounts&> onPlayerCountsUpdated;
-    static inline engine::List<engine::SessionInfo> sessions;  // of the last list
+    static inline engine::List<engine::SessionInfo> sessions;  // the sessions in the last list
 
     static void EnsureTracking(std::string region = {});  // empty: the present region, else the first of the list
     static void StopTracking();

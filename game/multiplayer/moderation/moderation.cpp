@@ -40,7 +40,7 @@ bool MultiplayerServerOwner::IsLocal() {
     return !own.empty() && own == ResolveOwnerObjectId();
 }
 
-// ---- Who may what
+// ---- What players may do
 
 int Moderation::ActivePlayerCount() const { return Network() ? Network()->Session().People() : 0; }
 
@@ -164,7 +164,7 @@ void Moderation::SendAwayTheUnwelcome() {
     }
 }
 
-// ---- Life
+// ---- Beginning and end
 
 void Moderation::OnSpawned() {
     instance = this;

@@ -12,8 +12,8 @@ namespace game {
 
 class NetworkPlayer;
 
-// Players vote others out, and those who may ban do that. The session's host counts the votes, remembers who was sent away,
-// and knows whom the session's owner has banned; the relay carries it out. It lives as long as the session.
+// Lets players vote others out, and lets those who may ban do so. The session's host counts the votes, remembers who was
+// sent away, and knows whom the session's owner has banned; the relay carries it out. It lives as long as the session.
 class MultiplayerModeration final : public engine::NetworkBehaviour {
 public:
     using PlayerRef = engine::PlayerRef;
@@ -28,9 +28,9 @@ public:
     int ActivePlayerCount() const;  // a player who is here with several games counts once, and has one vote
     bool CanVoteKick() const { return ActivePlayerCount() >= MinPlayersToKick; }
     bool CanVoteKick(PlayerRef target) const;  // nobody can vote out the leader, the founder or an administrator
-    static bool LocalCanBan();                 // for administrators, and for the owner of this world
+    static bool LocalCanBan();                 // true for administrators, and for the owner of this world
     void RequestKick(PlayerRef target) { rpcCastKickVote_(target); }
-    // Keeps it with the backend, too. 0 minutes: for good. False: it refused.
+    // Also stores the ban with the backend. 0 minutes: for good. False: the backend refused.
     engine::Task<bool> RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,
                                        int durationMinutes);
     // Call it once the backend has lifted the ban: the host lets the player in again.
@@ -69,13 +69,13 @@ private:
                                             &MultiplayerModeration::TakePardon};
 
     Times bannedUntil_, cooldownUntil_;
-    std::map<PlayerRef, std::set<PlayerRef>> kickVotes_;  // by target
-    bool hasWorldsOwner_ = false;                         // in a world: the backend has told whose it is
+    std::map<PlayerRef, std::set<PlayerRef>> kickVotes_;  // for each player, who has voted to kick them
+    bool hasWorldsOwner_ = false;                         // in a world: whether the backend has told whose it is
 };
 
 // The account that owns the session: that of its creator, or for a world the world's owner, whoever came first.
 namespace MultiplayerServerOwner {
-std::string ResolveOwnerObjectId();  // empty: of nobody who is signed in, or the backend hasn't told yet
+std::string ResolveOwnerObjectId();  // empty: the owner isn't signed in, or the backend hasn't told yet who it is
 bool IsLocal();
 }  // namespace MultiplayerServerOwner
 

@@ -23,7 +23,7 @@ using engine::Task;
 Task<bool> BanAsync(std::string ownerObjectId, std::string userObjectId, std::string reason, int durationMinutes,
                     Cancel = {});
 Task<bool> UnbanAsync(std::string ownerObjectId, std::string userObjectId, Cancel = {});
-// nothing: the call has failed
+// Nothing: the call has failed
 Task<std::optional<std::vector<MPBanInfo>>> ListBansAsync(std::string ownerObjectId, Cancel = {});
 
 }  // namespace MultiplayerModerationClient

@@ -55,7 +55,7 @@ class FoldWatch final : public Behaviour {
 public:
     Ref<SoftCrushBody> body;
     Vec3 start;
-    int tick = 0;  // when the shape was sent that all players have now, and by whom
+    int tick = 0;  // when the shape that all players have now was sent, and by whom
     PlayerRef by;
     bool isUntold = false;
     double told = 0;
@@ -138,7 +138,7 @@ FoldWatch* NetworkDamageSync::FoldAt(Vec3 start) const {
     return found == folds_.end() ? nullptr : found->Get();
 }
 
-// ---- As it happens
+// ---- Damage during play
 
 // Some blows take 10 ms to show, and a changed game may report any number of them.
 void NetworkDamageSync::Dent(Sender by, Vec3 start, TruckHit hit) {
@@ -186,7 +186,7 @@ void NetworkDamageSync::Fold(Sender from, Vec3 start, int tick, Bytes shape) {
     watch->tick = tick, watch->by = from.player;
 }
 
-// ---- What happened before
+// ---- Earlier damage, for players who join later
 
 void NetworkDamageSync::TellAll(Sender newcomer) {
     if (!hasBegun_ || !answers_.Allows(newcomer.player)) return;

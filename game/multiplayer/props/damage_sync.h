@@ -23,7 +23,7 @@ class NetworkDamageSync final : public engine::NetworkBehaviour {
 public:
     static constexpr std::size_t MaxHits = 100;  // how many hits of one mesh are sent to players who join later
 
-    void Begin();  // on every peer, once the level stands and before anything in it has moved
+    void Begin();  // call it on every peer, once the level stands and before anything in it has moved
     void End();
     void Restore(int tick);  // on every peer: repairs everything, and ignores reports from before that tick
 

@@ -45,9 +45,10 @@ private:
     static void Inherit(engine::PlayerRef left);
 
     static inline engine::Subscription leaving_;
-    static inline int restored_ = 0;  // the tick
+    static inline int restored_ = 0;  // the tick of the last Restore
     engine::NetArray<PushedProp, kMost> netPushed_{this};
-    std::array<engine::Ref<LooseThing>, kMost> known_;  // elsewhere
+    // For each place in the owner's report, the thing on this peer that it is about
+    std::array<engine::Ref<LooseThing>, kMost> known_;
 };
 
 }  // namespace game

@@ -17,7 +17,7 @@ namespace game {
 
 using Room = MultiplayerMatchmakingManager;
 
-static constexpr double kRestartSearch = 3;  // seconds alone
+static constexpr double kRestartSearch = 3;  // seconds that the host is alone before the search begins again
 static constexpr int kArenas = 40;
 
 // ---- Votes
@@ -80,7 +80,7 @@ void Room::OnCountdown() {
         {{"LevelName", std::to_string(std::uniform_int_distribution(1, kArenas)(chance))}, {"LevelID", "LEGACY"}});
 }
 
-// ---- Alone
+// ---- While the host is alone
 
 void Room::OnUpdate() {
     MultiplayerRoomManager::OnUpdate();

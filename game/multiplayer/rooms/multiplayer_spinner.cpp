@@ -45,7 +45,7 @@ static void Ask(LanguageKey question) {
 }
 void MultiplayerSpinner::AskToLeave() { Ask({"leave_session", "LEAVE SESSION?"}); }
 
-// Who leads the match can also end it for all.
+// A player who leads the match can also end it for everybody.
 void MultiplayerSpinner::AskToLeaveMatch() {
     const std::string price = Language::GetTranslation({"leave_ongoing_match", "( YOU WILL LEAVE THE ONGOING MATCH )"});
     const LanguageKey question = LanguageKey::Raw(Language::GetTranslation({"exit_to_menu", "EXIT TO MENU?"}) +

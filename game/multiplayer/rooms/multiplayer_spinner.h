@@ -7,11 +7,11 @@
 // The one notice by which players wait in online play. A second replaces the first.
 namespace game::MultiplayerSpinner {
 
-void ShowSpinner(LanguageKey message);                                         // with a button that leaves the session
-void ShowCancelableSpinner(LanguageKey message, std::function<void()> leave);  // with a button that calls `leave`
+void ShowSpinner(LanguageKey message);                                         // shows a button that leaves the session
+void ShowCancelableSpinner(LanguageKey message, std::function<void()> leave);  // shows a button that calls `leave`
 void CloseSpinner();
 void LeaveSession();     // called when the player chooses to leave
-void AskToLeave();       // a room
-void AskToLeaveMatch();  // and says that the match goes on without the player
+void AskToLeave();       // asks the player whether to leave the session
+void AskToLeaveMatch();  // asks the player whether to leave a match that is going on
 
 }  // namespace game::MultiplayerSpinner

@@ -99,7 +99,7 @@ void MultiplayerRoomManager::SpawnRunner() {
 void MultiplayerRoomManager::OnUpdate() {
     if (!Network()) return;
     const List<PlayerRef> players = Network()->Session().Players();
-    // their numbers will be given to others
+    // these numbers will be given to other players
     std::erase_if(known_, [&](PlayerRef one) { return !std::ranges::count(players, one); });
     StandOnOwnSlot();
     if (!IsMine()) return;
@@ -160,7 +160,7 @@ std::string MultiplayerRoomManager::SessionText(std::string_view property) {
     return found == info->properties.end() ? "" : found->second.Text();
 }
 
-// A changed game could write words there, so whoever may not chat sees only the code that they used.
+// A changed game could write words into the code, so players who may not chat see only the code that they used.
 std::string MultiplayerRoomManager::JoinCode() {
     return OnlineChat::IsAllowed() ? SessionText("JoinCode") : JoinCodes::used;
 }

@@ -19,7 +19,7 @@ public:
     enum class CountdownPhase { NotStarted, Ongoing, Finished };
     static constexpr int MaxWaitroomSlots = 8;
     static inline engine::Ref<MultiplayerRoomManager> current;           // nullptr: the player is in no room
-    static inline constinit engine::Event<std::string> onSystemMessage;  // "A player got disconnected."
+    static inline constinit engine::Event<std::string> onSystemMessage;  // with a text like "A player got disconnected."
 
     std::vector<engine::Ref<engine::Transform>> waitroom;  // the places, set by the scene
 
@@ -30,9 +30,11 @@ public:
     int PlayerCount() const;
     bool IsAfterMatch() const { return isAfterMatch_; }  // true: the players have come back here from a match
     int MostPlayers() const;
-    const engine::Transform* PlaceOf(engine::PlayerRef) const;  // in the waitroom. nullptr: they have none yet
-    static std::string SessionText(std::string_view property);  // "LevelName"; empty: it has none
-    static std::string JoinCode();                              // the session's code, for display
+    // The player's place in the waitroom; nullptr: they have none yet
+    const engine::Transform* PlaceOf(engine::PlayerRef) const;
+    // A property like "LevelName"; empty: the session has no such text
+    static std::string SessionText(std::string_view property);
+    static std::string JoinCode();  // the session's code, for display
 
     void OnAwake() override { current = this; }
     void OnSpawned() override;
@@ -41,7 +43,7 @@ public:
     static void Describe(engine::Type<MultiplayerRoomManager>&);
 
 protected:
-    virtual void HostUpdate() {}  // each frame while no countdown runs
+    virtual void HostUpdate() {}  // called on the host, in each frame while no countdown runs
     virtual void OnCountdown() {}
     bool AllPlayerTrucksReady() const;
 
@@ -51,7 +53,7 @@ private:
     void WatchCountdown();
     void SpawnRunner();
     void LeaveIfGamemodeLocked();
-    void Say(std::string message);  // in English; each player reads it in their own language
+    void Say(std::string message);  // the message is in English; each player reads it in their own language
     void Announce(const NetworkTruck&);
 
     engine::NetArray<engine::PlayerRef, MaxWaitroomSlots> netSlots_{this};
@@ -69,7 +71,8 @@ class MultiplayerLobbyManager final : public MultiplayerRoomManager {
 public:
     struct Settings {
         std::string visibility = "PUBLIC", gamemode = "freestyle", runMode = "TANDEM";
-        std::string levelId = "LEGACY", levelName = "1";  // a number of the career; else a player's level, and its name
+        // "LEGACY" and the number of a career's arena, or the id and name of a player's level
+        std::string levelId = "LEGACY", levelName = "1";
         int maxPlayers = 0;
     };
     bool SaveLobbySettingsChanges(const Settings&);  // the host only. Not if the level is too small for those who are here
@@ -91,7 +94,7 @@ public:
     bool HasVoted(engine::PlayerRef) const;
     bool HasLocalStartVote() const;
     bool CanVote() const;
-    int AutoStartSecondsRemaining() const;  // 0: none is set
+    int AutoStartSecondsRemaining() const;  // 0: no automatic start is set
 
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerMatchmakingManager>&);
@@ -103,11 +106,12 @@ private:
     void SearchWhileAlone();
 
     engine::NetList<engine::PlayerRef, 16> netStartVotes_{this};
-    engine::Net<int> netAutoStartDeadlineTick_{this};  // 0: none
+    engine::Net<int> netAutoStartDeadlineTick_{this};  // 0: no automatic start is set
     engine::Remote<> rpcCastStartVote_{this, engine::From::Anyone, engine::To::Authority,
                                        &MultiplayerMatchmakingManager::RegisterStartVote};
     double aloneSince_ = 0;
-    bool isDrawn_ = true;  // the session names an arena, maybe that of the last match
+    // Whether the session may still name an arena that was drawn for a match; HostUpdate then resets it
+    bool isDrawn_ = true;
 };
 
 }  // namespace game

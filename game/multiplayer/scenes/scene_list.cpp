@@ -35,7 +35,8 @@ void CustomNetworkSceneManager::OnSpawned() {
     AddScene(random ? MultiplayerScene::Matchmaking : MultiplayerScene::Lobby);
 }
 
-// It has no room: who comes, drives. A session without a level is one that testers have opened.
+// Free roam has no waiting room: players drive as soon as they come. A session without a level is one that testers have
+// opened.
 void CustomNetworkSceneManager::SpawnFreeroam() const {
     NetworkSession& session = Network()->Session();
     const auto level = session.Info()->properties.find("LevelName");

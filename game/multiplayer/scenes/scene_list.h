@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Scenes by their number in content/project.json, which is what travels.
+// Scenes by their number in content/project.json. Peers send each other these numbers.
 namespace MultiplayerScene {
 
 inline constexpr int LevelEditor = 42, MainMenu = 44, Lobby = 45, Matchmaking = 46;

@@ -30,7 +30,7 @@ private:
     struct Open {
         int number;
         engine::Scene scene;
-        bool isOfSession;  // has networked objects, or a player's level, which are dead without
+        bool isOfSession;  // the scene has networked objects, or a player's level, which don't work without a session
         engine::Ref<engine::NetworkSession> session;
         bool isOld = false;
     };

@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Long answers are not had for the mere asking: one for each player in five seconds, unless they have left and come back.
+// Limits how often players get long answers: each gets one in five seconds, unless they have left and come back.
 class AnswerLimit {
 public:
     bool Allows(engine::PlayerRef player) {

@@ -113,7 +113,7 @@ static void TellReturn(bool isClean) {
         .IsTrue(isClean, "leaving the session did not shut down cleanly before returning to the menu");
 }
 
-// ---- On purpose
+// ---- When the player leaves
 
 static void PutOwnThingsAway() {
     if (TruckRoot* own = NetworkTruck::LocalCarController()) own->DeInitialise(true);
@@ -147,7 +147,7 @@ void FusionLauncher::OnApplicationQuit() {
     ShutdownForModeExit();
 }
 
-// ---- By itself
+// ---- When a session ends by itself
 
 void FusionLauncher::OnEnded(NetworkSession& runner, EndReason reason) {
     Snagwire::MemoryMark("mp: runner shutdown");
@@ -178,7 +178,7 @@ Task<> FusionLauncher::CompleteShutdownCallbackAsync(EndReason reason, bool back
     onReturnToMultiplayerMenu.Raise();
 }
 
-// ---- Coming back
+// ---- Rejoining a lost session
 
 void FusionLauncher::OnDisconnected(NetworkSession&) {
     if (!isReconnecting_ && !reconnectSessionName_.empty()) AttemptReconnect().Forget();

@@ -45,7 +45,7 @@ void FusionLauncher::SetConnectionStatus(FusionConnectionStatus status) {
     Bug::Breadcrumb(fmt::format("[MP] {}", NameOf(status)));
 }
 
-// ---- Who comes and goes
+// ---- Players who join and leave
 
 void FusionLauncher::OnConnected(NetworkSession&) { SetConnectionStatus(FusionConnectionStatus::Connected); }
 

@@ -33,13 +33,14 @@ public:
         bool preserveSessionKind = false, reclaimMemory = true;
         bool quietGameNotFound = false;  // doesn't tell the player that there is no such session
         bool quietRefusal = false;       // doesn't tell the player of other failures
-        std::string joinCode = {};       // of a private session. The code alone is enough to find it
+        std::string joinCode = {};       // code of a private session. The code alone is enough to find it
     };
 
     static inline FusionConnectionStatus connectionStatus = FusionConnectionStatus::Disconnected;
     static inline SessionKind sessionKind = SessionKind::Joined;
     static inline constinit engine::Event<PlayerRef> onPlayerJoinedAction, onPlayerLeftAction;
-    static inline constinit engine::Event<> onReturnToMultiplayerMenu;  // the session is over, and no other follows
+    // Raised when the session is over, and no other follows
+    static inline constinit engine::Event<> onReturnToMultiplayerMenu;
 
     enum class MenuBegins { ByPlayer, WithRandomMatch, WithOwnLobby };
     static inline MenuBegins menuBegins = MenuBegins::ByPlayer;  // what the multiplayer menu does when it opens next
@@ -73,7 +74,7 @@ public:
 
     // ---- Records of up to 256,000 bytes ----
     void SendReliableDataSet(PlayerRef to, engine::Span, ReliableDataType) const;
-    void SendReliableDataSetToAll(engine::Span, ReliableDataType) const;  // except this player
+    void SendReliableDataSetToAll(engine::Span, ReliableDataType) const;  // to all players except this one
     static inline constinit engine::Event<const ReliableDataSet&> onDataSetReceivedAction;
     static inline int reliableDataReassemblyEvictionsThisSession = 0;
 

@@ -76,7 +76,7 @@ int FusionSessionInfo::GetSessionMaxPlayersOrDefault() const {
     return int(std::max(runner ? runner->Players().size() : 0, NetworkEntity::Players().size()));
 }
 
-// ---- Stage and door
+// ---- The stage of the session, and whether others may join
 
 bool FusionSessionInfo::CanWriteSessionState() const { return IsMine() && Network()->Session().Info(); }
 

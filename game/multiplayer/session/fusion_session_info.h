@@ -14,7 +14,7 @@ namespace game {
 enum class MultiplayerStage { None, Room, Countdown, LoadingMatch, InMatch, Results };
 
 // The one object of a session that says how far it is. It opens and closes the session, and tells the backend of it.
-// What changes the session does nothing but on the peer with its authority.
+// Functions that change the session only work on the peer with authority over this object.
 class FusionSessionInfo final : public engine::NetworkBehaviour {
 public:
     static FusionSessionInfo* Current();  // nullptr: in no session, or it has not arrived yet
@@ -27,7 +27,7 @@ public:
                                                           std::string_view source = "TryGetSessionString");
     static std::optional<int> TryGetSessionInt(Runner, std::string_view key, std::string_view source = "TryGetSessionInt");
 
-    // Outside a match, the truck and the player object of whoever has left go with them.
+    // Outside a match, trucks and player objects go when their players leave.
     bool despawnTrucksOnOwnerChanged = true, despawnPlayersOnOwnerChanged = true;
     void PreserveObjectsForMatch() { despawnTrucksOnOwnerChanged = despawnPlayersOnOwnerChanged = false; }
 

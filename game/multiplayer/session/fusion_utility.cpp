@@ -29,7 +29,8 @@ FusionUtility& FusionUtility::Open() {
 }
 
 void FusionUtility::OnAwake() {
-    if (instance) return GetObject().SetActive(false), Destroy(&GetObject());  // at once, before its launcher awakes
+    // a second one goes at once, before its launcher awakes
+    if (instance) return GetObject().SetActive(false), Destroy(&GetObject());
     instance = this;
     GetObject().KeepAcrossLoads();
 }

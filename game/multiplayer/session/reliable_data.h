@@ -36,7 +36,7 @@ struct ReliableDataSet {
 class Reassembly {
 public:
     std::optional<ReliableDataSet> ReceiveReliableDataBlock(engine::PlayerRef from, engine::Span message, double now);
-    int EvictStaleReassemblyBuffers(double now);  // gives how many
+    int EvictStaleReassemblyBuffers(double now);  // returns how many it has removed
 
 private:
     std::map<std::pair<engine::PlayerRef, ReliableDataType>, ReliableDataSet> dataSetDict_;

@@ -22,7 +22,7 @@ namespace {
 constexpr int kPieceBits = 20;
 constexpr uint32_t kPieceMask = (1 << kPieceBits) - 1;
 constexpr std::size_t kMostWaitingFailures = 256;
-constexpr double kBetweenRepairs = 0.5;  // s
+constexpr double kBetweenRepairs = 0.5;  // seconds
 
 // The warning lamps can't call into sessions themselves, so they are told here how to repair.
 const bool lampsRepair = (TruckDamageIndicator::repairForAll = []() -> std::function<void()> {
@@ -50,7 +50,7 @@ void Consume(const auto& ring, uint32_t total, uint32_t& consumed, auto repeat) 
 
 List<DamageTarget*> NetworkTruck::DamageTargets() const { return GetAll<DamageTarget>(Where::Below, Inactive::Include); }
 
-// ---- What it came with
+// ---- The damage that a truck brings along
 
 void NetworkTruck::SetupDamage(const TruckSpawnPayload& payload) {
     // The truck's owner takes the whole record from the database, since it will be saved again. The others have what was
@@ -112,7 +112,7 @@ void NetworkTruck::UpdateCachedFailures() {
     cachedSpawnPayload_ = SerializeSpawnPayload(*payload);
 }
 
-// ---- Elsewhere
+// ---- On all other peers
 
 void NetworkTruck::SkipLiveDamage() {
     liveHitsConsumed_ = netLiveHitTotal;

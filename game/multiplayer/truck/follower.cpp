@@ -48,7 +48,7 @@ float Follower::CorrectionStrength(double now) const {
     return x * x * (3 - 2 * x);
 }
 
-// ---- Where it should be
+// ---- Where the copy should be by now
 
 void Follower::CaptureSnapshotIfChanged(const Motion& told, double now) {
     const bool same = currSample_ && Distance(told.position, currSample_->position) < 1e-5f &&
@@ -77,7 +77,7 @@ Quat Follower::ComputeTargetRotation(const Step& step) const {
     return Quat::AngleAxis(Length(spin) * kDegrees * Lead(step), Normalise(spin)) * currSample_->rotation;
 }
 
-// ---- Getting there
+// ---- Moving the copy there
 
 bool Follower::IsTooFar(const Motion& own, const Motion& told, const Step& step) const {
     if (step.localDriver || CorrectionStrength(step.now) < 1) return false;

@@ -18,7 +18,7 @@ public:
     struct Step {
         double now = 0;  // unscaled seconds
         float dt = 0;
-        float roundTrip = 0;       // to the authority, seconds
+        float roundTrip = 0;       // seconds that a message takes to the authority and back
         bool localDriver = false;  // drivers see their own steering at once, so they are corrected late and gently
         float tick = 0;            // seconds by which a state waits on its way, half at its sender and half at the relay
     };
@@ -42,7 +42,7 @@ private:
 
     bool IsTooFar(const Motion& own, const Motion& told, const Step&) const;
     void CaptureSnapshotIfChanged(const Motion& told, double now);
-    float Lead(const Step&) const;  // seconds by which the sample is carried on
+    float Lead(const Step&) const;  // seconds by which the sample is extrapolated
     engine::Vec3 ComputeTargetPosition(const Step&) const;
     engine::Quat ComputeTargetRotation(const Step&) const;
 

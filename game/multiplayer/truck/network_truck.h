@@ -44,8 +44,9 @@ public:
     static inline Ref<NetworkTruck> local;  // the truck that the player drives
     static game::TruckRoot* LocalCarController();
     static inline constinit engine::Event<NetworkTruck&> onTruckSpawnedAction,
-        onTruckDespawningAction;                                                                        // spawned and built
-    static inline constinit engine::Event<PlayerRef> onTruckInitializedAction, onTruckDespawnedAction;  // tell the owner
+        onTruckDespawningAction;  // raised when a truck has been built, and just before it goes
+    // Raised with the truck's owner
+    static inline constinit engine::Event<PlayerRef> onTruckInitializedAction, onTruckDespawnedAction;
     static inline constinit engine::Event<> onStateAuthorityChangedAction;
     static void ResetState();  // called when a session ends. Removes all listeners of these events
 
@@ -59,10 +60,10 @@ public:
     Net<bool> clutchDisengaged{this};
     Net<Vec3> networkVelocity{this}, networkAngularVelocity{this}, networkPosition{this};
     Net<Quat> networkRotation{this};
-    Net<bool> netInitialPositionSet{this};             // a match has put the truck at its start
+    Net<bool> netInitialPositionSet{this};             // whether a match has put the truck at its start
     Net<int> teleportTick{this};                       // counts how often the truck was placed: copies then jump there
-    engine::NetArray<TruckHit, 64> netLiveHits{this};  // a ring: hit number n is at n modulo 64
-    Net<uint32_t> netLiveHitTotal{this}, netDamageEpoch{this};  // counts all hits; counts repairs
+    engine::NetArray<TruckHit, 64> netLiveHits{this};  // a ring buffer: hit number n is at n modulo 64
+    Net<uint32_t> netLiveHitTotal{this}, netDamageEpoch{this};  // the number of hits so far; the number of repairs so far
     engine::NetArray<uint32_t, 16> netLiveBreaks{this};         // a ring of the pieces that fell off: part << 20 | piece
     Net<uint32_t> netLiveBreakTotal{this};
     Net<int> changedTotalScore{this, &Self::OnScoreChanged};
@@ -72,7 +73,7 @@ public:
     Net<uint8_t> currentMultiplier{this};
 
     // ---- On this peer ----
-    Ref<game::TruckRoot> carController;  // since the spawn
+    Ref<game::TruckRoot> carController;  // set from the spawn on
     int truckOID = 0;
     std::string truckName;
 
@@ -89,7 +90,7 @@ public:
     // ---- Driving ----
     void RequestDriver(const NetworkEntity*);  // nullptr: nobody
     void RequestClearDriver() { RequestDriver(nullptr); }
-    void DriveAsBot(float throttle, float steering, bool brake);  // on the authority, like ResetControlOnTurnEnd
+    void DriveAsBot(float throttle, float steering, bool brake);  // call this and the next function on the authority
     void ResetControlOnTurnEnd();
 
     // ---- Placing. Any peer may call this; the authority moves the truck ----
@@ -121,7 +122,7 @@ public:
     void ToggleSetTrickStats(bool on);  // while it is on, the driver's peer sends the score twice a second
     void SetNetworkedTrickStats();
     void SetTrickStats(const TrickStats&);
-    void OnRespawn();  // the driver loses the running combo
+    void OnRespawn();  // call it after a respawn: the driver loses the running combo
 
     void RPC_RequestTruckSwitch();  // replaces this truck with the one that its owner has chosen in the meantime
 
@@ -213,8 +214,8 @@ private:
     bool spawned_ = false, carControllerInit_ = false;
     std::optional<engine::Subscription> fireAction_;  // only set while the player drives this truck
 
-    const TruckAsset* spawnTruckAsset_ = nullptr;  // only on the peer that has spawned the truck
-    TruckAsset builtFrom_;                         // the controller keeps a pointer to it
+    const TruckAsset* spawnTruckAsset_ = nullptr;  // set only on the peer that has spawned the truck
+    TruckAsset builtFrom_;                         // a member, since the controller keeps a pointer to it
     engine::Bytes cachedSpawnPayload_, pendingSpawnPayload_;
     std::string partsAskedFor_;
     engine::Task<> loadingParts_;
@@ -223,7 +224,7 @@ private:
     AnswerLimit answers_;
     std::vector<Ref<engine::Renderer>> preSpawnedHiddenRenderers_;
 
-    std::vector<engine::Subscription> damageHooks_;            // only on the authority
+    std::vector<engine::Subscription> damageHooks_;            // used only on the authority
     std::vector<TruckSpawnPayload::Failure> waitingFailures_;  // failures to apply once the truck is built and repaired
     uint32_t liveHitsConsumed_ = 0, liveBreaksConsumed_ = 0, liveEpochSeen_ = 0;
 

@@ -36,7 +36,7 @@ public:
     enum class Stage { Waiting, Loading, Ready, Failed };  // state of what was built in earlier sessions
 
     static inline engine::Ref<BuildDirector> instance;     // nullptr outside of worlds
-    static inline std::function<void()> pushPendingEdits;  // what the player is changing at the moment
+    static inline std::function<void()> pushPendingEdits;  // sends what the player is changing at the moment
 
     engine::Net<bool> netHostCommits{this};
 
@@ -45,11 +45,13 @@ public:
     const std::string& WorldId() const { return store_->worldId; }
     const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
-    bool HostMayBuild() const;                       // everywhere, by the backend's word. Else nobody's changes are kept
-    bool OwnsPlot(const std::string& userId) const;  // whether the player owns a plot that isn't damaged
-    const PlotArea* PlotOf(const std::string& userId) const;         // the player's first; nullptr: none
-    bool MayBuildAt(const std::string& userId, engine::Vec3) const;  // for players who may only build in some places
-    bool OwnsDamagedPlot(const std::string& userId) const;           // players can't build in a damaged plot
+    // Whether the host may build everywhere, as the backend says. If not, nobody's changes are kept
+    bool HostMayBuild() const;
+    bool OwnsPlot(const std::string& userId) const;           // whether the player owns a plot that isn't damaged
+    const PlotArea* PlotOf(const std::string& userId) const;  // the player's first plot; nullptr: there is none
+    // Whether this place lies on a plot that the player owns
+    bool MayBuildAt(const std::string& userId, engine::Vec3) const;
+    bool OwnsDamagedPlot(const std::string& userId) const;  // players can't build in a damaged plot
     bool FrameIsDamaged() const { return store_->record.damaged.contains(std::string(WorldRecord::kFrame)); }
     int DamagedFrameRevision() const { return store_->damagedFrameRevision; }
     bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }
@@ -67,7 +69,8 @@ public:
     }
     void SendGhostEnd() { rpcBuildGhostEnd_(); }
 
-    // After the player has closed the world or put it back: everybody asks the backend, and leaves.
+    // Call it after the player has closed the world, or put it back to an older state: everybody then asks the backend, and
+    // leaves.
     void TellWorldIsOver() { rpcWorldIsOver_(); }
     bool LeaveIfOver(const BuildWorldWord&);
 
@@ -85,11 +88,11 @@ private:
         Submitted,
         Told,
         Corrected,  // to one player, whose change the host did not take
-        CaughtUp,   // to a newcomer, after all that was told before. Calls travel apart, and could come first
+        CaughtUp,   // to a player who has just joined, after all earlier changes. A separate call could arrive before them
     };
 
     struct Changes {
-        std::string account;  // of the player who made the changes
+        std::string account;  // the account of the player who made the changes
         WorldTrees trees;
     };
 
@@ -108,7 +111,7 @@ private:
     WorldTrees TakeOutWithoutRoom(WorldTrees&);
     void TellPlotIsFull(const WorldTree& own) const;
     void TakeUpUnheard();
-    bool Send(PlayerRef to, WorldTrees, Kind) const;  // to nobody: to everybody else
+    bool Send(PlayerRef to, WorldTrees, Kind) const;  // if `to` is nobody, it goes to everybody else
     void ShowLater(const WorldTrees&);
     engine::Task<> ShowAll();
     engine::Task<> HandOver();
@@ -140,12 +143,13 @@ private:
     engine::Subscription received_;
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
-    std::map<PlayerRef, std::deque<Changes>> submitted_;  // by the player whose changes are being judged
+    std::map<PlayerRef, std::deque<Changes>> submitted_;  // changes that wait to be judged, by the player who made them
     std::map<TreeId, WorldTree> unconfirmed_;             // changes that the host hasn't confirmed to everybody yet
     std::map<TreeId, WorldTrees> sentBefore_;             // earlier states of the unconfirmed trees
-    std::map<TreeId, std::size_t> tooLarge_;              // their bytes, of which the player has been told
-    std::set<TreeId> withoutRoom_;                        // on the player's plot, and they have been told
-    std::set<TreeId> touched_;  // trees that were changed in this session. Players who join later may lack them
+    // Trees that are too large to be sent, with their size in bytes; the player has been told
+    std::map<TreeId, std::size_t> tooLarge_;
+    std::set<TreeId> withoutRoom_;  // trees for which the player's plot has no room left; the player has been told
+    std::set<TreeId> touched_;      // trees that were changed in this session. Players who join later may lack them
     std::set<TreeId> toShow_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
     PlayerRef checkedHost_, builder_;  // builder_ is the last other player who has hosted and may build

@@ -22,7 +22,7 @@ public:
     engine::Net<bool> netBuildingDisabled{this}, netNoBuildDuringEvents{this};
     engine::Net<int> netGlobalHaltUntilTick{this};
 
-    void Begin(bool disabled, bool noneDuringEvents);  // with the orders that the backend has stored
+    void Begin(bool disabled, bool noneDuringEvents);  // starts with the orders that the backend has stored
     bool IsBuildHalted(const std::string& userId) const;
     // True once nothing that they built before being stopped can still arrive.
     bool IsLongHalted(const std::string& userId) const;
@@ -74,9 +74,9 @@ private:
         int untilTick = 0;
         double since = 0;
     };
-    std::map<std::string, Halt> halts_;  // for single players, by account
-    double allBuiltAt_ = 0;              // when there was last no halt for everybody
-    bool led_ = false;                   // this player was the host in the last frame
+    std::map<std::string, Halt> halts_;  // halts of single players, by account
+    double allBuiltAt_ = 0;              // the last time at which building wasn't halted for everybody
+    bool led_ = false;                   // whether this player was the host in the last frame
 };
 
 }  // namespace game

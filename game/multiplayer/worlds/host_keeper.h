@@ -15,7 +15,7 @@ public:
     void OnUpdate() override;
     static void Describe(engine::Type<BuildSessionHostKeeper>&);
 
-    // Before the last player leaves: the world is free again, once what was built in it is saved.
+    // Call it before the last player leaves: frees the world for others, once what was built in it is saved.
     static void ReleaseIfLastHost(const engine::NetworkSession*, engine::Task<> saving = {});
 
 private:

@@ -11,8 +11,8 @@
 
 namespace game {
 
-// A world between its players and the backend. Every peer has one, so that any can go on as the host; only the host saves.
-// It may outlive the session: a save that was begun there ends.
+// Loads and saves a world with the backend. Every peer has one, so that any can go on as the host; only the host saves. It
+// may outlive the session, so that a save which has begun can finish.
 class BuildHostStore final : public std::enable_shared_from_this<BuildHostStore> {
 public:
     enum class Outcome { Loaded, FrameDamaged, Unreachable };
@@ -23,24 +23,24 @@ public:
     // These are known once the world is loaded.
     std::string ownerObjectId;
     bool buildingDisabled = false, noBuildDuringEvents = false;
-    std::optional<int> restores;  // see BuildWorldState
+    std::optional<int> restores;  // how often the world was put back to an older state; nothing until it is loaded
     int damagedFrameRevision = 0;
     bool isOutdated = false;  // the world was put back to an older state: nothing from here is saved any more
     WorldRecord record;
     std::function<void(const WorldTrees&)> onLearned;  // called with what other players have saved since
 
-    engine::Task<Outcome> Load();  // all or nothing, but for files that are damaged
+    engine::Task<Outcome> Load();  // loads everything or nothing, except that damaged files are left out
     engine::Task<bool> Save();     // false: some changes haven't been saved
     void Changed();                // call it after each change of the record
     void Tick();                   // on the host: saves when nobody has built for a moment, and tries again
-    engine::Task<> Flush();        // before the host leaves: until all is saved, or two minutes have passed
+    engine::Task<> Flush();        // call it before the host leaves: waits until all is saved, or two minutes have passed
 
 private:
     engine::Task<bool> SaveScope(std::string scope);
     engine::Task<bool> SavePlot(std::string plotId, engine::Bytes, int count);
     engine::Task<bool> DefinePlot(PlotArea);
 
-    std::map<std::string, int> revisions_;            // of each scope, as stored
+    std::map<std::string, int> revisions_;            // the stored revision of each scope
     std::map<std::string, std::string> definitions_;  // for each plot, the definition that the backend has
     bool loaded_ = false, saving_ = false, unsaved_ = false;
     double changedAt_ = 0, retryAt_ = 0;

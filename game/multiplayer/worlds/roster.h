@@ -23,15 +23,16 @@ public:
 
     static std::string LocalRole();  // empty until it is known
     static bool LocalCanWrite() { return BuildRosterClient::IsWriterRole(LocalRole()); }
-    static bool LocalCanModerate();  // owner or administrator
+    static bool LocalCanModerate();  // true for the world's owner and for administrators
     static std::string LocalUserId();
-    static void LeaveIfActive(const engine::NetworkSession*);  // the player chose to go: does nothing unless that is a world
+    // Call it when the player chooses to leave; does nothing unless the session is a world
+    static void LeaveIfActive(const engine::NetworkSession*);
 
     // Uses only what is known at the moment, without asking the backend
     std::optional<BuildRosterEntry> TryGetVerified(engine::PlayerRef) const;
     engine::Task<std::optional<BuildRosterEntry>> VerifyAsync(engine::PlayerRef);
     engine::Task<bool> MayBuildEverywhere(
-        engine::PlayerRef);               // all but visitors. While the backend is away, its last word holds
+        engine::PlayerRef);  // true for all but visitors. While the backend can't be reached, its last answer counts
     engine::Task<> RefreshRosterAsync();  // several callers at the same time share one request
     // Tells the backend that this player is here, and hears what has become of the world.
     void AnnounceSoon();

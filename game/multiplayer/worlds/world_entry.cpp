@@ -60,7 +60,7 @@ LanguageKey BuildSessionCoordinator::VersionRefusal(std::string_view version) {
     return {"menu_multiplayer_freeroam_other_version", "This world is open in another version of the game."};
 }
 
-// ---- One way in
+// ---- Entering a world
 
 namespace {
 

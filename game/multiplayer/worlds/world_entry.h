@@ -12,8 +12,8 @@ namespace engine {
 class NetworkSession;
 }
 
-// From a world in the list into its session. The backend says whose turn it is: the first player opens the session, others wait
-// until it stands, then join. All of it under one spinner; a refusal or failure ends in one dialog.
+// Takes the player from the list of worlds into a world's session. The backend says whose turn it is: the first player opens
+// the session, others wait until it stands, then join. All of it under one spinner; a refusal or failure ends in one dialog.
 namespace game {
 
 namespace BuildServerSession {
@@ -24,10 +24,10 @@ std::string KeyFor(const SessionClaim&, std::string_view worldId);
 
 namespace BuildSessionCoordinator {
 
-bool IsEntering();  // a second entry does nothing meanwhile
+bool IsEntering();  // while it is true, a second entry does nothing
 
 engine::Task<> JoinWorldAsync(std::string objectId, std::string password = {});
-engine::Task<> EnterWorldAsync(BuildWorldJoinInfo);  // for a world that the player has just made
+engine::Task<> EnterWorldAsync(BuildWorldJoinInfo);  // enters a world that the player has just made
 
 bool IsNewerThanOurs(std::string_view networkVersion);
 LanguageKey VersionRefusal(std::string_view networkVersion);

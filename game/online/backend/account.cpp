@@ -106,13 +106,13 @@ const StartupHook checkCachedSession{Startup::AfterFirstScene, &RegisterParseIni
 
 }  // namespace
 
-// ---- Who it is
+// ---- The signed-in user
 
 std::shared_ptr<ParseUser> User() {
     return ParseUtil::IsInitialized() ? std::dynamic_pointer_cast<ParseUser>(Parse::Client::Current()) : nullptr;
 }
 
-// Earlier versions left these preferences.
+// With nobody signed in, these two give what earlier versions of the game left in the preferences.
 std::string Username() {
     return User() && !User()->Name().empty() ? User()->Name() : Preferences::Text("ParseAccountAPI.Username", "None");
 }
@@ -148,7 +148,7 @@ Task<bool> ValidateUserSessionAsync(UserValidationOptions options) {
     co_return isValid;
 }
 
-// ---- In and out
+// ---- Signing in and out
 
 Task<> steps::Become(std::string sessionToken, Parse::Remember remember, Cancel token) {
     const auto user =
@@ -168,7 +168,7 @@ static Task<> TellServerOfSignOut() {
 // At once, whatever the server does: it may hang, and somebody else wants to play.
 static void EndSession() {
     if (!User()) return;
-    TellServerOfSignOut().Forget();  // the call is on its way with the session when that is forgotten here
+    TellServerOfSignOut().Forget();  // begun first: it must go out with the session, which is forgotten below
     ForceInvalidateCurrentUser();
 }
 

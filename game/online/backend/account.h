@@ -35,7 +35,8 @@ inline std::function<engine::Task<bool>(std::string player)> changeCareer;
 std::shared_ptr<ParseUser> User();  // null: nobody. One from an earlier launch is there once the connection has started
 std::string Username();             // "None" if nobody is signed in
 std::string UserEmail();            // "None" if nobody is signed in
-std::string EmailToLogInAgain();    // also of a user whose session the server has refused since the start. Empty: of nobody
+// of the present user, or of one whose session the server has refused since the start. Empty: there was neither
+std::string EmailToLogInAgain();
 bool UserHasAdminPrivileges();
 bool HasAlphaAccess();
 bool MatchUserID(std::string_view id);

@@ -24,6 +24,7 @@ bool AreAccountSavesListed();       // false: the server didn't answer when GetC
 // The account's saved games, without pictures. Throws if the server doesn't answer. Each also says whether it has gone on
 // from the career `open`.
 engine::Task<std::vector<CloudSaveMetadata>> ListAccountSaves(SavedCareer open = {});
-std::string StateInAccount();  // the last of the career of whoever plays that is known to be there. Empty: there is none
+// latest state of the present player's career that is known to be in the account. Empty: there is none
+std::string StateInAccount();
 
 }  // namespace game

@@ -49,7 +49,7 @@ Task<Response<Data>> Send(SharedCall call) {
     }
 }
 
-// Once more if the session has expired and the player logs in again.
+// Makes the call, and once more if the session has expired and the player logs in again.
 Task<Response<Data>> Attempt(SharedCall call) {
     Response<Data> answer = co_await Send(call);
     if (CodeOf(answer) != Parse::Code::InvalidSessionToken || call->options.shouldDisableRetry) co_return answer;

@@ -11,7 +11,7 @@ namespace game {
 
 struct CloudTransfer {
     double timeout = 10;  // real seconds of silence before a request is sent again
-    // The time is for the whole call, however often it is sent, but not for a login of the player in between
+    // true: `timeout` is for the whole call, however often it is sent. A login of the player in between doesn't count
     bool isWhole = false;
     std::function<void(float)> uploadProgress = {}, downloadProgress = {};
 };

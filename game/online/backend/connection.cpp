@@ -46,7 +46,7 @@ void ExecutePostInitCallbacks() {
     for (const auto& callback : std::exchange(_initializeCallbacks, {})) RunGuarded("initialization callback", callback);
 }
 
-// Or this backend would be sent the session token of another.
+// Forgets the session of another backend, or its token would be sent to this one.
 void DropStateFromOtherServer(const std::string& appId) {
     const auto former = Parse::Client::Stored(kServerAppId).To<std::string>();
     if (former == appId) return;

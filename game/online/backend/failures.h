@@ -28,7 +28,7 @@ const BackendFault* FindParseException(const std::exception_ptr&);  // itself or
 bool IsTransientParseFault(const std::exception_ptr&);
 std::string WhyFailed(const Response<>&);  // for the log
 
-// To whoever gave up waiting, the server was too slow: Cancelled becomes the fault Timeout.
+// Turns Cancelled into the fault Timeout: whoever gave up waiting is told that the server was too slow.
 template <class T> engine::Task<T> HandleCancellation(engine::Task<T> task) {
     try {
         co_return co_await std::move(task);

@@ -48,7 +48,7 @@ engine::Bytes CompressData(std::span<const FileEntry>);
 engine::Bytes CompressData(engine::Bytes stream, std::string filename);
 
 bool IsZip(engine::Span);              // or gzip
-bool IsValidCachedFile(engine::Span);  // an archive or a picture, and no mere stump of one
+bool IsValidCachedFile(engine::Span);  // an archive or a picture that isn't cut short
 
 }  // namespace ParseUtil
 }  // namespace game

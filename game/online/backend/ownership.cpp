@@ -28,7 +28,7 @@ static void Remember(std::string_view player) {
     Preferences::Save();
 }
 
-// Preference: the accounts that others have signed in over, each with a blank behind it. The last was there last.
+// Preference: the accounts that others have signed in over, each followed by a blank, the latest at the end.
 static constexpr const char* kBefore = "PLAYERS_BEFORE";
 static void RememberBefore(std::string_view leaves, std::string_view stays) {
     std::string before = Preferences::Text(kBefore);

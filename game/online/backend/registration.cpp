@@ -64,7 +64,7 @@ Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, s
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);
     }
-    // Or the server would refuse what the player wanted an account for
+    // Validates the session, or the server would refuse what the player wanted an account for
     co_await ValidateUserSessionAsync(UserValidationOptions::None);
     if (!co_await OpenCareerOfUser()) co_return Response<>::Failure();
     OnLogin.Raise();

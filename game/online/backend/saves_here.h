@@ -11,7 +11,8 @@
 // with a "~" and the owner's id.
 namespace game::SavesHere {
 
-inline std::function<engine::Task<SavedCareer>(engine::Bytes archive)> careerIn;  // empty: it can't be read
+// reads the facts about the career in an archive; they are empty if it can't be read
+inline std::function<engine::Task<SavedCareer>(engine::Bytes archive)> careerIn;
 
 inline constexpr const char* kReplaced =
     "AUTO_SAVE_REPLACED";  // the names of saved games begin so if another one would have replaced them

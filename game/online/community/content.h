@@ -20,7 +20,7 @@ namespace game {
 class IOwnedByUser {
 public:
     virtual ~IOwnedByUser() = default;
-    virtual std::string OwnerUserID() const = 0;  // empty: nobody's
+    virtual std::string OwnerUserID() const = 0;  // empty: it belongs to nobody
     virtual std::string OwnerUsername() const = 0;
 
     static void Describe(engine::Type<IOwnedByUser>&);

@@ -13,10 +13,10 @@
 // Lists that are read a page at a time.
 namespace game {
 
-// Where a list goes on. Only the query that gave it understands its text.
+// The place at which the next page of a list begins. Only the query that gave it understands its text.
 class PageToken {
 public:
-    PageToken() = default;  // the start
+    PageToken() = default;  // the start of the list
     explicit PageToken(std::string text) : token_(std::move(text)) {}
     static PageToken Start() { return {}; }
     static PageToken End();
@@ -36,7 +36,7 @@ template <class T> struct PagedResult {
     PageToken next;
 };
 
-std::string QueryTypeName(const std::type_info&);  // without namespaces
+std::string QueryTypeName(const std::type_info&);  // the type's name without namespaces
 
 // Held by std::shared_ptr.
 template <class T> class IPagedQuery : public std::enable_shared_from_this<IPagedQuery<T>> {
@@ -46,7 +46,8 @@ public:
     // At most `size` items.
     virtual engine::Task<Response<PagedResult<T>>> Q(PageToken cursor, int size, engine::Cancel = {},
                                                      ErrorDisplayOptions = ErrorDisplayOptions::None) = 0;
-    virtual bool Renews() const { return false; }  // a list that is open asks again for what others have made meanwhile
+    // true: an open list is asked for again, to show what others have made meanwhile
+    virtual bool Renews() const { return false; }
     std::string TypeName() const { return QueryTypeName(typeid(*this)); }
     virtual std::string ToString() const { return TypeName(); }  // for reports
 };

@@ -5,7 +5,7 @@
 #include "engine/net/parse/record.h"
 #include "game/framework/core/response.h"
 
-// Tells the moderators of a record.
+// Reports a record to the moderators.
 namespace game::ContentReportsUtil {
 
 using Reasons = engine::List<std::string>;

@@ -130,7 +130,7 @@ void Store(const std::string& targetKey, const PillGroups& groups) {
 
 }  // namespace
 
-// After a failure the next one tries again.
+// After a failure, the next call tries again.
 Task<> PrefetchGenerationConfig(bool force) {
     if (isPrefetched && !force) co_return;
     if (!offer) offer = ReadStored<Offer>(kStored);

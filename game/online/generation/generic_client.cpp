@@ -99,7 +99,7 @@ Task<Response<std::shared_ptr<AIGenericEvent>>> WaitForResult(std::string eventI
     }
 }
 
-// Letters and digits stay; whatever stands between them becomes one line.
+// Letters and digits stay; whatever stands between them becomes one underscore.
 std::string NormalizeMaskKey(std::string_view key) {
     std::string normal;
     bool isGap = false;

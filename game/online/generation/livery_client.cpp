@@ -21,7 +21,7 @@ using Parse::Data;
 using Parse::Map;
 using Event = std::shared_ptr<ZOZizizaEvent>;
 
-constexpr double kPatience = 30;  // seconds
+constexpr double kPatience = 30;  // time limit of a call, in seconds
 constexpr const char* kLeft = "Cancelled — check history for result.";
 constexpr int kProtocol = 4;
 constexpr CloudFuncOptions kOrdering =

@@ -42,9 +42,8 @@ public:
     std::string truckSnapshotHash() const { return TextOf("truckSnapshotHash"); }  // the state of the truck on that picture
     std::string parentEvent() const { return TextOf("parentEvent"); }
     std::string editPrompt() const { return TextOf("editPrompt"); }
-    std::vector<std::string> disabledToggles() const {
-        return TextsOf("disabledToggles");
-    }  // parts of the body that it leaves out
+    // parts of the truck's body that this livery leaves out
+    std::vector<std::string> disabledToggles() const { return TextsOf("disabledToggles"); }
     bool IsEdit() const { return !parentEvent().empty(); }
 };
 

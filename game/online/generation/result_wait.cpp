@@ -12,7 +12,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kInAll = 300, kOneRequest = 125;  // real seconds, as all here
+// For the whole wait, and for one request. All times here are in real seconds.
+constexpr double kInAll = 300, kOneRequest = 125;
 constexpr double kAfterFailure = 2;
 constexpr double kLeastBetween = 1;  // the least time between two requests, for a server that answers at once
 constexpr int kFailuresUntilOffline = 3;

@@ -63,7 +63,7 @@ struct Known {
     std::optional<Promise<TextureResponse>> loading;
     std::string plot;  // the plot that asked for it first
 };
-std::map<std::string, Known> known;  // by event
+std::map<std::string, Known> known;  // by the event's id
 
 Task<> LoadFor(Promise<TextureResponse> all, std::string id, Event event) {
     TextureResponse answer;

@@ -44,7 +44,7 @@ public:
     std::string OwnerUsername() const override { return Owner() ? Owner()->Name() : ""; }
     PublishedContentStateFlags PublishState() const override { return PublishedContentStateFlags::CanBeDeleted; }
     engine::Task<Response<>> Delete(engine::Cancel) override;
-    engine::Task<Response<>> SetHidden(bool, engine::Cancel) override;  // fails
+    engine::Task<Response<>> SetHidden(bool, engine::Cancel) override;  // always fails
     engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;
 
     static void Describe(engine::Type<CommunityLevelProp>&);

@@ -5,7 +5,7 @@
 // The lists of levels that the game offers.
 namespace game {
 
-// Everybody's levels.
+// ---- Lists of everybody's levels
 
 struct FavoritesLevelQuery final : LevelQuery {
     explicit FavoritesLevelQuery(bool showUnpublished)
@@ -70,7 +70,7 @@ struct AdminLevelQuery final : LevelQuery {
         : LevelQuery({.sort = SortOption::CreationTime, .published = PublishedFilter::NONE, .internalFilters = {}}) {}
 };
 
-// Lists the player's own levels.
+// ---- Lists of the player's own levels
 
 struct AllLevelQuery final : LevelQuery {
     AllLevelQuery() : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .published = PublishedFilter::NONE}) {}
@@ -97,7 +97,7 @@ struct AllPublishedOwnerLevelQuery final : LevelQuery {
     AllPublishedOwnerLevelQuery() : LevelQuery({.sort = SortOption::UpdateTime, .own = true}) {}
 };
 
-// Templates.
+// ---- Lists of templates
 
 struct OriginalTemplatesLevelQuery final : LevelQuery {
     OriginalTemplatesLevelQuery()

@@ -9,7 +9,7 @@ namespace game {
 // asked for, even none: only its cursor tells the end.
 class LevelQuery : public IPagedQuery<Content> {
 public:
-    // The server knows the numbers of the first three.
+    // The numbers of the first three enumerations are sent to the server, so they must not change.
     enum class PublishedFilter { UNPUBLISHED = -1, NONE, PUBLISHED };
     enum class HiddenFilter { UNHIDDEN = -1, NONE, HIDDEN };
     enum class TemplateSetting { NONE = -1, NON_TEMPLATE, PRIVATE, SUBMITTED_FOR_FEATURING, FEATURED, ALL_TEMPLATE };
@@ -29,12 +29,12 @@ public:
 
     static engine::List<int> GameModesOf(const PublishedLevel&);  // values of GameMode. Newer modes have none
 
-    // The player's choices.
+    // What the player has chosen to see.
     std::string searchFilter, communityScriptId;
     TimePeriod period = TimePeriod::AllTime;
     int gameModeFilter = ALL;  // flags of GameMode
     int scripts = Any;         // flags of ScriptFilter
-    // Copied onto each level.
+    // Set on each level that the query finds.
     bool useForTemplateOrPlay = false, wantsToUseUnpublishedData = false;
 
     engine::Task<Response<PagedResult<Content>>> Q(PageToken cursor, int size, engine::Cancel = {},

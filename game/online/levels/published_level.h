@@ -48,7 +48,8 @@ public:
     bool IsHidden() const { return (*this)["IsHidden"].Bool(); }
     bool IsFeatured() const { return (*this)["IsFeatured"].Bool(); }
     int HighestPlayCount() const { return (*this)["HighestPlayCount"].Int(); }
-    const engine::Parse::Map& GameModeData() const { return (*this)["GameModeData"].Map(); }  // players, by a mode's tag
+    // numbers of players, by the tag of the mode
+    const engine::Parse::Map& GameModeData() const { return (*this)["GameModeData"].Map(); }
     std::vector<std::string> ScriptedModeNames() const { return Names("ScriptedModeNames"); }
     std::vector<std::string> ModNames() const { return Names("ModNames"); }
     std::vector<ScriptCredit> ScriptCredits() const;  // the authors of the scripts that come from the community

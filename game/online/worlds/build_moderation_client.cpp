@@ -9,7 +9,7 @@ namespace game::BuildModerationClient {
 using Parse::Data;
 using Parse::Map;
 
-static constexpr double kPatience = 20;  // seconds
+static constexpr double kPatience = 20;  // time limit of a call, in seconds
 
 Task<Response<>> BanAsync(std::string worldId, std::string userId, std::string reason, int minutes) {
     return ParseUtil::CallWithin<>(

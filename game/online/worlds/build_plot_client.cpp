@@ -11,7 +11,7 @@ namespace game::BuildPlotClient {
 using Parse::Data;
 using Parse::Map;
 
-static constexpr double kQuick = 20, kSlow = 30;  // seconds
+static constexpr double kQuick = 20, kSlow = 30;  // time limits of calls, in seconds
 static constexpr int kNotFound = 101, kForbidden = 119;
 
 static int NumberIn(const Data& record, const char* key) { return Conversion::AsNumber(record[key]).Int(); }

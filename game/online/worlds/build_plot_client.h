@@ -34,7 +34,7 @@ using engine::Task;
 
 struct Saved {
     BuildPlotSaveStatus status = BuildPlotSaveStatus::Failed;
-    int revision = 0;  // as stored now
+    int revision = 0;  // the plot's present revision on the backend
 };
 
 // Leave out any of the last three to keep it as it is. An empty user takes the plot away from its owner.
@@ -46,7 +46,7 @@ Task<Response<>> RecoverAsync(std::string worldId, std::string plotId, Cancel = 
 Task<Response<std::vector<BuildPlotState>>> LoadAsync(std::string worldId, Cancel = {});
 
 Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string worldId, Cancel = {});  // newest first
-// The plots stay as they are
+// Puts back everything but the plots
 Task<Response<>> WorldRestoreFrameAsync(std::string worldId, std::string checkpointId, Cancel = {});
 
 }  // namespace BuildPlotClient

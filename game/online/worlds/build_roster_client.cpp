@@ -16,13 +16,13 @@ namespace game::BuildRosterClient {
 using Parse::Data;
 using Parse::Map;
 
-static constexpr double kQuick = 20, kSlow = 30;  // seconds
+static constexpr double kQuick = 20, kSlow = 30;  // time limits of calls, in seconds
 
 Task<BuildWorldWord> AnnounceAsync(std::string worldId, int fusionId, Cancel cancel) {
     const Map parameters{{"worldId", worldId}, {"fusionId", fusionId}, {"networkVersion", NetworkSession::gameVersion}};
     const auto answer =
         co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_announce_v2", parameters, cancel, CloudFuncOptions::NoRetry);
-    if (!answer.Success())  // what the backend says to visitors of a closed world
+    if (!answer.Success())  // the backend refuses like this if the world is closed to visitors
         co_return {.closed = ParseUtil::WhyFailed(answer).contains("This world is closed")};
     const Map& word = answer.Value();
     co_return {word["role"].Text(), word["closed"].Bool(), Conversion::AsNumber(word["restores"]).Int()};
@@ -61,7 +61,7 @@ static std::string Hour(int hour) {
 
 std::string FormatSchedule(const std::optional<WeekHours>& utc, int offsetHours) {
     constexpr int kWeek = 168, kMostDays = 3;
-    constexpr float kBusy = 0.35f;  // of the busiest hour
+    constexpr float kBusy = 0.35f;  // hours with at least this share of the busiest hour's players count as busy
     if (!utc)
         return Language::GetTranslation({"menu_multiplayer_freeroam_build_schedule_not_enough", "Not enough data yet."});
     WeekHours local{};

@@ -29,7 +29,7 @@ namespace BuildRosterClient {
 
 using engine::Cancel;
 using engine::Task;
-using WeekHours = std::array<int, 168>;  // from Sunday 0:00 UTC
+using WeekHours = std::array<int, 168>;  // a number for each hour of the week, from Sunday 0:00 UTC
 
 constexpr bool IsWriterRole(std::string_view role) { return role == "owner" || role == "admin" || role == "trusted"; }
 

@@ -15,7 +15,7 @@ namespace game {
 using Parse::Data;
 using Parse::Map;
 
-static constexpr double kQuick = 20, kSlow = 30;  // seconds
+static constexpr double kQuick = 20, kSlow = 30;  // time limits of calls, in seconds
 
 static const std::string& Version() { return NetworkSession::gameVersion; }
 
@@ -59,7 +59,7 @@ static BuildWorldClient::WorldSettings ReadSettings(const Map& answer) {
             Conversion::AsNumber(answer["maxPlayers"]).Int()};
 }
 
-// ---- Refusals that the backend words
+// ---- Refusals, for which the backend gives the text
 
 static bool IsBan(const Response<>& failed) {
     std::string why = ParseUtil::WhyFailed(failed);

@@ -70,12 +70,13 @@ std::string PasswordFor(std::string_view worldId);  // the password that the pla
 // `shutOutOf`: the session that the player was sent to last, and couldn't join.
 Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, std::string shutOutOf, Cancel = {});
 Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, std::string region,
-                                 Cancel = {});  // false: not accepted
+                                 Cancel = {});  // false: the backend didn't accept it
 Task<> ReleaseSessionAsync(std::string objectId, Cancel = {});
 
 Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel = {});
+// returns the revision that is stored now
 Task<Response<int>> SaveStateAsync(std::string objectId, engine::Bytes, int revision,
-                                   engine::Parse::Map plotAssignments = {}, Cancel = {});  // the revision that is stored now
+                                   engine::Parse::Map plotAssignments = {}, Cancel = {});
 
 Task<Response<>> CloseAsync(std::string objectId, Cancel = {});
 Task<Response<WorldSettings>> SetListedAsync(std::string objectId, std::optional<bool> listed,
@@ -83,7 +84,7 @@ Task<Response<WorldSettings>> SetListedAsync(std::string objectId, std::optional
 Task<Response<WorldSettings>> UpdateSettingsAsync(std::string objectId, std::optional<std::string> name,
                                                   std::optional<std::string> password, std::optional<int> maxPlayers,
                                                   Cancel = {});
-// "buildingDisabled" or "noBuildDuringEvents", for later sessions.
+// `order`: "buildingDisabled" or "noBuildDuringEvents". It also holds for later sessions.
 Task<Response<WorldSettings>> SetOrderAsync(std::string objectId, const char* order, bool, Cancel = {});
 Task<Response<>> SetScreenshotAsync(std::string objectId, engine::Bytes jpeg, Cancel = {});
 

@@ -11,7 +11,7 @@ namespace game::FreeroamEventLeaderboard {
 using Parse::Data;
 using Parse::Map;
 
-static constexpr double kPatience = 20;  // seconds
+static constexpr double kPatience = 20;  // time limit of a call, in seconds
 
 static int Number(const Data& value) { return Conversion::AsNumber(value).Int(); }
 

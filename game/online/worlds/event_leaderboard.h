@@ -26,7 +26,7 @@ namespace FreeroamEventLeaderboard {
 
 using engine::Task;
 
-// Failures stand in the log, and nowhere else. What is worth nothing is not sent.
+// Failures are only logged. A score that is worth nothing is not sent.
 Task<> PostRecordAsync(std::string eventType, int score, std::string liveryId = {});
 Task<> PostEventWinAsync(std::string eventType, std::string liveryId = {});
 

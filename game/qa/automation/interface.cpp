@@ -24,7 +24,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// In shares of the screen, from its upper left.
+// Gives the place in shares of the screen, from its upper left.
 Json RectOf(const Rect& place) {
     const float across = float(Screen::Width()), down = float(Screen::Height());
     const auto share = [](float value) { return std::round(value * 1e4f) / 1e4f; };
@@ -78,7 +78,7 @@ bool IsShown(const ui::doc::Element& element, int levels) {
            std::ranges::any_of(element.Parts(), [&](const auto& part) { return IsShown(*part, levels - 1); });
 }
 
-// "0.5", "On", or what is written there.
+// The element's value: "0.5", "On", or the text in it.
 std::string ValueIn(const ui::doc::Element& element) {
     if (const auto* const toggle = dynamic_cast<const ui::doc::Toggle*>(&element)) return toggle->Value() ? "On" : "Off";
     if (const auto* const slider = dynamic_cast<const ui::doc::Slider*>(&element))

@@ -31,7 +31,7 @@ public:
     // For an error message when nothing was found: what is on the screen, and what fits partly.
     std::string Explain(double seconds) const;
 
-    // Descriptions that only fit this one, the shortest first
+    // Descriptions that fit only this element or object, the shortest first
     static std::vector<std::string> WordsFor(const Sight&, std::size_t most = 1);
 
 private:

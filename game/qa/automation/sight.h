@@ -23,7 +23,7 @@ public:
     explicit Sight(std::shared_ptr<engine::ui::doc::Element>, int order = 0);
     explicit Sight(engine::SceneObject&);
 
-    // Elements that are shown and enabled, and all objects that are active, or else all.
+    // All elements that are shown and enabled, and all active objects. `withInactive` adds the others.
     static std::vector<Sight> All(bool withInactive = false);
 
     engine::ui::doc::Element* Element() const { return element_.get(); }  // nullptr: it is an object
@@ -43,7 +43,7 @@ public:
     bool IsWhole() const;              // whether no part of it is scrolled out of view
     bool IsControl() const;            // something to press, slide or write in, and free to be
     bool IsCovered() const;            // a press on its middle would come to something else
-    bool IsUnder(const Sight&) const;  // or is the same element
+    bool IsUnder(const Sight&) const;  // also true for the same element
 
     // The lowest is the nearest to who looks: what lies on the screen, and of that the highest surface. There a button comes
     // before a text that says the same, such as a key's hint.

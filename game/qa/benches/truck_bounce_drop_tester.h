@@ -46,7 +46,7 @@ public:
         HeldInput input = {};
     };
     static std::span<const TestDefinition> Tests();
-    static constexpr float kDuration = 7;  // seconds, of each
+    static constexpr float kDuration = 7;  // seconds that each test lasts
 
     int truckId = 0;  // in the catalogue; below 1: the player's
     float dropHeight = 10;
@@ -54,14 +54,14 @@ public:
     Vec3 cameraOffset{7.5f, 5.5f, -12.5f};
     float cameraLookHeight = 0.75f;
 
-    // ---- To read
+    // ---- Results
     TestState state = TestState::Loading;
     std::string errorMessage, lastReportPath = "—", lastSummaryPath = "—";
     std::vector<WheelRunStats> wheels;
     float elapsed = 0, peakChassisUpVelocity = 0;
     const TestDefinition& SelectedTest() const { return Tests()[std::size_t(selectedIndex_)]; }
     bool HasTruck() const { return bool(truck_); }
-    float Peak(float WheelRunStats::*) const;  // of all wheels
+    float Peak(float WheelRunStats::*) const;  // the highest value of all wheels
     float ChassisReboundHeight() const { return std::max(0.f, reboundPeakY_ - minChassisY_); }
 
     void SelectTest(int index);

@@ -27,7 +27,7 @@ namespace game {
 static Ref<SnagwireDebugWidget> widget;
 
 static Task<> Send(BugReportData typed) {
-    // until the form has gone, so that the picture shows the game
+    // waits until the form has gone, so that the picture shows the game
     for (int frame = 0; frame < 3; frame++) co_await NextFrame();
     Snagwire::Report(typed.title, typed.description, "bug", {}, {{"severity", typed.severity}});
 }
@@ -125,7 +125,7 @@ void SnagwireDebugWidget::ShowGoalMode() {
     Root()->Find("goal")->Class("hidden", !on);
 }
 
-// All of it stays on the screen.
+// Moves the pill with the pointer, but never beyond the edges of the screen.
 void SnagwireDebugWidget::Drag(const doc::PointerMove& e) {
     if (!grip_ || grip_->pointer != e.pointer) return;
     const Rect screen = Root()->World(), own = pill_->World();
@@ -135,7 +135,7 @@ void SnagwireDebugWidget::Drag(const doc::PointerMove& e) {
     pill_->Inline().Top(std::clamp(to.y, 0.f, std::max(0.f, screen.height - own.height)));
 }
 
-// Below the pill, or above it where there is no room.
+// Shows the menu below the pill, or above it if there is no room.
 void SnagwireDebugWidget::OpenMenu(bool open) {
     constexpr float kWide = 300, kHigh = 330, kApart = 6;
     behind_->Class("hidden", !open);

@@ -29,7 +29,7 @@ bool Matches(std::string_view text, std::string_view part) {
     return std::ranges::search(text, part, same).begin() != text.end() || part.empty();
 }
 
-// What a tool throws is told where it was pressed.
+// Uses the tool. If that throws, the error is shown below the tool.
 template <class F> void Try(const DebugTool& tool, F use) {
     tool.result.clear();
     try {
@@ -111,7 +111,7 @@ bool SnagwireToolsBoard::WireUI(doc::Element& root) {
     if (!dialog || !list_) return false;
     WireClick(root.Find<doc::Button>("close"), [this] { Close(); });
     WireCallback<doc::PointerDown>(dialog, [this, dialog](doc::PointerDown& e) {
-        if (e.target == dialog) Close();  // beside the sheet
+        if (e.target == dialog) Close();  // the player has pressed beside the sheet
     });
     WireValueChanged<std::string>(root.Find("search"),
                                   [this](doc::Changed<std::string>& change) { RenderList(change.now); });
@@ -147,7 +147,7 @@ void SnagwireToolsBoard::RenderList(const std::string& filter) {
     if (category.empty()) list_->AddNew<doc::Label>("No tools match your search.");
 }
 
-// Some tools take their time, also while the board is closed.
+// Shows new results and titles, since some tools take a while, and go on while the board is closed.
 void SnagwireToolsBoard::OnUpdate() {
     UXMLDialog::OnUpdate();
     for (const auto& [tool, label] : results_)

@@ -29,7 +29,7 @@ constexpr int kLeastPeriod = 5;  // seconds
 struct Rule {
     std::string id, name, type, target;
     std::set<std::string, std::less<>> schedule;
-    Task<> repeating = {};  // stops when the rule goes
+    Task<> repeating = {};  // stops when the rule is destroyed
 };
 using RulePtr = std::shared_ptr<const Rule>;
 using Rules = std::vector<std::shared_ptr<Rule>>;
@@ -63,7 +63,7 @@ Task<> Stage(RulePtr rule, std::string text) {
     return Stage(std::move(rule), ".json", Bytes(bytes.begin(), bytes.end()), kLargestText);
 }
 
-// "Time:scale"
+// Sends a value of the program, such as "Time:scale".
 Task<> Reflect(RulePtr rule) {
     const std::size_t colon = rule->target.find(':');
     if (colon == std::string::npos || rule->target.find(':', colon + 1) != std::string::npos) co_return;

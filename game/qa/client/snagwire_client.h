@@ -29,7 +29,7 @@ private:
     SnagwireAutoTags tags_;
     std::optional<SnagwireCanvasWatch> screens_;  // only set for testers
     engine::Task<> queue_, chat_, config_;
-    engine::Task<> filming_;  // for testers alone
+    engine::Task<> filming_;  // films the screen, for testers only
     engine::Subscription tick_, lowMemory_;
 };
 

@@ -5,7 +5,7 @@
 
 #include "engine/net/web.h"
 
-// The line to the testers' service. Main thread.
+// The connection to the testers' service. Main thread.
 namespace game::SnagwireHttp {
 
 inline constexpr const char* kVersion = "0.8.271";  // version of the protocol between the game and the service
@@ -13,12 +13,12 @@ inline constexpr const char* kVersion = "0.8.271";  // version of the protocol b
 struct Result {
     int code = 0;  // 0: no answer
     std::string body;
-    bool ok = false;  // 200 to 299
+    bool ok = false;  // whether the code is 200 to 299
 
     bool MayWorkLater() const { return code == 0 || code == 408 || code == 429 || code >= 500; }
 };
 
-inline constexpr double kPatience = 15;  // seconds, with somebody who waits for an answer
+inline constexpr double kPatience = 15;  // seconds to wait for an answer while a person is waiting, too
 
 engine::Task<Result> Post(std::string path, const engine::Form&, double limit);  // seconds
 engine::Task<Result> PostJson(std::string path, std::string json, double limit = kPatience);

@@ -102,7 +102,7 @@ public:
         }
     }
 
-    // Until the run is over, or for so many seconds.
+    // Drives until the run is over, or for so many seconds.
     Task<> DriveAbout(double seconds) {
         for (const double end = Time::Now() + seconds; IsDriving() && Time::Now() < end;) co_await Drive(end);
     }

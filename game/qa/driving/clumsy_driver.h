@@ -29,7 +29,7 @@ private:
     void Press(const Fingers&);
 
     std::shared_ptr<engine::Keyboard> keyboard_;
-    std::array<Fingers, 3> coming_;  // 0.3 s until the fingers follow
+    std::array<Fingers, 3> coming_;  // the last decisions: the fingers follow each of them 0.3 s later
     int decision_ = 0;
     int stuck_ = 0;  // decisions without getting anywhere; below zero while backing off
 };

@@ -26,7 +26,7 @@ struct Stunt {
     // Degrees to keep by feel once the keys are through: the nose above level with W and S, and how far it leans to the
     // right with A and D.
     std::optional<float> nose = {}, lean = {};
-    float seconds = 9;  // after the take-off, unless it stands before
+    float seconds = 9;  // after the take-off; the stunt ends earlier if the truck stands on its wheels
 
     // Each field as name=value. Keys are "WD0.5,S,A2": held for so many seconds, one after the other; `times` repeats them.
     static Stunt Read(const std::vector<std::string>& words);

@@ -8,7 +8,7 @@ namespace game {
 
 using namespace engine;
 
-// Made up, with a sky over a ground for its picture.
+// An invented level, whose picture shows a sky over a ground.
 class SampleLevel final : public CommunityLevelBase, public IPreviewImageSource {
 public:
     explicit SampleLevel(int number = 0) : number_(number) {

@@ -273,7 +273,7 @@ public:
         on(keys.enter, [this, &field] {
             Say("Typed " + field.Text());
             field.MoveToEnd();
-            // moves alone would never leave the keys
+            // moving the focus alone would never lead out of the on-screen keys
             GetTransform().Root().Find("tabs/keys_tab")->Get<canvas::Selectable>()->Select();
         });
     }

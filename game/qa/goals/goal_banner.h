@@ -9,7 +9,7 @@ namespace game {
 struct GoalBannerModel {
     enum class State { Active, Celebrate, Shake } state = State::Active;
     std::string body = {}, missReason = {};  // the reason only with Shake
-    int index = 0, count = 0;                // from 1
+    int index = 0, count = 0;                // `index` counts from 1
     std::string speed = {};                  // "2x"
     bool showControls = false, canReport = false;
 };

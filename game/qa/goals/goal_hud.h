@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-// Shows testers, one by one, what is still to be seen work, and celebrates with them when it does.
+// Shows testers, one by one, what they should still see working, and celebrates with them when they have seen it.
 namespace game::SnagwireGoalHud {
 
 bool IsEnabled();

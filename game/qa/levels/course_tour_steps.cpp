@@ -2,7 +2,7 @@
 //     play course 3         the third
 //     pack courses FOLDER   writes all as the backend takes them: see server/backend/courses
 //     photograph course 3 FILE    for its card; it must be the one that is played
-//     play template 2 FLOORISLAVA, photograph template 2 FILE    the same for what levels are begun with
+//     play template 2 FLOORISLAVA, photograph template 2 FILE    the same for the templates with which levels are begun
 #include <fmt/format.h>
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Those of free roam, where the player is. A tour's step fails elsewhere.
+// The events of the free roam that the player is in. Throws if they aren't in one, so that a tour's step fails.
 inline FreeroamEvents& RoamEvents() {
     if (!FreeroamEvents::current) throw engine::Error("The player is not in free roam");
     return *FreeroamEvents::current;

@@ -1,5 +1,5 @@
 // Looks whether events can begin where the player is.
-//     expect fair starts      each event's eight trucks would stand apart, upright, and on the ground. The host's alone
+//     expect fair starts      each event's eight trucks would stand apart, upright, and on the ground. Only for the host
 //     expect held start       the player's truck stays on its spot in the countdown that comes
 #include <fmt/format.h>
 

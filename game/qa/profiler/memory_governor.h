@@ -2,7 +2,8 @@
 
 #include "engine/core/event.h"
 
-// How short the machine is of memory. The testers' tools take less of it then. Main thread, but for the levels.
+// Tells how short of memory the machine is. The testers' tools use less of it then. Only the functions about levels may be
+// called on any thread.
 namespace game::SnagwireMemoryGovernor {
 
 int Level();  // 0 normal, 1 elevated, 2 critical
@@ -15,7 +16,7 @@ struct Change {
 };
 inline constinit engine::Event<Change> Changed;
 
-void OnLowMemory();  // the system says so: critical for 30 s, and elevated for 90 more
+void OnLowMemory();  // called when the system says so: the level is critical for 30 s, and elevated for 90 more
 void Tick();         // each frame
 
 }  // namespace game::SnagwireMemoryGovernor

@@ -80,7 +80,7 @@ int64_t ResidentBytes() {
     return resident * 4096;
 }
 
-// Those of one name together. All but the running ones wait for something.
+// The program's threads. Those with the same name are counted together, and all that aren't running wait for something.
 Json::Map Threads() {
     struct Group {
         int all = 0, running = 0;

@@ -13,7 +13,8 @@ namespace game {
 // milliseconds, so a map is used again for 2 s, and much longer when memory is short.
 const Json::Map& GetMemoryMap();
 
-// The memory of others may have been given back: to ask for their points would bring them in again.
+// Whether the mesh was drawn in the last minute. The memory of others may have been given back to the system, and reading
+// their points would bring it in again.
 bool IsInMemory(const engine::Mesh&);
 int64_t BytesOf(const engine::MeshData&);
 

@@ -1,4 +1,4 @@
-// To drive the game as a player does. An action is a step of a tour in another dress, so both have one engine.
+// Lets programs play the game as a person does. Each action becomes one or more steps of a tour.
 //     POST /action {"action":"click","text":"PLAY"}        {"action":"holdkey","key":"W","seconds":2}
 //     POST /action {"action":"slider","adjacent":"Music","value":0.5}      by what it stands beside: see search.h
 //     POST /action {"action":"dropdown","name":"quality","option":2}

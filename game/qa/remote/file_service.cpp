@@ -1,4 +1,4 @@
-// Files of the game's own folders; links lead nowhere:
+// Files of the game's own folders; links are not followed:
 //     GET  /files/paths     /files/list?path=...     /files/info?path=...
 //     GET  /files/read?path=...&maxBytes=1000       as text, or as base64 where it is none
 //     POST /files/write?path=... (the body; with base64=true of bytes)        /files/mkdir?path=...
@@ -32,7 +32,7 @@ std::vector<std::pair<const char*, Path>> Roots(To use) {
         {"Persistent", app.persistent}, {"Cache", app.cache}, {"Data", app.installed / "content"}, {"ConsoleLog", app.log}};
 }
 
-// Keys stay secret, and a whole root is no file of anybody's.
+// Checks a path. Files with keys stay secret, and the game's root folders themselves can only be read.
 Path Allowed(const RemoteRequest& request, To use) {
     if (request.Text("path").empty()) throw ArgumentError("Path is required");
     const Path path = fs::weakly_canonical(request.Text("path"));
@@ -57,7 +57,7 @@ Json GetPaths(const RemoteRequest&) {
     return all;
 }
 
-// It may be gone by now, as the file is under whose name the game writes before it is whole.
+// The file may be gone by now, since the game writes new files under a temporary name first.
 Json::Map InfoOf(const fs::directory_entry& entry) {
     std::error_code failure;
     int64_t size = entry.is_regular_file(failure) ? int64_t(entry.file_size(failure)) : 0;

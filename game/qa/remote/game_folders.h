@@ -25,13 +25,13 @@ constexpr engine::ZipLimits kFolderLimits{.files = 50'000};  // limits for packi
 struct Packing {
     engine::Path folder;
     engine::ZipLimits limits = kFolderLimits;
-    std::vector<std::string> without = {};  // beginnings of folders' names
+    std::vector<std::string> without = {};  // folders whose names begin like this are left out
     std::atomic<int> files = 0;
     std::atomic<int64_t> bytes = 0;
     std::atomic<bool> cancelled = false;
 };
 
-// An archive that nobody has fetched yet. It goes with this.
+// An archive that nobody has fetched yet. It is deleted together with this object.
 struct WorkFile {
     WorkFile();
     ~WorkFile();

@@ -52,7 +52,7 @@ Json NodeOf(SceneObject& object) {
     return node;
 }
 
-// What is kept across loads, which no list of scenes names.
+// Root objects that are kept across loads, and so belong to no scene in the list.
 List<SceneObject*> KeptRoots() {
     SceneObject& probe = SceneObject::Create("__snagwire_temp__");
     probe.KeepAcrossLoads();

@@ -45,7 +45,8 @@ constexpr int kRejections[] = {4000, 4001};
 
 double Seconds() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
-// Longer after each failure, and by chance, so that not all games come back in the same moment.
+// The pause before the next try. It is longer after each failure, and random, so that not all games come back at the same
+// moment.
 std::chrono::milliseconds PauseAfter(int failures) {
     constexpr int kLongest = 30'000;
     static thread_local Random random(int(std::random_device{}()));
@@ -77,8 +78,9 @@ std::string Plain(std::string text) {
 std::unique_ptr<IdeTunnel> tunnel;
 std::vector<Task<>> answers;  // replies that are still being worked on
 
-// What visitors hold, hide or change in a player's game lasts as long as their visit: until the player ends it, the line is
-// lost, or nobody has asked for anything in a while. Testers' own games stay as they were set until somebody is sent away.
+// What visitors hold, hide or change in a player's game lasts as long as their visit: until the player ends it, the
+// connection is lost, or nobody has asked for anything in a while. Testers' own games stay as they were set until somebody
+// is sent away.
 struct {
     bool goesOn = false;
     double heard = 0;  // when the visitor last asked for something
@@ -238,7 +240,7 @@ static Task<> AskPlayer(IdeTunnel::Visitor visitor) {
 // them.
 static std::optional<RemoteReply> Refusal(const IdeTunnel::Visitor& visitor) {
     if (consent.given) return {};
-    // the drive buttons also show where several players drive
+    // the drive buttons are visible in matches with other players, too
     const bool inRun = UIPause::IsPausable() || UIButtonDrive::Visible();
     if (inRun && !GameModeMachine::IsPaused() && !consent.question)
         return RemoteReply(Json::Map{{"ok", false}, {"error", "The player is driving, and is asked at the next pause"}},
@@ -272,7 +274,7 @@ bool IdeTunnel::IsOpenToVisitors(std::string_view path) {
         "/watch/search", "/watch/add", "/watch/remove", "/watch/clear", "/watch/list", "/watch/poll",
         // The live page
         "/live-page", "/webrtc-offer", "/webrtc-ice", "/webrtc-quality", "/webrtc-stop",
-        // The hands of a player
+        // Inputs like a player's
         "/input/key", "/input/pointer", "/input/swipe", "/input/tap", "/input/touches",
         // A camera of the visitor's own
         "/scene-camera/start", "/scene-camera/stop", "/scene-camera/state", "/scene-camera/transform", "/scene-camera/look",

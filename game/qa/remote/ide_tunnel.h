@@ -31,10 +31,10 @@ public:
     static void Open();                                   // does nothing if it is open already
     static void LetIn();                                  // the player has agreed to be looked in on, until they end it
     static void Close();                                  // ends all that testers see and do here, until the next start
-    static bool IsConnected();                            // the service has taken this game
+    static bool IsConnected();                            // whether the service has accepted this game
     static bool IsOpenToVisitors(std::string_view path);  // also in a player's game, once they have been let in
-    static bool GrantConsent(
-        bool);  // true: whoever sits at this game has decided, and is not asked; false: they are. Gives what was before
+    // True: whoever sits at this game has agreed already, and isn't asked. False: they are. Returns what was set before.
+    static bool GrantConsent(bool);
 
 private:
     struct Line {  // one connection to the service

@@ -1,4 +1,4 @@
-// Hands on the game from afar, as the page of live pictures has them. 0,0 is the upper left of the screen, 1,1 the lower right:
+// Inputs from elsewhere, as the page of live pictures sends them. 0,0 is the upper left of the screen, 1,1 the lower right:
 //     POST /input/tap {"x":0.5,"y":0.2}            /input/swipe {"x1":0.8,"y1":0.5,"x2":0.2,"y2":0.5,"duration":300}
 //     POST /input/pointer {"action":"down","x":0.5,"y":0.5}        then "move", and "up" or "cancel"
 //     POST /input/pointer {"action":"scroll","x":0.5,"y":0.5,"notches":-1}         the wheel, towards the end of a list
@@ -178,7 +178,7 @@ Task<RemoteReply> Press(RemoteRequest request) {
     co_return Json::Map{{"ok", true}, {"key", std::string(NameOf(key))}, {"action", action}};
 }
 
-// Touches are kept from the first question on.
+// Touches are recorded only after somebody has asked for them.
 struct Trail {
     struct Event {
         double at;  // seconds

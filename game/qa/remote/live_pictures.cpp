@@ -1,5 +1,5 @@
 // What the player sees, as a film in a browser; while the scene camera runs, what that one sees:
-//     GET  /live-page                     that page for whoever asks in its place: see server/qa/watch
+//     GET  /live-page                     the page itself, for a program that passes it on: see server/qa/watch
 //     POST /live                          gives the address of a page to watch at, which opens once
 //     POST /webrtc-offer {"sessionId":"a","sdp":"v=0..."}         the reply holds the whole answer
 //     POST /webrtc-ice {"sessionId":"a","candidate":"candidate:...","sdpMLineIndex":0}        /webrtc-stop {"sessionId":"a"}
@@ -144,7 +144,7 @@ Task<> Show() {
     }
 }
 
-// ---- From network to network
+// ---- Connections across networks
 
 std::string Escaped(std::string_view text) { return Web::Escape(std::string(text)); }
 

@@ -37,7 +37,7 @@ std::string NetworkToken() {
 
 Path KeyFile() { return Application::Info().persistent / "remote.curl"; }
 
-// As curl reads it: curl -K FILE ADDRESS. Its first line tells programs the address.
+// Writes the key in the form that curl reads: curl -K FILE ADDRESS. Its first line tells programs the address.
 void WriteKeyFile(const std::string& token, int port) {
     std::error_code failure;
     std::filesystem::remove(KeyFile(), failure);
@@ -49,7 +49,7 @@ void WriteKeyFile(const std::string& token, int port) {
     close(file);
 }
 
-// In a time that says nothing about how much was right.
+// Compares in constant time, so that the time tells nothing about how much of the text was right.
 bool Same(std::string_view given, std::string_view right) {
     unsigned different = given.size() != right.size();
     for (std::size_t i = 0; i < given.size(); i++) different |= unsigned(given[i] ^ right[i % right.size()]);
@@ -82,7 +82,8 @@ void StartForTesters() {
 }
 const StartupHook hook{Startup::AfterFirstScene, &StartForTesters};
 
-// Also told to the local network: no id of this machine, since that opens the player's talks.
+// What the game tells about itself, also to the local network. It contains no id of this machine, since that would open the
+// player's talks with support.
 Json::Map Hello(int port) {
     const AppInfo& app = Application::Info();
     static const auto startedAt = int64_t(DateTime::Now().UnixSeconds() * 1000);

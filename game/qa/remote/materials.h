@@ -9,7 +9,7 @@
 namespace game {
 
 std::span<const engine::PropertyInfo> PropertiesOf(const engine::Material&);             // throws when its shader is gone
-const engine::PropertyInfo& PropertyOf(const engine::Material&, std::string_view name);  // throws for none
+const engine::PropertyInfo& PropertyOf(const engine::Material&, std::string_view name);  // throws if there is none
 std::string_view KindOf(const engine::PropertyInfo&);                                    // "Color", "Range"
 
 }  // namespace game

@@ -2,7 +2,7 @@
 //     GET  /memory/assets?type=mesh&limit=50    texture, mesh or material. Of meshes only those that were drawn lately
 //     GET  /memory/users?type=mesh&id=12
 //     GET  /memory/preview?id=12&max=256        a texture as PNG, in JSON. /textures/thumbnail gives the picture itself
-// /memory/references finds also members that hold one, of anything.
+// /memory/references also finds members that hold an object, and works for objects of any kind.
 #include <algorithm>
 #include <map>
 

@@ -1,7 +1,7 @@
 // What the game keeps by key on this machine:
 //     GET  /playerprefs            POST /playerprefs/set {"key":"LANG","type":"string","value":"de"}
 //     POST /playerprefs/delete {"key":"LANG"}           /playerprefs/delete-all
-//     POST /files/prefs/export ["LANG","VOLUME"]        some of them, to be given back to
+//     POST /files/prefs/export ["LANG","VOLUME"]        some of them, in the form that import takes
 //     POST /files/prefs/import {"LANG":{"type":"string","value":"de"}}         with clear=true in place of all others
 #include <climits>
 #include <cmath>

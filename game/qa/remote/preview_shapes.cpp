@@ -37,7 +37,7 @@ MeshData Flat(Vec3 right, Vec3 up) {
 // A shape that is round about its upright axis is made of circles, from the top to the bottom.
 struct Ring {
     float radius, height;
-    Vec2 normal;  // outwards, up
+    Vec2 normal;  // x: outwards; y: up
 };
 MeshData Turned(const std::vector<Ring>& rings) {
     constexpr uint32_t kSides = 48;
@@ -57,7 +57,7 @@ MeshData Turned(const std::vector<Ring>& rings) {
     return mesh;
 }
 
-// A ball whose halves are so far apart.
+// A ball whose halves are `gap` apart; with a gap it is a capsule.
 std::vector<Ring> Ball(float gap) {
     constexpr int kRings = 24;
     std::vector<Ring> rings;

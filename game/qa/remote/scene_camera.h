@@ -11,7 +11,7 @@ class Camera;
 namespace game::SceneCamera {
 
 engine::Camera* Active();   // the tester's own; nullptr: it was not started
-engine::Camera& Running();  // throws then
+engine::Camera& Running();  // throws if it was not started
 float Aspect();             // width of its pictures divided by their height
 std::string_view RenderMode();
 Json::List RenderModes();  // the modes that can be chosen

@@ -1,4 +1,4 @@
-// Lines in the language of players' scripts, tried in the running game. They may do what the scripts of a level may, as
+// Lines in the language of players' scripts, tried in the running game. They may do what the scripts of a level may, for as
 // long, and nothing else:
 //     POST /run           the lines as the body. "output" is the value of the last one
 //     POST /diagnose      only what is wrong with them

@@ -39,7 +39,7 @@ struct EngineSetting {
     void (*set)(const Json&);
 };
 
-// a text that holds the value will do as well
+// the value may also be given as a text
 template <class T> T Read(const Json& value) { return *ValueOf(value, RecordOf<T>()).template As<T>(); }
 
 double Number(const Json& value, double least, double most) {
@@ -227,7 +227,7 @@ constexpr EngineSetting kSettings[] = {
     {"render", "skybox", [] { return Json(Lighting::SkyMaterial() ? Lighting::SkyMaterial()->Name() : ""); }, nullptr},
 };
 
-// ---- What this engine has nothing for. It reads back as it was set
+// ---- Settings that this engine doesn't have. They are only stored, so that they can be read again
 
 constexpr double kAny = 1e15;
 constexpr struct IdleSetting {

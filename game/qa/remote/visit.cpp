@@ -1,6 +1,6 @@
 // For tours that somebody looks into meanwhile:
-//     receive testers 300                   the tour goes on when one of them has left, within so many seconds of theirs: a
-//                                           game without a window plays hours meanwhile
+//     receive testers 300                   waits until a tester has looked in and left, at most for so many real seconds:
+//                                           a game without a window plays hours meanwhile
 //     GET  /leave                           whether the tour has come that far
 //     POST /leave                           with a text: why the tour has failed
 #include <chrono>

@@ -38,7 +38,7 @@ const char* SessionKind() {
 
 void TagQuality() { Snagwire::SetTag("qz.qualityLevel", Value(Quality::Detail()).Text()); }
 
-// Whatever thread it came from.
+// Called on any thread.
 void NoteError(const LogEntry& entry) {
     const char* const kind = entry.kind == LogKind::Exception ? "Exception"
                              : entry.kind == LogKind::Error   ? "Error"

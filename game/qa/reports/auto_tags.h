@@ -25,7 +25,7 @@ private:
     double sceneSince_ = 0, parkedAt_ = -1e9;
 };
 
-const char* AspectOf(int width, int height);  // "wide"
-const char* UptimeBucket(double seconds);     // "1-5m"
+const char* AspectOf(int width, int height);  // for example "wide"
+const char* UptimeBucket(double seconds);     // for example "1-5m"
 
 }  // namespace game

@@ -119,7 +119,7 @@ struct Crash {
     Path film;      // empty if there is no film
 };
 
-// Its notes and pictures are much already: without the film, the report still goes.
+// The film of the crash. Empty if there is none that can be used: the report is then sent without it.
 Path FilmIn(const Path& folder) {
     try {
         if (MovieRing::WriteLeft(folder / kKeptFilm, folder / kFilm)) return folder / kFilm;
@@ -198,7 +198,7 @@ Task<> SendLast(Path folder) {
     // again.
     co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files), {},
                                            forget);
-    forget();  // also when the disk is full
+    forget();  // also forgotten if the report could not be stored, as when the disk is full
 }
 
 // Notes what is in the scenes shortly after one has begun, and again when all of it has been loaded.

@@ -11,7 +11,7 @@ namespace game {
 namespace {
 
 constexpr std::size_t kLongestTitle = 1000, kLongestReason = 500, kMostDeferred = 64;
-constexpr int kLevels = 5;  // of failures inside each other
+constexpr int kLevels = 5;  // how many failures inside each other a report tells
 
 double Now() { return DateTime::Now().UnixSeconds(); }  // not Time::Real, which only the main thread may read
 

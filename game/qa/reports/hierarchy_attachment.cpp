@@ -33,7 +33,7 @@ std::string MatrixOf(const Camera& camera) {
     return "[" + text + "]";
 }
 
-// Written by hand: an arena has thousands of objects, and this runs between two frames.
+// Writes the JSON itself, which is faster: an arena has thousands of objects, and this runs between two frames.
 void Append(std::string& text, const SceneObject& object, const Depth& most, int level, int& left) {
     left--;
     const Transform& transform = object.GetTransform();

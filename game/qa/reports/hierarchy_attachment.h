@@ -7,7 +7,7 @@ namespace game::HierarchyAttachment {
 
 constexpr int kAllLevels = 1 << 30;
 
-// See evidence in pending_file.h. Levels: how far below the roots, 0 for them alone.
+// `asked`: sent only if the service asks for it. `levels`: how far below the roots it goes; 0: only the roots.
 ManagedPendingFile Capture(bool asked, int levels = kAllLevels);
 engine::Bytes CaptureLean();  // only the upper part of it, in a few milliseconds
 

@@ -59,7 +59,7 @@ const Pattern* Find(std::string_view line) {
     return nullptr;
 }
 
-// Between the first two single quotes.
+// The shader's name, which stands between the first two single quotes.
 std::string ShaderIn(std::string_view line) {
     const std::size_t first = line.find('\''), last = first == line.npos ? first : line.find('\'', first + 1);
     return last == line.npos || last == first + 1 ? "unknown" : std::string(line.substr(first + 1, last - first - 1));

@@ -84,7 +84,7 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own, Re
     co_return all;
 }
 
-// ---- The way
+// ---- Sending
 
 Task<> SendNow(SnagwireReport report) {
     if (report.type.empty()) report.type = "bug";

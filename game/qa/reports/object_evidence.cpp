@@ -21,7 +21,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// nullptr: an asset, which stands nowhere
+// The object in a scene; nullptr: it is an asset.
 const SceneObject* Standing(const Object& object) {
     if (const auto* const component = dynamic_cast<const Component*>(&object)) return &component->GetObject();
     return dynamic_cast<const SceneObject*>(&object);
@@ -36,7 +36,7 @@ std::vector<const Component*> ComponentsOf(const SceneObject& object, const Obje
     return ordered;
 }
 
-// What files would keep of it.
+// Adds the members that are stored in files.
 void AddFields(Json::Map& description, const Object& object, const std::string& prefix) {
     constexpr std::size_t kMost = 96, kLongest = 240;
     Json::Map fields = description["fields"].AsMap() ? *description["fields"].AsMap() : Json::Map();

@@ -15,7 +15,8 @@ namespace game::ObjectEvidence {
 Json::Map Tags(const engine::Object&);               // the object's name, class and position
 ManagedPendingFile Describe(const engine::Object&);  // the present values of its members, and what is near it
 
-// From four sides; nothing of what has no shape. Takes as long as four frames, and must not run within one that is drawn.
+// Takes pictures of the object from four sides; none if it has no shape. Takes as long as four frames, and must not run
+// within one that is drawn.
 std::vector<ManagedPendingFile> Photograph(const engine::Object&);
 
 }  // namespace game::ObjectEvidence

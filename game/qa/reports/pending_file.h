@@ -16,7 +16,8 @@ struct ManagedPendingFile {
     std::string field, filename, contentType;
     std::string evidence = {};  // goes only if the service asks for this; empty: always
     engine::Bytes bytes = {};
-    std::function<engine::Task<engine::Bytes>()> make = {};  // instead, for what is asked for at once or never
+    // Makes the bytes only when the service asks for them. Such a file isn't stored for later tries.
+    std::function<engine::Task<engine::Bytes>()> make = {};
 };
 
 // A file that was left out of a report, and why.
@@ -29,7 +30,8 @@ ManagedPendingFile LogFile(const engine::Path&, bool asked);
 
 std::string MimeOf(std::string_view fileName);
 
-// Adds it to a form. Where that pays it goes packed, and its name ends in ".qzgz". For workers.
+// Adds the file to a form. If packing makes it much smaller, it is packed, and its name ends in ".qzgz". Call it on a
+// worker.
 void AddFilePart(engine::Form&, const ManagedPendingFile&);
 
 }  // namespace game

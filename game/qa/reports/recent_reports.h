@@ -17,7 +17,8 @@ public:
         engine::Bytes preview = {};  // a JPEG
         double at = 0;               // real seconds
     };
-    static void Record(std::string_view metadata, const std::vector<ManagedPendingFile>&, std::string issueId);  // accepted
+    // Call it when the service has accepted a report.
+    static void Record(std::string_view metadata, const std::vector<ManagedPendingFile>&, std::string issueId);
     static void Add(Entry);
     static std::vector<Entry> RecentCommentable();  // newest first
 };

@@ -8,7 +8,7 @@
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/qa/reports/pending_file.h"
 
-// Files that the game adds to a report. For workers: they are read whole.
+// Files that the game adds to a report. Call these on a worker, since files are read whole.
 namespace game {
 
 struct StagedAttachments {

@@ -46,7 +46,7 @@ void PutTexts(Json::Map& metadata, const SnagwireReport& report) {
     Put(metadata, "description", report.description);
 }
 
-// "DE", of "de_DE.UTF-8"
+// The region in the system's settings, such as "DE" in "de_DE.UTF-8".
 std::string RegionName() {
     for (const char* setting : {"LC_ALL", "LC_MESSAGES", "LANG"})
         if (const char* const value = std::getenv(setting); value && *value) {

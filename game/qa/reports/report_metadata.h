@@ -11,7 +11,7 @@ namespace game {
 
 // "crash", "exception" and their like: the service first gets the bare facts, and asks for what it wants besides.
 bool IsErrorType(std::string_view type);
-// "bug", "error" and their like: all goes at once.
+// "bug", "error" and their like: the report is sent at once with all its files.
 bool GoesAtOnce(std::string_view type);
 
 // Everything that the service is told about a report, as one object. `notes` come from SnagwireRuntime: from the previous

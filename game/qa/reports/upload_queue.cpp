@@ -85,7 +85,7 @@ void Write(const Waiting& report) {
     Files::Replace(report.manifest, AsBytes(manifest.Serialize()));
 }
 
-// Throws for one that cannot be read.
+// Reads a waiting report. Throws if that is impossible.
 Waiting Read(const Path& path) {
     const Json::Map manifest = Json::ParseObject(AsText(Files::Read(path).value_or(Bytes())));
     Waiting report{path,

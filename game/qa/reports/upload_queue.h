@@ -12,7 +12,7 @@
 namespace game::SnagwireManagedUploadQueue {
 
 engine::Task<> Run();  // runs until the task is dropped: each minute, it tries to send everything that waits
-// At once. It waits here too, as the game may end meanwhile; `kept` is called when it does.
+// Sends a report at once. It is stored here as well, since the game may end meanwhile; `kept` is called once it is stored.
 engine::Task<> Send(std::string metadata, ReportFiles, std::function<void()> kept = {});
 engine::Task<engine::Path> Enqueue(std::string metadata, ReportFiles);
 engine::Path QueueDir();

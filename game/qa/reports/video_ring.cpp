@@ -31,7 +31,7 @@ namespace {
 
 constexpr double kShare = 0.03;     // the film may cost this share of the time that frames take
 constexpr std::size_t kAtOnce = 5;  // pictures that are taken whatever they cost: a short film is better than none
-// large pictures would be few where the processor draws them
+// if the processor draws, large pictures would take so long that there would be few
 constexpr Size kLargest{1280, 720}, kLargestOfSoftware{640, 360};
 constexpr int kSoundBitRate = 96'000;
 

@@ -29,7 +29,7 @@ struct Pause {
 };
 
 struct Settings {
-    int seconds, rate, bitRate;  // pictures and bits a second
+    int seconds, rate, bitRate;  // `rate`: pictures a second; `bitRate`: bits a second
 };
 Settings SettingsFor(const SnagwireConfig&, int megabytes, int processors);
 

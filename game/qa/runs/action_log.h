@@ -4,7 +4,7 @@
 
 namespace game::TestReport {
 
-// The lines of tours that testers have played, in the log: what the game says follows from them.
+// Writes into the log which lines of tours testers play, since the game's next messages follow from them.
 void Started(std::string_view line);
 void Done(std::string_view line);
 void Failed(std::string_view line, std::string_view reason);

@@ -4,7 +4,7 @@
 //     await goal "A race can be lost" 30 [optional]    until it is reached
 // And for several games at once, which server/qa/party connects:
 //     share code 1234                  tells the others. Or: share code of "name=room-code", what stands there
-//     hear code 60                     until one of them has; then ${code} stands for it in later lines
+//     hear code 60                     until one of them has told it; then ${code} stands for it in later lines
 //     barrier "all are in the room" 120    until all have come this far
 #include <fmt/format.h>
 

@@ -26,12 +26,12 @@ public:
     struct Settings {
         double seconds = 600;  // doesn't include the time that the run waits for an answer
         std::string pauseAt;   // the name of a step
-        int fromLine = 0;      // what stands above is passed over, but for names of steps and what is shared
+        int fromLine = 0;      // lines above this one are skipped, except those that begin with "step" or "share"
         int toLine = 0;        // the run pauses at this line. 0: it doesn't
         bool picturesEach = false, showsInput = true, fromAfar = false;
     };
     static std::shared_ptr<TestRun> Start(std::string tour, Settings);
-    static std::shared_ptr<TestRun> Active();  // null: none is on
+    static std::shared_ptr<TestRun> Active();  // null: no run is going on
     // Also finds runs that have ended. Without an id, it returns the newest
     static std::shared_ptr<TestRun> Find(std::string_view id);
 
@@ -59,7 +59,7 @@ public:
 
     struct Goal {
         std::string id, step;
-        std::string status = "pending";  // reached, missed
+        std::string status = "pending";  // or "reached" or "missed"
         bool required = false;
         double waitingSince = -1, timeout = 0, reachedAt = -1;
     };
@@ -81,7 +81,7 @@ private:
         int number;
         std::string text;
         double begun, ended = -1;
-        std::string failure = {}, picture = {}, hierarchy = {}, explained = {};  // files
+        std::string failure = {}, picture = {}, hierarchy = {}, explained = {};  // names of files
     };
     struct Step {
         std::string name, status = "running";
@@ -90,7 +90,7 @@ private:
     };
 
     TestRun(std::vector<Line>, int sourceLines, Settings);
-    static void Abandon();  // the game ends
+    static void Abandon();  // called when the game ends
 
     engine::Task<> Play();
     engine::Task<> PlayLines();

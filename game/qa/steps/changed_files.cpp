@@ -1,5 +1,5 @@
 // Files that players get from others, changed by chance: each is refused, or can be used. Worth most with the address sanitizer.
-//     read changed songs 5000 seed=7     so many; also films (their sound), liveries, saves, and, in the level editor, levels
+//     read changed songs 5000 seed=7     reads 5000 of them. Also: films (their sound), liveries, saves, levels (in the editor)
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -29,8 +29,8 @@ namespace {
 
 using Dice = std::mt19937;
 
-// A few bytes are others, a stretch may lie elsewhere too, and the end may be missing. Most changes are small, as what is refused
-// at once shows little. Every other one is near the beginning, where files say how large everything is.
+// Changes a few bytes, may copy a stretch to another place, and may cut off the end. Most changes are small, as what is
+// refused at once shows little. Every other one is near the beginning, where files say how large everything is.
 Bytes Changed(Bytes file, Dice& dice) {
     const auto place = [&] { return dice() % (dice() % 2 ? file.size() : std::min<std::size_t>(file.size(), 600)); };
     for (unsigned i = dice() % 6 + 1; i > 0; i--) {

@@ -100,7 +100,7 @@ struct Gesture {
     }
 };
 
-// Falls from 1 to 0 in so many seconds.
+// What is left of a mark: falls from 1 to 0 in so many seconds.
 float Left(double since, double lasts) { return std::clamp(float(1 - (Time::Real() - since) / lasts), 0.f, 1.f); }
 
 Colour Faded(Colour colour, float by) {

@@ -1,7 +1,7 @@
 // What tours may say of languages:
 //     language ar            English texts in steps then mean what the game shows for them
-//     language machine       that of the machine, which a first start does not choose by itself
-//     expect translated      nothing was shown since the start that is no text, but the key of one
+//     language machine       the machine's language, or English if the game doesn't have it
+//     expect translated      since the start, no key was shown for want of its text
 //     list untranslated      into the log: what the language lacks, as rows for its table, and all that stood on the screen in
 //                            Latin letters: names, and texts that nobody looks up
 #include "game/framework/localization/language.h"
@@ -38,7 +38,7 @@ struct Heard {
     std::set<std::string> latin;                                      // on the screen, while the game spoke Arabic
 } heard;
 
-// "menu_quit", which no sentence and no name looks like.
+// Whether the text looks like a key, such as "menu_quit".
 bool LooksLikeKey(std::string_view text) {
     return text.contains('_') && std::ranges::all_of(text, [](unsigned char c) {
                return std::islower(c) || std::isdigit(c) || c == '_' || c == '.';

@@ -3,7 +3,7 @@
 //     own trucks 75                    so many, with those that everybody has
 //     own parts 7                      the best that this truck can have
 //     own cash 500000                  the player has exactly so much
-//     own level 3                      it is open
+//     own level 3                      the arena is unlocked
 //     own championships 4              the player has driven so many to their end, the first one not among them
 //     own events 15                    so many more events of the player's first championship are over, all won
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
@@ -119,7 +119,7 @@ Task<> TurnDownDrafts() {
 Task<> EnterMode(Words words) {
     const auto entrance = std::ranges::find(kEntrances, words.empty() ? "" : words[0], &Entrance::name);
     if (entrance == std::end(kEntrances)) throw ArgumentError("Say the name of a mode");
-    const Task<> answers = TurnDownDrafts();  // until the mode is entered
+    const Task<> answers = TurnDownDrafts();  // answers questions until the mode is entered
     co_await Started();
     co_await GameModeMachine::Instance()->ChangeModeAsync(entrance->make(words.size() > 1 ? std::stoi(words[1]) : 1));
     for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // the loading screen keeps the keys for a few frames

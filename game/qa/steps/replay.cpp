@@ -32,7 +32,7 @@ namespace {
 
 constexpr float kLeastSeen = 0.9f;
 
-// Nothing if this shot is not about a truck.
+// Whether the camera sees the truck that this shot is about. Nothing if it is about none.
 std::optional<bool> SeesItsTruck(const ReplayPlayer& player, const ReplayCamera& director) {
     const ReplayCameraRegion* shot = player.Edit().CameraRegionAt(player.CurrentTime());
     if (!shot || !directing::JudgedOnFraming(shot->shot)) return {};

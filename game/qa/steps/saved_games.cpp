@@ -1,4 +1,4 @@
-//     damage save            the newest of the player's saved games, by hand, cannot be read
+//     damage save            stores a save that can't be read, as if the player had just made it by hand
 
 #include "engine/core/tour.h"
 #include "game/framework/platform/native_platform.h"

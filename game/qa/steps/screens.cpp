@@ -1,11 +1,11 @@
 // For tours that try a whole screen:
 //     press each                      each button that can be seen, once, with a picture; Escape leads back
-//     press each but exit "BUY NOW"   without these; the ways that a tour goes by itself
+//     press each but exit "BUY NOW"   leaves out these buttons, which the tour presses by itself
 //     press each in inspector         only what lies under that element. A "but" may follow
 //     reach "NEW LEAGUE"              by the cross of a controller alone, the button of this name or text, also in capitals
 //     choose "NEW LEAGUE"             presses it with what the tour is played with: "// devices mouse keys pad"
 //     list pressables                 into the log, with the texts that have no room, or lie on others
-//     expect texts apart but compass  none that documents show lies on another; with "but": elsewhere than there
+//     expect texts apart but compass  no text of a document covers another one, except in the element "compass"
 #include <algorithm>
 #include <array>
 #include <cmath>

@@ -1,10 +1,10 @@
 // For tours of scripted modes.
 //     add script Tag                     the open editor's level gets that mode, from a template or from a folder of
 //                                        tests/tours/scripts, where mode.txt is the script, and plays it
-//     test script Mods/Turbo             test-drives it, after the one before. Mods, too
+//     test script Mods/Turbo             test-drives this script, or mod, in place of the last one
 //     add script KingOfTheHill Hill=Flag   with an object of the level as a setting, or a prop of the catalogue, or a plain
 //                                          value. A list has a "+" between its objects
-//     add script Tag AiTrucks=2          against so many computers
+//     add script Tag AiTrucks=2          against two computer drivers
 #include <filesystem>
 #include <fstream>
 #include <ranges>

@@ -6,7 +6,8 @@
 //     write message "Look at your truck" GarageButton     with one to where that button of the main menu leads
 //     seed league "Dusty Days"   whoever is signed in founds it: drag races on all levels that can be found, in seasons of a week
 //     seed runs 300 500   whoever is signed in has these scores in the first events of the newest league
-//     seed unsent 300     the same for its first event, but the line broke. With "heard": before the answer came
+//     seed unsent 300     the same for its first event, but this score wasn't sent. With "heard", the backend has it, and
+//                         only its answer was lost
 //     pass days 7         as if all that was played in leagues had been played so many days ago
 
 #include <cstdlib>

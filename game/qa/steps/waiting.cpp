@@ -62,7 +62,7 @@ Task<> FastForward(Words words) {
     }
 }
 
-// Word number n, as a number.
+// The word at index n, read as a number.
 double NumberAt(const Words& words, std::size_t n, double otherwise) {
     return n < words.size() ? std::stod(words[n]) : otherwise;
 }

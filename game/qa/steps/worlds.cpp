@@ -205,7 +205,7 @@ Task<> LieAboutWorld(Words words) {
     }
 }
 
-// ---- A bad line
+// ---- A bad connection
 
 Task<> LoseCalls(Words words) {
     static std::optional<Subscription> losing;

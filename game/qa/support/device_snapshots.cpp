@@ -41,7 +41,7 @@ std::array<Root, 3> Roots() {  // not the program's folder, since anything may l
              {"dataPath", app.installed / "content"}}};
 }
 
-// As support can ask for it. That says nothing of who uses the machine, as a whole path does.
+// The name by which support can ask for the file. Unlike a whole path, it doesn't tell who uses the machine.
 std::string NameOf(const Path& file) {
     for (const auto& [name, folder] : Roots())
         if (const Path inside = file.lexically_relative(folder); !inside.empty() && *inside.begin() != "..")
@@ -120,7 +120,7 @@ Json::Map BuildDeviceInfoJson() {
             {"companyName", app.company},
             {"version", app.version},
             {"installMode", app.installer.empty() ? "Unknown" : app.installer},
-            {"genuine", !build.empty() && !build.ends_with("+changes")},  // exactly what its commit says
+            {"genuine", !build.empty() && !build.ends_with("+changes")},  // built from a commit, without further changes
             {"systemLanguage", machine.language},
             {"internetReachability", Machine::Online() ? "ReachableViaLocalAreaNetwork" : "NotReachable"},
             {"targetFrameRate", Application::FrameRate()},

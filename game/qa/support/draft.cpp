@@ -38,7 +38,7 @@ std::shared_ptr<SupportDraft> SupportDraft::At(const std::string& key) {
 
 void SupportDraft::EndAll() { drafts.clear(); }
 
-// The program may end before it can write.
+// Writes the preferences a second later, since the program may end without doing that.
 static Task<> SaveSoon() {
     co_await RealSeconds(1);
     Preferences::Save();
@@ -153,8 +153,8 @@ void SupportDraft::ShowPictures(doc::Element& strip) {
 void SupportDraft::Update() {
     const auto strip = strip_.lock();
     if (!strip || !std::exchange(stale_, false)) return;
-    const std::vector<doc::Ptr<doc::Element>> before(strip->Children().begin(),
-                                                     strip->Children().end());  // for their pictures
+    // Keeps the old elements' pictures loaded until the new ones use them.
+    const std::vector<doc::Ptr<doc::Element>> before(strip->Children().begin(), strip->Children().end());
     strip->Clear();
     strip->Class("hidden", now_.pictures.empty());
     for (const SupportMedia& media : now_.pictures) {

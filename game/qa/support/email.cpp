@@ -31,7 +31,8 @@ Task<> OfferEmail() {
         if (const std::string_view text = Trim(address); !text.empty()) Preferences::Set(kSupportEmail, text);
         Preferences::Save();
     });
-    builder.WithDialogCloseCallback([closed] { closed.TrySet(); });  // also if the dialog went with its scene
+    // Also called if the dialog was closed together with its scene.
+    builder.WithDialogCloseCallback([closed] { closed.TrySet(); });
     if (builder.Build()) co_await closed;
 }
 

@@ -83,7 +83,7 @@ bool SnagwireInboxBoard::OnBackRequested() {
     return true;
 }
 
-// The picture that goes with it is taken when these screens are gone.
+// Sends a bug report. Its picture of the game is taken when these screens are gone.
 Task<> SnagwireInboxBoard::Report(std::string text) {
     Close();
     for (int frame = 0; frame < 3; frame++) co_await NextFrame();

@@ -15,7 +15,8 @@ public:
     enum Page { Chat, Wishes, Bugs, ReportBug };
 
     static void Open(Page = Chat);
-    static void OpenBug(std::string issueId, std::string title, const std::string& comment = {});  // a comment to begin with
+    // `comment`: text with which the player's comment begins
+    static void OpenBug(std::string issueId, std::string title, const std::string& comment = {});
 
     void OnUpdate() override;
     static void Describe(engine::Type<SnagwireInboxBoard>&);

@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    static Task<> Load(Picture*, std::string url);  // stops when the picture goes
+    static Task<> Load(Picture*, std::string url);  // stops when the picture is destroyed
 
     Ref<Texture> texture_;
     double next_ = 0;
@@ -71,7 +71,7 @@ std::shared_ptr<Picture> At(const std::string& url) {
     return picture;
 }
 
-// As it was sent, in the player's own program: small letters can be read there.
+// Opens the picture as it was sent, in the player's own program, where small letters can be read.
 Task<> OpenWhole(std::string url) {
     const auto result = co_await SnagwireHttp::Get(url, kLimit);
     const std::optional<Bytes> file =

@@ -13,7 +13,7 @@ public:
     using Recent = std::vector<SnagwireRecentReports::Entry>;
     static void Show(SnagwireReport pending, Recent);  // if there are no recent reports, this one is sent at once
 
-    static std::string FirstLine(std::string_view description);  // for a title
+    static std::string FirstLine(std::string_view description);  // to be used as a title
     static void Describe(engine::Type<SnagwireReportChooser>&);
 
 private:

@@ -31,8 +31,8 @@ public:
         bool isNew = false;     // an answer that the player had not read on coming here
         bool isNotice = false;  // a notice that nobody has written
         bool deleted = false;
-        bool asks = false;         // whether the problem is solved, or for something of this machine
-        std::string wants = {};    // that: see data_requests.h. The text says which
+        bool asks = false;         // the team asks whether the problem is solved, or for data from this machine
+        std::string wants = {};    // the kind of data that is asked for, see data_requests.h
         std::string answer = {};   // "approved", "declined", or not yet
         std::string trouble = {};  // why it could not be sent, though the player wanted to. For support, and so in English
         std::vector<SupportMedia> pictures = {};

@@ -28,7 +28,7 @@ namespace game {
 
 static constexpr double kLookEvery = 5;  // seconds
 
-// Of the first two words: "AL" for Ada Lovelace
+// The initials of the first two words: "AL" for Ada Lovelace
 static std::string Initials(std::string_view name) {
     std::string initials;
     for (int words = 0; words < 2 && !Trim(name).empty(); words++) {

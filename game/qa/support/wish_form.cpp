@@ -125,7 +125,7 @@ Task<> SupportWishForm::Post(bool evenIfSimilar, std::shared_ptr<const void>) {
     host_.posted();
 }
 
-// When the service cannot say, the wish is posted.
+// Asks the player if there is a similar wish. If the service doesn't answer, the wish is posted.
 Task<bool> SupportWishForm::OfferSimilar(std::string title, std::string description) {
     const Json::Map wish{{"title", title}, {"description", description}};
     const auto result = co_await SnagwireHttp::PostJson("/api/feedback/similarity", Json(wish).Serialize());

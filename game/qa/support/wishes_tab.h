@@ -42,10 +42,10 @@ private:
     std::shared_ptr<SupportTalk> comments_;  // the talk about the wish that is shown
     std::vector<SupportWish> wishes_;
     int pages_ = 0;
-    double nextPage_ = 0;  // when more may be loaded: the list needs a moment for its places
+    double nextPage_ = 0;  // the real time from which more may be loaded, since the list must lay out its rows first
     bool hasMore_ = false, onlyMine_ = false, askedAgain_ = false, hasNews_ = false;
     std::string search_, page_;
-    SupportWish shown_;  // on its page
+    SupportWish shown_;  // the wish whose page is open
     std::vector<SupportTag> tags_;
     std::set<std::string> filterTagIds_;
     engine::Task<> loading_, sending_, loadingTags_, lookingForNews_;

@@ -20,7 +20,7 @@ constexpr std::string_view kPrefix = "asset:";
 constexpr const char* kLastAnswer = "ReplayAssets";  // the key under which the last answer is stored
 
 std::optional<std::vector<Asset>> assets;
-std::vector<Asset> former;  // while the server hasn't answered: what it told last, perhaps on another day
+std::vector<Asset> former;  // what the server told last, perhaps on another day; used while it hasn't answered
 std::optional<Promise<Response<>>> loading;
 
 std::vector<Asset> Parsed(const Parse::Map& answer) {

@@ -26,7 +26,7 @@ struct Page {
     bool hasMore = false;
 };
 
-bool RateLimited();  // for a minute after the service has said so nobody searches
+bool RateLimited();  // true for a minute after the service has complained of too many searches; nobody searches then
 engine::Task<Response<std::vector<Theme>>> Themes();
 engine::Task<Response<Page>> Search(std::string query, int offset);
 // The caller destroys the texture

@@ -30,13 +30,13 @@ public:
     const ReplayRecording& Recording() const { return *recording_; }
     const ReplayMeta& Meta() const { return recording_->meta; }
     int TruckCount() const { return int(recording_->trucks.size()); }
-    float TimeOfTick(int tick) const;                // past the end: of the last one
+    float TimeOfTick(int tick) const;                // past the end: the time of the last tick
     std::optional<float> FinishAt(int truck) const;  // when the truck crosses the finish line; nothing: it never does
 
     std::optional<Pose> TruckPose(float t, int truck) const;
     Vec3 Position(int truck, float t) const { return TruckPose(t, truck).value_or(Pose{}).position; }
     Vec3 Velocity(int truck, float t) const;  // limited to kMaxTruckSpeed, so that a respawn doesn't make the camera jump
-    Vec3 Heading(int truck, float t) const;   // flat, of length 1; a truck that tumbles keeps it
+    Vec3 Heading(int truck, float t) const;   // horizontal, of length 1; a truck that tumbles keeps its last heading
     uint8_t WheelsDown(int truck, float t) const;
 
     Vec3 Focus(int truck, float t) const;          // the point that cameras look at

@@ -25,7 +25,7 @@ struct Moment {
     float End() const { return time + duration; }
     bool IsJump() const { return kind == MomentKind::Jump; }
     bool IsHit() const { return kind == MomentKind::Impact || kind == MomentKind::Wreck || kind == MomentKind::Collision; }
-    int AirSize() const;  // 1; 2: big; 3: huge
+    int AirSize() const;  // 1: normal; 2: big; 3: huge
 
     // The moment is on screen from `Lead()` seconds before its time until the time `Tail()`.
     float Lead() const;

@@ -30,7 +30,7 @@ public:
     ~ReplayCamera() override;
 
     static ReplayCamera& Attach(ReplayPlayer&);
-    void Release();  // gives the camera back, and goes
+    void Release();  // gives the game's camera back, and destroys itself
 
     ReplayCameraMode mode = ReplayCameraMode::Cinematic;  // only this mode follows the edit's shots
     int focusTruck = 0;                                   // the truck that it follows if no shot says otherwise
@@ -48,10 +48,11 @@ public:
     void Zoom(float delta);
     void Pan(float dx, float dy);
     void EnterFree();   // starts at the camera's present place
-    void EnterOrbit();  // the same
+    void EnterOrbit();  // starts at the camera's present place, too
     bool FreeLook() const { return mode == ReplayCameraMode::Free || Posing(); }
 
-    // Flying freely among camera keys, until time moves on or the mode changes. The edit's key of that number follows.
+    // Lets the player fly the camera freely to pose a camera key, until time moves on or the mode changes. The edit's key
+    // with this index follows the camera.
     void BeginPose(int key = -1);
     void EndPose() { pose_.reset(); }
     bool Posing() const { return pose_.has_value(); }

@@ -44,7 +44,7 @@ struct ReplayCameraKey {
 };
 
 struct ReplayTransition {
-    float time = 0;  // of the cut
+    float time = 0;  // the time of the cut
     ReplayTransitionType type = ReplayTransitionType::Cut;
     float duration = 0.5f;  // seconds of playback
     bool automatic = false;
@@ -102,7 +102,7 @@ struct ReplayAudio {
     float offset = 0;  // seconds into the song
     float fadeIn = 0.3f, fadeOut = 1;
     bool fitToLength = true;
-    bool duck = true;  // lowered under voices
+    bool duck = true;  // true: the music is lowered under voices
     int lane = 0;
     bool automatic = false;
 
@@ -146,9 +146,9 @@ struct ReplayRepeat {
     static constexpr float DefaultSpeed = 0.4f;
 
     float from = 0, to = 0;
-    float at = -1;  // negative: at `to`
+    float at = -1;  // when it plays; negative: at `to`
     float speed = DefaultSpeed;
-    float slowFrom = -1;                 // negative: at `from`
+    float slowFrom = -1;                 // when slow motion begins; negative: at `from`
     ReplayShot shot = ReplayShot::None;  // None keeps the camera
     int truck = -1;
     ReplayTransitionType in = ReplayTransitionType::StingerLogo, out = ReplayTransitionType::StingerLogo;
@@ -160,7 +160,7 @@ struct ReplayRepeat {
     float SlowStart() const;
     float Duration() const { return Plays() ? Elapsed(to) : 0; }  // seconds of playback
     float Elapsed(float time) const;                              // seconds of playback from `from` to this time
-    float TimeAt(float elapsed) const;                            // the reverse
+    float TimeAt(float elapsed) const;                            // the reverse of Elapsed
     float SpeedAt(float time) const { return time < SlowStart() ? 1 : speed; }
 
     bool operator==(const ReplayRepeat&) const = default;

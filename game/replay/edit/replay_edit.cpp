@@ -100,7 +100,7 @@ const ReplayTransition* ReplayEdit::TransitionAt(float time, float& progress) co
     progress = 0;
     if (replaying) return nullptr;
     for (const ReplayTransition& transition : transitions) {
-        // before the film's start, as is the picture from which it leads away
+        // the transition lies before the film's start, as does the picture from which it leads away
         const bool isTrimmed = transition.time < trimStart;
         if (transition.type == ReplayTransitionType::Cut || transition.time > time || isTrimmed) continue;
         const float elapsed = PlaybackTime(transition.time, time);

@@ -11,7 +11,7 @@ namespace game {
 // "Time" is that of the recording; "playback" is what a viewer sits through, with slow motion and instant replays.
 struct ReplayEdit {
     float trimStart = 0;
-    float trimEnd = -1;  // negative: at the end
+    float trimEnd = -1;  // negative: the end of the recording
     std::vector<ReplaySpeedRegion> speeds;
     std::vector<ReplayCameraRegion> cameraRegions;
     std::vector<ReplayCameraKey> cameraKeys;
@@ -42,7 +42,7 @@ struct ReplayEdit {
     bool IsBlank() const;  // nobody has edited it yet, nor the director
 
     // ---- From time to playback. Spans give seconds of playback
-    float SpeedAt(float time) const;              // of overlapping regions the first counts here,
+    float SpeedAt(float time) const;
     float SpeedTime(float from, float to) const;  // if regions overlap, SpeedAt uses the first, and SpeedTime uses all
     float RepeatTime(float from, float to, bool countEnd) const;
     float PlaybackTime(float from, float to) const { return SpeedTime(from, to) + RepeatTime(from, to, false); }
@@ -61,7 +61,8 @@ struct ReplayEdit {
     float CommentaryGain() const { return commentaryOn ? engine::Clamp01(commentaryVolume) : 0; }
     float CrowdGain() const { return crowdOn ? engine::Clamp01(crowdVolume) : 0; }
 
-    void Sanitise(float duration);  // after reading. It may be a stranger's: see sanitising.cpp
+    // repairs an edit that was read from a file, which may come from a stranger; see sanitising.cpp
+    void Sanitise(float duration);
 
     bool operator==(const ReplayEdit&) const;
     static void Describe(engine::Type<ReplayEdit>&);

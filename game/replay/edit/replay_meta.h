@@ -30,7 +30,7 @@ struct ReplayHighlight {
 // Facts about a recording: who drove what, where, and with what result. Stored as JSON at the beginning of each replay file.
 // Unknown values are empty or 0.
 struct ReplayMeta {
-    std::string id;          // 32 hex digits; that of its event for a show
+    std::string id;          // 32 hex digits; for a show, the id of its event
     std::string createdUtc;  // ISO 8601
     std::string appVersion;
     float duration = 0;
@@ -53,7 +53,7 @@ struct ReplayMeta {
     int round = 0;        // 0 is the qualifying
     std::string roundName;
     std::vector<ReplayStanding> standings;
-    std::vector<ReplayHighlight> highlights;  // by time
+    std::vector<ReplayHighlight> highlights;  // sorted by time
     ReplayEdit edit;
 
     bool operator==(const ReplayMeta&) const = default;

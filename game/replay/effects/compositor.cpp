@@ -55,7 +55,7 @@ RenderTexture& ReplayCompositor::Outgoing() {
     return outgoing_.As({.width = part.width, .height = part.height, .depthBits = 24});
 }
 
-// ---- Before the picture
+// ---- Preparing a frame
 
 void ReplayCompositor::Prepare() {
     if (!player_ || !camera_) return SetEnabled(false);
@@ -81,7 +81,7 @@ void ReplayCompositor::ChooseTransition() {
     if (const ReplayTransition* cut = player_->Edit().TransitionAt(player_->CurrentTime(), progress_)) transition_ = *cut;
 }
 
-// ---- The picture
+// ---- Drawing the picture
 
 void ReplayCompositor::OnImage(const RenderTexture& from, RenderTexture& to) {
     if (!passes_) return Graphics::Copy(from, &to);

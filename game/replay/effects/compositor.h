@@ -22,11 +22,12 @@ public:
     engine::Ref<engine::Texture> overlay;  // the graphics of this frame, multiplied by their opacity; null: none shows
     bool compositeOverlay = true;
     float focusDistance = 10;         // metres
-    std::optional<bool> highQuality;  // unless it is set: while the camera draws into a texture
+    std::optional<bool> highQuality;  // none: high quality only while the camera draws into a texture
 
     ReplayOverlayLayer* OverlayLayer() const;
 
-    // To be filled with the shot that a transition leaves, in each of its frames. Otherwise it starts from black.
+    // The texture for the shot that a transition leaves. That shot must be drawn into it in each frame of the transition, or
+    // the transition starts from black.
     engine::RenderTexture& Outgoing();
 
     void OnImage(const engine::RenderTexture& from, engine::RenderTexture& to) override;

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// The first is none.
+// The first one stands for no look.
 inline constexpr std::string_view LookPresets[] = {"",     "cinematic", "teal_orange", "vivid", "bleach",
                                                    "noir", "vintage",   "desert",      "night", "neon",
                                                    "cold", "warm",      "faded",       "comic"};

@@ -133,7 +133,7 @@ const Texture& ReplayPasses::BlurGlow(const Texture& frame) {
     return *glow;
 }
 
-// Down through ever smaller pictures, and up again, adding each.
+// Makes the glow: goes down through ever smaller pictures, and up again, adding each of them.
 const Texture& ReplayPasses::BloomChain(const Texture& level, int levelsBelow) {
     static const Property kBloomHigh{"_BloomHigh"};
     if (levelsBelow == 0 || level.Width() < 4 || level.Height() < 4) return level;

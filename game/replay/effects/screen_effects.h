@@ -13,7 +13,7 @@ namespace game {
 
 class ReplayPlayer;
 
-// How strong each effect of an edit is in one frame. Those of the lens itself are the director camera's.
+// How strong each effect of an edit is in one frame. Effects of the lens itself are not among them: see ApplyLensEffects.
 struct EffectStrengths {
     std::array<float, int(ReplayEffectType::Freeze) + 1> strengths{};
     bool any = false;

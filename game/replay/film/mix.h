@@ -5,7 +5,7 @@
 // The parts of an edit that go into a film, as the player has chosen.
 namespace game::ReplayFilm {
 
-// The layers of its sound, which can have a file each.
+// The layers of a film's sound, which can have a file each.
 enum class Stem { None = 0, Game = 1, Music = 2, Effects = 4, Voice = 8, Crowd = 16 };
 using Stems = int;  // a sum of Stems
 inline constexpr Stems AllStems = 31;
@@ -21,7 +21,8 @@ inline constexpr StemFile StemFiles[] = {{Stem::Game, "audio_game.wav"},
                                          {Stem::Crowd, "audio_crowd.wav"}};
 
 Stems MixOf(const ReplayExportLayers&);
-bool Carries(const ReplayEdit&, Stem);                       // whether the edit has any sound for this layer
-ReplayEdit Mixed(const ReplayEdit&, Stems audio, bool dry);  // the edit to be played. Dry: the music makes room for nobody
+bool Carries(const ReplayEdit&, Stem);  // whether the edit has any sound for this layer
+// the edit that is to be played. `dry`: the music isn't lowered under other sounds
+ReplayEdit Mixed(const ReplayEdit&, Stems audio, bool dry);
 
 }  // namespace game::ReplayFilm

@@ -60,7 +60,7 @@ ReplayMp4Encoder::ReplayMp4Encoder(const Settings& settings)
 ReplayMp4Encoder::~ReplayMp4Encoder() { ReleaseGpu(); }
 
 void ReplayMp4Encoder::ReleaseGpu() {
-    for (PendingFrame& frame : pending_) frame.request.Wait();  // the card still writes into the slots
+    for (PendingFrame& frame : pending_) frame.request.Wait();  // the graphics card still writes into these buffers
     pending_.clear();
     Destroy(target_.Get());
     Destroy(material_.Get());
@@ -87,7 +87,7 @@ Response<> ReplayMp4Encoder::AppendFrame(const Texture* source) {
     return Response<>::Successful();
 }
 
-// In their order, and as early as they can be had.
+// Encodes the frames in their order, each as soon as the graphics card has finished it.
 Response<> ReplayMp4Encoder::EncodeCompletedFrames(std::size_t framesToAwait) {
     for (; !pending_.empty(); pending_.pop_front()) {
         PendingFrame& frame = pending_.front();

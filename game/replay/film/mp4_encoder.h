@@ -11,8 +11,8 @@
 
 namespace game {
 
-// Makes an MP4 film of drawn pictures. The card turns each into what the encoder wants, and up to three are on their way to
-// it while the next is drawn. The first failure ends the film, and every later call repeats it.
+// Makes an MP4 film of drawn pictures. The graphics card converts each picture for the encoder, and up to three are on their
+// way there while the next is drawn. The first failure ends the film, and every later call repeats it.
 class ReplayMp4Encoder {
 public:
     struct Settings {

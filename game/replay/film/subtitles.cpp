@@ -23,7 +23,7 @@ struct Cue {
     std::string text;
 };
 
-// Without empty lines, since one would end the caption.
+// The text without empty lines, since one would end the caption.
 std::string Lines(std::string_view text) {
     std::string lines;
     while (!text.empty()) {

@@ -29,7 +29,7 @@ static Bytes WithoutWords(Bytes file) {
 Task<> SendReplay(ReplayRecording::Shared recording, Course course, int score, std::vector<std::string> boards) {
     if (boards.empty() || !recording || recording->meta.publishedLevelId != course.level || !ReplaySession::Enabled())
         co_return;
-    // the director chooses its speakers from them
+    // the director chooses the spoken lines from these recordings
     if (recording == ReplaySession::LastRecording()) co_await ReplayCommentary::LoadVoices();
     co_await Until([] { return !ReplaySession::IsWatching(); });
     const auto file = co_await ReplayLibrary::UploadFile(WithoutWords(ReplaySession::DirectedBytes(*recording)), ".krbr",

@@ -13,7 +13,7 @@ public:
     static constexpr double PassedHold = 1.5;  // seconds for which a rival who was just passed stays on the board
 
     struct Standing {
-        float key;                 // of the ladder: the projected score, or negative milliseconds
+        float key;                 // the player's key on the ladder: the projected score, or negative milliseconds
         std::optional<int> score;  // the score so far; none: it is a race
         float pace = 1;            // the share of their scores that others had by now
     };
@@ -22,7 +22,7 @@ public:
 
     void Hide() const { root_.Class("hidden"); }
     void Restart() { lastAbove_ = shownRival_ = -1, passedUntil_ = 0; }
-    std::string Show(const Rivals::Ladder&, const Standing&);  // gives the name of one who was passed just now
+    std::string Show(const Rivals::Ladder&, const Standing&);  // gives the name of a rival who was passed just now
     int ShownRival() const { return shownRival_; }             // index in the ladder; -1: none yet
 
 private:

@@ -188,7 +188,7 @@ void ReplayGhost::ShowStatus(std::string text, double seconds) {
     statusText_ = std::move(text), statusUntil_ = Time::Unscaled() + seconds;
 }
 
-// ---- Its life
+// ---- Creation and end
 
 void ReplayGhost::OnAwake() { GameModeMachine::onLoading.Add(this, &ReplayGhost::OnModeChanging); }
 

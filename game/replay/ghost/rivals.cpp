@@ -20,7 +20,7 @@ template <class T> Task<> Keep(Task<Response<T>> work, Promise<Response<T>> prom
     Response<T> answer = Response<T>::Failure();
     try {
         answer = co_await std::move(work);
-    } catch (const std::exception&) {  // else all who wait for it would wait for ever
+    } catch (const std::exception&) {  // caught, or all who wait for the answer would wait for ever
         answer = std::current_exception();
     }
     if (failed && !answer.Success()) failed();

@@ -41,6 +41,6 @@ using Ladder = std::shared_ptr<const ScoreDistribution>;
 engine::Promise<Response<std::shared_ptr<Rival>>> FindRivalAsync(const Course&);
 engine::Promise<Response<Ladder>> FindLadderAsync(const Course&);  // null: nobody has a score yet
 void Prefetch(const Course&);                                      // loads the rival, the ladder and the replay in advance
-void ForgetRival(const Course&);                                   // and the ladder: somebody has a new score
+void ForgetRival(const Course&);  // forgets the rival and the ladder, since somebody has a new score
 
 }  // namespace game::Rivals

@@ -10,7 +10,7 @@ namespace game::ReplayLibrary {
 using CloudResult = engine::Parse::Map;
 
 bool CanShare();   // whether somebody is signed in
-bool CanBackUp();  // and as themselves, not as another player
+bool CanBackUp();  // like CanShare, but only if they are signed in as themselves, not as another player
 
 engine::Task<Response<CloudResult>> CallAsync(std::string function, CloudResult parameters);  // fails after 30 seconds
 // About a replay of this player's. Fails if somebody else has signed in meanwhile.
@@ -21,12 +21,15 @@ bool Flag(const CloudResult&, std::string_view key);
 
 struct CloudFiles {
     engine::Parse::File replay, thumbnail;
-    std::optional<engine::Parse::File> level = {};  // of a run in a players' level, which may be on no other machine
+    // the players' level on which the run was driven, since other machines may not have it
+    std::optional<engine::Parse::File> level = {};
 };
 CloudResult ShareParameters(const ReplayRecording&, const CloudFiles&, bool isPublic, bool exported, bool pinned);
-engine::Task<Response<engine::Parse::File>> UploadFile(engine::Bytes, const char* ending, const char* type);  // 3 attempts
+// tries three times
+engine::Task<Response<engine::Parse::File>> UploadFile(engine::Bytes, const char* ending, const char* type);
 
-// Changes the row, and the stored one as it is now. Nothing: it is no longer stored.
+// Applies the change to this row, and to the stored row, which may have changed meanwhile. Returns nothing if the replay is
+// no longer stored.
 std::optional<StoredReplay> Apply(StoredReplay&, const std::function<void(StoredReplay&)>& change);
 std::optional<StoredReplay> Reload(const StoredReplay&);
 void SetShareCode(StoredReplay&, const CloudResult&);

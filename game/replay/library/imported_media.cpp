@@ -102,7 +102,7 @@ Response<> CollectMedia() try {
         for (const auto& entry : std::filesystem::directory_iterator(ReplayLibrary::Folder())) {
             if (entry.path().extension() != ".krbr") continue;
             const auto meta = ReplayRecording::MetaFromBytes(Files::Read(entry.path()).value_or(Bytes()));
-            // unreadable, so it might use any of them: nothing is deleted
+            // this replay can't be read, so it might use any of the files: nothing is deleted
             if (!meta.Success()) return Response<>::Successful();
             AddMedia(used, meta.Value().edit);
         }

@@ -18,7 +18,7 @@ namespace game::ImportedMedia {
 
 struct MediaInfo {
     std::string name;    // name of the file that the player chose
-    std::string file;    // in the folder; its name begins with the id
+    std::string file;    // the file's name in the media folder; it begins with the id
     float duration = 0;  // seconds; 0: a picture
     ReplayMusicCatalog::Song analysis = {};
 
@@ -29,13 +29,13 @@ engine::Path MediaFolder();
 bool IsMediaId(std::string_view);
 const MediaInfo* Info(std::string_view id);                  // nullptr: there is no such item
 std::optional<engine::Path> MediaPath(std::string_view id);  // nothing: there is no such item, or its file is missing
-std::string MediaName(std::string_view id);                  // empty: the same
+std::string MediaName(std::string_view id);                  // empty: there is no such item
 const ReplayMusicCatalog::Song* MediaAnalysis(std::string_view id);  // nullptr: it is no music
 // For pictures. The caller destroys the texture
 engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(std::string id);
 std::vector<std::string> ImageMedia();  // the newest first
 
-// Give the new id. An animated GIF stays one. Songs may last ten minutes.
+// These give the new id. An animated GIF stays animated. Songs may last ten minutes at most.
 engine::Task<Response<std::string>> ImportImageAsync(engine::Path);
 engine::Task<Response<std::string>> ImportAudioAsync(engine::Path, std::function<void(float)> progress, engine::Cancel);
 

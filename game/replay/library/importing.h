@@ -2,7 +2,7 @@
 
 #include "game/replay/library/imported_media.h"
 
-// Between the imports and the store of what they bring.
+// What importing media and storing them need from each other.
 namespace game::ImportedMedia {
 
 int ImportsUnderWay();                                   // unused media aren't deleted while there are any

@@ -27,10 +27,11 @@ engine::Path PathOf(const StoredReplay&);
 engine::Path ThumbnailOf(const StoredReplay&);
 bool IsAvailable(const StoredReplay&);
 
-std::vector<StoredReplay> List();                             // the player's replays, the newest first
-std::vector<StoredReplay> ListOfOthers();                     // those of others here, unless the player has a copy
+std::vector<StoredReplay> List();          // the player's replays, the newest first
+std::vector<StoredReplay> ListOfOthers();  // replays of others on this machine, unless the player has a copy
 std::optional<StoredReplay> Find(std::string_view replayId);  // finds the player's replays, and those that belong to nobody
-std::optional<StoredReplay> FindAnybodys(std::string_view replayId);  // also another player's, which may only be watched
+// also finds another player's replay, which may only be watched
+std::optional<StoredReplay> FindAnybodys(std::string_view replayId);
 bool Contains(std::string_view replayId);
 bool IsSaved(std::string_view replayId);
 
@@ -48,7 +49,7 @@ std::string PlayerOf(const StoredReplay&);  // the driver's name. Empty: it is t
 Response<StoredReplay> Store(const ReplayRecording::Shared&, engine::Span thumbnail, std::optional<bool> saved = {});
 Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {}, engine::Span thumbnail = {});
 Response<> SaveEdits(const ReplayRecording&,
-                     bool byHand = false);  // of a replay in the library. The first cut by hand gives it a star
+                     bool byHand = false);  // for a replay in the library. The first cut by hand gives it a star
 Response<ReplayRecording::Shared> Load(const StoredReplay&);
 // Doesn't store the replay
 engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);
@@ -61,7 +62,7 @@ bool OnlyStarKeeps(const StoredReplay&);                         // true: withou
 
 void ListStrays();                                      // adds files that a damaged save store has forgotten, with a star
 Response<StoredReplay> MakeOwn(StoredReplay);           // copies it for the player, if it is another's
-Response<StoredReplay> Duplicate(const StoredReplay&);  // a second one with the same cut, named "... (2)"
+Response<StoredReplay> Duplicate(const StoredReplay&);  // makes a second replay with the same cut, named "... (2)"
 void KeepPlacedLevel(const ReplayRecording&);  // for replays without a stored level: keeps the level once it was built
 
 bool IsEventRound(const ReplayRecording&);
@@ -69,7 +70,8 @@ bool IsEventRound(const ReplayRecording&);
 Response<ReplayRecording::Shared> EventShow(const ReplayRecording::Shared& round);
 std::vector<ReplayBranding> RecentBrandings(std::size_t most);  // the latest first, none twice, without the default
 std::string EditHash(const ReplayRecording&);
-bool IsSafeId(std::string_view);  // ids from files of others become names of files here
+// whether the id can be used in a file's name: ids in other players' files may hold anything
+bool IsSafeId(std::string_view);
 
 engine::Texture* DecodeThumbnail(engine::Span);  // for the caller to destroy. nullptr: this is no picture
 

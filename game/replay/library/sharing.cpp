@@ -69,7 +69,7 @@ Task<Response<ShareResult>> ShareAsync(StoredReplay row) {
 
 Task<Response<>> AcceptTermsAsync() { return ToResponse(CallAsync("RecordTosAcceptance_v1", {{"version", "1"}})); }
 
-// ---- Those of others
+// ---- Replays of other players
 
 // Cleans a text that a player may have typed. A decent text keeps its line breaks.
 static void Clean(std::string& text) {

@@ -10,7 +10,7 @@ class Texture;
 namespace game::ReplayLibrary {
 
 enum class ShareResult { Shared, TermsRequired, StorageFull, LevelNotPublished };
-engine::Task<Response<ShareResult>> ShareAsync(StoredReplay);  // then the stored row has its code and address
+engine::Task<Response<ShareResult>> ShareAsync(StoredReplay);  // afterwards, the stored row has its code and address
 engine::Task<Response<>> AcceptTermsAsync();
 
 engine::Task<Response<ReplayRecording::Shared>> DownloadByCodeAsync(std::string code);

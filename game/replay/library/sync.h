@@ -20,7 +20,7 @@ bool FoundNoRoom(const StoredReplay&);  // the server keeps only so many of a pl
 engine::Task<Response<>> DeleteAsync(StoredReplay);
 void MarkCloudExported(std::string cloudId);
 
-// Used for sharing replays.
+// Keeps syncs waiting while a replay is being shared.
 engine::Task<engine::Gate::Place> LockSync();
 engine::Task<Response<>> PushChangesAsync(std::string userId);
 engine::Task<Response<CloudResult>> UploadAsync(StoredReplay, bool isPublic);

@@ -9,7 +9,8 @@
 
 namespace game {
 
-// A JSON file of the content, the one of its type: read once, and kept. Empty while the file is missing.
+// The data of a JSON file of the game's content. Each type T has one such file, which is read once and kept. Empty while the
+// file is missing.
 template <class T> const T& Catalogue(std::string_view path, T (*parse)(std::string_view) = nullptr) {
     static const T none;
     static std::optional<T> kept;

@@ -12,7 +12,8 @@
 namespace game::ReplayMusicCatalog {
 
 struct Song {
-    static constexpr int kFeatures = 32;  // of a bar: for each half, 12 pitch classes and the levels of 4 bands; 0 to 100
+    // values for each bar: for each half, 12 pitch classes and the levels of 4 bands; 0 to 100
+    static constexpr int kFeatures = 32;
 
     std::string address, title;
     float bpm = 0, duration = 0;

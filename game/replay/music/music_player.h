@@ -18,7 +18,7 @@ public:
     static ReplayMusicPlayer& Attach(ReplayPlayer&);
 
     bool IsReady() const;       // every sound is loaded, or never will be
-    int MissingSounds() const;  // the effects that could not be had, once it is ready
+    int MissingSounds() const;  // how many effects couldn't be loaded; only valid when IsReady
 
     static bool IsVoiceSound(std::string_view id) { return SoundClips::IsVoiceSound(id); }
 
@@ -52,7 +52,7 @@ private:
     Lane<ReplayAudio, MusicVoice> music_;
     Lane<ReplaySound, SfxVoice> sfx_, crowdSfx_;
     std::vector<bool> isSpoken_;  // for each entry of sfx_, whether it is speech
-    std::vector<SfxVoice> beds_;  // calm, and roaring
+    std::vector<SfxVoice> beds_;  // the loops of the crowd: calm, and roaring
 };
 
 }  // namespace game

@@ -28,7 +28,7 @@ struct LoadedSound {
 class SoundClips {
 public:
     using Clip = std::shared_ptr<LoadedSound>;
-    // Gives a clip that is then ours.
+    // Returns a clip that SoundClips then owns.
     using SoundResolver =
         std::function<engine::Task<Response<engine::Ref<engine::AudioClip>>>(std::string id, engine::Cancel)>;
 

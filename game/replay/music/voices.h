@@ -42,7 +42,7 @@ private:
 
     SoundClips::Clip clip_;
     Speaker speaker_;
-    std::optional<double> startedAt_;  // in the audio clock's time; none: it isn't playing
+    std::optional<double> startedAt_;  // when it started, in the audio clock's time; none: it isn't playing
 };
 
 // A song, piece after piece, joined exactly on two sources.
@@ -67,7 +67,7 @@ private:
         double clock;
         float source, pitch;
         int active = 0, driftFrames = 0;
-        bool queued = false;  // the next segment
+        bool queued = false;  // the next segment is scheduled already
     };
 
     void Begin(float seconds, float pitch);

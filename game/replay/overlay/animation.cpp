@@ -30,7 +30,7 @@ float OutBounce(float t) {
                               : arc(2.625f, 0.984375f);
 }
 
-// Comes down like a stamp, from so many times its size.
+// Lets a graphic come down like a stamp, from `from` times its size.
 void Stamp(float p, Pose& pose, float from) {
     const float falling = p / 0.55f;
     pose.scale *= falling < 1 ? Lerp(from, 0.9f, falling * falling) : Lerp(0.9f, 1, OutBack((p - 0.55f) / 0.45f));

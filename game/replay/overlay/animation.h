@@ -12,7 +12,7 @@ using directing::OutBack;
 using directing::OutCubic;
 
 struct Pose {
-    engine::Vec2 offset, scale = engine::Vec2::One();  // y is down
+    engine::Vec2 offset, scale = engine::Vec2::One();  // y points down
     float rotation = 0, alpha = 1;
     float glitch = 0;  // strength of the torn shadow
 };
@@ -28,7 +28,7 @@ struct Phases {
 
     float age, left;  // seconds since it came, and until it is gone
     float stagger;    // delay from one letter to the next
-    float in, out;    // progress
+    float in, out;    // progress on the way in, and on the way out
 
     float Settled() const { return std::min(in, out); }
 };

@@ -25,8 +25,8 @@ Label& LabelIn(Element& scope, std::string_view name);
 inline void Move(Element& element, engine::Vec2 by) { element.Inline().Translate(doc::Shift{by.x, by.y}); }
 inline void Swell(Element& element, float factor) { element.Inline().Scale(engine::Vec2{factor, factor}); }
 void Apply(Element&, const Pose&);
-void SlideIn(Element&, float progress, float from);  // sideways, fading in
-bool Show(Element&, bool shown);                     // gives `shown`
+void SlideIn(Element&, float progress, float from);  // moves it sideways while it fades in
+bool Show(Element&, bool shown);                     // returns `shown`
 
 // Uncovers the card in a clip. False: it has no size yet, and must not be drawn.
 bool Wipe(Element& host, Element& clip, Element& card, Element* shard, const WipeState&);

@@ -95,7 +95,7 @@ Entry::Entry(Element& parent, const ReplayEdit& edit, int index)
 
 Entry::~Entry() { root.Remove(); }
 
-// ---- What it holds
+// ---- The entry's content
 
 void Entry::ShowText(const ReplayOverlay& o, const std::string& caption, const std::string& text, Counter counter) {
     root.Class("has-caption", !caption.empty());

@@ -27,7 +27,7 @@ using Kind = ReplayOverlayKind;
 
 constexpr std::size_t kMostMovingLetters = 2000;  // each of them takes 5 us in a frame
 
-// Whether an entry that was built for one of them can show the other.
+// Whether an entry that was built for one of these overlays can show the other.
 bool BuiltAlike(const ReplayOverlay& a, const ReplayOverlay& b) {
     const auto built = [](const ReplayOverlay& o) {
         return std::tie(o.kind, o.templateName, o.text, o.subtext, o.media, o.stat, o.logo, o.theme, o.style, o.logoShape,

@@ -19,7 +19,7 @@ struct StickerFrames {
     int border = 0;  // pixels inside each cell
 };
 
-// Gives a sheet that is then the layer's.
+// Returns a sheet of frames that the overlay layer then owns.
 using StickerResolver = std::function<engine::Task<Response<StickerFrames>>(std::string media, engine::Cancel)>;
 void RegisterStickerSource(std::string prefix, StickerResolver);
 bool IsSticker(std::string_view media);  // false: `media` names an imported picture
@@ -41,12 +41,12 @@ public:
 
     int Version() const { return store_->version; }
     bool Loading() const { return store_->loading > 0; }
-    int MissingStickers() const;  // that could not be had, once nothing is loading
+    int MissingStickers() const;  // how many stickers couldn't be loaded; only valid once nothing is loading
 
 private:
     using Load = std::function<engine::Task<Response<StickerFrames>>()>;
 
-    // Shared with the loads, which may end later.
+    // Shared with the loads, which may outlive this object.
     struct Store {
         std::map<std::string, StickerFrames> sheets;  // without a texture: it is loading, or has failed
         int loading = 0, version = 0;

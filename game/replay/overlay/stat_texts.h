@@ -23,9 +23,9 @@ struct Stat {
 Stat StatParts(const ReplayMeta&, std::string_view stat);
 std::string StatText(const ReplayMeta&, std::string_view stat);  // the parts joined to one line
 
-// From progress, 0 to 1, to a number on its way up. Empty: it does not count.
+// Turns progress, from 0 to 1, into the text of a number that counts up. Empty: it doesn't count.
 using Counter = std::function<std::string(float)>;
 Counter StatCounter(const ReplayMeta&, std::string_view stat);
-Counter TypedCounter(const ReplayOverlay&);  // a "score" whose text is a number
+Counter TypedCounter(const ReplayOverlay&);  // for a "score" whose text is a number
 
 }  // namespace game::overlays

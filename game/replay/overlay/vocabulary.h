@@ -28,8 +28,9 @@ inline constexpr std::string_view CaptionedTemplates[] = {"lower_third", "score"
 inline constexpr std::string_view CommentaryTemplate = "commentary";
 
 inline constexpr float MinLogoScale = 0.6f, MaxLogoScale = 1.6f;
-inline constexpr float InsetScale = 0.32f;      // of a second camera: at 1 it covers nearly all
-inline constexpr float ReferenceHeight = 1080;  // of the picture, in the units of its graphics
+// the scale of a second camera's picture; at 1 it would cover nearly the whole screen
+inline constexpr float InsetScale = 0.32f;
+inline constexpr float ReferenceHeight = 1080;  // the height of the picture, in the units of its graphics
 
 constexpr bool IsOneOf(Words words, std::string_view word) { return std::ranges::find(words, word) != words.end(); }
 

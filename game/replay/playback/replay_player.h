@@ -26,9 +26,9 @@ public:
 
     // At the start of the edit, playing. Loose things that are not among the roots from before the run are hidden.
     static ReplayPlayer& Begin(ReplayRecording::Shared, const RootSet& rootsAtStart);
-    void End();  // gives the scene back, as the recording leaves it, and goes
+    void End();  // gives the scene back as the recording has left it, and destroys the player
 
-    bool playing = true;  // clears itself at the end
+    bool playing = true;  // becomes false at the end
     float speed = 1;      // multiplied with the speed that the edit sets
     bool autoAdvance = true;
 
@@ -41,11 +41,11 @@ public:
     float Timeline() const { return repeat_ ? repeat_->InsertAt() : time_; }  // stands still during an instant replay
     float StartTime() const;
     float EndTime() const;
-    void SetTime(float);  // within those two. Leaves the teaser, and an instant replay
+    void SetTime(float);  // limited to StartTime and EndTime. Leaves the teaser, and an instant replay
 
     // ---- Seconds of playback
     float Length() const;
-    float Since(float time) const;  // with instant replays in between; negative for what lies ahead
+    float Since(float time) const;  // how long ago that time was, with instant replays in between; negative if it lies ahead
     float Heard(float time) const;  // like Since, but without instant replays, except for the one that is playing
 
     // ---- The teaser, and instant replays

@@ -110,7 +110,7 @@ void ReplayStage::SwitchOff(Behaviour* behaviour) {
     disabledBehaviours_.push_back(behaviour);
 }
 
-// ---- What lies about
+// ---- Debris
 
 bool ReplayStage::IsDebrisRoot(const SceneObject& root) const {
     return root.ActiveSelf() && !protectedRoots_.contains(const_cast<SceneObject*>(&root)) &&

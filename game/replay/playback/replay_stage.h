@@ -24,11 +24,11 @@ class ReplayStage {
 public:
     ReplayStage(ReplayRecording& bound, const RootSet& rootsAtStart);
     ReplayStage(const ReplayStage&) = delete;
-    void Release();  // as the recording leaves it, at rest. Not when the scene has gone
+    void Release();  // gives the scene back as the recording has left it, at rest. Don't call it once the scene is destroyed
 
-    void Seek(float time);          // to anywhere: damage is built anew from keyframes
-    void Advance(float time);       // a little on: what happens meanwhile is seen to happen
-    void ShowInMotion(float time);  // smoke and dust as if the game had run till now. Seek does so by itself
+    void Seek(float time);          // moves to any time, for which damage is built anew from keyframes
+    void Advance(float time);       // moves a little ahead, and shows the events on the way as they happen
+    void ShowInMotion(float time);  // shows smoke and dust as if the game had run till now. Seek does so by itself
 
 private:
     template <class T> using Ref = engine::Ref<T>;
@@ -83,9 +83,9 @@ private:
     std::map<std::pair<int, int>, ReplayTrack*> pieceTracks_;  // by damage reference and number
     std::vector<engine::Subscription> pieceHandlers_;
     int appliedEvent_ = -1;
-    bool machineryStale_ = true;  // failures that have yet to come show on a truck
+    bool machineryStale_ = true;  // true: a truck may still show failures that happen only later
 
-    // To be put back.
+    // The state of each body before the replay, to be restored afterwards
     std::unordered_map<Ref<engine::Body>, BodyState> bodies_;
     std::unordered_map<Ref<DamageTarget>, TargetState> suppressed_;
     std::vector<Ref<engine::Behaviour>> disabledBehaviours_;

@@ -138,7 +138,7 @@ void ReplayStage::ApplyKeyframe(const ReplayKeyframe& keyframe) const {
         if (targets[i]) targets[i]->SeedReplayPanelSeqs({keyframe.hangingSeqs[i], keyframe.nextSeq[i]});
 }
 
-// ---- Going on
+// ---- Advancing
 
 void ReplayStage::Advance(float time) {
     bool machinery = false;

@@ -19,7 +19,7 @@ TakenProps::TakenProps(const ReplayRecording& recording) {
         if (prop.flipper) prop.flipperRan |= prop.flipper->Enabled();
         if (prop.glass) prop.glass->OnRestore();
     }
-    // After all of them were read, since one object may be two props.
+    // Only switched off after all props were read, since one object may be two props.
     for (const Prop& prop : props_)
         if (prop.flipper) prop.flipper->SetEnabled(false);
 }

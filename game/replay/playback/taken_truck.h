@@ -25,7 +25,7 @@ public:
     void Apply(const ReplayEvent&) const;  // call it for events of this truck
     void ResetMachinery() const;           // removes all failures from the truck's machinery
     void RestWheels() const;               // call it again after a repair, which makes the wheels turn
-    void Show(float time);                 // revs, pedals, wheels and dust; it is hidden outside its rounds
+    void Show(float time);                 // shows revs, pedals, wheels and dust; the truck is hidden outside its rounds
 
 private:
     void SetHidden(bool);

@@ -197,7 +197,7 @@ void ReplayRecorder::SampleTracks() {
 
 void ReplayRecorder::Trim(float before) { tick_ -= TrimTo(*recording, before); }
 
-// ---- What the mode says
+// ---- Values from the game mode
 
 void ReplayRecorder::SetClock(std::function<float()> seconds, bool countdown) {
     clock_ = std::move(seconds);

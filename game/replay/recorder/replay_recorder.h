@@ -35,7 +35,7 @@ public:
     bool Finished() const { return finished_; }
     float Elapsed() const;
 
-    void Sample();  // in each physics step
+    void Sample();  // call it in each physics step
     ReplayRecording::Shared Finish();
     void Abort();
 
@@ -66,7 +66,7 @@ private:
         Ref<TruckRoot> clone = {};
         bool damageDirty = true, wasFinished = false;
         float lastDamageSample = -engine::kInfinity;
-        int finishOrder = 0;  // 1 came first; 0 has not
+        int finishOrder = 0;  // 1: the truck came first; 0: it hasn't finished
     };
     struct FlipperSource {
         int prop;
@@ -105,7 +105,7 @@ private:
     ReplayEvent& AddEvent(ReplayEventType, int target, int a = 0, int b = 0);
     void ListenToTruck(int truck);
     void ListenToTricks(int truck, TrickMachine*);
-    void AddTarget(DamageTarget&, int truck, std::string path);  // adds it to the newest group
+    void AddTarget(DamageTarget&, int truck, std::string path);  // adds the mesh to the newest group
     void ListenToTarget(int ref);
     void RecordRestored(int ref);
     void MarkDamaged(int ref);

@@ -1,4 +1,4 @@
-// What a tick keeps of a truck, besides its poses.
+// What the recorder keeps of a truck in each tick, besides its poses.
 #include <algorithm>
 
 #include "game/driving/damage/damage_controller.h"

@@ -10,6 +10,6 @@ void Compute(ReplayRecording&);  // sets Highlights and HighlightScore of its me
 void FindAirAndFlips(const ReplayRecording&, int truck, std::vector<ReplayHighlight>& found);
 void FindTopSpeed(const ReplayRecording&, int truck, std::vector<ReplayHighlight>& found);
 void FindEvents(const ReplayRecording&, std::vector<ReplayHighlight>& found);
-void Merge(std::vector<ReplayHighlight>& byTime);  // neighbours of one kind and truck that lie close become one
+void Merge(std::vector<ReplayHighlight>& byTime);  // joins neighbours of the same kind and truck that lie close together
 
 }  // namespace game::ReplayHighlights

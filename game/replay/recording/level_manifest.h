@@ -32,9 +32,9 @@ struct ReplayLevelManifest {
     std::vector<ReplayLevelObject> objects;
     uint64_t fingerprint = 0;  // doesn't depend on where movable things are
 
-    static ReplayLevelManifest Capture();  // of all that is solid or seen in the loaded level
+    static ReplayLevelManifest Capture();  // lists all that is solid or seen in the loaded level
     static ReplayLevelManifest From(std::span<engine::SceneObject* const> units);
-    void Seal();  // sorts, and takes the fingerprint
+    void Seal();  // sorts the objects, and computes the fingerprint
 
     // Gives how many of the recorded things are gone.
     static int Diff(const ReplayLevelManifest& recorded, const ReplayLevelManifest& current,

@@ -29,7 +29,7 @@ struct ReplayRecording;
 struct ReplayChannel {
     std::vector<int> ticks, values;
 
-    void Record(int tick, int value);                  // keeps changes only
+    void Record(int tick, int value);                  // stores the value only if it has changed
     int At(const ReplayRecording&, float time) const;  // 0 before the first key
 
 private:
@@ -49,9 +49,9 @@ struct ReplayTrack {
     std::vector<engine::Quat> rotations;
     engine::Ref<engine::Transform> live;
 
-    void Record(int tick, engine::Vec3 position, engine::Quat rotation);  // keeps moves only
+    void Record(int tick, engine::Vec3 position, engine::Quat rotation);  // stores the pose only if the object has moved
     void Append(int tick, engine::Vec3 position, engine::Quat rotation);
-    // Blended, and held at both ends. false: there are no samples.
+    // Blends between samples; before the first and after the last one, these hold. False: there are no samples.
     bool Sample(const ReplayRecording&, float time, engine::Vec3& position, engine::Quat& rotation) const;
     int UpperBound(const ReplayRecording&, float time) const;  // the first sample that is later
 };
@@ -76,7 +76,7 @@ struct ReplayTruck {
     std::vector<float> speed;  // m/s
     std::vector<uint8_t> throttle, brake;
     std::vector<uint8_t> grounded;  // bit w: wheel w is on the ground; bit 4 + w: it is broken
-    PerWheel<float> wheelSpin;      // as Wheel::rotation
+    PerWheel<float> wheelSpin;      // angles as in Wheel::rotation
     PerWheel<float> wheelSteer;     // degrees
     PerWheel<uint8_t> wheelDust;
 
@@ -118,21 +118,21 @@ struct ReplayKeyframe {
 };
 
 enum class ReplayEventType : uint8_t {
-    Hit = 1,        // for a damage reference, with `hit`
-    PieceBreak,     // of a damage reference. `a`: the piece's number
-    Failure,        // of a truck. `a`: a TruckFailureId; `b`: stage << 16 | point
-    WheelRemoved,   // of a truck. `a`: the corner
-    TarpDrop,       // of a truck
-    Keyframe,       // of the first damage reference in `keyframe`
-    Scrape,         // of a damage reference. `blob`: new stamps
-    Restore,        // for a damage reference
-    FailuresReset,  // of a truck
-    PropClock,      // of a prop. `a`: how far its clock is ahead, milliseconds
-    GlassBreak,     // for a prop, with `point`
-    Firework,       // of a prop
-    Trick,          // of a truck. `text`: "big_air"
-    Combo,          // of a truck. `a`: a ReplayComboStep; `b`: what the combo was worth
-    Respawn,        // of a truck
+    Hit = 1,        // `target`: a damage reference. Uses `hit`
+    PieceBreak,     // `target`: a damage reference; `a`: the piece's number
+    Failure,        // `target`: a truck; `a`: a TruckFailureId; `b`: stage << 16, plus the point
+    WheelRemoved,   // `target`: a truck; `a`: the corner
+    TarpDrop,       // `target`: a truck
+    Keyframe,       // `target`: the first damage reference in `keyframe`
+    Scrape,         // `target`: a damage reference; `blob`: new stamps
+    Restore,        // `target`: a damage reference
+    FailuresReset,  // `target`: a truck
+    PropClock,      // `target`: a prop; `a`: how far its clock is ahead, milliseconds
+    GlassBreak,     // `target`: a prop. Uses `point`
+    Firework,       // `target`: a prop
+    Trick,          // `target`: a truck; `text`: the trick, such as "big_air"
+    Combo,          // `target`: a truck; `a`: a ReplayComboStep; `b`: what the combo was worth
+    Respawn,        // `target`: a truck
 };
 namespace ReplayComboStep {
 enum : int { Cashed, Dropped, OvertimeBegan, OvertimeEnded };

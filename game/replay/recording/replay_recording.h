@@ -28,7 +28,7 @@ struct ReplayRecording {
     static constexpr float RoundGap = 0.05f;
 
     ReplayMeta meta;
-    std::string cloudId;  // of a shared copy
+    std::string cloudId;  // the server's id of a shared copy
     bool downloaded = false;
     std::vector<float> tickTimes;  // some 0.04 s apart
     std::vector<ReplayTruck> trucks;
@@ -45,10 +45,10 @@ struct ReplayRecording {
 
     // ---- Time
     float Duration() const { return tickTimes.empty() ? 0 : tickTimes.back(); }
-    int TickAt(float time, float& fraction) const;  // the last one that is not later, and how far it is to the next
+    int TickAt(float time, float& fraction) const;  // the last tick that is not later, and how far it is to the next
     int TickAt(float time) const;
     int KeyAt(std::span<const int> keyTicks, float time, int& cursor) const;  // the key in force; -1: before the first
-    int FirstEventAtOrAfter(int tick) const;                                  // the number of events: there is none
+    int FirstEventAtOrAfter(int tick) const;                                  // if there is none, the number of events
     const ReplayRound* RoundAt(float time) const;                             // nullptr: this is no show
 
     // ---- The clock. A rate is -1, 0 or 1
@@ -59,7 +59,7 @@ struct ReplayRecording {
 
     // ---- Trucks
     bool HasTruck(int truck) const { return truck >= 0 && truck < int(trucks.size()); }
-    int PlayerTruck() const;  // the first; -1: none is the player's
+    int PlayerTruck() const;  // the first one that is the player's; -1: there is none
     bool InRound(int truck, float time) const;
     int ScoreAt(int truck, float time) const { return ChannelAt(&ReplayTruck::score, truck, time); }
     int ComboAt(int truck, float time) const { return ChannelAt(&ReplayTruck::combo, truck, time); }

@@ -12,16 +12,16 @@ namespace game {
 class StateLayer {
 public:
     using Shared = std::shared_ptr<const StateLayer>;
-    static constexpr int kMostBelow = 12;               // all of them are unpacked for the topmost
+    static constexpr int kMostBelow = 12;  // the most layers below one, since all of them must be unpacked to get its state
     static constexpr std::size_t kMostBytes = 8 << 20;  // for one state. That of a wrecked truck takes less than 1 MB
 
     static Shared Of(engine::Span state, const Shared& before);
-    // From a file. nullptr: no layer can be like that.
+    // Makes a layer from data of a file. nullptr: the data can't be right.
     static Shared From(Shared below, std::size_t size, engine::Bytes difference);
 
     std::optional<engine::Bytes> State() const;  // nothing: the file held damaged data
 
-    const Shared& Below() const { return below_; }  // nullptr: it stands for itself
+    const Shared& Below() const { return below_; }  // nullptr: the state is stored whole
     std::size_t Size() const { return size_; }      // size of the unpacked state
     engine::Span Difference() const { return difference_; }
 

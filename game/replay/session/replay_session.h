@@ -49,13 +49,13 @@ public:
     // ---- Recording
     // Records all trucks that Generator has made. No level means the loaded arena. The editor's test drives aren't recorded.
     static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<PublishedLevel>& = {});
-    static inline std::shared_ptr<const LevelGroup> league;  // has the event; recordings name it
+    static inline std::shared_ptr<const LevelGroup> league;  // the league that has the event; recordings mention it
     static std::optional<std::string> LeagueId();
     struct Racer {
         TruckRoot* truck;
         std::string driver;
     };
-    // No arena: tell with SetLevel which level it is that a player has made.
+    // Without an arena, a level of a player is loaded: name it by SetLevel.
     static void BeginMatch(std::string gameMode, const LevelAsset* arena, const TruckRoot& player, std::span<const Racer>);
     static void EndMatch();  // stores the recording if the player is signed in. Doesn't offer to watch it
     static bool IsRecording();

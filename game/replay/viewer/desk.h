@@ -16,7 +16,7 @@ namespace game::ReplayEditing {
 
 namespace doc = engine::ui::doc;
 
-// A stretch whose first end has been set; the playhead is the other.
+// A stretch of the recording whose one end has been marked; the other end is wherever the playhead is.
 struct Marks {
     struct Speed {
         float from, speed;
@@ -64,8 +64,8 @@ public:
 
     // ---- Moving in it. Gestures only say where to; the viewer seeks once a frame
     std::optional<float> scrubTarget;
-    void Preview(float time);  // plays from shortly before
-    void BeginScrub();         // pauses, until the end
+    void Preview(float time);  // plays from shortly before this time
+    void BeginScrub();         // pauses playback until the scrubbing ends
     void EndScrub();
     bool Scrubbing() const { return resumeAfterScrub_.has_value(); }
     bool MeansToPlay() const { return resumeAfterScrub_.value_or(Player().playing); }
@@ -75,14 +75,15 @@ public:
     EditItem selected;
     template <class T> T* Selected() const { return selected.In<T>(Edit()); }
     void Select(EditItem item) { selected = item, lanesDirty = true; }
-    std::optional<float> cutTime;  // the seam that is selected
+    std::optional<float> cutTime;  // the time of the selected cut
     Marks marks;
     void CancelMarks() { marks = {}, lanesDirty = true; }
     bool lanesDirty = true;
 
     EditHistory history;
-    std::optional<ReplayEdit> dragBefore, poseBefore;  // of gestures under way, which undo abandons
-    void CommitUndo(ReplayEdit before);                // adds one undo step if anything has changed, and saves the edit
+    // the edit before a gesture that is still going on; an undo breaks the gesture off
+    std::optional<ReplayEdit> dragBefore, poseBefore;
+    void CommitUndo(ReplayEdit before);  // adds one undo step if anything has changed, and saves the edit
     void CommitUndo(std::optional<ReplayEdit>& pending);
     void Change(const std::function<void(ReplayEdit&)>&);
     void SaveEdits() const;

@@ -92,7 +92,7 @@ void FilmPanel::ShowPanel(bool shown) {
     desk_.Get("chrome").Enable(!shown);
 }
 
-// ---- What goes into it
+// ---- Choosing what goes into a film
 
 void FilmPanel::OpenExportSetup() {
     if (end_ || shown_) return;
@@ -201,7 +201,7 @@ void FilmPanel::CloseExport() {
     if (const auto closed = std::exchange(closed_, {})) closed();
 }
 
-// ---- What becomes of it
+// ---- Saving and sharing a film
 
 Task<> FilmPanel::ShareVideoAsync() {
     if (!shown_) co_return;

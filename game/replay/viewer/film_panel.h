@@ -22,7 +22,7 @@ public:
 
     bool Filming() const { return end_.has_value(); }
     bool TakeBack();  // cancels a film under way, or closes the panel. False: there was neither
-    void Leave();     // the replay is left
+    void Leave();     // call it when the player leaves the replay
 
 private:
     struct Film {

@@ -39,7 +39,7 @@ bool ShowsNow(const ReplayOverlay& overlay) { return Range{overlay.start, overla
 OverlayGizmo::OverlayGizmo(Desk& desk, Sheet& sheet)
     : desk_(desk), sheet_(sheet), frame_(desk.Get("overlay-frame")), gizmo_(desk.Get("gizmo")) {}
 
-// ---- Where things are
+// ---- Places on the screen
 
 std::optional<Rect> OverlayGizmo::FrameRect() const {
     const RectInt pixels = Desk::Camera().Camera()->PixelPart();

@@ -26,7 +26,7 @@ public:
 private:
     enum class OverlayDrag { Move, Handle, Pinch };
 
-    std::optional<engine::Rect> FrameRect() const;                       // the picture, in the panel
+    std::optional<engine::Rect> FrameRect() const;                       // the picture's place in the panel
     std::optional<engine::Rect> ShownPlace(const ReplayOverlay&) const;  // in the panel; nothing: it isn't drawn yet
     engine::Vec2 OverlayCentre(const ReplayOverlay&) const;
     engine::Vec2 BaseHalf(const ReplayOverlay&) const;

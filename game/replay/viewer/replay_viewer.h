@@ -44,7 +44,8 @@ private:
     void StopAiming();
 
     std::unique_ptr<Parts> parts_;
-    std::optional<StickPointer> pointer_;  // takes clips and moments of the film, for a controller
+    // a cross-hair for controllers, since the timeline and the picture only react to pointers
+    std::optional<StickPointer> pointer_;
     void ToggleSaved() const;
 
     bool autoWatch_ = false, autoExport_ = false;

@@ -142,7 +142,7 @@ void Toolbar::AddCameraKey() {
     sheet_.Inspect();
 }
 
-// ---- What is selected
+// ---- The selected item
 
 void Toolbar::DuplicateSelected() {
     Desk::Camera().EndPose();
@@ -187,7 +187,7 @@ void Toolbar::StepHistory(bool (EditHistory::*step)(ReplayEdit&)) {
     desk_.Select({});
     desk_.scrubTarget = playhead;
     desk_.SaveEdits();
-    // Without its last key, a path would show nothing, so the edit's shots are back
+    // Without its last key, a camera path would show nothing, so the edit's shots are shown again
     if (Desk::Camera().mode == ReplayCameraMode::Keyframed && Desk::Edit().cameraKeys.empty())
         Desk::Camera().mode = ReplayCameraMode::Cinematic;
 }

@@ -11,12 +11,14 @@ class Sheet;
 // Those that only open a page are wired with that page.
 class Toolbar {
 public:
-    Toolbar(Desk&, Sheet&, engine::Cancel life);  // answers to its questions may come after its life
+    // `life` ends with the viewer, and answers to the toolbar's questions may come after that
+    Toolbar(Desk&, Sheet&, engine::Cancel life);
     Toolbar(const Toolbar&) = delete;
 
-    void Update();  // in each frame
+    void Update();  // call it in each frame
 
-    // A blank edit: one's own is asked about, that of a show or a stranger is directed at once.
+    // For an edit that is still blank: asks the player whether the director shall cut it. Shows and replays of others
+    // (`guest`) are cut without asking.
     void OfferAutoEdit(bool guest);
     bool Prompting() const { return desk_.root.Has("is-prompting"); }
     void AnswerAutoPrompt(bool automatic);

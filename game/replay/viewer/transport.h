@@ -12,7 +12,7 @@ public:
 
     void BeginWatching();
     void TogglePlay() const;
-    void RefreshTransport();  // in each frame; only what has changed is set anew
+    void RefreshTransport();  // call it in each frame; only what has changed is set anew
 
 private:
     void SetSpeed(int index);

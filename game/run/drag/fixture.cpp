@@ -131,7 +131,7 @@ void Fixture::SetEntrants() {
     }
 }
 
-// ---- Questions
+// ---- Results so far
 
 bool Fixture::NextRoundContains(int truck) const { return std::ranges::count(roundEntrants_, truck, &Entrant::truck) > 0; }
 

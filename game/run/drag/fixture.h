@@ -28,7 +28,7 @@ public:
         DidNotQualify,
         KnockedOut,
         Finished
-    };  // the third and fourth never occur
+    };  // DidNotQualify and KnockedOut never occur
 
     struct Entrant {
         int truck = -1;
@@ -42,26 +42,28 @@ public:
         Splits splits{};
         int score = 0;
         float reactionTime = 0;
-        bool finished = true;  // false: the times only rank it, and are nobody's best
+        bool finished = true;  // false: the times are only used for ranking, and never become a best time
     };
 
     // The opponents, then the player. To make them an even number the last opponent may be dropped, also from the list.
     static std::vector<Entrant> CreateEntrants(std::vector<TruckAsset*>& opponents, const TruckAsset& player);
 
-    // Without qualifying: exactly eight. Level 0 is a player's, whose times the save does not keep.
+    // Without qualifying, there must be exactly eight entrants. Level 0 stands for any player's level, whose times are not
+    // stored in the save.
     Fixture(std::vector<Entrant>, int level, int championship, bool qualifiersEnabled);
 
-    std::optional<Pair> GetPair();  // takes it from the queue. Nothing: the event is over
+    std::optional<Pair> GetPair();  // takes the next pair from the queue. Nothing: the event is over
     FixtureEvent SetPair(const Run& one,
                          const Run& two);  // and stores a time of the player's in the save. A tie goes to `two`
 
     void KeepTimeOfLost(const Run& player, const Run& other);  // stores only the time, since the player may repeat the race
 
     FixtureRoundType Round() const { return roundType_; }
-    const std::deque<Entrant>& RoundEntrants() const { return roundEntrants_; }  // still to race; in the end the winner
+    // Those who still have to race; in the end only the winner
+    const std::deque<Entrant>& RoundEntrants() const { return roundEntrants_; }
     bool NextRoundContains(int truck) const;
     int FindOverallPosition(int truck) const;           // 1 is the first; 12 while the place isn't decided
-    const DragResult* FindBestResult(int truck) const;  // of its finished runs; nullptr: there is none
+    const DragResult* FindBestResult(int truck) const;  // the best of its finished runs; nullptr: there is none
 
     bool isDragRace = true;  // false: times are stored as those of races side by side
     GameEntities::DragResults results;

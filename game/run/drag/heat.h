@@ -36,10 +36,10 @@ public:
         RunPlace place;  // the lanes say where trucks start
         Lane player, competitor;
         const LevelAsset& level;
-        float bestTime = 0;          // seconds, to be shown
-        bool isBeginner = false;     // is told what to do, even where the player has finished before
+        float bestTime = 0;          // the player's best time in seconds, to be shown
+        bool isBeginner = false;     // the player is told what to do, even if they have finished here before
         TruckRoot* truck = nullptr;  // the player's truck, if it exists already
-        float penalty = 0;           // seconds, for each loose prop that is hit
+        float penalty = 0;           // seconds that are added for each loose prop that is hit
         std::function<void()> onGo = {};
         std::function<void(PauseMenuAction)> onMenu;
         std::function<void()> onOver;  // called when there is a result
@@ -51,17 +51,19 @@ public:
     void Begin() { run_.Begin(); }
     void ManualUpdate() { run_.Update(); }
     void ManualFixedUpdate();
-    void GiveUp() { HasFinished() ? run_.Finish() : run_.GiveUp(); }  // a time that has been driven stands
+    void GiveUp() { HasFinished() ? run_.Finish() : run_.GiveUp(); }  // a time that was already driven counts
 
     Run& Race() { return run_; }
     const Run& Race() const { return run_; }
     const HeatResult& Result() const { return *result_; }
     void ShowPanel(bool);  // hides the panel for photos
     bool WasGivenUp() const { return forfeit_; }
-    bool HasFinished() const { return bool(resultAt_); }  // the player; the opponent may still be on the way
-    std::pair<Fixture::Run, Fixture::Run> Runs() const;   // of both, for the fixture. After the result
+    // Whether the player has finished; the opponent may still be on the way
+    bool HasFinished() const { return bool(resultAt_); }
+    // The runs of both trucks, for the fixture. Call it only once there is a result
+    std::pair<Fixture::Run, Fixture::Run> Runs() const;
 
-    const TruckAsset &competitorOne, &competitorTwo;  // the player's, the opponent's
+    const TruckAsset &competitorOne, &competitorTwo;  // the player's truck, the opponent's truck
 
     void OnReady(Run&) override;
     void OnCountdown(Run&) override;
@@ -75,7 +77,8 @@ public:
 private:
     using TrackNode = game::TrackNode;
 
-    bool NeedsAdvice() const { return setting_.isBeginner || setting_.bestTime <= 0; }  // 0: has never finished here
+    // A best time of 0: the player has never finished here
+    bool NeedsAdvice() const { return setting_.isBeginner || setting_.bestTime <= 0; }
     void WatchForProps();
     void PointToNextGate();
     double SecondsLeft() const { return setting_.rules.seconds - run_.Seconds(); }
@@ -91,9 +94,9 @@ private:
     engine::Ref<UIDrag> display_;
     std::optional<DragStart> start_;
     double green_ = 0, nextLead_ = 0;
-    int secondsLeft_ = 0;  // the number that was last announced
+    int secondsLeft_ = 0;  // the number of seconds that was announced last
     bool missedGate_ = false;
-    std::optional<double> resultAt_;  // the player has finished
+    std::optional<double> resultAt_;  // when the race ends; only set once the player has finished
     std::vector<engine::Ref<PropHitReporter>> reporters_;
     std::vector<const engine::Body*> propsHit_;
     float competitorReaction_;

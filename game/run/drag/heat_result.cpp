@@ -51,7 +51,8 @@ static HeatResult::Side JudgeCompetitor(const HeatFacts& facts, const LevelAsset
 HeatResult::HeatResult(const HeatFacts& facts, const LevelAsset& level)
     : player(JudgePlayer(facts, level)), competitor(JudgeCompetitor(facts, level)), allowedTime_(level.allowedTime) {
     if (player.outcome != Timed || competitor.outcome != Timed) {
-        const bool nobodyFinished = player.outcome == DNF && competitor.outcome == DNF;  // then whoever came farther wins
+        // if so, the truck that came farther wins
+        const bool nobodyFinished = player.outcome == DNF && competitor.outcome == DNF;
         won_ = player.outcome == Timed || (nobodyFinished && facts.player.progress > facts.competitor.progress);
         return;
     }

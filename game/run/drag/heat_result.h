@@ -16,8 +16,8 @@ struct HeatFacts {
     };
     Lane player, competitor;
     bool forfeit = false;
-    Splits invented{};        // stand in for the opponent's that are missing
-    float estimatedTime = 0;  // of the opponent's lane, by its length and speeds
+    Splits invented{};        // used in place of split times that the opponent lacks
+    float estimatedTime = 0;  // the time that the opponent's lane should take, by its length and speeds
 };
 
 // The winner of a heat, and the times that are shown. It doesn't change any more, whatever the opponent does while players

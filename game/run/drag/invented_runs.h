@@ -11,7 +11,7 @@ struct LevelAsset;
 Splits InventSplits(const LevelAsset&, const TruckAsset&);
 Fixture::Run InventRun(const LevelAsset&, Fixture::Entrant);  // also invents a reaction time and a score
 
-// Goes on until it is the player's turn, and gives their pair. Nothing: the round is over without them.
+// Invents results until it is the player's turn, and returns their pair. Nothing: the round is over without them.
 std::optional<Fixture::Pair> InventHeats(Fixture&, const LevelAsset&);
 
 // A whole qualifying that nobody sees, of which the player's pair comes out first.

@@ -17,17 +17,17 @@ public:
     // The parts that differ between the career and players' levels.
     class Host {
     public:
-        virtual engine::Task<> ResetLevel() = 0;  // what the last race has knocked over stands again
-        virtual Heat::Setting NextHeat(const Fixture::Pair&, bool look) = 0;  // look: cameras show both trucks first
+        virtual engine::Task<> ResetLevel() = 0;  // puts back what the last race has knocked over
+        virtual Heat::Setting NextHeat(const Fixture::Pair&, bool look) = 0;  // with `look`, cameras show both trucks first
 
-        // These last until the player goes on.
-        virtual engine::Task<bool> ShowHeat(Heat&, bool mayRetry) = 0;  // true: the player drives it again
+        // These return when the player goes on.
+        virtual engine::Task<bool> ShowHeat(Heat&, bool mayRetry) = 0;  // true: the player wants to drive the race again
         virtual engine::Task<> ShowQualifying(const Fixture&) = 0;
         virtual engine::Task<> ShowBracket() = 0;
 
         virtual void OnRaced(const Fixture&) {}          // called after each race, with its times in the fixture
         virtual void OnRoundClosed(const Fixture&) = 0;  // the bracket grows, first by the eight who have qualified
-        virtual void OnJudged(bool goesOn) = 0;          // the player
+        virtual void OnJudged(bool goesOn) = 0;          // `goesOn`: the player has reached the next round
         virtual void OnDecided(const Fixture&) = 0;      // all places are known. Here what the player has won is kept:
                                                          // they may close the game while the last results are shown
 
@@ -42,7 +42,7 @@ public:
     void ManualFixedUpdate();
 
     Fixture fixture;
-    std::optional<Heat> heat;  // the last: it is seen behind all that is shown until the next
+    std::optional<Heat> heat;  // the latest race; it stays visible behind all that is shown until the next one
 
 private:
     engine::Task<std::vector<Fixture>> Race(Fixture::Pair, bool look);

@@ -35,12 +35,12 @@ template <class Screen> void FillHeat(Screen& screen, const HeatResult& result, 
 
 struct QualifyingRow {
     int place;
-    std::string displayName, seconds, over;  // the last: behind the first; empty: that says nothing
+    std::string displayName, seconds, over;  // `over`: how far behind the first; empty where that would say nothing
     bool isPlayer, goesOn;
 };
 struct QualifyingTable {
-    std::vector<QualifyingRow> rows = {};  // around the player's
-    int position = 0;                      // the player's
+    std::vector<QualifyingRow> rows = {};  // the rows around the player's own
+    int position = 0;                      // the player's place
     std::size_t ownRow = 0;
     bool qualified = false;
 };
@@ -50,6 +50,7 @@ template <class Row> void FillRow(Row& row, const QualifyingRow& data, const aut
     write(row.displayName, data.displayName, tone);
     write(row.seconds, data.seconds, tone);
 }
-QualifyingTable QualifyingOf(const Fixture&, int playerTruck, int rows);  // of a fixture whose qualifying has just closed
+// Call it for a fixture whose qualifying has just closed
+QualifyingTable QualifyingOf(const Fixture&, int playerTruck, int rows);
 
 }  // namespace game

@@ -2,7 +2,7 @@
 
 #include "game/scripting/host/script_entry.h"
 
-// What the scripts of a level may use, and how much. Both are built once, at the first call.
+// What the scripts of a level may use, and how much of it. Both are put together once, at the first call.
 namespace game::ScriptEnvironment {
 
 const ModScriptLoader& Loader();

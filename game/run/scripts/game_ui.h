@@ -36,10 +36,10 @@ enum class GameUIPart {
 };
 void Describe(engine::Type<GameUIPart>&);
 
-// How a script wants a part. Of those from the arrow on, only `hidden` has an effect.
+// How a script wants a part to look. For the arrow and all parts after it, only `hidden` has an effect.
 struct GameUIWish {
     bool hidden = false, disabled = false;
-    std::optional<engine::Vec2> position;  // of its centre, in fractions of the screen from the upper left
+    std::optional<engine::Vec2> position;  // place of its centre, in fractions of the screen from the upper left
     float scale = 1, opacity = 1;
     std::optional<engine::Colour> tint;
     std::string icon, label;
@@ -47,7 +47,8 @@ struct GameUIWish {
     bool operator==(const GameUIWish&) const = default;
 };
 
-// Wishes for all players, and for the player of one truck, which come first. What scripts call is in the registry only.
+// Wishes for all players, and for the player of one truck, which come first. The functions that scripts call are declared in
+// the registry only.
 struct GameUI {
     static std::map<GameUIPart, GameUIWish> WishesFor(Truck);
     static void Tick();      // each frame, after the HUD: shows the wishes for the player of this screen
@@ -56,7 +57,7 @@ struct GameUI {
     // For the screens of other players. The version differs after each change.
     static int Version();
     static engine::Bytes Encode(Truck);     // the wishes for the player of that truck
-    static void ApplyRemote(engine::Span);  // in place of all wishes here. Throws FormatError
+    static void ApplyRemote(engine::Span);  // replaces all wishes here. Throws FormatError
 
     static void Describe(engine::Type<GameUI>&);
 };

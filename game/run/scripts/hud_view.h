@@ -17,7 +17,7 @@ public:
     explicit ScriptHudView(const IScriptParticipants&, HudLimits = {});
     ~ScriptHudView() override;
 
-    void Tick();  // each frame
+    void Tick();  // call it each frame
 
     static std::string Translate(HudPhrase, const engine::Value& first, const engine::Value& second);
 

@@ -12,8 +12,9 @@ public:
     static constexpr const char* DataGuidConst = "scene_script_entity_id";
 
     static engine::SceneObject* Resolve(std::string_view reference);  // "p:" and a predefined id, or "e:" and one of these
-    static std::string Reference(engine::SceneObject&);        // gives the object an id if it has neither id nor reference
-    static std::string SharedKey(const engine::SceneObject&);  // the same, or "n:" and its name. Changes nothing
+    static std::string Reference(engine::SceneObject&);  // gives the object an id if it has neither id nor reference
+    // Its reference, or "n:" and its name if it has none. Doesn't change the object
+    static std::string SharedKey(const engine::SceneObject&);
 
     std::string DataGuid() const override { return DataGuidConst; }
     static void Describe(engine::Type<ScriptEntityId>&);
@@ -25,12 +26,12 @@ public:
 namespace PropKeys {
 
 std::vector<std::string> KeysNamed(std::string_view name, bool folder);  // `name`: a key, a path or a name, in any case
-std::optional<AssetProxy> ProxyOf(std::string_view key);                 // none: scripts can't use this asset
+std::optional<AssetProxy> ProxyOf(std::string_view key);                 // nothing: scripts can't use this asset
 std::vector<std::string> All();
 
 }  // namespace PropKeys
 
-// The same props, to choose from. The first has the empty key, and stands for none.
+// The props that scripts can use, as a list to choose from. The first has the empty key, and stands for none.
 class PropCatalogPresetOptions final : public PresetPropertyOptions {
 public:
     static PropCatalogPresetOptions& Create();  // the caller destroys it

@@ -39,7 +39,7 @@ public:
     void SetGravity(float metresPerSecond2) override { world_.SetGravity(metresPerSecond2); }
 
 protected:
-    void WatchForWrecks();  // tells the scripts once of each, and again after a repair
+    void WatchForWrecks();  // tells scripts once when a truck is wrecked, and again if that happens after a repair
 
     std::vector<engine::Ref<engine::SceneObject>> trucks_;
 

@@ -147,7 +147,7 @@ void Banner(Text text, float seconds, Truck target) {
     const auto session = ModSession::Active();
     if (!Match::host || !session) return;
     const TruckList all = Match::host->All();
-    // its number on the list; the screen of everybody comes after the last
+    // the screen's number is the truck's place on the list; the screen of everybody comes after the last
     const int screen = int(std::ranges::find(all, target) - all.begin());
     if (session->AllowBanner(screen)) Match::host->Hud().Banner(text, seconds, target);
 }

@@ -16,12 +16,12 @@ public:
     void Play(int rounds, float roundTime);   // only the first call in a match counts
     void WinRound(Truck winner, int points);  // null: a draw
     void KnockOut(Truck, int pointsToAttacker);
-    void ResetTrucks();  // a round of Play goes on after a countdown
+    void ResetTrucks();  // if Play has been called, the round goes on after a countdown
     TruckList Alive() const;
-    Truck LeaderOf(const TruckList&) const;  // if several are equal, the first
+    Truck LeaderOf(const TruckList&) const;  // the first of them if several are equal
 
     // Called by the host.
-    void LoopGo();  // a countdown is over
+    void LoopGo();  // call it when a countdown is over
     void LoopTick();
     void LoopTimerEnded();
     void AdvanceLoop();
@@ -31,11 +31,12 @@ public:
 private:
     bool IsLooping() const { return host.RoundTime() > 0; }
     void StartRound();
-    // Null: several lead. Or whoever comes first in the list would win 0 to 0, which is the host.
+    // Null if several lead. Otherwise the first in the list, which is the host, would win at 0 to 0.
     Truck WinnerOf(const TruckList&) const;
 };
 
-// What scripts call is in the registry only: see the Describe of each. Without a host it does nothing, and gives nothing.
+// The functions that scripts call are declared in the registry only: see the Describe of each. Without a host they do
+// nothing, and return nothing.
 struct Match {
     static inline IScriptedMatchHost* host = nullptr;
 

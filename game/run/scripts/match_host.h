@@ -40,7 +40,7 @@ public:
     virtual bool IsEliminated(Truck) const { return false; }
 };
 
-// Rounds, points and the timer. As it stands it is a match without any, which is what mods see of a built-in mode.
+// Rounds, points and the timer. This base class has none of them, which is what mods see of a built-in mode.
 class IScriptMatchHost {
 public:
     virtual ~IScriptMatchHost() = default;
@@ -50,7 +50,7 @@ public:
     virtual float RoundTime() const { return 0; }  // 0: there is no round loop
     virtual void SetRoundTime(float seconds) {}
     virtual int Round() const { return 0; }
-    virtual bool Running() const { return false; }  // from the end of a countdown to the end of the round
+    virtual bool Running() const { return false; }  // true from the end of a countdown to the end of the round
     virtual float TimeLeft() const { return 0; }
 
     virtual void AdvanceLoopAfter(float seconds) {}

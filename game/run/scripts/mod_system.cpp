@@ -19,7 +19,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int UiSortingOrder = 145;  // above their HUD, below the drive controls
+static constexpr int UiSortingOrder = 145;  // above the HUD of scripts, below the drive controls
 
 // Tells authors of event functions with the wrong number of parameters, which would never be called.
 static void TellOfUnheardEvents(ModRuntime& mods) {

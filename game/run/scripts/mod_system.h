@@ -15,11 +15,11 @@ public:
     static ModSystem& Instance();
     static ModSystem* InstanceOrNull() { return instance_.Get(); }
 
-    static bool Unlocked();  // unless the backend says no: the game must be whole without one
+    static bool Unlocked();  // true unless the backend says no, since the game must also be complete without a backend
 
     // The runner is the host, and goes on with PropertiesReady, RaiseModeStart, and each frame RunTimers and UpdateLevel.
     void StartLevelMode(const IModEntry& mode, const Entries& mods, bool multiplayer);
-    // These go on by themselves, for as long as the runner is there. Without mods there is no session.
+    // Starts mods, which go on by themselves for as long as the runner exists. Without mods there is no session.
     static void StartBuiltInMods(engine::Behaviour& runner, const Entries& mods);
     static void EndModeSession();
 
@@ -63,8 +63,8 @@ public:
     static void Describe(engine::Type<ModSystem>&);
 
     static inline bool arranging = false;  // what scripts show stays while the game stands still
-    static inline bool isOver = false;     // the results of the run lie over what scripts show. Until the session ends
-    static bool IsMenuOpen();              // the pause menu, below which an online match goes on
+    static inline bool isOver = false;  // the results of the run cover what scripts show. Stays true until the session ends
+    static bool IsMenuOpen();           // whether the pause menu is open. An online match goes on below it
 
     engine::Ref<ModRuntime> mods;
     UiToolkitSurface& UiSurface() { return *uiSurface_; }  // the surface on which scripts show their documents

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// The game's scripts as the editor's page and the assistant get to know them.
+// Describes the game's scripting to the editor's page and to the assistant.
 struct KrbScriptingProfile {
     static ScriptingProfile Create();
 };

@@ -14,7 +14,7 @@ const ScriptTemplateCatalog& Catalog();  // any thread. The catalogue stays vali
 // Asks the backend, once in a run. After a failure it asks again by itself; this call makes it ask at once. The level editor
 // does it when it opens.
 void Refresh();
-inline constinit engine::Event<> changed;  // an answer is there, or a failure
+inline constinit engine::Event<> changed;  // raised when the backend has answered, or the request has failed
 
 }  // namespace ScriptTemplateStore
 }  // namespace game

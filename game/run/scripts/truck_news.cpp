@@ -14,10 +14,10 @@ using namespace engine;
 namespace game {
 namespace {
 
-// On each body of a truck.
+// Sits on each body of a truck, and notices hits by other trucks.
 class TruckHitSensor final : public Behaviour {
 public:
-    Event<SceneObject&, float> hit;  // by which truck, at what closing speed
+    Event<SceneObject&, float> hit;  // raised with the truck that hit it, and the closing speed
 
     void OnCollisionEnter(const Collision& collision) override {
         const TruckRoot* const other = Trucks::Car(&collision.OtherObject());

@@ -49,7 +49,7 @@ void Repair(Truck truck) {
         OnHost<&HostApi::Repair, Truck>(truck);
 }
 
-// The first of several that are equally good.
+// Returns the truck with the best rating; of several that are equally good, the first.
 Truck Best(const TruckList& trucks, Truck excluded, auto rate) {
     Truck best = nullptr;
     for (const Truck truck : trucks)

@@ -19,7 +19,7 @@ struct Trucks {
     static bool IsPlayer(Truck);
     static engine::Vec3 Position(Truck);
 
-    static float LocalHealth(Truck);  // 1 to 0
+    static float LocalHealth(Truck);  // from 1 for an undamaged truck to 0
     static bool LocalIsWrecked(Truck);
     static void LocalRepair(Truck);
     static void LocalBoost(Truck, float metresPerSecond);

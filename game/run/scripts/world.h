@@ -2,7 +2,7 @@
 
 #include "engine/scene/scene_object.h"
 
-// The level as scripts see it. Their members are in the registry only: see the Describe of each.
+// The level as scripts see it. The members that they can use are declared in the registry only: see the Describe of each.
 namespace game {
 
 struct World {

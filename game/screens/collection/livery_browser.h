@@ -42,7 +42,7 @@ private:
 
     std::string searchText_;
     std::vector<std::shared_ptr<TruckIcon>> icons_;
-    engine::Task<> refresh_;  // each new refresh ends the previous one
+    engine::Task<> refresh_;  // the running refresh; a new one ends it
 };
 
 }  // namespace game

@@ -19,7 +19,7 @@ struct RewardPreview {
 // A bar that fills towards a row of rewards, which need not stand as far apart as their thresholds.
 class RewardProgression {
 public:
-    std::span<const RewardPreview> rewards;  // the least threshold first
+    std::span<const RewardPreview> rewards;  // sorted by threshold, the least first
 
     // From 0 to 1, straight from reward to reward; from the last one on towards `most`.
     float CalculateSliderValue(float progress, float most) const;

@@ -30,7 +30,8 @@ using namespace engine;
 namespace game {
 
 static constexpr const char *kSortPreference = "TruckCollectionSort", *kSubArea = "truck_collection";
-static constexpr std::string_view kSortNames[] = {"Name", "Newest", "Cost", "Owned", "Liveries"};  // by TruckSort
+// in the order of TruckSort
+static constexpr std::string_view kSortNames[] = {"Name", "Newest", "Cost", "Owned", "Liveries"};
 
 // The numbers must be the same as for these parts in screens/customisation.
 static constexpr RewardPreview kRewards[] = {
@@ -112,7 +113,7 @@ void TruckCollection::OnUnwire() {
     shown_.clear();
     items_.clear();
     UXMLDialog::OnUnwire();
-    if (IsClosing() && options_.onClose) options_.onClose();  // not if the dialog only goes because the program ends
+    if (IsClosing() && options_.onClose) options_.onClose();  // not called if the dialog only goes because the program ends
 }
 
 // ---- The grid
@@ -179,7 +180,7 @@ void TruckCollection::OnLateUpdate() {
     TruckListPreviewItem::LoadNear(truckPreviewScroll_->Viewport().World(), shown_);
 }
 
-// ---- What owning many earns
+// ---- Rewards for owning many trucks
 
 void TruckCollection::UpdateRewardProgression() {
     const std::size_t owned = Database::UnlockedTrucks().size(), all = DatabaseAssets::AllTrucks.size();

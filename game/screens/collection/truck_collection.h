@@ -22,9 +22,10 @@ class TruckListPreviewItem;
 class TruckCollection final : public UXMLDialog {
 public:
     struct Options {
-        std::function<bool(const TruckAsset&)> filter = {};           // none: shows all trucks
-        std::optional<TruckSort> initialSort = {};                    // none: the one that the player chose last
-        std::function<void(const TruckAsset&)> onTruckSelected = {};  // for an owned truck, in place of its information
+        std::function<bool(const TruckAsset&)> filter = {};  // none: shows all trucks
+        std::optional<TruckSort> initialSort = {};           // nothing: the order that the player chose last
+        // Called for an owned truck, instead of showing its information
+        std::function<void(const TruckAsset&)> onTruckSelected = {};
         std::function<void()> onClose = {};
         std::string title = {};
         bool showRewardProgression = false;
@@ -59,7 +60,7 @@ private:
     TruckSort sort_ = TruckSort::Name;
     std::string searchText_;
     Version seenBefore_;         // what was new when it opened stays marked while it is open
-    std::map<int, Item> items_;  // by the truck's OID. Made once, so that their pictures outlive a search
+    std::map<int, Item> items_;  // kept by the truck's OID. Made once, so that their pictures outlive a search
     std::vector<Item> shown_;
     doc::Ptr<doc::ScrollView> truckPreviewScroll_;
 };

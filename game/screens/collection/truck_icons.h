@@ -28,7 +28,8 @@ inline constexpr engine::Size kSize{320, 208};
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset, engine::Cancel);  // null: the truck is gone
 // The icon that another player's game has uploaded. Null: it can't be loaded.
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByUrlAsync(std::string url);
-engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByPaintAsync(std::string eventObjectId);  // the same, by its paint's id
+// Does the same with the id of the truck's paint
+engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByPaintAsync(std::string eventObjectId);
 
 }  // namespace TruckIcons
 }  // namespace game

@@ -15,19 +15,19 @@ namespace game {
 class UITruckInfo final : public UXMLDialog {
 public:
     struct Options {
-        std::function<void()> onUnlock = {};  // it was bought
+        std::function<void()> onUnlock = {};  // called when the truck was bought
         std::function<void()> onClose = {};
-        std::function<void()> onSelect = {};  // it was chosen, or bought
-        std::pair<int, int> xOfYLabel = {};   // one of several: "NEXT 1/3" in place of the way back
+        std::function<void()> onSelect = {};  // called when the truck was chosen, or bought
+        std::pair<int, int> xOfYLabel = {};   // if there are several: "NEXT 1/3" replaces the way back
     };
     static UITruckInfo& Create(const TruckAsset&, Options);
 
     // Another player's truck, which can only be looked at.
     struct Preview {
         std::string displayName, username;
-        int horsepower = 0, maxHorsepower = 0;        // 0: not shown
+        int horsepower = 0, maxHorsepower = 0;        // 0: the power isn't shown
         std::optional<TruckSpawnPayload> looks = {};  // the owner's parts and paint
-        std::string liveryId = {};                    // of that paint, where no more is known
+        std::string liveryId = {};                    // id of the owner's paint, if nothing else is known of the truck
     };
     static UITruckInfo& CreatePreview(const TruckAsset&, Preview);
     // A body to paint. It costs nothing: the player gets a truck with it, for the designer.

@@ -30,8 +30,9 @@ public:
     static void LoadNear(const engine::Rect& window, std::span<const std::shared_ptr<TruckListPreviewItem>>);
 
 private:
-    bool IsVisible(const engine::Rect& window, float marginFraction) const;  // of its height, above and below
-    void LoadSprite();  // in a while. Nothing if it has one, or while three others are being loaded
+    // The margin is a fraction of the window's height, above and below it
+    bool IsVisible(const engine::Rect& window, float marginFraction) const;
+    void LoadSprite();  // loads the picture soon. Does nothing if the item has one, or while three others are being loaded
     void UnloadSprite();
     static engine::Task<> LoadSpriteAsync(std::weak_ptr<Element> item, int truckOID, engine::Cancel);
     void AdoptIcon(std::shared_ptr<TruckIcon>);

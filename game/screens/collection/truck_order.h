@@ -22,7 +22,8 @@ template <class Key> Database::TruckAssets SortedBy(const Database::TruckAssets&
     return sorted;
 }
 
-bool MatchesSearch(const TruckAsset&, std::string_view search);  // in its name, or in the one that its owner gave it
+// Looks into the truck's name, and into the one that its owner gave it
+bool MatchesSearch(const TruckAsset&, std::string_view search);
 
 // The trucks that match the search, in this order. Favourites come first. With TruckSort::Owned, they come first among the
 // player's trucks, and again among the others.

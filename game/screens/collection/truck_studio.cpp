@@ -23,7 +23,7 @@ namespace game {
 
 static constexpr float kFieldOfView = 25;
 
-// Each has a place of its own, far below any arena.
+// Each studio has a place of its own, far below any arena.
 static Vec3 NextPlace() {
     static int made = 0;
     return {float(made++ % 8) * 100, -1000, 0};
@@ -40,7 +40,7 @@ TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
           {.id = asset.index, .isUIPreview = true, .trackForCleanup = false, .customised = !stock})) {
     truck_->truckUpgrades->Initialise();
     truck_->UpdateSuspension();
-    const int layer = engine::Layers::Index("Studio");  // touches nothing
+    const int layer = engine::Layers::Index("Studio");  // a layer that touches nothing
     for (const Transform* part : truck_->GetAll<Transform>(Where::Below, Inactive::Include))
         part->GetObject().SetLayer(layer);
     for (const Wheel* wheel : truck_->GetAll<Wheel>(Where::Below))

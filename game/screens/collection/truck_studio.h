@@ -21,17 +21,19 @@ class TruckStudio {
 public:
     struct View {
         float yaw = 222, pitch = 9;  // degrees; at 180 the truck looks into the camera
-        float zoom = 1;              // 1: it fills the picture
+        float zoom = 1;              // 1: the truck fills the picture
     };
 
-    static engine::Task<> Prepare(TruckAsset);  // while frames go on; without it the constructor waits for the files
+    // Loads the truck's files while the game goes on; without this call, the constructor waits for them
+    static engine::Task<> Prepare(TruckAsset);
 
-    explicit TruckStudio(const TruckAsset&, bool stock = false);  // stock: without what the player has done to it
+    // With `stock`, the truck is shown without the player's changes
+    explicit TruckStudio(const TruckAsset&, bool stock = false);
     TruckStudio(const TruckStudio&) = delete;
     ~TruckStudio();
 
     TruckRoot* Truck() const;                              // nullptr: its scene has been unloaded
-    void Draw(engine::RenderTexture&, const View&) const;  // around the truck the picture is clear
+    void Draw(engine::RenderTexture&, const View&) const;  // the picture is transparent around the truck
 
 private:
     engine::Ref<TruckRoot> truck_;

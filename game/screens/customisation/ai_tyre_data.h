@@ -26,8 +26,8 @@ public:
     template <class T> using Ref = engine::Ref<T>;
     using Texture = engine::Texture;
 
-    std::string eventObjectId, resultFileUrl;         // empty: the tyres are as they came
-    bool innerGraphics = true, outerGraphics = true;  // which walls show it
+    std::string eventObjectId, resultFileUrl;         // empty: the tyres look as they did at first
+    bool innerGraphics = true, outerGraphics = true;  // which sidewalls show the picture
     std::string baseTextureId;                        // what the backend calls the tread that new pictures start from
     Ref<Texture> aiBaseTread;
 
@@ -40,14 +40,14 @@ public:
     engine::Task<> ApplyEvent(std::string eventObjectId, std::string resultFileUrl, engine::Cancel = {});
     void ClearTyre();
     void SetRegionGraphics(bool inner, bool outer);
-    void ShowAiBasePreview();  // nothing of it is saved
+    void ShowAiBasePreview();  // a preview, which is not saved
 
-    void LayOutTyres() const;  // before somebody paints on them
+    void LayOutTyres() const;  // call it before somebody paints on them
 
     // Where a point of a tyre lies on its picture. Its axle is y, and points outwards.
     static engine::Vec2 PlaceOnPicture(engine::Vec3 point, float radius);
 
-    static constexpr int kTyreSlot = 0;  // of the tyre's material on its renderer
+    static constexpr int kTyreSlot = 0;  // slot of the tyre's material on its renderer
 
     std::string DataGuid() const override { return "ai_tyre"; }
     void OnDataLoadCompleted(bool wasDataLoaded) override;
@@ -57,7 +57,7 @@ public:
     static void Describe(engine::Type<AITyreData>&);
 
 private:
-    template <class F> void ForTyres(F&&) const;  // with each tyre's own material
+    template <class F> void ForTyres(F&&) const;  // calls the function with each tyre's own material
     void DropTexture();
     engine::Task<> LoadAndApplyAsync(engine::Cancel = {}, bool throwOnFailure = false);
     void LoadIfNeeded();
@@ -65,8 +65,8 @@ private:
     void ApplyTextureToTargets(Texture*);
 
     Ref<Texture> cachedTexture_;
-    std::optional<engine::CancelSource> load_;  // the one that runs
-    int loads_ = 0;                             // so many have begun
+    std::optional<engine::CancelSource> load_;  // cancels the load that is running
+    int loads_ = 0;                             // how many loads have begun
 };
 
 }  // namespace game

@@ -11,8 +11,8 @@ public:
 
     engine::Colour color1 = DefaultAxleColor, color2 = DefaultAxleColor;
     engine::Colour color3 = DefaultAxleColor, color4 = DefaultAxleColor;
-    bool zonedColorsInitialized = true;  // saved data that says no is from before there were four
-    int frontAxleWidth = 0, backAxleWidth = 0, frontAxlePosition = 0, backAxlePosition = 0;  // steps
+    bool zonedColorsInitialized = true;  // false in saved data from before there were four colours
+    int frontAxleWidth = 0, backAxleWidth = 0, frontAxlePosition = 0, backAxlePosition = 0;  // steps of their sliders
 
     std::string DataGuid() const override { return "reward_axle"; }
     std::string DisplayName() const override { return "Axle Colors"; }

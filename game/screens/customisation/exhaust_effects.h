@@ -35,7 +35,7 @@ private:
     engine::Task<> Preview();
 
     engine::Routine previewRoutine_;
-    std::vector<engine::Ref<ExhaustFlame>> flames_;  // of the whole truck, as of the last look
+    std::vector<engine::Ref<ExhaustFlame>> flames_;  // all flames of the truck, as they were last found
     double nextLook_ = 0;
 };
 

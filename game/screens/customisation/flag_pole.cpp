@@ -57,7 +57,7 @@ void FlagPole::Blow() const {
     cloth->Get<Cloth>()->settings.push = torn_ ? Vec3() : GetTransform().Rotation() * wind;
 }
 
-// ---- Holding on
+// ---- The joint that holds the flag
 
 void FlagPole::Reset() {
     if (torn_ || !restParent_) return;

@@ -19,11 +19,11 @@ class DamageTarget;
 // the dents below it, falls off with the metal that held it, and returns after a repair.
 class FlagPole final : public engine::Behaviour {
 public:
-    engine::Ref<engine::SkinnedMeshRenderer> cloth;  // which its Cloth moves; the pole holds the edge at z = 0
+    engine::Ref<engine::SkinnedMeshRenderer> cloth;  // the mesh that its Cloth moves; the pole holds the edge at z = 0
     float flagAnchorReleaseDistance = 0.15f;         // metres that the metal may move before it lets go
 
     bool Torn() const { return torn_; }
-    void Reset();  // one that is torn off stays so
+    void Reset();  // a flag that is torn off stays off
 
     void OnAwake() override;
     void OnEnable() override { Reset(); }

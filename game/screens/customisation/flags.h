@@ -22,7 +22,8 @@ struct RewardFlagPresetData {
     float yRatio = 1;  // the share of its height that the cloth shows, around its middle
     std::string textureReference;
 
-    const engine::Texture* LoadFlagTexture(ResourceOwner&, std::string_view handleKey) const;  // nullptr: it names none
+    // nullptr: the preset has no texture
+    const engine::Texture* LoadFlagTexture(ResourceOwner&, std::string_view handleKey) const;
     bool operator==(const RewardFlagPresetData&) const = default;
 
     static constexpr const char* kEntryName = "RewardFlagPresetData+Entry";
@@ -60,7 +61,7 @@ public:
     engine::List<engine::Transform*> LooseObjects() override;
 
     FlagPole* SlotObject(FlagPosition position) const { return SlotAt(position).pole; }
-    void Reset();  // after the body was moved on its chassis: the poles are fixed anew
+    void Reset();  // call it after the body was moved on its chassis: the poles are fixed anew
 
     // For events that give players special flags. None of this is saved.
     void SetTemporaryFlag(FlagPosition, const engine::Texture&);
@@ -83,14 +84,14 @@ public:
     SlotSnapshot CaptureSlotSnapshot(FlagPosition) const;
     void RestoreSlotSnapshot(FlagPosition, const SlotSnapshot&);
     const engine::Texture* GetSlotPreviewTexture(FlagPosition);  // nullptr: the slot is empty
-    bool AreAIFlagsReady() const;                                // also those that cannot be had
+    bool AreAIFlagsReady() const;  // true once none is being loaded; flags that can't be loaded count as ready
     bool IsLoading() const override { return flagTextures_ && !AreAIFlagsReady(); }
     bool IsApplied() const override;
 
     // Where the two sides of the cloth lie on the picture, as the backend says. False: it does not.
     static bool TryGetServerRects(const engine::Parse::Map& metadata, engine::Vec4& front, engine::Vec4& back);
 
-    PresetPropertyOptions& GetOrCreateAIOptions(FlagPosition);  // the player's own ones
+    PresetPropertyOptions& GetOrCreateAIOptions(FlagPosition);  // choices among the player's own generated flags
 
     void OnDestroy() override;
 
@@ -103,7 +104,7 @@ private:
     };
     struct GeneratedPicture {
         engine::Ref<engine::Texture> texture;
-        std::string eventId;  // that it belongs to, or that was tried last
+        std::string eventId;  // the event that the picture belongs to, or that was tried last
         bool loading = false;
         double triedAt = 0;
         KeptFlags::Sides sides;
@@ -116,7 +117,7 @@ private:
     bool ShowGenerated(const FlagPole&, FlagPosition);
 
     struct Slot {
-        std::string name;  // as the names of its members end
+        std::string name;  // the end of the names of its saved members
         FlagPole* pole;
         bool enabled;
         std::string textureKey, maskKey;
@@ -132,8 +133,8 @@ private:
 
     engine::Ref<FlagPole> flagCenter_, flagRight_, flagLeft_;
     engine::Ref<RewardFlagPresetOption> flagTextures_, flagMasks_;
-    std::array<GeneratedPicture, 3> generated_;                      // by position
-    std::array<engine::Ref<ParseQueryPresetOptions>, 3> aiOptions_;  // likewise
+    std::array<GeneratedPicture, 3> generated_;                      // by flag position
+    std::array<engine::Ref<ParseQueryPresetOptions>, 3> aiOptions_;  // by flag position
     ObservableBool isBuiltinFlagCenter_, isBuiltinFlagRight_, isBuiltinFlagLeft_;
 };
 

@@ -13,7 +13,8 @@ namespace game {
 class TruckRoot;
 class Wheel;
 
-// Two lifts that come out of the floor under opposite corners of a truck, to twist its axles. They go with this.
+// Two lifts that come out of the floor under opposite corners of a truck, to twist its axles. They are removed together with
+// this object.
 class FlexLifts {
 public:
     static constexpr float LiftHeight = 1, LiftRiseSeconds = 1.2f;
@@ -22,8 +23,8 @@ public:
     FlexLifts(const FlexLifts&) = delete;
     ~FlexLifts() { Remove(); }
 
-    bool Spawn(const TruckRoot&);       // unless they are there. False: it has no wheel to lift
-    bool Move(bool up, float seconds);  // false: they are down, and were removed
+    bool Spawn(const TruckRoot&);       // creates the lifts, unless they exist. False: the truck has no wheel to lift
+    bool Move(bool up, float seconds);  // false: the lifts are down, and were removed
     void Remove();
 
 private:

@@ -23,16 +23,17 @@ public:
     engine::Ref<canvas::Toggle> flagsToggle, windowToggle, neonLightsToggle, customChassisToggle, customTiresToggle,
         tarpToggle, exhaustFlamesToggle, customSuspensionToggle, partsColorToggle, patrolLightsToggle;
     engine::Ref<canvas::RectTransform> content;
-    engine::Ref<HeaderContentUI> header;  // copied for each section
+    engine::Ref<HeaderContentUI> header;  // the template of a header, copied for each section
     engine::Ref<canvas::ScrollView> scrollRect;
     engine::Ref<UIDragState> scrollRectDragState, scrollBarDragState;
 
     // These empty the list at once, and fill it again in the next frame.
     void InitializeRewardMenu();
     void InitializeForTruck(engine::SceneObject& truck);
-    static void Refresh();  // if there is one
+    static void Refresh();  // refreshes the menu, if there is one
 
-    engine::SceneObject* GetTargetTruck() const;  // the player's, unless it was given another; nullptr: none
+    // The player's truck, unless the menu was given another; nullptr: there is none
+    engine::SceneObject* GetTargetTruck() const;
     void SaveToggleState(bool state);
 
     void OnStart() override;
@@ -57,7 +58,7 @@ private:
     void AutoRewardToggle();
 
     engine::Ref<engine::SceneObject> targetTruck_;
-    engine::Ref<TruckReward> truckReward_;  // any of them can turn the camera back
+    engine::Ref<TruckReward> truckReward_;  // any area of the truck; it is only used to turn the camera back
     std::vector<ActiveRewardMenu> activeRewardMenus_;
     engine::Task<> building_, snapping_;
     engine::Subscription scrolled_;

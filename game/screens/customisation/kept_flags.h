@@ -11,14 +11,14 @@ namespace game::KeptFlags {
 
 // Where the two sides of the cloth lie on the picture.
 struct Sides {
-    engine::Vec4 front{0, 0.5f, 1, 0.5f}, back{0, 0, 1, 0.5f};  // each has its half, until somebody tells
+    engine::Vec4 front{0, 0.5f, 1, 0.5f}, back{0, 0, 1, 0.5f};  // each side has one half, unless the backend says otherwise
     bool told = false;
 };
 
 engine::Task<engine::Ref<engine::Texture>> Load(std::string eventId, engine::Cancel);  // null: the picture was never stored
 Sides SidesOf(const std::string& eventId);
 
-engine::Task<> Keep(std::string eventId);  // of a picture that was downloaded just now
+engine::Task<> Keep(std::string eventId);  // stores a picture that has just been downloaded
 void KeepSides(const std::string& eventId, const Sides&);
 
 }  // namespace game::KeptFlags

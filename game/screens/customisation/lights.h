@@ -42,7 +42,7 @@ public:
 private:
     void CreateRows(RowParent) override;
 
-    engine::Ref<engine::Light> neonLights_;  // its tubes lie below it
+    engine::Ref<engine::Light> neonLights_;  // the tubes of light lie below its object
 };
 
 // A bar of lamps on the roof, or a single one, which the driver can set going.
@@ -70,9 +70,9 @@ private:
     engine::Ref<TruckBody> truckBody_;
     engine::Ref<Gadget> patrolLight_;
     engine::Ref<engine::Renderer> leftLight_, rightLight_, leftTint_, rightTint_;  // the lamps, and their glows
-    bool singleLightMode_ = false;                                                 // only the left one is there
-    bool patrolLightDefaultState_ = false;                                         // used while the player can't choose
-    bool bodyHasLamps_ = false;                                                    // of its own, as a police car has
+    bool singleLightMode_ = false;                                                 // there is only one lamp, the left one
+    bool patrolLightDefaultState_ = false;  // state of the light while the player can't choose
+    bool bodyHasLamps_ = false;             // whether the body has lamps of its own, like a police car
 };
 
 }  // namespace game

@@ -83,7 +83,7 @@ void Reward_BodyPaint::ApplyPropertyChanges() {
     if (!truck || !truck->truckBody) return;
     for (const DamageTarget* target : truck->truckBody->GetAll<DamageTarget>(Where::Below, Inactive::Include)) {
         MeshRenderer* const panel = target->Get<MeshRenderer>();
-        // only paint, and not glass or trim
+        // changes only paint, and not glass or trim
         const Material* const authored = panel && !target->brittle ? panel->SharedMaterial() : nullptr;
         if (!authored || !authored->Has(_Smoothness)) continue;
         Style(panel, {{"_Smoothness", gloss * authored->Get(_Smoothness, 1.f)},

@@ -17,7 +17,7 @@ public:
     float bodyNarrow = 0;                    // share of the body's width that it becomes narrower
     bool bodyFlipped = false;
 
-    static inline constinit engine::Event<> onBodyMoved;  // by the player, who wants to see it
+    static inline constinit engine::Event<> onBodyMoved;  // raised when the player has moved the body
 
     std::string DataGuid() const override { return "reward_chassis"; }
     std::string DisplayName() const override { return "Chassis Colors"; }

@@ -13,7 +13,7 @@ namespace game {
 class Reward_PartUpgradeColors final : public SocialTruckReward {
 public:
     using Colour = engine::Colour;
-    using Levels = std::vector<Colour>;  // by tier; the template says what they are at first
+    using Levels = std::vector<Colour>;  // colours by tier; the template says what they are at first
 
     static constexpr int kLevels = 5;
 
@@ -55,9 +55,9 @@ private:
 
     std::vector<engine::Ref<engine::Transform>> suspensionPins_;  // the bolts below them take the fifth colour of the shocks
 
-    std::array<Fitted, 5> fitted_;       // by type, from the engine to the suspension
-    std::vector<Mount> engineMounts_;    // as they were built
-    std::vector<Levels> defaultColors_;  // by slot
+    std::array<Fitted, 5> fitted_;       // the fitted parts by type, from the engine to the suspension
+    std::vector<Mount> engineMounts_;    // the mounts with the places where they were built
+    std::vector<Levels> defaultColors_;  // the template's colours, by slot
     bool bodyWasHidden_ = false;         // whether it was hidden before the colour picker was opened
 };
 

@@ -16,7 +16,7 @@ namespace game {
 // Sets shader values for this renderer only. Values that other parts have set stay.
 //     Style(rim, {{"_Bead", colour}, {"_Glossiness", gloss}}, kRimSlot);
 using Styles = std::initializer_list<std::pair<std::string_view, engine::ShaderValue>>;
-void Style(engine::Renderer*, Styles, int slot = engine::Renderer::kAll);  // nullptr: nothing happens
+void Style(engine::Renderer*, Styles, int slot = engine::Renderer::kAll);  // nullptr: does nothing
 void StyleAllBelow(const engine::Transform*, Styles);
 
 // A line that the player has typed, white on a clear picture.
@@ -26,7 +26,8 @@ public:
     TextTexture(const TextTexture&) = delete;
     ~TextTexture();
 
-    // In the middle, and this share of the picture along its tighter side. nullptr: there is nothing to see.
+    // Draws the text in the middle of the picture, so that it fills this share of the tighter side. nullptr: there is
+    // nothing to see.
     const engine::Texture* SetText(std::string_view text, float share);
 
 private:

@@ -35,7 +35,7 @@ public:
         int width = 0, position = 0;  // steps; more is wider, and further from the middle
     };
     void SetAxleGeometry(AxleGeometry front, AxleGeometry back);
-    void ResetSuspensionSettings();  // those of the axles too
+    void ResetSuspensionSettings();  // also resets the settings of the axles
 
     bool ApplySavedPose();           // false: no pose was saved
     void CaptureSettledPose();       // stores the pose as soon as the truck doesn't move
@@ -52,7 +52,7 @@ public:
 private:
     struct Axle {
         engine::Ref<engine::Joint> joint;
-        engine::Drive travel, roll;  // as the truck's parts make them
+        engine::Drive travel, roll;  // the values that the truck's parts give
         engine::Vec3 anchor;
         AxleGeometry geometry;
         int widthOnTruck = 0;

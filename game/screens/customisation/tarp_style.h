@@ -38,11 +38,11 @@ private:
 
     std::string FeatureKey() const override { return "Tarps"; }
     void CreateRows(RowParent) override;
-    void FocusTarp();  // and switches it on: who styles it wants to see it
+    void FocusTarp();  // shows the tarp from near, and switches it on so that it can be seen
     bool IsLogoType() const { return tarpType == "Logo"; }
     const engine::Texture* Decoration();
 
-    engine::Ref<Tarp> tarp_;  // on an object of its own, which costs nothing while it is off
+    engine::Ref<Tarp> tarp_;  // the tarp is on an object of its own, which costs nothing while it is off
     engine::Ref<TexturePropertyOptions> tarpTextures_;
 
     ObservableBool logoModeActive_, textModeActive_;

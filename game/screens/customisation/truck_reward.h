@@ -14,7 +14,7 @@ namespace game {
 
 class TruckRoot;
 
-// Marks a saved number of a part: the ends of its slider. What is loaded is held within them.
+// Marks a saved number of a part: the ends of its slider. Loaded values are limited to this range.
 struct SliderRange {
     float least, most;
 };
@@ -23,16 +23,17 @@ struct SliderRange {
 // to the truck and makes its own rows; the garage only shows them.
 class TruckReward : public BaseInspectableData, public ITruckDress {
 public:
-    virtual std::string DisplayName() const = 0;  // in English, which is its key too
+    virtual std::string DisplayName() const = 0;  // in English; also the key of its translation
 
-    // A locked one only says what unlocks it. What it has saved is on the truck all the same.
+    // While the area is locked, this shows only what unlocks it. Its saved values are on the truck all the same.
     void CreateControlsUI(doc::Element& parent) final;
     void CreateControlsUI(engine::SceneObject& parent) final;
 
     virtual void FocusCamera() { OnDefaultCameraMode(); }
-    virtual void OnDefaultCameraMode();  // the whole truck. Parts end here what they do only while they are edited
+    // Shows the whole truck. Areas override this to end what they do only while they are edited
+    virtual void OnDefaultCameraMode();
 
-    static engine::Colour LimitColor(engine::Colour);  // opaque, and not so black that its shape is lost
+    static engine::Colour LimitColor(engine::Colour);  // makes the colour opaque, and not so black that shapes are lost
 
     void OnDataLoaded() override;
     static void Describe(engine::Type<TruckReward>&);
@@ -47,7 +48,7 @@ protected:
     void NumberRow(Name label, Name member, RowParent, RangeOptions = {});
     void MarkedRow(Name label, Name member, RowParent, RangeOptions = {});
 
-    TruckRoot* Truck() const;  // that carries it; nullptr: a body that is on none yet
+    TruckRoot* Truck() const;  // the truck that this belongs to; nullptr: the body isn't on a truck yet
 
     // ---- The garage's camera. Nothing happens where the current one does not orbit.
     struct View {
@@ -57,7 +58,7 @@ protected:
         engine::Vec3 lookAtOffset = {};
     };
     void ChangeCameraMode(engine::Transform& target, const View&);
-    void ShowTruck(View);  // the player's
+    void ShowTruck(View);  // shows the player's truck
     // Holds the view, and goes back to the whole truck once it has not been asked for so many seconds.
     void ChangeCamera(engine::Transform& target, View, int restoreCameraDelay);
 
@@ -76,7 +77,8 @@ public:
     static void Describe(engine::Type<CollectionTruckReward>&);
 
 protected:
-    virtual std::string FeatureKey() const { return DisplayName(); }  // what the locked message calls it
+    // The area's name in the message that says it is locked
+    virtual std::string FeatureKey() const { return DisplayName(); }
     std::string LockedMessage() const final;
 };
 

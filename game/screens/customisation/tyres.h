@@ -14,11 +14,11 @@ class Reward_Tyres final : public CollectionTruckReward {
 public:
     using Colour = engine::Colour;
 
-    static constexpr int CutTiresSocialPoints = 100;  // so many social points unlock this, too
+    static constexpr int CutTiresSocialPoints = 100;  // this many social points unlock the tyres, too
     static constexpr Colour kUnset{1, 1, 1, 0.5f};
 
     bool cutTiresEnabled = false, wheelCapsEnabled = true;
-    int tyreWidth = 0, tyreHeight = 0;  // steps
+    int tyreWidth = 0, tyreHeight = 0;  // steps of their sliders
     std::string rimTextureKey = "Default", treadTextureKey = "Default";
     Colour outerRimColor = kUnset, innerRimColor = kUnset, beadColor = kUnset, rearRimColor = kUnset;
     Colour rimSpecular{0.2f, 0.2f, 0.2f, 1}, tyreTint = kUnset;
@@ -38,7 +38,8 @@ public:
     void ApplyPropertyChanges() override;
     void FocusCamera() override;
 
-    const std::vector<engine::Ref<engine::MeshRenderer>>& Targets() const { return targets_; }  // tyre first, then rim
+    // The renderers of the tyres, each with its rim in the second slot
+    const std::vector<engine::Ref<engine::MeshRenderer>>& Targets() const { return targets_; }
     static float TyreSizeMul(int step) { return 1 + 0.05f * float(step); }
     bool IsLogoSidewall() const { return sidewallType == "Logo"; }
     float SidewallYOffset() const;
@@ -59,7 +60,7 @@ private:
 
     ObservableBool logoModeActive_, textModeActive_;
     TextTexture text_{{512, 64}};
-    std::pair<int, int> sizeOnWheels_;  // width and height, as the wheels have them
+    std::pair<int, int> sizeOnWheels_;  // the width and height that the wheels have at present
 };
 
 }  // namespace game

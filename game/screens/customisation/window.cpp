@@ -23,7 +23,7 @@ void Reward_Window::FocusCamera() {
     Transform& glass = GetTransform();
     const float yaw = sideLogo_.z == 0   ? -90
                       : rearLogo_.z == 0 ? 0
-                                         : -35;  // with two logos, from the corner, where both can be seen
+                                         : -35;  // with two logos, the camera looks from the corner, where both can be seen
     ChangeCameraMode(glass, {yaw, 15, 3.4f, 1, false, glass.PointToWorld({0, pane.y, pane.x}) - glass.Position()});
 }
 

@@ -167,7 +167,7 @@ void Screen::HandleServerError(const std::exception_ptr& failure) const {
                                     "Generate/edit failed; code " + code + ", raw: " + whole);
 }
 
-// ---- Leaving with it
+// ---- Accepting or discarding the new paint
 
 Task<> Screen::OnAcceptButtonClick() {
     if (tyreMode_) co_return AcceptTyreResult();

@@ -44,7 +44,7 @@ namespace game {
 
 using Screen = ZOZizizaGeneratorUI;
 
-// ---- Coming and going
+// ---- Opening and closing
 
 Task<> Screen::Show(Ref<Screen> screen, Opening opening) {
     screen->readySignaled_ = false;
@@ -92,7 +92,7 @@ Task<> Screen::OnTruckLoaded() {
         StartRoutine(PrimeBaselineHistory(currentSourceEventId_));
     }
     UpdateUIStates();
-    const bool isWriting = ui::EventSystem::IsEditingText();  // then the tutorial waits for the next visit
+    const bool isWriting = ui::EventSystem::IsEditingText();  // if so, the tutorial waits for the next visit
     if (!Preferences::Int("tut_livery_designer_v1") && !isWriting) PlayTutorial();
     else if (UsesPad()) FocusNextStep();
 }

@@ -37,7 +37,7 @@ template <class T> static T* PartOf(const TruckRoot* truck) {
     return truck ? truck->Get<T>(Where::Below, Inactive::Include) : nullptr;
 }
 
-// ---- In and out
+// ---- Starting and ending the design of tyres
 
 void Screen::OnTyresButtonClick() {
     if (tyreMode_) return OpenTyreCollection();
@@ -174,7 +174,7 @@ void Screen::ResumeTyreDesign() {
 }
 
 Task<Response<std::shared_ptr<AIGenericEvent>>> Screen::DispatchTyreEdit(std::string prompt, Cancel cancel) {
-    struct Ambient {  // when this ends, the client adds nothing to its next order
+    struct Ambient {  // clears these details at the end, so that the client's next request doesn't get them
         ~Ambient() {
             AIGenericClient::Context = {};
             AIGenericClient::SelectedPills = {};
@@ -217,7 +217,7 @@ void Screen::ShowTyreGenError(const std::string& error) const {
                                     std::exception_ptr(), "Tyre edit failed; prev event " + tyreTrial_.sourceEventId);
 }
 
-// ---- Keeping it or not
+// ---- Accepting the new tyres, or going back
 
 void Screen::AcceptTyreResult() {
     SoundManager::Play("TAP");
@@ -233,7 +233,7 @@ void Screen::CancelTyreResult() {
     UpdateUIStates();
 }
 
-// ---- Earlier ones
+// ---- Earlier designs
 
 void Screen::OpenTyreCollection() {
     SoundManager::Play("TAP");

@@ -15,7 +15,7 @@ namespace game {
 class LiveryDesignerTutorial {
 public:
     struct Step {
-        std::string text, target;           // the name of an element
+        std::string text, target;           // what the bubble says; the name of the element that it is about
         std::function<void()> reveal = {};  // makes the element visible
     };
 
@@ -31,7 +31,7 @@ public:
 private:
     using Element = engine::ui::doc::Element;
 
-    void Listen(Element&, engine::ui::doc::Listener);  // until this goes
+    void Listen(Element&, engine::ui::doc::Listener);  // removed when this object is destroyed
     void TapBeside(engine::ui::doc::Click&);
     void ShowStep();
     void Place(const engine::Rect& target);

@@ -27,7 +27,7 @@ public:
     void GoTo(int index) { index_ = index; }
 
 private:
-    std::vector<std::shared_ptr<T>> entries_;  // the oldest first
+    std::vector<std::shared_ptr<T>> entries_;  // the oldest result first
     int index_ = -1;
 };
 

@@ -53,9 +53,9 @@ public:
     void Show(const Sections&);
     const Sections& Shown() const { return shown_; }
 
-    void Attach(engine::ui::doc::Element& root);  // each time that the document is new
+    void Attach(engine::ui::doc::Element& root);  // call it each time that the document is loaded anew
 
-    // Texts. To set them tells nobody.
+    // Texts. Setting them reports no change.
     const std::string& TruckName() const { return truckName_; }
     const std::string& Style() const { return style_; }
     const std::string& EditPrompt() const { return editPrompt_; }
@@ -66,11 +66,11 @@ public:
 
     // Choices
     void SetPlacementOptions(std::vector<Option>);
-    std::string PlacementKey() const;         // empty: anywhere
+    std::string PlacementKey() const;         // empty: the name may be placed anywhere
     std::string CustomPlacementText() const;  // empty unless the key is "custom"
     void SetToggleGroups(std::vector<Option>);
     std::vector<std::string> GetDisabledToggleKeys() const;
-    void SetDisabledToggleKeys(std::vector<std::string>);  // before their groups or after
+    void SetDisabledToggleKeys(std::vector<std::string>);  // may be called before or after their groups are set
     std::string EditPromptTypeKey() const;
     void SetEditPromptType(bool visible, bool withCharacter);
     void SetTyreRegions(bool inner, bool outer);
@@ -81,7 +81,7 @@ public:
     void SetActiveAction(std::optional<EditAction>);
     void SetPaintTool(PaintTool);
     bool MirrorEnabled() const { return mirror_; }
-    bool SquareEnabled() const { return square_; }  // the tip of the brush
+    bool SquareEnabled() const { return square_; }  // whether the brush has a square tip
     void SetBrushSizeValue(float);
     void SetEnabled(std::string_view button, bool) const;
 
@@ -89,7 +89,8 @@ public:
     void SetHasPanelReferences(bool);
     void SetRenameDirty(bool);
 
-    bool TryGetPanelLeftNorm(float& left) const;  // where it begins, as a share of the screen. False: it is not there
+    // The panel's left edge, as a share of the screen. False: the panel isn't shown
+    bool TryGetPanelLeftNorm(float& left) const;
 
 private:
     using Element = engine::ui::doc::Element;
@@ -112,7 +113,7 @@ private:
     bool advanced_ = false;
     std::vector<Option> placements_;
     std::vector<Option> toggles_;
-    std::vector<std::string> switchedOff_;  // their keys
+    std::vector<std::string> switchedOff_;  // keys of the toggles that are switched off
     bool promptType_ = true, character_ = true;
     std::optional<EditAction> action_;
     PaintTool tool_ = PaintTool::Brush;

@@ -22,7 +22,7 @@ class LiveryStage {
 public:
     using Vec3 = engine::Vec3;
 
-    // A truck that stood here goes. After the call it has to be seated, a frame later.
+    // Replaces the truck that stood here. Call Seat a frame after `built` was called.
     void Load(const TruckAsset&, Vec3 position, engine::Quat rotation, std::function<void()> built);
     void Seat();
     void Clear();
@@ -38,14 +38,15 @@ public:
     void ShowWall(const engine::Transform& middle);  // shows the wall instead of the truck, until LeaveWall
     void LeaveWall();
 
-    void Update(float panelLeft);  // each frame: the truck keeps clear of what lies over the right of the screen; 1: nothing
+    // Call it each frame. The truck keeps clear of a panel that begins there; 1: there is no panel
+    void Update(float panelLeft);
 
 private:
     engine::Ref<TruckRoot> truck_;
     engine::Ref<CameraRotate> camera_;
     Vec3 position_;
     engine::Quat rotation_;
-    int load_ = 0;  // the latest
+    int load_ = 0;  // number of the latest load; older ones are ignored
     double settlesSince_ = -1;
     float shift_ = 0;
 };

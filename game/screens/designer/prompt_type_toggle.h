@@ -30,7 +30,7 @@ public:
     void BindAutoDetect(const engine::ui::doc::Ptr<engine::ui::doc::TextField>&);
 
     std::string_view ServerKey() const;
-    static PromptType FromServerKey(std::string_view);     // Design for an unknown one
+    static PromptType FromServerKey(std::string_view);     // returns Design for an unknown key
     static std::string_view UnwrapType(std::string_view);  // a stored prompt without "Render this as a design: "
 
     static void Describe(engine::Type<PromptTypeToggle>&);

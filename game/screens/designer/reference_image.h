@@ -16,9 +16,9 @@ public:
     ReferenceImage(const ReferenceImage&) = delete;
     ~ReferenceImage() { Clear(); }
 
-    const engine::Bytes& Jpeg() const { return jpeg_; }  // empty: there is none
+    const engine::Bytes& Jpeg() const { return jpeg_; }  // empty: there is no picture
     bool Attached() const { return !jpeg_.empty(); }
-    bool IsUvComposite() const { return isUvComposite_; }  // it is laid out like the truck's texture
+    bool IsUvComposite() const { return isUvComposite_; }  // whether it is laid out like the truck's texture
     engine::Texture* Preview() const { return preview_.Get(); }
 
     void Set(engine::Bytes jpeg, bool isUvComposite);

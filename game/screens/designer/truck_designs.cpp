@@ -134,7 +134,8 @@ Task<> AddPictureOfTruck(Ref<Screen> screen, std::shared_ptr<Parse::Map> context
     if (const TruckPosePreview* const pose = TruckPosePreview::Instance())
         view = {.rotationOffset = pose->Current().euler,
                 .anchorRotation = pose->OriginalRotation(),
-                .distanceMul = std::max(pose->Current().distanceMul, 1.f)};  // from nearer, the truck would be cut off
+                // a camera that is nearer would cut off the truck
+                .distanceMul = std::max(pose->Current().distanceMul, 1.f)};
     else view.rotationOffset = AIGenericClient::SelectedRotation.value_or(Vec3());
     const std::string subject = screen->HasLivery() ? livery->eventObjectId
                                 : truck->truckInfo  ? fmt::format("truck_{}", truck->truckInfo->oid)

@@ -21,20 +21,22 @@ public:
     AITyreData* Tyres() const;  // nullptr: there is no trial, or its truck is gone
     bool HavePicture() const;   // false: the tyres are plain
 
-    void ShowPlainTread();  // for a picture that is designed from nothing
-    void Accept();          // the tyres that the truck wears now are its own
+    void ShowPlainTread();  // shows the plain tread, for a picture that is designed from nothing
+    void Accept();          // makes the tyres that the truck wears now its own
     void PutOwnBack();
 
     // Tyres that weren't accepted yet must not be saved. Call this before the truck is saved, and again after it.
     void SwapWithOwn();
 
-    std::string sourceEventId;  // of the picture that the next change starts from; empty: from the plain tread
+    // The event of the picture that the next change starts from; empty: it starts from the plain tread
+    std::string sourceEventId;
 
 private:
     engine::Ref<AITyreData> tyres_;
-    engine::Ref<Reward_Tyres> part_;  // has the tint
+    engine::Ref<Reward_Tyres> part_;  // the part that stores the tint of the tyres
     std::string ownEventId_, ownResultUrl_;
-    std::optional<engine::Colour> ownTint_;  // while the plain tread, or a picture on it, is shown untinted
+    // The truck's own tint; only set while the plain tread, or a picture on it, is shown untinted
+    std::optional<engine::Colour> ownTint_;
 };
 
 }  // namespace game

@@ -43,7 +43,7 @@ public:
         engine::Quat targetRotation;
         const TruckAsset* truck = nullptr;  // nullptr: an empty stage
         std::function<void()> closed, ready;
-        std::function<void(const TruckAsset&)> customize;  // leads to the garage, and back here
+        std::function<void(const TruckAsset&)> customize;  // opens the garage, which leads back here
     };
     static engine::Task<> Show(engine::Ref<ZOZizizaGeneratorUI>, Opening);
     void RequestClose();  // does the same as the close button
@@ -56,7 +56,7 @@ public:
     std::string TruckName() const;  // the name that the player has given the truck, or its model
     void StepAside(bool);           // hides the screen while another designer is open
     bool SayIfOffline(const LanguageKey& offline,
-                      const LanguageKey& signedOut) const;  // true: offline, or nobody is signed in
+                      const LanguageKey& signedOut) const;  // true: the player is offline, or not signed in
 
     void OnEnable() override;
     void OnUpdate() override;
@@ -121,7 +121,7 @@ private:
     void CleanupPaintMode();
     void PaintStep();
     void BeginAiming();
-    bool EndAiming();  // false: the player did not aim
+    bool EndAiming();  // removes the pointer for marking. False: there was none
     bool HandlePanelTap();
     void OnEditButtonClick();
     engine::Task<> EditCurrentLivery();
@@ -164,7 +164,7 @@ private:
     Opening opening_;
     bool readySignaled_ = false;
     LiveryStage stage_;
-    std::optional<StickPointer> pointer_;  // marks on the truck, for a controller
+    std::optional<StickPointer> pointer_;  // for marking the truck with a controller
     ZOZizizaInputPanel inputPanel_;
     engine::Ref<ZOZizizaPosterBoard> posterBoard_;
 
@@ -175,8 +175,8 @@ private:
     bool renameActive_ = false, renameDirty_ = false;
     std::string renameBaseline_;
     std::set<EditActionType> dismissedActionHelp_;
-    std::optional<EditActionType> actionHelp_;          // that is shown
-    std::unique_ptr<LiveryDesignerTutorial> tutorial_;  // while it runs
+    std::optional<EditActionType> actionHelp_;          // the action whose help is shown
+    std::unique_ptr<LiveryDesignerTutorial> tutorial_;  // only set while the tutorial runs
 
     // A change is first marked on the truck, then described, and then waits to be sent.
     std::unique_ptr<UVPaintController> paintController_;

@@ -27,13 +27,13 @@ public:
     struct Garage {
         std::function<void()> leave, openPaintDesigner;
         std::function<void(TruckRoot&)> seatTruck;  // puts the truck back on its mark after its wheels or axles have changed
-        std::string_view backLeadsTo = {};          // in English; empty: to the main menu, as ever
+        std::string_view backLeadsTo = {};          // where the back button leads, in English; empty: to the main menu
         // If this is a stop on the way to something else: the text of the button that leads there, in English
         std::string_view leadsOnTo = {};
     };
-    static GarageScreenController& Open(Garage);                      // once truck and camera are there
-    static TruckRoot* Truck();                                        // nullptr: the player has none
-    static void PlayInstallSpark(const engine::SceneObject* anchor);  // nullptr: on the body
+    static GarageScreenController& Open(Garage);                      // call it once truck and camera exist
+    static TruckRoot* Truck();                                        // nullptr: the player has no truck
+    static void PlayInstallSpark(const engine::SceneObject* anchor);  // nullptr: the spark is on the body
 
     void SetMode(Mode);
     void RefreshPower();
@@ -109,11 +109,11 @@ private:
     Database::UpgradeAssets tiers_;
     std::vector<Ptr<doc::Button>> rows_;        // in the same order as tiers_
     std::size_t selected_ = 0;                  // index in tiers_ and rows_
-    int attachedIndex_ = 0, mountedIndex_ = 0;  // the tier that is the truck's; the one that is tried on
+    int attachedIndex_ = 0, mountedIndex_ = 0;  // the tier that the truck has; the one that is tried on
 
     std::vector<engine::Ref<TruckReward>> rewards_;
     engine::Ref<TruckReward> openReward_;
-    std::size_t rewardIndex_ = 0;  // of the one that was open last
+    std::size_t rewardIndex_ = 0;  // the area that was open last
     engine::Subscription historyChanged_, bodyMoved_;
     engine::Ref<Reward_CustomSuspension> flexReward_;
     bool visionBodyHidden_ = false, visionChassisHidden_ = false;

@@ -181,7 +181,7 @@ void GarageView::SnapBackTick(float seconds) {
     orbit->y += DeltaAngle(orbit->y, focus_.y) * share;
 }
 
-// ---- What it sees through
+// ---- Making parts transparent
 
 void GarageView::SetBodyFade(bool faded, bool ghostChassis, bool ghostWheels) {
     TruckRoot* const truck = Truck();

@@ -19,22 +19,22 @@ class CameraRotate;
 class TruckRoot;
 class TruckUpgrade;
 
-std::optional<engine::Bounds> SolidBounds(const engine::SceneObject&);  // in the world, of the meshes that are shown
-float TruckViewLookAtHeight(const TruckRoot&);                          // of its middle, above its origin
+std::optional<engine::Bounds> SolidBounds(const engine::SceneObject&);  // the box around all visible meshes, in the world
+float TruckViewLookAtHeight(const TruckRoot&);                          // height of the truck's middle above its origin
 
 // How players see their truck in the garage: as a whole, or one part through a body that has faded away. It steers the
 // current camera if that is one that orbits, and does nothing without the player's truck.
 class GarageView {
 public:
-    static constexpr float SnapBackDelay = 1.2f;                         // seconds after a drag
-    static constexpr float SnapBackSpeed = 2.5f, FramingEaseSpeed = 11;  // a second
+    static constexpr float SnapBackDelay = 1.2f;                         // seconds after a drag until the camera turns back
+    static constexpr float SnapBackSpeed = 2.5f, FramingEaseSpeed = 11;  // how fast the view moves, as rates per second
 
     void FocusPart(UpgradeType, const TruckUpgrade* mount);
     void RestoreTruckCamera();
     void StopSnapBack() { snapBack_ = false; }
 
     void SetBodyFade(bool faded, bool ghostChassis = false, bool ghostWheels = false);
-    void Ghost(bool wheels);  // the chassis, until the next SetBodyFade
+    void Ghost(bool wheels);  // makes the chassis transparent, and the wheels too if told so, until the next SetBodyFade
 
     // While on, what the camera looks at is seen in the middle of the room that panels leave.
     void EnableOffsetFraming();
@@ -43,7 +43,7 @@ public:
     // Call it each frame. `freeSpaceCenter`: shares of the screen from its upper left.
     void Update(engine::Vec2 freeSpaceCenter, float seconds);
 
-    void TurnByKeys(float seconds);  // each frame, in OnUpdate: later the dialog has no keys
+    void TurnByKeys(float seconds);  // call it in OnUpdate, since later the dialog has no keys
 
 private:
     void SnapBackTick(float seconds);
@@ -52,7 +52,7 @@ private:
     bool snapBack_ = false;
     double lastDragTime_ = 0;
     engine::Ref<engine::Camera> framedCamera_;
-    engine::Vec2 framingShift_;  // measured in halves of the picture
+    engine::Vec2 framingShift_;  // in halves of the picture's size
     std::vector<engine::Ref<engine::Renderer>> hiddenBodyRenderers_;
 };
 

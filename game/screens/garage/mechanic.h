@@ -29,7 +29,7 @@ private:
     engine::Ref<engine::SceneObject> flare_;
     engine::Ref<engine::Light> light_;
     engine::Ref<engine::AudioSource> weldingSource_;
-    engine::Random dice_{7};  // its own, so that nobody else's random numbers change
+    engine::Random dice_{7};  // has numbers of its own, so that nobody else's random numbers change
 };
 
 }  // namespace game

@@ -13,10 +13,10 @@ namespace game {
 
 class TruckRoot;
 
-std::string GarageText(std::string_view english);  // translated
+std::string GarageText(std::string_view english);  // returns the translated text
 
 struct Delta {
-    std::string text;  // "+50 HP"
+    std::string text;  // a text like "+50 HP"
     bool better;
 };
 // Compares the tier with the fitted part, if there is one. Nothing: both drive alike.
@@ -24,11 +24,11 @@ std::optional<Delta> DeltaText(const UpgradeAsset& tier, const UpgradeAsset* ref
 
 struct StatRow {
     std::string label, value;
-    std::optional<float> bar = {};  // 1: the most that this kind of part offers
+    std::optional<float> bar = {};  // 1: as much as the best part of this kind has
 };
 std::vector<StatRow> BuildStats(const UpgradeAsset& tier, std::span<const UpgradeAsset* const> ofItsKind);
 
-std::string TopSpeedText(const TruckRoot&);  // at the rev limiter in first gear; empty: the truck has no gears
-float Condition(float damage);               // percent
+std::string TopSpeedText(const TruckRoot&);  // the speed at the rev limiter in first gear; empty: the truck has no gears
+float Condition(float damage);               // returns percent
 
 }  // namespace game

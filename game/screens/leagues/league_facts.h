@@ -10,24 +10,24 @@
 namespace game {
 
 namespace LeagueCountdown {
-std::string FormatRemaining(double seconds);                      // "1D 4H", "59M"
-std::string FormatEndedOn(engine::DateTime utc);                  // "MAR 07"; with the year, unless it is this one
-std::string StateOf(const LevelGroup&, bool running);             // "ENDS IN 1D 4H", "ENDED MAR 07". Empty: it does not end
-std::string TimeAgo(engine::DateTime utc, engine::DateTime now);  // "5M AGO", "YESTERDAY"
+std::string FormatRemaining(double seconds);           // a text like "1D 4H" or "59M"
+std::string FormatEndedOn(engine::DateTime utc);       // a text like "MAR 07", with the year unless it is the present one
+std::string StateOf(const LevelGroup&, bool running);  // "ENDS IN 1D 4H", "ENDED MAR 07". Empty: it does not end
+std::string TimeAgo(engine::DateTime utc, engine::DateTime now);  // a text like "5M AGO" or "YESTERDAY"
 }  // namespace LeagueCountdown
 
 namespace LeaguePrizes {
-int ForPlace(int place, int rotationDays);  // cash; 0: none
+int ForPlace(int place, int rotationDays);  // the prize in cash; 0: none
 }
 
-// "{0} / {1}" with texts of their own in it. In Arabic, texts that are merely joined stand the wrong way round.
+// Puts texts into a pattern like "{0} / {1}". In Arabic, texts that are merely joined stand the wrong way round.
 template <class... A> LanguageKey Compose(const char* pattern, const A&... parts) {
     return LanguageKey::Raw("").With(std::string(pattern), parts...);
 }
 
 int PointsForRank(int rank);  // league points for a place on an event's board: 10 for the first, 0 from the eleventh on
 
-// Eight words at most, each once, whatever stands between them.
+// The tags in a text: eight words at most, each once, whatever stands between them.
 std::vector<std::string> ReadTags(std::string_view typed);
 
 // A level's modes that can be an event of a league, by their tags. Free roam cannot.

@@ -28,7 +28,8 @@ public:
     LeagueLogo(doc::Element& box, std::shared_ptr<LevelGroup> league);
 
     void Design(const std::string& name, std::function<void()> changed);
-    // For whoever saves the league. What failed is tried once more; false: again, and the player has been told.
+    // Call it before the league is saved: it waits for the upload, and tries once more if that has failed. False: it has
+    // failed again, and the player has been told.
     engine::Task<bool> Uploaded();
 
 private:
@@ -37,7 +38,7 @@ private:
     doc::Ptr<doc::Element> box_;
     std::shared_ptr<LevelGroup> league_;
     ShownLogo shown_;
-    std::optional<engine::Image> unsent_;  // the new picture, until the service has it
+    std::optional<engine::Image> unsent_;  // the new picture, until it is uploaded
     engine::Task<> upload_;
 };
 

@@ -10,7 +10,7 @@ namespace game {
 class LeagueMarks {
 public:
     LeagueMarks(doc::Ptr<doc::Element> root, std::shared_ptr<LevelGroup>);
-    void Show();  // once the record is there
+    void Show();  // call it once the league's record is there
 
 private:
     doc::Ptr<doc::Element> root_;

@@ -9,15 +9,15 @@ namespace game {
 class LeagueNews {
 public:
     LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId);
-    ~LeagueNews();  // reactions that wait are sent
+    ~LeagueNews();  // sends reactions that still wait
 
-    void Show(const engine::Parse::Map& league, const std::string& ownerName);  // as the server tells of the league
+    void Show(const engine::Parse::Map& league, const std::string& ownerName);  // takes the league's record from the server
     void Enter();
     void Leave();
 
 private:
     const std::vector<LeaguePost>& Current() const;  // posts of the season that runs
-    int64_t SeenAt() const;                          // ms since 1970
+    int64_t SeenAt() const;                          // when the player last looked at the news, in ms since 1970
     void MarkSeen() const;
 
     void Render();
@@ -36,10 +36,10 @@ private:
     std::string leagueId_;
     std::vector<LeagueSeason> seasons_;
     int open_ = 0;    // the season whose posts are shown; -1: none
-    int unread_ = 0;  // of the season that runs
+    int unread_ = 0;  // number of unread posts of the current season
     bool isOwner_ = false, entered_ = false;
     doc::Timer saidPosted_;
-    engine::Task<> loading_, posting_;  // dropped with this object
+    engine::Task<> loading_, posting_;  // these are stopped with this object
 };
 
 }  // namespace game

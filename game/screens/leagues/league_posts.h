@@ -20,11 +20,11 @@ struct LeaguePost {
 struct LeagueSeason {
     int number = 0;
     engine::DateTime start;
-    std::optional<engine::DateTime> end;  // none: it runs
-    bool isLoaded = false;                // its posts are known
+    std::optional<engine::DateTime> end;  // none: the season is still running
+    bool isLoaded = false;                // whether its posts have been loaded
     std::vector<LeaguePost> posts = {};
 
-    std::string Dates() const;  // "DEC 20 – DEC 27"
+    std::string Dates() const;  // a text like "DEC 20 – DEC 27"
 
     static std::optional<LeagueSeason> From(const engine::Parse::Data&);
     // Newest first. The newest one has its announcements

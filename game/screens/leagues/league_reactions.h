@@ -17,12 +17,12 @@ public:
     PostReactions(std::string postId, const engine::Parse::Data& post) : postId_(std::move(postId)), said_(Read(post)) {}
 
     void AddButtons(doc::Element& card);
-    void SendNow() { sendAt_ = 0; }    // the screen goes
-    void Forget() { shown_ = said_; }  // somebody else has signed in
+    void SendNow() { sendAt_ = 0; }    // call it when the screen closes
+    void Forget() { shown_ = said_; }  // call it when somebody else has signed in
 
 private:
     struct Counts {
-        std::string own;  // the player's: "thumb", "flame" or none
+        std::string own;  // the player's own reaction: "thumb", "flame" or none
         int thumbs = 0, flames = 0;
     };
     static Counts Read(const engine::Parse::Data&);

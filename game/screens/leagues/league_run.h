@@ -13,19 +13,19 @@ namespace game {
 struct LeagueRun {
     struct Event {
         std::shared_ptr<Revision> revision;
-        std::string mode;     // its tag
+        std::string mode;     // tag of the game mode
         int place = 0;        // the level's number on the server. Levels before it may have been deleted
         bool isHeld = false;  // the league stays with this revision, whatever is published later
 
         std::shared_ptr<PublishedLevel> Level() const;  // null: the level doesn't exist any more
     };
-    static std::vector<Event> EventsOf(const engine::Parse::Map& league);  // as the server sends it
+    static std::vector<Event> EventsOf(const engine::Parse::Map& league);  // takes the league's record from the server
 
     std::shared_ptr<LevelGroup> league;
     std::vector<Event> events;
     int index = 0;
-    bool unlocksNextLevel = false;  // it is the one that the player has come to
-    LanguageKey courses = {};       // what the league is called whose levels are driven for stars; empty for all others
+    bool unlocksNextLevel = false;  // the player has come as far as this level, so a success opens the next
+    LanguageKey courses = {};       // the league's name if its levels are driven for stars; empty for all others
     // The league's maker tests it: nothing is sent to the server, and the editor opens again afterwards
     bool isTest = false;
 

@@ -13,15 +13,15 @@ public:
     LeagueSettings(doc::Ptr<doc::Element> root, std::shared_ptr<LevelGroup>, std::function<void()> changed);
 
     struct Promise {
-        bool holds = false;         // changes wait until the season ends
-        bool turnsPrivate = false;  // the league, by then
+        bool holds = false;         // true: changes wait until the season ends
+        bool turnsPrivate = false;  // the league becomes private when the season ends
     };
     void Show(Promise);  // shows the league's settings
     void Take();         // writes the settings into the league
     std::string Name() const;
-    std::optional<LanguageKey> Question() const;            // nothing: it can be saved at once
-    bool NeedsLogo() const;                                 // every public league does
-    void ExpectLogo() { expectsLogo_ = true, ShowNote(); }  // its upload has begun
+    std::optional<LanguageKey> Question() const;  // what to ask the player before saving; nothing: no question is needed
+    bool NeedsLogo() const;                       // true for a public league without a logo
+    void ExpectLogo() { expectsLogo_ = true, ShowNote(); }  // call it when the logo's upload has begun
 
     static LanguageKey LogoRequired() {
         return {"league_logo_required", "Add a logo before publishing — every public league needs its emblem."};
@@ -36,7 +36,7 @@ private:
     std::shared_ptr<LevelGroup> league_;
     bool wasPublic_ = false, expectsLogo_ = false;
     Promise promise_;
-    std::string knownDescription_;  // as the field shows it, which can be shorter than in an older league
+    std::string knownDescription_;  // the description as the field shows it, which can be shorter than in an older league
 };
 
 }  // namespace game

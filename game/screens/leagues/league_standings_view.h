@@ -14,8 +14,8 @@ public:
     explicit LeagueStandings(doc::Ptr<doc::Element> root) : root_(root), entrance_(root) {}
 
     void Show(const LevelGroupLeaderboards::Standings&, const LevelGroup&);
-    void ShowBar();     // its tab was opened
-    void ShowPodium();  // likewise
+    void ShowBar();     // call it when the bar's tab was opened
+    void ShowPodium();  // call it when the podium's tab was opened
     void Hide();
 
 private:
@@ -27,7 +27,7 @@ private:
     StandingsEntrance entrance_;
     std::optional<LevelGroupLeaderboards::Standings> standings_;
     std::vector<std::shared_ptr<TruckIcon>> icons_;
-    engine::Task<> loading_;  // dropped with this object
+    engine::Task<> loading_;  // stopped with this object
 };
 
 }  // namespace game

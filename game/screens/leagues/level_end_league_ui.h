@@ -35,7 +35,8 @@ private:
 
     engine::Task<> Submit();
     void ShowSending();
-    void ShowFailure(const std::optional<std::string>& refusal);  // none: it can be tried again
+    // `refusal` is the server's reason. Without one, the player can try again
+    void ShowFailure(const std::optional<std::string>& refusal);
     void ShowRun(const RunResult&, int reward);
     void AddRow(const Row&, const Row* above, const RunResult&);
     void LetRowsIn();
@@ -43,7 +44,7 @@ private:
     engine::Task<> CountUp(int reward);
     engine::Task<> WatchReplay(std::string url, std::string name);
     std::string ScoreText(int score) const { return LevelGroupLeaderboards::FormatScore(run_.Board(), score); }
-    const LeagueRun::Event* NextEvent() const;  // nullptr: there is none, or it stays locked
+    const LeagueRun::Event* NextEvent() const;  // nullptr: there is no next event, or it stays locked
     void ShowNextEvent();
     void Leave(const std::function<void()>& then);
 

@@ -11,11 +11,11 @@ namespace game {
 // the one they have come to, and locked ones. Two may be skipped in a season. Anybody may look; playing takes an account.
 class LevelGroupBrowser final : public StoreDialog {
 public:
-    static constexpr int kSkips = 2;  // in a season; the server counts them
+    static constexpr int kSkips = 2;  // levels that a player may skip in a season; the server counts them
 
     static LevelGroupBrowser& Create(std::string levelGroupId, LanguageKey displayName);
-    static void ReopenAfter(const LeagueRun&);  // as soon as the main menu is there,
-    static bool Reopen();                       // which asks for it. False: no such run has just ended
+    static void ReopenAfter(const LeagueRun&);  // opens the league again as soon as the main menu is there
+    static bool Reopen();                       // called by the main menu. False: no such run has just ended
 
     static void Describe(engine::Type<LevelGroupBrowser>&);
 
@@ -41,11 +41,11 @@ private:
     std::shared_ptr<LevelGroup> league_;
     std::deque<Event> events_;
     LevelGroupProgressResult progress_;
-    int currentLevelIndex_ = 0;  // as many as there are: all have been driven
+    int currentLevelIndex_ = 0;  // equals the number of levels once all have been driven
     bool wasEdited_ = false;
     engine::Task<> busy_;
 };
 
-std::string BestTimeText(int milliseconds);  // "1:05.43", "9.99"; "-.--" for none
+std::string BestTimeText(int milliseconds);  // a text like "1:05.43" or "9.99", and "-.--" if there is no time
 
 }  // namespace game

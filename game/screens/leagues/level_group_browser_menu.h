@@ -14,7 +14,7 @@ public:
 
     static LevelGroupBrowserMenu& Create() { return Open(BrowseMode::COMMUNITYPLAY); }
     static LevelGroupBrowserMenu& CreateLevelEditorMenu() { return Open(BrowseMode::EDITOR); }
-    static void ReopenPendingLeague();  // in the main menu, after a run of that league
+    static void ReopenPendingLeague();  // called in the main menu after a run of a league, to open that league again
 
     static inline std::shared_ptr<LevelGroup> pendingLeague;
 
@@ -42,14 +42,15 @@ private:
 
     BrowseMode browseMode_ = BrowseMode::COMMUNITYPLAY;
     int tab_ = 0;
-    bool isGuess_ = false;  // the player may be racing in a league. If not, the leagues to enter are shown
+    // It opened on the leagues in progress, since there may be one. If there is none, the leagues to enter are shown
+    bool isGuess_ = false;
     std::shared_ptr<LevelGroupQuery> query_;
     PageToken cursor_;
     std::deque<LevelGroupCardView> cards_;
     engine::Task<> loading_, busy_;
     doc::Timer typingPause_;
     bool failed_ = false;
-    bool stale_ = false;  // a league was opened, and may have changed
+    bool stale_ = false;  // true: a league was opened from the list, and may have changed
 };
 
 }  // namespace game

@@ -16,7 +16,7 @@ namespace game {
 // seasons.
 class LevelGroupDetailMenu final : public StoreDialog {
 public:
-    static LevelGroupDetailMenu& Open(std::shared_ptr<LevelGroup>, bool edit);  // null: a new one
+    static LevelGroupDetailMenu& Open(std::shared_ptr<LevelGroup>, bool edit);  // null: opens a new league
     void TakeDraft(const LeagueRun&);  // takes over changes that were made before the league was tested
     static inline std::shared_ptr<const LeagueRun> pendingDraft;
     static std::shared_ptr<LevelGroup> Known(const std::string& id, const std::string& displayName);
@@ -37,7 +37,7 @@ private:
     // Events
     void ShowTab(int);
     void BuildTiles();
-    std::vector<int> Order() const;  // of the tiles: where the player did worst comes first
+    std::vector<int> Order() const;  // order of the tiles: events in which the player did worst come first
     void AddTile(int index);
     void DescribeTile(doc::Element& tile, int index) const;
     void AddEditButtons(doc::Element& tile, int index);
@@ -55,7 +55,7 @@ private:
     void Move(int index, int to);
     void ChangeMode(int index);
     void ChooseRevision(int index);
-    // the revision holds for all modes of the level in this league
+    // The revision holds for all modes of the level in this league
     engine::Task<> TakeRevision(std::shared_ptr<PublishedLevel>, std::string id);
     void DragTile(doc::Element& tile, int index);
     void ToggleInCollage(int index);
@@ -67,16 +67,16 @@ private:
 
     std::shared_ptr<LevelGroup> league_;
     bool editMode_ = false, dirty_ = false, isDraft_ = false;
-    int currentLevelIndex_ = 0;  // the event that the player has come to. Behind it all are locked
+    int currentLevelIndex_ = 0;  // the event that the player has come to. All later ones are locked
     int selected_ = -1, tab_ = 0;
     std::deque<Event> events_;
     LevelGroupLeaderboards::Standings standings_;
     std::optional<LeagueStandings> board_;
     std::optional<LeagueNews> news_;
     std::optional<LeagueMarks> marks_;
-    std::optional<LeagueSettings> settings_;  // while it is edited
+    std::optional<LeagueSettings> settings_;  // only set while the league is edited
     std::shared_ptr<LeagueLogo> logo_;
-    std::vector<std::string> collage_;  // ids of the levels whose pictures stand for it; none: the first four
+    std::vector<std::string> collage_;  // ids of the levels whose pictures stand for the league; none: the first four
     std::deque<ShownPicture> collagePictures_;
     doc::Timer codeReturns_;
     std::string ownerName_;

@@ -14,8 +14,8 @@ class StandingsEntrance {
 public:
     explicit StandingsEntrance(doc::Ptr<doc::Element> root);
 
-    void PlayBar(int rank);                                            // 0: the player has none
-    void StopBar();                                                    // what counts stands at its end
+    void PlayBar(int rank);                                            // 0: the player has no rank
+    void StopBar();                                                    // shows the final number at once
     void PlayPodium(const std::array<std::optional<int>, 3>& points);  // nothing: nobody has this place
     void StopPodium();
 
@@ -32,7 +32,7 @@ private:
     Steps bar_, sweep_, podium_;
     std::array<std::optional<int>, 3> points_;
     int rank_ = 0;
-    double sweptAt_ = -engine::kInfinity;  // real time
+    double sweptAt_ = -engine::kInfinity;  // when light last swept over the rank, in real time
 };
 
 }  // namespace game

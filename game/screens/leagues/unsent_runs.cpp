@@ -23,11 +23,11 @@ using namespace engine;
 namespace game {
 namespace {
 
-std::set<std::string> beingSent;  // ids
+std::set<std::string> beingSent;  // ids of the runs that are being sent
 
 std::string User() { return ParseAccountAPI::User() ? ParseAccountAPI::User()->Id() : ""; }
 
-// Their session may have ended during the run, but it is theirs.
+// The player who drove: their session may have ended during the run, but the run is theirs.
 std::string Driver() { return Ownership::HasLostSession() ? Ownership::Player() : User(); }
 
 std::vector<KeptLeagueRun> KeptFor(const std::string& user) {

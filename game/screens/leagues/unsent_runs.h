@@ -6,7 +6,7 @@
 namespace game {
 
 // A run in a league, from its end until the server has judged it. It lies in the save store: if this object goes, or the
-// program ends, before it is settled, SendUnsentRuns goes on. For whoever plays with an account; for nobody it keeps nothing.
+// program ends, before it is settled, SendUnsentRuns goes on. Without an account nothing is stored.
 class UnsentRun {
 public:
     using Run = LevelGroupLeaderboards::Run;

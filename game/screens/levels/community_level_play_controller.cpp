@@ -86,7 +86,7 @@ void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& t
     ghost_->Show(*selectedCommunityLevel_, tag);
 }
 
-// ---- What can be chosen besides
+// ---- Options of the chosen mode
 
 void CommunityLevelPlayController::AddModeOptions() {
     SceneObject& object = GetObject();
@@ -101,7 +101,7 @@ void CommunityLevelPlayController::AddModeOptions() {
     wire("right-lane", lanes_->ModeOptiontwo(), [this](bool on) { lanes_->SetModeOptiontwo(on), ShowLanes(); });
     wire("wheel-damage", freeroam_->wheelOptionsToggle, [this](bool on) {
         freeroam_->wheelOptionsToggle = on, freeroam_->ApplyPropertyChanges();
-        if (on) Part<doc::Toggle>("failures").Set(true);  // wheels come off only with them
+        if (on) Part<doc::Toggle>("failures").Set(true);  // switched on, since wheels come off only with mechanical failures
     });
     wire("failures", failures_->mechanicalFailures,
          [this](bool on) { failures_->mechanicalFailures = on, failures_->ApplyPropertyChanges(); });

@@ -34,7 +34,7 @@ private:
     std::function<void()> onMenuClose_;
     std::map<std::string, Leaderboards::Held> gamemodeLeaderboardsData_;
     ShownPicture picture_;
-    engine::Task<> fetching_;  // for the chosen mode only: a late answer cannot show under another
+    engine::Task<> fetching_;  // only for the chosen mode, so that a late answer can't show under another one
 
     // These belong to the panel. The run gets the options that were chosen.
     engine::Ref<DragraceModeOptions> lanes_;

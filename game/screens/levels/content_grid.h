@@ -14,18 +14,19 @@ public:
     // The document has a scroll view "grid", and a box "state" with a label "note" and a button "retry".
     ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped);
 
-    void SetQuery(std::shared_ptr<IPagedQuery<Content>>);  // null: there is nothing to ask for
+    void SetQuery(std::shared_ptr<IPagedQuery<Content>>);  // null: the grid stays empty
     void AddNewCard(std::function<void()> onTapped);       // adds a card before the levels. Call it right after SetQuery
-    void Update();                                         // each frame
-    doc::Image::Fit fit = doc::Image::Fit::Crop;           // for the cards' pictures
-    std::function<void(doc::Button& card, const Content&)> decorate = {};  // adds to a new card
-    LanguageKey whenEmpty;                                                 // the text for a query that finds nothing
+    void Update();                                         // call it each frame
+    doc::Image::Fit fit = doc::Image::Fit::Crop;           // how pictures fit into the cards
+    // Called with each new card, to add something to it
+    std::function<void(doc::Button& card, const Content&)> decorate = {};
+    LanguageKey whenEmpty;  // the text for a query that finds nothing
 
 private:
     enum class State { Loading, Listed, Empty, Failed };
     struct Card {
         std::string id;
-        std::shared_ptr<IPreviewImageSource> source;  // null: it has no picture
+        std::shared_ptr<IPreviewImageSource> source;  // null: the card has no picture
         doc::Ptr<doc::Image> image;
         ShownPicture picture;
     };
@@ -47,7 +48,7 @@ private:
     PageToken next_;
     State state_ = State::Loading;
     std::deque<Card> cards_;
-    double nextNews_ = 0;  // real time
+    double nextNews_ = 0;  // when new content is asked for next, in real time
     engine::Task<> reading_;
 };
 

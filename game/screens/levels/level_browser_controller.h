@@ -58,9 +58,9 @@ private:
 
     BrowseMode browseMode_ = BrowseMode::COMMUNITYPLAY;
     Selected selectionCallback_;
-    LanguageKey action_;                 // what the button says that does it
-    std::string scriptId_, scriptName_;  // empty: levels of all kinds
-    Filters scriptFilters_;              // all levels with it are shown, whatever was looked for before
+    LanguageKey action_;                 // text of the button that chooses a level
+    std::string scriptId_, scriptName_;  // the script that levels must use; empty: all levels are listed
+    Filters scriptFilters_;  // filters for the levels with that script; they begin empty, whatever was looked for before
     Filters* filters_ = nullptr;
     LevelQuery::TimePeriod timePeriod_ = LevelQuery::TimePeriod::AllTime;
     AllLevelsQuery::SortType sortType_ = AllLevelsQuery::SortType::Default;
@@ -69,7 +69,7 @@ private:
 
     doc::Ptr<MultiselectDropdown> gameModeDropdown_;
     doc::Timer typingPause_;
-    bool stale_ = false;  // a level was changed in its preview
+    bool stale_ = false;  // true: a level was changed in its preview, so the list is out of date
 };
 
 }  // namespace game

@@ -6,7 +6,8 @@ namespace game {
 
 class CommunityGameMode;
 
-// The level that is edited right now can take the scripts of others. The editor says how when the program starts.
+// Lets the store put other players' game modes and mods into the level that is being edited. The editor creates the only one
+// of these when the program starts.
 struct EditedLevelScripts {
     bool (*exists)();
     void (*take)(const CommunityGameMode&);
@@ -20,17 +21,19 @@ struct EditedLevelScripts {
 class LevelDetailsDisplay final : public StoreDialog {
 public:
     using Opened = std::function<void(HeldLevel)>;
-    static LevelDetailsDisplay& Create(HeldLevel, LanguageKey openCaption, Opened);  // nothing: it is only looked at
+    // Without `Opened`, the level can only be looked at
+    static LevelDetailsDisplay& Create(HeldLevel, LanguageKey openCaption, Opened);
 
-    std::function<void()> onChanged;  // lists that hold the level are out of date
-    bool opensOthers = false;         // what opens this one can also open levels of others, found by what they share with it
+    std::function<void()> onChanged;  // called after a change, since lists that contain the level are then out of date
+    // The code that opened this dialog can also open other levels, found by what they share with this one
+    bool opensOthers = false;
 
     static void Describe(engine::Type<LevelDetailsDisplay>&);
 
 private:
     using Change = engine::Task<Response<>> (LevelDetailsDisplay::*)();
 
-    bool AllowMultipleInstances() const override { return true; }  // they lead to each other by "Levels with it"
+    bool AllowMultipleInstances() const override { return true; }  // one can open another by "Levels with it"
     void Fill() override;
     void ShowLevel();
     void ShowScripts();
@@ -42,7 +45,7 @@ private:
     engine::Task<> ListReviews(int page);
     engine::Task<> GetUpdateHistory();
 
-    engine::Task<> Apply(Change);  // one at a time, for somebody who is signed in
+    engine::Task<> Apply(Change);  // runs one change at a time, and only for signed-in players
     engine::Task<Response<>> ToggleFavorite();
     engine::Task<Response<>> Rate();
     engine::Task<Response<>> Report();

@@ -22,10 +22,10 @@ struct LevelTab {
 
 struct LevelTabGroup {
     std::span<const LevelTab> tabs;
-    const char* preference;  // holds the position of the last one used
+    const char* preference;  // name of the preference that stores the position of the tab used last
     int fallback = 0;
 
-    int Remembered() const;  // one that this player can open
+    int Remembered() const;  // position of the tab to open, always one that this player may open
 };
 
 const LevelTabGroup& PlayTabs();

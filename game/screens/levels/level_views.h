@@ -8,7 +8,7 @@ namespace game {
 
 inline constexpr int kMostStars = 5, kRevisionsShown = 25;
 
-// Shows a picture in an image, and holds its texture. One that there is not leaves the class "blank".
+// Shows a picture in an image, and holds its texture. If there is no picture, the image gets the class "blank".
 class ShownPicture {
 public:
     void Show(doc::Image&, std::shared_ptr<IPreviewImageSource>);
@@ -20,21 +20,23 @@ public:
 
 private:
     void Put();
-    static engine::Task<> Load(ShownPicture*, std::shared_ptr<IPreviewImageSource>);  // ends with its holder, loading_
+    // Runs as loading_, and so ends with the picture's holder
+    static engine::Task<> Load(ShownPicture*, std::shared_ptr<IPreviewImageSource>);
 
     doc::Ptr<doc::Image> image_;
     IPreviewImageSource::Image texture_;
     engine::Task<> loading_;
 };
 
-doc::Label& AddLabel(doc::Element& parent, std::string_view text, std::string_view classes);  // tags show as letters
+// Tags in the text show as letters
+doc::Label& AddLabel(doc::Element& parent, std::string_view text, std::string_view classes);
 doc::Element& AddBox(doc::Element& parent, std::string_view classes);
 void AddStars(doc::Element& parent, float rating);
 
 std::string DateText(engine::DateTime utc);
 std::string LocalLevelText(
     const PublishedLevel&);                     // when it was saved on this machine, and by whom if that is another player
-std::string AuthorText(const PublishedLevel&);  // "by Anna"
+std::string AuthorText(const PublishedLevel&);  // a text like "by Anna"
 std::string PlaysText(const PublishedLevel&);
 std::string ModesText(const PublishedLevel&);
 

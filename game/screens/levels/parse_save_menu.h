@@ -15,17 +15,17 @@ public:
     static void Describe(engine::Type<ParseSaveMenu>&);
 
 private:
-    static constexpr std::string_view kOriginalTemplate = "TEMPLATE";  // in INTERNAL_USE
+    static constexpr std::string_view kOriginalTemplate = "TEMPLATE";  // a value of INTERNAL_USE
 
     void Fill() override;
     void OnShow() override;
-    bool ConfirmClose() override;  // the description stays with the level, for the next time
+    bool ConfirmClose() override;  // keeps the description with the level, for the next time
     void LoadAndShowScreenshot();
     engine::Task<> LoadAndShowRevisionHistory();
     void ManageRevisions();
     void FillTemplateChoice();
     int ChosenTemplateSetting() const;
-    bool IsToBeOriginal() const;  // among the templates of the game itself, as only administrators may wish
+    bool IsToBeOriginal() const;  // whether it becomes one of the game's own templates, which only administrators may choose
     void UpdateButtons();
     void FillSeasonChoice();
     void ShowStoredSeason();
@@ -46,7 +46,7 @@ private:
     std::function<void(std::string)> onRevert_;
     RolloverSettings season_;
     bool seasonWasClassic_ = false, hasRevisions_ = false, saving_ = false;
-    // in the order of the dropdown; nullopt means one board for all time
+    // In the order of the dropdown; nullopt means one board for all time
     std::vector<std::optional<RolloverCadence>> seasonChoices_;
     ShownPicture picture_;
 };

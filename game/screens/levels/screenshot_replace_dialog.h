@@ -19,7 +19,7 @@ public:
     engine::Ref<canvas::Label> firstImageLabel, secondImageLabel, message;
     engine::Ref<canvas::Button> confirmButton, cancelButton;
 
-    engine::Event<bool> onClose;  // true: it may. The dialog goes after that
+    engine::Event<bool> onClose;  // true: it may be replaced. The dialog closes after that
 
     // The category says what is replaced, such as "Thumbnail". The pictures must stay as long as the dialog.
     static ScreenshotReplaceDialog& Create(engine::Texture& first, engine::Texture& second, std::string_view firstLabel,

@@ -4,10 +4,10 @@
 
 namespace game {
 
-// A level's picture with its name, author, stars and plays, as it goes among the player's pictures.
+// A level's picture with its name, author, stars and plays, to be saved among the player's pictures.
 class ScreenshotShareDialog final : public StoreDialog {
 public:
-    static ScreenshotShareDialog& Open(HeldLevel, std::string name);  // the level may be unsaved
+    static ScreenshotShareDialog& Open(HeldLevel, std::string name);  // the level need not be saved
 
     static void Describe(engine::Type<ScreenshotShareDialog>&);
 

@@ -19,7 +19,7 @@ public:
     static bool IsOpen();
     static void Abandon();  // closes the bar, if it is open, and its menu
 
-    static engine::Image TakeScreenshot();  // as the editor's camera sees it
+    static engine::Image TakeScreenshot();  // takes what the editor's camera sees
 
     // Takes the picture for the next save. For a level, it shows the view of the editor's camera; for a pack, only its
     // objects, from there or from a corner.

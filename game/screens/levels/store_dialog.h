@@ -16,12 +16,13 @@ engine::Task<bool> RequireUser();  // asks the player to sign in, if they have n
 void ShowUploadFailure(const Response<>&, const LanguageKey& aborted, const LanguageKey& nameExists,
                        std::string_view details);
 engine::Task<bool> Confirm(LanguageKey question, engine::Cancel);
-engine::Task<bool> ConfirmLoss(LanguageKey question, engine::Cancel);  // something goes for good: a hasty key leaves it
+// Asks before something is lost for good. A key that is pressed in haste cancels
+engine::Task<bool> ConfirmLoss(LanguageKey question, engine::Cancel);
 
 // What the screens of the store share. Each lies in "UI/store/" under its name, and goes with the game's mode.
 class StoreDialog : public UXMLDialog {
 public:
-    void StepAsideFor(UXMLDialog& next);  // until that one is gone
+    void StepAsideFor(UXMLDialog& next);  // hides this dialog until the next one is closed
 
     void OnAwake() override;
     void OnLateUpdate() override;
@@ -38,11 +39,13 @@ protected:
     }
     void OnClick(std::string_view button, std::function<void()>);
     void Write(std::string_view name, const LanguageKey&) const;
-    void WriteRaw(std::string_view name, std::string_view text) const;  // a stranger's: tags show as letters
+    // For texts by strangers: tags in them show as letters
+    void WriteRaw(std::string_view name, std::string_view text) const;
     void ShowPart(std::string_view name, bool shown) const;
 
-    bool IsGone() const { return IsDestroyed() || IsClosing() || !IsWired(); }  // ask after every wait
-    engine::Task<bool> SignIn();                                                // steps aside for the login menu
+    // True: this dialog must not be used any more. Ask after each wait
+    bool IsGone() const { return IsDestroyed() || IsClosing() || !IsWired(); }
+    engine::Task<bool> SignIn();  // steps aside for the login menu
 
     std::string UxmlResourcePath() const override;
     doc::PanelSettings* CreatePanelSettings() override;

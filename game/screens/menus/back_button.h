@@ -19,7 +19,7 @@ public:
 // Offers Escape to the receivers of the active scene, in the order of their objects, until one takes it.
 class BackButtonManager final : public engine::Behaviour {
 public:
-    template <class T> static std::vector<T*> Find() {  // on the active objects of the active scene
+    template <class T> static std::vector<T*> Find() {  // searches the active objects of the active scene
         std::vector<T*> found;
         for (engine::SceneObject* root : engine::Scenes::Active().Roots())
             for (engine::Component* component : root->GetAll<engine::Component>(engine::Where::Below))

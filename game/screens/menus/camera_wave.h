@@ -10,7 +10,7 @@ class CameraWave final : public engine::Behaviour {
 public:
     bool active = true;
     float positionFrequency = 0.045f, rotationFrequency = 0.035f;
-    // The pose that it drifts around: first the original position, then degrees
+    // The pose around which it drifts: a position, and angles in degrees
     engine::Vec3 positionStrength, rotationStrength;
     float positionAmplitude = 1, rotationAmplitude = 1;
 

@@ -41,7 +41,7 @@ public:
     using Requires = engine::TypeList<canvas::RectTransform>;
 
     engine::Ref<canvas::RectTransform> target;
-    std::vector<engine::Ref<canvas::RectTransform>> forceRebuild;  // laid out at once after a change
+    std::vector<engine::Ref<canvas::RectTransform>> forceRebuild;  // these are laid out at once after a change
     engine::WiredEvent<> onChanged;
     bool invokeFirstFrame = false;
 

@@ -14,7 +14,7 @@ public:
     // Championships count from 1.
     static ChampionshipSelectMenu& Open(int championship, std::function<void(int)> onStart, std::function<void()> onBack);
 
-    void Next();  // this and the next function go round at the ends
+    void Next();  // this and the next function go on at the other end when there are no more
     void Previous();
 
     void OnUpdate() override;
@@ -28,7 +28,7 @@ private:
     void OnWired() override;
 
     void AddRow(doc::Element& rail, int position);
-    void Select(int position);  // from 0
+    void Select(int position);  // position counts from 0
 
     std::function<void(int)> onStart_;
     std::function<void()> onBack_;

@@ -20,7 +20,7 @@ class PopupDialog;
 // shows it. Mouse, keys and controller all give the same answers; the back key cancels.
 class UIConfirm final : public Menu {
 public:
-    static UIConfirm& Instance();  // made when there is none yet
+    static UIConfirm& Instance();  // creates the dialog if there is none yet
 
     // The texts as they are shown. Empty ones are left out.
     std::string titleText, bodyText;
@@ -28,9 +28,9 @@ public:
 
     // The function that gets the answer: only the last of these three that was set. Each also removes the picture.
     void SetEventDelegate(std::function<void()>);          // called whatever the player chooses
-    void SetEventDelegate(std::function<void(bool)>);      // false: cancelled
-    void SetMultiEventDelegate(std::function<void(int)>);  // 2 OK, 1 the only button, 0 cancelled
-    void SetImage(engine::Vec2 offset, engine::Texture*);  // is destroyed once the player has answered
+    void SetEventDelegate(std::function<void(bool)>);      // called with false if the player cancels
+    void SetMultiEventDelegate(std::function<void(int)>);  // called with 2 for OK, 1 for the only button, 0 for cancelling
+    void SetImage(engine::Vec2 offset, engine::Texture*);  // the texture is destroyed once the player has answered
 
     void Close();  // closes the dialog without an answer
     void RaiseEvent(bool);
@@ -65,7 +65,7 @@ private:
 // A short notice without buttons. Generator::UI::Info fills and shows it.
 class UIConfirmInfo final : public Menu {
 public:
-    static UIConfirmInfo& Instance();  // made when there is none yet
+    static UIConfirmInfo& Instance();  // creates the notice if there is none yet
 
     std::string bodyText, tipText;
 

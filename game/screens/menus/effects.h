@@ -19,8 +19,8 @@ namespace game {
 class FadePulse final : public engine::Behaviour {
 public:
     engine::Colour fromColor{255, 255, 255, 0.2f}, toColor{255, 255, 255, 1};
-    float durationFrom = 0.3f, delayFrom = 0.3f;  // of the dimming
-    float durationTo = 0.3f, delayTo = 0.1f;      // of the brightening, and of both changes of size
+    float durationFrom = 0.3f, delayFrom = 0.3f;  // seconds of the dimming
+    float durationTo = 0.3f, delayTo = 0.1f;      // seconds of the brightening, and of both changes of size
     float fromScale = 1, toScale = 3;
 
     void Setup(engine::Colour from, engine::Colour to, float smallScale, float largeScale);
@@ -34,7 +34,7 @@ private:
     void StartHalf(bool bright);
 
     engine::Ref<engine::ui::sprite::Part> root_;
-    bool fadeIn_ = false, fadeOut_ = false;  // the half that begins in the next frame
+    bool fadeIn_ = false, fadeOut_ = false;  // the half of the pulse that begins in the next frame
 };
 
 // A label that is invisible until it is asked to show itself for a moment.

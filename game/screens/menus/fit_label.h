@@ -9,7 +9,7 @@ class FitLabel final : public engine::ui::doc::Label {
 public:
     FitLabel();
 
-    float minScale = 0.55f;  // of the size that the sheets give it
+    float minScale = 0.55f;  // the smallest size, as a share of the one that the sheets set
 
     void Set(std::string_view) override;
     void Refit();  // starts again with the size that the sheets set

@@ -14,11 +14,11 @@ class SingleEventLevelController final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> levelCamera;  // off until there is something to see
 
-    void LoadSingleEventLevel(std::string levelID, bool unlocked);  // a locked one is seen without its colours
-    bool Loading() const;                                           // what is seen is not yet what was asked for
-    void Cleanup();                                                 // no arena any more
+    void LoadSingleEventLevel(std::string levelID, bool unlocked);  // a locked arena is seen without its colours
+    bool Loading() const;                                           // true while the arena that was asked for isn't seen yet
+    void Cleanup();                                                 // removes the arena
 
-    static engine::Task<> AllGone();  // until none is loaded or unloaded any more, for any backdrop
+    static engine::Task<> AllGone();  // waits until no arena is being loaded or unloaded, for any backdrop
 
     void OnDestroy() override { Cleanup(); }
     static void Describe(engine::Type<SingleEventLevelController>&);
@@ -28,7 +28,7 @@ private:
 
     static engine::Task<> Change(std::shared_ptr<Stage>);
 
-    std::shared_ptr<Stage> stage_;  // outlives this while an arena is on its way
+    std::shared_ptr<Stage> stage_;  // exists longer than this object if an arena is still being loaded
 };
 
 }  // namespace game

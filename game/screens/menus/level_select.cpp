@@ -142,7 +142,7 @@ void LevelSelect::ShowLevel(const LevelAsset& level) {
     ShowElement(root, "event_sidebyside_button", level.requiredPower > 0);
     root.Find("reqs")->Class("met", Database::FindTruckHorsePower(*truck_) >= level.requiredPower);
     ShowCareer();
-    if (unlocked && wasLocked) root.Blur();  // the back button only had the focus for want of others
+    if (unlocked && wasLocked) root.Blur();  // the back button only had the focus because no other could be pressed
     StepFocus(root, 0);
 }
 

@@ -134,7 +134,7 @@ void MainMenu::ShowCash() {
     if (std::exchange(shownCash_, cash) != cash) WriteText(*Root(), "cash", CashText(cash));
 }
 
-// It runs to the power of the next truck, as the gauge does.
+// The number runs to the power of the next truck, as the gauge does.
 void MainMenu::ShowPower() {
     constexpr double kSeconds = 0.2;
     const float share = Clamp01(float((Time::Unscaled() - powerSince_) / kSeconds));

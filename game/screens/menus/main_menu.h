@@ -20,14 +20,14 @@ public:
     struct TruckFacts {
         std::string name;
         bool owned = false;
-        std::string price;  // empty: not for cash
+        std::string price;  // empty: the truck can't be bought with cash
         bool affordable = false;
         int horsePower = 0, maxHorsePower = 1;
-        int place = 0, listed = 0;           // in the carousel, from 0
-        int ownedTrucks = 0, allTrucks = 0;  // of the catalogue
+        int place = 0, listed = 0;           // the truck's place in the carousel, from 0, and how many trucks that has
+        int ownedTrucks = 0, allTrucks = 0;  // how many trucks of the catalogue the player has, and how many there are
     };
 
-    static MainMenu* Instance();  // nullptr: there is none
+    static MainMenu* Instance();  // nullptr: there is no main menu
 
     std::function<void(std::string_view command)> menuButton;
 
@@ -35,11 +35,11 @@ public:
     Page CurrentPage() const { return page_; }
     void ShowTruck(const TruckFacts&);
     void ShowBuyBack(bool);
-    void ShowPresents(int trucks);  // 0: none
-    void ShowNewBodies(bool);       // that can be painted
-    void ShowFirstPurchase();       // nothing that leads away from buying a truck
+    void ShowPresents(int trucks);  // how many trucks the player gets as presents; 0: none
+    void ShowNewBodies(bool);       // whether there are new bodies that can be painted
+    void ShowFirstPurchase();       // hides everything that leads away from buying a truck
 
-    static bool ToggleEnabled(int index);  // see ModeToggleConfig
+    static bool ToggleEnabled(int index);  // for the numbers of toggles see ModeToggleConfig
 
     void OnUpdate() override;
     static void Describe(engine::Type<MainMenu>&);
@@ -52,7 +52,7 @@ private:
     void Send(std::string_view command) const;
     void ShowCash();
     void ShowPower();
-    void ShowUnread();  // messages
+    void ShowUnread();  // shows whether there are unread messages
     void ShowWhoPlays();
     void ShowWaysToAccount();
     void NameIcon();
@@ -62,10 +62,10 @@ private:
     MenuKeys keys_;
     int shownCash_ = -1;
     int power_ = 0, shownPower_ = 0, powerBefore_ = 0;
-    double powerSince_ = 0;  // real time
+    double powerSince_ = 0;  // when the gauge began to move, in unscaled time
     bool isFirstPurchase_ = false;
     std::string shownUnread_, shownUser_;
-    std::string ownerOffline_;  // the player, while no server knows them; empty: the machine's career is open
+    std::string ownerOffline_;  // says who plays while no server knows them; empty: the machine's own career is open
     const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // never used as pointers, only compared
     engine::Subscription stepsAside_, signedOut_;
 };

@@ -13,7 +13,7 @@ using namespace engine;
 
 namespace game {
 
-// ---- By themselves
+// ---- Things that move by themselves
 
 void RotateUserProfile::OnUpdate() {
     GetTransform().SetLocalRotation(GetTransform().LocalRotation() *
@@ -27,7 +27,7 @@ void BillboardYLocked::OnLateUpdate() {
     if (Length(away) >= 0.01f) GetTransform().SetRotation(Quat::Look(away));
 }
 
-// ---- By hand
+// ---- Things that the player moves
 
 void ModelSpin::FollowFinger() {
     const auto fingers = Input::Touches();

@@ -8,7 +8,7 @@
 
 namespace game {
 
-// A turntable.
+// Turns its object round and round, like a turntable.
 class RotateUserProfile final : public engine::Behaviour {
 public:
     float rotationsPerMinute = 10;
@@ -28,7 +28,7 @@ public:
 class ModelSpin final : public engine::Behaviour {
 public:
     float rotationRate = 0.2f;        // degrees a pixel
-    float rotationDampening = 0.95f;  // what is left of its speed after a frame
+    float rotationDampening = 0.95f;  // the share of its speed that is left after a frame
 
     void OnUpdate() override;
     static void Describe(engine::Type<ModelSpin>&);
@@ -54,7 +54,7 @@ public:
     static void Describe(engine::Type<ItemSwiper>&);
 
 private:
-    engine::Vec3 panelLocation_;  // where it rests
+    engine::Vec3 panelLocation_;  // where the row of pages rests
 };
 
 }  // namespace game

@@ -33,7 +33,7 @@ const DebugTool player{"Sound", "Music player", &IsOn<MusicPlayer>, &Switch<Musi
 
 Vec2 ScreenSize() { return {float(Screen::Width()), float(Screen::Height())}; }
 
-// Of the panel, which stands in the middle of the screen.
+// A rectangle on the panel, which stands in the middle of the screen.
 Rect InPanel(float x, float y, float width, float height) {
     const Vec2 corner = ScreenSize() / 2 - Vec2{200, 100};
     return {corner.x + x, corner.y + y, width, height};

@@ -19,7 +19,7 @@ public:
 
     PlacementPillRow();
 
-    void SetOptions(std::span<const Option>);  // chooses the first
+    void SetOptions(std::span<const Option>);  // selects the first option
     const std::string& SelectedKey() const { return selectedKey_; }
     engine::Event<std::string> changed;  // also raised with an empty key whenever the options are removed
 

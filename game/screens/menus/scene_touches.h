@@ -18,7 +18,7 @@ namespace game {
 class AnimateUV final : public engine::Behaviour {
 public:
     struct AnimateUVAnimation {
-        std::vector<float> frame, frameTime;  // how far up the picture is moved; seconds
+        std::vector<float> frame, frameTime;  // how far up each frame moves the picture; how many seconds it lasts
 
         static void Describe(engine::Type<AnimateUVAnimation>&);
     };
@@ -27,7 +27,7 @@ public:
     std::vector<AnimateUVAnimation> animations;
     engine::Ref<engine::Material> target;
 
-    void Play(int animation);  // in a loop. Does nothing if there is no such animation
+    void Play(int animation);  // plays it in a loop. Does nothing if there is no such animation
 
     void OnStart() override;
     void OnUpdate() override;

@@ -19,7 +19,7 @@ public:
 
     Fitter::Fit aspectMode = Fitter::Fit::InParent;
     bool autoAspectRatio = true;
-    bool chromaKey = false;  // what is near the key colour is not shown
+    bool chromaKey = false;  // true: parts near the key colour are not shown
     engine::Ref<engine::Shader> chromaKeyShader;
     engine::Colour keyColor{0, 1, 0, 1};
     float threshold = 0.3f, smoothness = 0.1f;

@@ -25,8 +25,8 @@ private:
     bool WireUI(doc::Element& root) override;
 
     std::vector<Card> cards_;
-    std::vector<doc::Ptr<doc::Element>> elements_;  // one for each card
-    std::vector<engine::Rect> taken_;               // by cards, in this frame
+    std::vector<doc::Ptr<doc::Element>> elements_;  // the elements of the cards
+    std::vector<engine::Rect> taken_;               // parts of the screen that cards cover in this frame
 };
 
 }  // namespace game

@@ -18,7 +18,7 @@ inline constexpr engine::Vec3 TruckHalfExtents{1.8f, 1.6f, 3};
 
 struct Stage {
     std::vector<PodiumAnchor> anchors;  // the winner's first, in the middle and ahead
-    engine::Vec3 facing;                // level; towards the camera
+    engine::Vec3 facing;                // horizontal, towards the camera
 };
 
 // Places for one to three trucks, turned a little towards the middle.

@@ -22,7 +22,7 @@ public:
 
     struct Entry {
         int rank = 1;
-        std::string truckName, driverName, reward;  // the last: empty for none
+        std::string truckName, driverName, reward;  // `reward` is empty if there is none
         TruckSpawnPayload payload;
         GameEntities::DamageInfo damage = {};
         bool isLocal = false;  // the camera turns a little towards this truck

@@ -14,7 +14,7 @@ public:
     int rank = 1;  // 1 to 3. Each place has a prop of its own
 
     static const PodiumSpawnPoint* Of(int rank);  // nullptr: the level has none
-    engine::Vec3 Facing() const;                  // level
+    engine::Vec3 Facing() const;                  // a horizontal direction
 
     void PreviewPodium();
 

@@ -19,7 +19,8 @@ public:
     static bool AnyShows() { return alive_ > 0; }  // buttons over the picture would spoil it
 
     static constexpr float FieldOfView = 50;
-    void Look(engine::Vec3 from, engine::Vec3 at, float positionFloat, float rotationFloat);  // it drifts around that
+    // The camera drifts around this pose
+    void Look(engine::Vec3 from, engine::Vec3 at, float positionFloat, float rotationFloat);
     void LeaveRoomAtLeft(float share);  // keeps this share of the screen free for a menu
 
 private:

@@ -6,13 +6,14 @@ namespace game {
 class LevelGroup;
 }
 
-// The podiums that the player has reached in leagues. All of it is for whoever is signed in, and does nothing for nobody.
+// The podiums that the player has reached in leagues. Nothing here has an effect while nobody is signed in.
 namespace game::GamePopups {
 
 void RecordLeagueRun(const LevelGroup&);  // its result is asked for after the league's next reset
 bool HasUnendedLeagueRun();
 
 void PrefetchCompletedLeaguePodiums();
-engine::Task<bool> ShowCompletedLeaguePopups();  // once for a player and a start; ends with the last one. False: none
+// Once for each player and start of the game; ends when the last one is closed. False: there was none
+engine::Task<bool> ShowCompletedLeaguePopups();
 
 }  // namespace game::GamePopups

@@ -31,7 +31,7 @@ private:
     std::shared_ptr<LevelGroup> league_;
     std::shared_ptr<LevelGroupCardView> card_;
     int rank_ = 0;
-    int64_t rotationStartMs_ = 0;  // 0: the server did not say
+    int64_t rotationStartMs_ = 0;  // 0: the server didn't say when the season began
     bool claimed_ = false;
     engine::Task<> claiming_;
 };

@@ -21,20 +21,20 @@ public:
 
     engine::Vec2 Orbit() const { return orbit_; }  // yaw and pitch, degrees
     void AdjustOrbit(float yaw, float pitch);
-    void ResetOrbit();                       // eases back, and forgets the pivot
-    void SetOrbitPivot(engine::Vec3 point);  // to look at from now on, from as far as now
+    void ResetOrbit();                       // turns gradually back to the first view, and forgets the pivot
+    void SetOrbitPivot(engine::Vec3 point);  // the camera looks at this point from now on, from the same distance as before
     void ClearOrbitPivot() { pivot_.reset(); }
 
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = engine::Order::kAfterOthers;  // here who poses the truck
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // after the components that pose the truck
     static void Describe(engine::Type<TruckLivePreviewRenderer>&);
 
 private:
     struct Pivot {
         engine::Vec3 point;
-        float distance;  // for a distance multiplier of 1
+        float distance;  // metres for a distance multiplier of 1
     };
     engine::Task<void> EaseBack();
 

@@ -28,7 +28,7 @@ static Ref<TruckPosePreview> running;
 
 TruckPosePreview* TruckPosePreview::Instance() { return running.Get(); }
 
-// ---- Out of the game, and back
+// ---- Taking the truck out of the game, and putting it back
 
 TruckPosePreview& TruckPosePreview::Begin(Transform& truck) {
     End();

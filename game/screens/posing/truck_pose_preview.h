@@ -22,7 +22,7 @@ public:
 
     struct Pose {
         Vec3 euler, offset;                       // degrees and metres, in the space that the truck had at first
-        float distanceMul = 1, fov = DefaultFov;  // for the camera that shows it
+        float distanceMul = 1, fov = DefaultFov;  // for the camera that films the truck
         std::array<float, 4> wheels{};            // how far each corner's shock is raised
     };
 
@@ -31,7 +31,7 @@ public:
     static void End();
 
     engine::Event<> onStateChanged;
-    bool gestureInputEnabled = false;  // mouse and fingers pose it
+    bool gestureInputEnabled = false;  // true: the player can pose the truck with mouse and fingers
 
     engine::Transform* Truck() const { return original_.transform.Get(); }  // nullptr: it was destroyed
     const Pose& Current() const { return current_; }
@@ -43,7 +43,8 @@ public:
     void SetFov(float);
     void SetWheelOffset(int index, float);
 
-    // These ease. A pose takes as long as its turn needs, at most so many seconds, and undoes offsets and zoom.
+    // These change the view gradually. A pose takes as long as its turn needs, at most so many seconds, and undoes offsets
+    // and zoom.
     void SetFov(float, float seconds);
     void SetPose(Vec3 euler, float seconds, float fov = DefaultFov);
 
@@ -72,8 +73,8 @@ private:
     static void ReadFingers(Pose&);
 
     Place original_;
-    std::vector<Place> axles_;     // in the world; none: the truck is posed as one piece
-    std::array<Place, 4> shocks_;  // in their parents
+    std::vector<Place> axles_;     // places in the world; none: the truck is posed as one piece
+    std::array<Place, 4> shocks_;  // in the space of their parents
     std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> originalLayers_;
     std::vector<engine::Ref<engine::Collider>> disabledFloorColliders_;
     engine::Ref<TruckRoot> carController_;

@@ -50,8 +50,8 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
 
     orbit.lookAtOffset = {0, -1, 0};  // looks below the truck, so that it stands above the buttons
     orbit.staysBeforeWalls = true;
-    // A truck that stands on its nose or tail is as tall as the picture, so the camera moves back.
-    // how far the truck's nose must point up or down, where 1 is straight; metres
+    // A truck that stands on its nose or tail is as tall as the picture, so the camera moves back. kOnEnd: how far its nose
+    // must point up or down, where 1 is straight; kFarther: metres
     constexpr float kOnEnd = 0.5f, kFarther = 11;
     if (std::abs(orbit.target->Forward().y) > kOnEnd) orbit.distance = std::max(orbit.distance, kFarther);
     Cameras::EnableCamera(orbit.displayName);
@@ -200,7 +200,7 @@ Task<> PostRunScreen::SharePhotoAsync() {
     if (!shared) DialogUtil::ShowInfoDialog({"photo_not_shared", "The photo could not be saved."});
 }
 
-// ---- Going on
+// ---- Leaving the screen
 
 void PostRunScreen::Done() {
     if (IsClosing()) return;

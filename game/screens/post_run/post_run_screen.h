@@ -25,7 +25,7 @@ class PostRunScreen final : public UXMLDialog {
 public:
     // `photoMenus` are seen in the photo. `onDone` runs when the player goes on; after it, the game is as it was.
     static void Open(std::function<void()> onDone, CameraRotate&, const std::vector<Menu*>& photoMenus);
-    static void Dismiss();  // only closes it: the game stays paused
+    static void Dismiss();  // closes the screen, but the game stays paused
     static bool IsShowing() { return bool(instance_); }
 
     void Done();
@@ -53,7 +53,7 @@ private:
 
     std::function<void()> onDone_;
     engine::Ref<CameraRotate> rotate_;
-    engine::Ref<RuntimeDroneCamera> drone_;  // while the player flies it
+    engine::Ref<RuntimeDroneCamera> drone_;  // only set while the player flies it
     std::string previousCamera_;
     TokenBucket::Token hideDriveHud_;
     std::vector<engine::Ref<Menu>> photoMenus_;

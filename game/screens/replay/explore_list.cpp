@@ -20,7 +20,7 @@ namespace {
 constexpr float kRowHeight = 120;
 constexpr std::string_view kSeparator = "  ·  ";
 
-// Only those figures that are above 0.
+// The replay's figures, without those that are 0.
 std::string ExploreStats(const ReplayLibrary::CloudResult& replay) {
     const std::tuple<const char*, LanguageKey, const char*> kStats[] = {
         {"biggestDamage", {"replay_stat_damage", "DAMAGE {0}"}, "N0"},

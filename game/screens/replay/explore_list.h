@@ -39,16 +39,16 @@ private:
     static inline std::string sort_ = "highlightScore";
     static inline int days_ = 7;
 
-    const engine::ui::doc::Ptr<Element> dialog_;  // an answer may come after its end
+    const engine::ui::doc::Ptr<Element> dialog_;  // kept here, since an answer may come after the dialog has closed
     engine::ui::doc::ListView& list_;
     const Watch watch_;
     std::vector<Shared> explored_;
     std::map<const Element*, int> bound_;
-    std::map<std::string, engine::Ref<engine::Texture>> thumbs_;  // null: it is on its way, or cannot be had
+    std::map<std::string, engine::Ref<engine::Texture>> thumbs_;  // null: the picture is being loaded, or can't be had
     int query_ = 0;
     bool more_ = false, loading_ = false;
 };
 
-std::string FormatDate(std::string_view createdUtc);  // "4 May  16:20"
+std::string FormatDate(std::string_view createdUtc);  // a text like "4 May  16:20"
 
 }  // namespace game

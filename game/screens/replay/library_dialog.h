@@ -17,11 +17,11 @@ class ExploreList;
 // players show around. Players watch, rename, save, share and delete theirs here, and may keep copies of others'. With a friend's code they watch the friend's replay.
 class ReplayLibraryDialog final : public UXMLDialog {
 public:
-    static inline bool reopenOnMenu = false;  // a replay from here has been watched
+    static inline bool reopenOnMenu = false;  // true after a replay from the library was watched
 
     static void Open();
-    static void OpenInProfile();  // in its tab, until that is left
-    static void Create();         // when the main menu opens: comes back, if it is to
+    static void OpenInProfile();  // shows the library in the profile's tab, until the player leaves that
+    static void Create();  // called when the main menu opens: shows the library again after a replay from it was watched
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<ReplayLibraryDialog>&);
@@ -48,7 +48,7 @@ private:
     void WatchStored(const StoredReplay&);
     engine::Task<> WatchCodeAsync();
     void ToggleSaved(doc::Element& row);
-    void Delete(doc::Element& row);  // the first press only arms it
+    void Delete(doc::Element& row);  // deletes the replay at the second press; the first only asks for that
     engine::Task<> DeleteAsync(doc::Ptr<doc::Element> row, StoredReplay);
     void Disarm();
     void BeginRename(doc::Element& row);
@@ -64,13 +64,14 @@ private:
     static inline Tab tab_ = Tab::Recent;
     static inline bool inProfile_ = false;  // whether the library was last opened from the profile, so that it returns there
     std::shared_ptr<ExploreList> explore_;
-    std::map<std::string, int> views_;  // of shared replays, by their ids on the server
+    std::map<std::string, int> views_;  // how often shared replays were watched, by their ids on the server
     doc::Ptr<doc::ListView> list_;
     std::vector<StoredReplay> replays_;
-    std::map<const doc::Element*, int> bound_;  // rows are used again as the list scrolls
+    // The index of the replay in each row, since rows are reused as the list scrolls
+    std::map<const doc::Element*, int> bound_;
     std::map<std::string, engine::Ref<engine::Texture>> thumbnails_;
     doc::Element *armedRow_ = nullptr, *renamingRow_ = nullptr;
-    double armedAt_ = 0;  // seconds of real time
+    double armedAt_ = 0;  // when a deletion was first pressed, in real time
 };
 
 }  // namespace game

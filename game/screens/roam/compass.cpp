@@ -11,7 +11,7 @@ using namespace engine;
 namespace game {
 
 static constexpr float kHalfRange = 90;         // degrees to each side
-static constexpr float kNear = 25, kFar = 300;  // metres: the largest and the smallest
+static constexpr float kNear = 25, kFar = 300;  // metres: nearer markers are largest, and farther ones smallest
 static constexpr float kSmallest = 0.65f, kLargest = 1.5f;
 static constexpr float kNameRoom = 62, kGap = 8, kAtIt = 12, kMargin = 13;
 

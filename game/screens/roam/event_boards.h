@@ -10,7 +10,7 @@ namespace game {
 // Records of each kind of event, and who won most in the last week. Administrators may remove a record or a cheat.
 class FreeroamBoards final : public StoreDialog {
 public:
-    std::map<std::string, std::string, std::less<>> titles;  // of the events, by their names in records
+    std::map<std::string, std::string, std::less<>> titles;  // titles of the events, by their names in records
 
     static void Describe(engine::Type<FreeroamBoards>&);
 

@@ -18,7 +18,7 @@ inline constexpr engine::Colour kHazardYellow{255 / 255.f, 191 / 255.f, 19 / 255
     kNavy{60 / 255.f, 110 / 255.f, 200 / 255.f};
 
 engine::Colour Of(EventRole);
-std::string_view UssClass(EventRole);  // "role--teama"
+std::string_view UssClass(EventRole);  // like "role--teama"
 
 }  // namespace EventPalette
 }  // namespace game

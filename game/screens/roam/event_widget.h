@@ -32,7 +32,7 @@ public:
     void SetClass(std::string_view element, std::string_view cls, bool on);
     void SetHidden(std::string_view element, bool hidden) { SetClass(element, "hidden", hidden); }
     void SetRole(std::string_view element, EventRole);
-    void SetFill(std::string_view element, float share);  // its width, of its parent's
+    void SetFill(std::string_view element, float share);  // sets the element's width to this share of its parent's
     void Click(std::string_view button, std::function<void()>);
     void Unbind();
 
@@ -42,7 +42,7 @@ private:
     doc::Ptr<doc::Element> root_, curtain_;
     const bool owns_;
     std::map<std::string, doc::Ptr<doc::Element>, std::less<>> found_;  // null: the document has no such element
-    std::map<doc::Element*, int> fills_;                                // thousandths
+    std::map<doc::Element*, int> fills_;                                // the widths that were set, in thousandths
     std::vector<engine::Subscription> hooks_;
 };
 

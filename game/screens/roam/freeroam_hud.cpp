@@ -114,7 +114,7 @@ void Hud::ShowCards(const FreeroamHudView& view) {
         page.SetText("ev-join-title", view.title);
         page.SetText("ev-join-objective", view.objective);
         const LanguageKey window("menu_multiplayer_freeroam_hud_join_window", "Join window: {0}s");
-        // kept free until joining opens in a moment
+        // an empty text keeps the space until joining opens in a moment
         page.SetText("ev-join-timer", joinable ? Say(window.With(seconds)) : "\u00a0");
         page.Q("ev-join-btn")->Enable(joinable);
         page.SetFill("ev-join-fill", joinable ? view.secondsLeft / span_ : 1);
@@ -146,7 +146,7 @@ void Hud::ShowCards(const FreeroamHudView& view) {
     page.SetClass("ev-objective-timer", "ev-timer--urgent", view.secondsLeft <= kUrgent);
 }
 
-// "GET READY", 3, 2, 1, "GO!"
+// Shows "GET READY", 3, 2, 1 and "GO!".
 void Hud::ShowCountdown(const FreeroamHudView& view) {
     const int seconds = WholeSeconds(view.secondsLeft);
     const bool words = view.stage == Stage::Countdown && seconds > 3;
@@ -232,7 +232,7 @@ void Hud::ShowResults(const FreeroamHudView& view) {
     }
     const auto self = std::ranges::find(view.standings, true, &FreeroamHudView::Row::isSelf);
     const bool played = self != view.standings.end();
-    page.SetHidden("ev-results-place", !played || !view.showsWinner);  // without a winner there are no places
+    page.SetHidden("ev-results-place", !played || !view.showsWinner);  // without a winner, no places are shown
     page.SetHidden("ev-results-stat", !played);
     page.SetHidden("ev-results-reward", !played || (view.winsCount && !view.hasWon));
     if (played) {

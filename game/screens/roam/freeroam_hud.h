@@ -28,14 +28,14 @@ struct FreeroamHudView {
     };
 
     Stage stage = Stage::None;
-    std::string kind = {};                             // of the event: "Tag", for its icon
-    std::string title = {}, objective = {}, win = {};  // of the event
+    std::string kind = {};                             // kind of the event, like "Tag", by which its icon is found
+    std::string title = {}, objective = {}, win = {};  // texts about the event
     std::string status = {};                           // the most important news for the player
-    float secondsLeft = 0;                             // of this stage
+    float secondsLeft = 0;                             // until the present stage ends
     bool takesPart = false;
     int joined = 0, round = 0, rounds = 0;
     std::vector<Row> standings = {};  // the best first; at the end the winner
-    std::string result = {};          // the player's own, at the end
+    std::string result = {};          // the player's own result, at the end
     // winsCount: somebody has won; showsWinner: cameras look at them
     bool winsCount = false, hasWon = false, showsWinner = false;
 };
@@ -48,11 +48,12 @@ public:
     std::function<void(engine::PlayerRef)> onModerate;
 
     void Show(const FreeroamHudView&);
-    MultiplayerCompass& Compass() { return *compass_; }  // once it is ready
+    MultiplayerCompass& Compass() { return *compass_; }  // call it only once the HUD is ready
     // Replaces the last widget. nullptr: there is no such document, or no place for it yet
     EventWidget* OpenWidget(std::string_view document);
     void CloseWidget() { widget_.reset(); }
-    void ShowTricks(TruckRoot* truck) { tricks_->Show(truck); }  // once it is ready. nullptr: none
+    // Call it only once the HUD is ready. nullptr: shows no tricks
+    void ShowTricks(TruckRoot* truck) { tricks_->Show(truck); }
     bool IsReady() const { return IsWired(); }
 
     void OnUpdate() override;
@@ -77,7 +78,7 @@ private:
     std::unique_ptr<EventWidget> page_, widget_;  // all of the document; the event's own part
     FreeroamHudView::Stage lastStage_ = FreeroamHudView::Stage::None;
     float span_ = 1;      // how long this stage lasts, seconds
-    double goUntil_ = 0;  // real time
+    double goUntil_ = 0;  // until when the start is announced, in real time
     bool dismissed_ = false;
     std::string icon_, counted_;
     std::vector<FreeroamHudView::Row> shownRows_;

@@ -28,8 +28,8 @@ struct FreeroamMapView {
         bool isSelf = false;
     };
     struct Picture {
-        int oid = 0;          // of the truck, or of the one that it was painted from, in the catalogue
-        std::string paint{};  // the painted one's own, by the id of its paint
+        int oid = 0;          // OID of the truck; for a painted truck, that of the one from which it was painted
+        std::string paint{};  // id of the paint, if the truck is a painted one
     };
     struct Dot {
         Vec3 position;
@@ -37,25 +37,25 @@ struct FreeroamMapView {
     };
     struct Event {
         std::string kind, title, objective, win;
-        bool followsRoute = false;  // the host draws a line; else an area
+        bool followsRoute = false;  // true: the host draws a line for the event; false: an area
         bool needsRival = false;
     };
 
     std::vector<Truck> trucks = {};
-    std::vector<Dot> dots = {};      // of the event that is on
-    std::optional<Vec3> event = {};  // where it is
+    std::vector<Dot> dots = {};      // places that belong to the present event
+    std::optional<Vec3> event = {};  // where the event takes place
     std::vector<Vec3> route = {};    // the points of the event's course
     std::string kind = {}, joinCode = {};
     int ping = -1;  // milliseconds
     int players = 0;
-    bool canJoin = false;  // an event that begins soon
+    bool canJoin = false;  // whether the player can join an event that begins soon
     bool isHost = false, canStart = false, autoRotation = false,
          inEvent = false;  // inEvent: the player takes part, and goes nowhere else
     std::string formation = {}, duration = {};
     int bots = 0;
     int wait = 0;            // seconds until the next event may begin
-    bool hasRivals = false;  // for an event that needs some
-    bool isWorld = false;    // which is built where it is: nobody takes all to another level from there
+    bool hasRivals = false;  // there are other players, whom some events need
+    bool isWorld = false;    // a world is built where it is, so nobody can take everybody to another level from there
 };
 
 // The level from above, with everybody in it. A tap brings the player there, or next to another. The host begins events here.
@@ -65,24 +65,25 @@ public:
 
     static inline bool opened = false;  // whether any map is open
 
-    std::function<void(Vec3)> onPlace;                          // a point over the ground: the player wants to be there
-    std::function<void(uint32_t truck)> onTruck;                // or beside that one
+    std::function<void(Vec3)> onPlace;            // called with a point over the ground where the player wants to be
+    std::function<void(uint32_t truck)> onTruck;  // called when the player wants to be beside this truck
     std::function<void(int event, std::vector<Vec3>)> onStart;  // without points, the event starts where the host is
-    std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
+    // The host wants the next value of "formation", "duration", "bots" or "auto"
+    std::function<void(std::string_view setting)> onSetting;
     std::function<void(bool open)> onToggle;
     std::function<void(int level)> onLevel;  // the host takes everybody to another level
-    std::function<void()> onBrowse;          // or looks for one among those that players have published
+    std::function<void()> onBrowse;          // the host looks for a level among those that players have published
     std::function<FreeroamMapView::Picture(uint32_t truck)> pictureOf;
-    std::function<void()> onJoin, onLeave;  // for the present event
+    std::function<void()> onJoin, onLeave;  // called when the player joins or leaves the present event
     std::function<void()> onDrone;          // called when the player wants to look around without a truck
-    std::function<void()> onTurnBack;       // before the start: the player doesn't want to be here after all
+    std::function<void()> onTurnBack;       // called before the start, when the player doesn't want to be here after all
 
-    engine::Bounds box;                          // of the level; set before it opens
-    std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
+    engine::Bounds box;                          // the level's bounds; set before the map opens
+    std::vector<FreeroamMapView::Event> events;  // events that the host may begin; set once
     std::vector<std::string> levels;             // where the host may take everybody; set once, too
-    int level = -1;                              // of `levels`, in which the players are now; -1: in none
+    int level = -1;                              // index in `levels` of the present level; -1: it isn't one of them
 
-    void Open(bool toSpawn);  // to choose where one starts; it then stays open until that is done
+    void Open(bool toSpawn);  // `toSpawn`: the player chooses where to start, and the map stays open until then
     void Close();
     bool IsOpen() const { return open_; }
     void Show(const FreeroamMapView&);
@@ -119,8 +120,8 @@ private:
 
     engine::Ref<engine::RenderTexture> picture_;
     engine::Ref<engine::Camera> camera_;
-    engine::Subscription renewed_;         // of the graphics card: what was drawn is gone
-    std::optional<StickPointer> pointer_;  // while it is open
+    engine::Subscription renewed_;         // raised when the graphics card has lost what was drawn
+    std::optional<StickPointer> pointer_;  // only set while the map is open
     BackKey back_;
     bool open_ = false, wanted_ = false, toSpawn_ = false, choosing_ = false, placing_ = false, drawing_ = false,
          hasRivals_ = true;

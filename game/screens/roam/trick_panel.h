@@ -15,9 +15,9 @@ class TruckRoot;
 // Shows what the player's tricks earn during an event: the total, the present combo, and its tricks.
 class FreeroamTrickPanel {
 public:
-    explicit FreeroamTrickPanel(doc::Element& panel);  // with its parts. It goes after this
+    explicit FreeroamTrickPanel(doc::Element& panel);  // the panel contains all parts, and must outlive this object
 
-    void Show(TruckRoot*);  // nullptr: hidden
+    void Show(TruckRoot*);  // nullptr hides the panel
 
 private:
     void Bind(TruckRoot*);
@@ -28,7 +28,7 @@ private:
     doc::Element& panel_;
     engine::Ref<TruckRoot> truck_;
     engine::Subscription phase_, scoring_, stuck_, cancelled_;
-    std::map<const Trick*, doc::Ptr<doc::Label>> stats_;  // of the tricks that are listed
+    std::map<const Trick*, doc::Ptr<doc::Label>> stats_;  // labels of the tricks that are listed
 };
 
 }  // namespace game

@@ -23,7 +23,8 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kStays = 5, kFades = 0.8;  // seconds; the second are its last
+// seconds that a line is shown; seconds that it takes to fade at their end
+static constexpr double kStays = 5, kFades = 0.8;
 
 void MultiplayerChatPanel::OnAwake() { UIOptionParental::BindChat(*this, true); }
 
@@ -116,7 +117,7 @@ bool MultiplayerChatPanel::Shows(const MultiplayerTextChat::Line& line, double s
     return stays || Time::Real() - line.at < seconds;
 }
 
-// All that is known while it is open, else what is new.
+// Shows all stored lines while the chat is open, and otherwise only new ones.
 void MultiplayerChatPanel::ShowLines() {
     const auto& all = MultiplayerTextChat::current->Lines();
     if (open_) {

@@ -26,14 +26,16 @@ private:
     void Send();
     bool IsPressedElsewhere() const;
     void ShowLines();
-    bool Shows(const MultiplayerTextChat::Line&, double seconds) const;  // that long after it was written
+    // Whether the line is still seen so many seconds after it was written
+    bool Shows(const MultiplayerTextChat::Line&, double seconds) const;
     static void AddLine(doc::Element& list, const MultiplayerTextChat::Line&);
 
     engine::Subscription newLine_;
     std::weak_ptr<doc::Element> focusBefore_;
-    bool open_ = false, byPad_ = false, inRoom_ = false, changed_ = true;  // inRoom_: while it is open
+    // byPad_: opened with a controller; inRoom_: opened in a waiting room
+    bool open_ = false, byPad_ = false, inRoom_ = false, changed_ = true;
     static constexpr std::size_t kLines = 5;
-    std::array<double, kLines> feed_{};  // when each of the lines there was written; 0: none
+    std::array<double, kLines> feed_{};  // when each of the visible lines was written; 0: none
 };
 
 }  // namespace game

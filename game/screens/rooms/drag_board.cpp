@@ -259,7 +259,7 @@ void Board::SetResult(std::string_view title, std::string_view name, std::string
     Write("result-detail", detail);
 }
 
-// ---- Its end, and who is missing
+// ---- Results, and players who are missing
 
 void Board::SetResults(const RacerView& champion, std::span<const StandingView> standings, std::string_view prize) {
     Write("champion-name", champion.name);

@@ -24,14 +24,14 @@ class DragBoard final : public UXMLController {
 public:
     enum class Panels : uint8_t {
         None = 0,
-        Waiting = 1,  // for who still loads
+        Waiting = 1,  // for players who are still loading
         Bracket = 2,
         Versus = 4,
         Tree = 8,
         Timing = 16,
         Result = 32,   // the result of one race
         Results = 64,  // the results of the whole match
-        Hold = 128     // somebody is missing
+        Hold = 128     // shown while somebody is missing
     };
     friend constexpr void AreFlags(Panels) {}
     enum class TreeLights : uint8_t {
@@ -65,7 +65,7 @@ public:
         int elapsedMs = -1;             // -1: none yet
         bool isRunning = false, isSplit = false;
         Badge badge = Badge::None;
-        int lead = 0;  // over the other, as the player counts distances; stands where a badge would
+        int lead = 0;  // distance to the other driver, in the player's unit of length; shown in place of a badge
 
         bool operator==(const LaneLiveView&) const = default;
     };
@@ -79,7 +79,7 @@ public:
     void ShowPanels(Panels);
     void SetBug(std::string_view round, std::string_view heat);  // shows the round and the heat; empty: hidden
     void SetChip(std::string_view);                              // shows what the player should do; empty: hidden
-    void ShowNotice(std::string_view text, bool isGood);         // for a moment
+    void ShowNotice(std::string_view text, bool isGood);         // shows the text for a moment
     void SetWaiting(int ready, int total);
 
     // Quarter finals first, with two slots for each match, and last the champion. With `animate` it shows what has changed.
@@ -104,7 +104,7 @@ public:
 private:
     doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(90); }
     bool WireUI(doc::Element& root) override;
-    void Write(std::string_view label, std::string_view text);  // without a text it is hidden
+    void Write(std::string_view label, std::string_view text);  // an empty text hides the label
     void WriteRacer(const std::string& card, const RacerView&);
     bool IsNews(int count, int of = 0);
     void ApplySlot(std::size_t index, const SlotView&, bool animate);
@@ -118,7 +118,7 @@ private:
     std::vector<doc::Timer> animations_;
     std::array<std::optional<LaneLiveView>, 2> timing_;
     std::array<TreeLights, 2> tree_{};
-    std::pair<int, int> counted_{-1, -1};  // on the panel that counts
+    std::pair<int, int> counted_{-1, -1};  // the two numbers that IsNews was last asked about
     doc::Timer notice_;
     std::string_view wayOn_;  // name of the button that leads on, if there is one
 };

@@ -10,10 +10,11 @@ namespace game {
 // Shows a small picture of the level or arena of a match.
 class LevelPicture {
 public:
-    void Show(doc::Element& box, const std::string& levelId, const std::string& levelName);  // as the session has them
+    // Id and name as the session's properties have them
+    void Show(doc::Element& box, const std::string& levelId, const std::string& levelName);
     // The first mode that the level's maker has written; empty: there is none, or it isn't known yet.
     const std::string& OwnMode() const { return ownMode_; }
-    const std::string& PublishedName() const { return publishedName_; }  // likewise
+    const std::string& PublishedName() const { return publishedName_; }  // empty: the level has none, or it isn't known yet
 
 private:
     static engine::Task<> Load(LevelPicture* self, doc::Image*);

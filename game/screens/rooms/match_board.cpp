@@ -138,7 +138,7 @@ void Board::Fill() {
         lines_[i].element->Find<doc::Label>({}, "rank")->Set(ToLocalizedOrdinal(int(i) + 1));
         ShowRow(lines_[i], rows_[i]);
     }
-    ShowElement(*Root(), "ping", !rows_.empty());  // before the start, the lights are in the same place
+    ShowElement(*Root(), "ping", !rows_.empty());  // hidden before the start, when the lights are in the same place
     WriteText(*Root(), "note", note_);
     ShowElement(*Root(), "clock", clock_.first >= 0);
     WriteText(*Root(), "clock", TimeHelperS::MMSS(float(std::max(clock_.first, 0))));

@@ -15,7 +15,7 @@ public:
         int id = 0;  // stays the same for a player when their place changes
         std::string name;
         int score = 0, prize = 0;
-        int multiplier = 0;  // of the combo that still runs, and is in the score
+        int multiplier = 0;  // multiplier of the running combo, whose points are in the score already
         bool isLocal = false, isHere = true, isWatched = false, isOvertime = false;
 
         bool operator==(const Row&) const = default;
@@ -27,11 +27,11 @@ public:
     void ShowRanking(std::vector<Row>);                // the best first
     void ShowNote(std::string);                        // who is watched, or why all wait; empty: nothing
     void ShowCountdown(int);                           // large, for the last seconds; 0: none
-    void ShowClock(int secondsLeft, bool isOvertime);  // of the run that is watched; below 0: none
+    void ShowClock(int secondsLeft, bool isOvertime);  // shows the time of the run that is watched; below 0: none
     void ShowResults(int earned, int secondsLeft, bool canContinue);
-    void ShowBesidePodium();  // the results leave room for that
+    void ShowBesidePodium();  // leaves room for the podium beside the results
     struct Best {
-        std::string name;  // empty: nobody, or several
+        std::string name;  // the player with this best value; empty: nobody has it, or several do
         float value = 0;
     };
     void ShowStats(const Best& longestJump, const Best& highestJump, const Best& multiplier);
@@ -49,7 +49,7 @@ private:
     // A number that counts up to its new value, fast at first.
     struct CountUp {
         int from = 0, to = 0;
-        double since = 0;  // unscaled
+        double since = 0;  // when it began, in unscaled seconds
         int Now(double seconds) const;
         void Set(int value, double seconds);  // counts up to the value. A lower value is shown at once
     };
@@ -57,7 +57,7 @@ private:
     struct Line {
         Row row;
         CountUp points;
-        int shown = -1;  // of them
+        int shown = -1;  // the points that the label shows; -1: none yet
         doc::Ptr<doc::Element> element;
         doc::Ptr<doc::Label> score;
     };
@@ -68,7 +68,7 @@ private:
 
     MenuKeys keys_;
     std::vector<Row> rows_;
-    std::vector<Line> lines_;  // as they are shown
+    std::vector<Line> lines_;  // in the order in which they are shown
     std::string note_;
     std::pair<int, bool> clock_{-1, false};
     int countdown_ = 0;

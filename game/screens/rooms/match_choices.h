@@ -15,7 +15,7 @@ bool HasLevel(doc::Element& root);
 std::string GamemodeTitle(std::string_view key);
 // A short description for a waiting room
 std::string RulesTitle(std::string_view mode, std::string_view runMode, const std::string& ownMode);
-// The first two as the session has them. The third is the name of the published level: with online chat off, no other is shown.
+// Takes id and name as the session has them, and the name of the published level: with online chat off, no other is shown.
 std::string LevelTitle(const std::string& levelId, const std::string& levelName, const std::string& published);
 std::string RunModeTitle(std::string_view key);
 

@@ -18,7 +18,7 @@ class MatchSpectator final : public UXMLController {
 public:
     // `ownMenu`: there is no pause menu yet, since the player has not driven
     static MatchSpectator& Begin(bool ownMenu, std::function<void()> onSwap);
-    void End();  // at once: a run may take the pause menu over
+    void End();  // ends at once, since a run may take over the pause menu
 
     // Uses the kind of camera that the player has chosen.
     void Watch(TruckRoot&, const engine::Transform& arenaCameras);

@@ -7,7 +7,7 @@
 // The player's options against another player who is here: start a vote to kick them, or ban them.
 namespace game::MultiplayerModerationMenu {
 
-bool HasAnythingFor(engine::PlayerRef target);  // else Open shows nothing
+bool HasAnythingFor(engine::PlayerRef target);  // false: Open would show nothing
 void Open(engine::PlayerRef target);
 
 // Asks for how long, and why. `account` may be empty: then it ends with the session.

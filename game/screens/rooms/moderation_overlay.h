@@ -17,10 +17,10 @@ struct MPBanInfo;
 // something, there is no button for it.
 class MultiplayerModerationOverlay final : public UXMLDialog {
 public:
-    static void Open();        // for the session that the player is in
-    static void OpenMyBans();  // only those that the player's own account has banned from its sessions
+    static void Open();        // opens the list for the session that the player is in
+    static void OpenMyBans();  // lists only those whom the player's own account has banned from its sessions
 
-    static bool HasAnythingToModerate();  // else there is no use in opening it
+    static bool HasAnythingToModerate();  // false: there is no use in opening the list
 
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerModerationOverlay>&);
@@ -43,10 +43,10 @@ private:
     void AddAction(doc::Element& row, std::string_view button, const LanguageKey& label, std::function<void()> call);
 
     std::function<void()> wiredCall_;  // runs when the document has loaded
-    std::string ownerObjectId_;        // the player who has banned them
+    std::string ownerObjectId_;        // the account that has banned the listed players
     Tab tab_ = Tab::Players;
     engine::List<engine::PlayerRef> here_;  // who is listed, the session's leader last
-    std::set<engine::PlayerRef> votedOut_;  // by this player, from this panel
+    std::set<engine::PlayerRef> votedOut_;  // players whom this player has voted to kick, from this panel
     bool withPlayers_ = false;
 };
 

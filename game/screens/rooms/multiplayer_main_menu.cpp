@@ -46,7 +46,7 @@ bool HasNoRelay() { return Regions::all.front().address.empty() && !Line::standI
 
 FusionLauncher& Launcher() { return *FusionUtility::Open().fusionLauncher; }
 
-// These outlive the menu.
+// These go on after the menu has closed.
 Task<> StartRandomMatch() {
     std::string region = std::exchange(MultiplayerMainMenu::quickMatchRegion, "");
     if (region.empty()) region = RegionPingService::HomeRegionKey();

@@ -14,7 +14,7 @@ namespace game {
 // this menu, so what it has begun goes on without it.
 class MultiplayerMainMenu final : public UXMLController {
 public:
-    static inline std::string quickMatchRegion;  // of the next random match; empty: at home
+    static inline std::string quickMatchRegion;  // region of the next random match; empty: the player's own
 
     void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerMainMenu>&);
@@ -39,8 +39,8 @@ private:
     MenuKeys keys_;
     std::string page_ = "ways";
     SessionList sessions_;
-    bool serverAnswers_ = false;  // the backend; the relay is one that it names
-    std::optional<int> online_;   // players, as the backend counts them everywhere
+    bool serverAnswers_ = false;  // whether the backend answers. It also names the relay
+    std::optional<int> online_;   // how many players are online, as the backend counts them everywhere
 };
 
 }  // namespace game

@@ -12,9 +12,10 @@ namespace game {
 // it from all sides.
 class OthersTrucks {
 public:
-    static void ShowLoading(doc::Element& labels);  // each frame; it fills the element
-    void ReadTaps();                                // each frame in which nothing covers the room
-    static void InspectOf(engine::PlayerRef);       // unless it still loads, or is the player's own
+    static void ShowLoading(doc::Element& labels);  // call it each frame; it fills the element
+    void ReadTaps();                                // call it in each frame in which nothing covers the room
+    // Shows this player's truck, unless it is still loading or is the player's own
+    static void InspectOf(engine::PlayerRef);
 
 private:
     std::optional<engine::Vec2> Tapped();

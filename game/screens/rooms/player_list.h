@@ -12,7 +12,7 @@ namespace game {
 // truck from all sides.
 class PlayerList {
 public:
-    void Show(doc::Element& list);  // each frame; it fills the element
+    void Show(doc::Element& list);  // call it each frame; it fills the element
 
 private:
     struct Row {

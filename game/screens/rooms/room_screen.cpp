@@ -98,7 +98,7 @@ void MultiplayerRoomScreen::ShowSettings(bool show) {
     }
     ShowElement(*Root(), "settings", show);
     ShowElement(*Root(), "ways", !show);
-    ShowElement(*Root(), "here", !show);  // else the keys would begin there
+    ShowElement(*Root(), "here", !show);  // hidden, or the keys would begin in the list of players
     Root()->Blur();
 }
 

@@ -20,7 +20,7 @@ class SessionList {
 public:
     using Join = std::function<void(const std::string& session, const std::string& region)>;
 
-    void Show(doc::Element& list, const Join&);  // each frame; it fills the element
+    void Show(doc::Element& list, const Join&);  // call it each frame; it fills the element
     bool Failed() const { return failed_; }      // the directory was asked, and has never answered
 
 private:
@@ -29,23 +29,24 @@ private:
         std::string session, text, rules;
         doc::Ptr<doc::Button> button;
         LevelPicture level;
-        ShownPicture picture;  // of a world
+        ShownPicture picture;  // the world's picture
     };
 
-    static engine::Task<> AskDirectory(SessionList*);  // these two end with it
-    static engine::Task<> AskForWorlds(SessionList*);  // the next page
+    static engine::Task<> AskDirectory(SessionList*);  // this task and the next end with the list
+    static engine::Task<> AskForWorlds(SessionList*);  // fetches the next page of worlds
     static engine::Task<> AskForNewWorlds(SessionList*);
-    void AddWorlds(std::span<const BuildWorldInfo>);  // that are not in the list yet
+    void AddWorlds(std::span<const BuildWorldInfo>);  // adds those that are not in the list yet
     void ShowWorlds(doc::Element& list);
     void EnterWorld(const std::string& id) const;
     std::vector<Listing> Sessions() const;
 
     std::vector<Listing> elsewhere_;
-    std::map<std::string, std::pair<int, std::string>> inWorlds_;  // players and region, by the world
+    // For each world, how many players are there, and its region
+    std::map<std::string, std::pair<int, std::string>> inWorlds_;
     std::vector<BuildWorldInfo> worlds_;
     std::list<Row> rows_, worldRows_;
     doc::Ptr<doc::Button> moreWorlds_;
-    std::optional<std::string> nextWorlds_ = "";  // nothing: that was all
+    std::optional<std::string> nextWorlds_ = "";  // where the next page of worlds begins; nothing: there are no more
     bool answered_ = false, failed_ = false;
     double nextQuestion_ = 0, nextNewWorlds_ = 0;
     engine::Task<> asking_, askingForWorlds_;

@@ -63,7 +63,7 @@ Task<> Banner::Poll() {
     std::erase_if(waiting, [](const auto& one) { return one.ageMs > kFreshMs; });
     if (const int limit = RegionPingService::MaxPingMs(); limit > 0 && !waiting.empty()) {
         RegionPingService::EnsureStarted();
-        if (!RegionPingService::IsReady()) co_return;  // not known yet: the next poll will do
+        if (!RegionPingService::IsReady()) co_return;  // pings aren't known yet, so the next poll tries again
         std::erase_if(waiting, [&](const auto& one) { return !RegionPingService::IsWithinLimit(one.region, limit); });
     }
     Evaluate(std::move(waiting));

@@ -29,7 +29,7 @@ private:
 
     // Static, so that opening the menu again neither asks the server earlier nor repeats a message.
     static inline std::set<std::string> announced_;
-    static inline double nextPollAt_ = 0, quietUntil_ = 0;  // real time
+    static inline double nextPollAt_ = 0, quietUntil_ = 0;  // when it asks next, and until when it keeps quiet, in real time
 
     std::string targetRegion_;
     double hideAt_ = 0;

@@ -15,7 +15,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kGrid = 10, kDrag = 4;  // units. Less than that is a tap
+constexpr float kGrid = 10, kDrag = 4;  // units: the grid for pieces, and the movement that makes a tap a drag
 constexpr float kLeast = 8;
 
 }  // namespace
@@ -76,7 +76,7 @@ void UiArrange::OnUnwire() {
     activeChanged.Raise(false);
 }
 
-// ---- What lies where
+// ---- Where the pieces are
 
 doc::Ptr<doc::Element> UiArrange::ElementOf(const Piece& piece) const {
     if (!piece.view || piece.index >= std::ssize(piece.view->Content().bindings)) return nullptr;
@@ -103,7 +103,7 @@ std::vector<UiArrange::Piece> UiArrange::Under(Vec2 point) const {
     return found;
 }
 
-// ---- By hand
+// ---- Moving and resizing by hand
 
 void UiArrange::Press(doc::PointerDown& event) {
     const auto stage = Root()->Find("dialog");

@@ -9,7 +9,7 @@ namespace game {
 // goes into the document of the script at once.
 class UiArrange final : public UXMLDialog {
 public:
-    static bool Begin();  // true: it is there. Only during a test drive
+    static bool Begin();  // works only during a test drive. True: the dialog is open
     static void End();
     static inline constinit engine::Event<bool> activeChanged;
 
@@ -24,7 +24,7 @@ private:
     struct Piece {
         ModScriptPtr script;
         std::shared_ptr<ScriptUiView> view;
-        int index = -1;  // among its bindings
+        int index = -1;  // index among the bindings of the view's content
     };
     struct Step {
         std::string entryId, file, before, after;
@@ -40,7 +40,7 @@ private:
     void Undo();
     void Redo();
 
-    std::vector<Piece> Under(engine::Vec2) const;  // the outermost first
+    std::vector<Piece> Under(engine::Vec2) const;  // the pieces under this point, the outermost first
     doc::Ptr<doc::Element> ElementOf(const Piece&) const;
     engine::Rect BoxOf(const Piece&) const;
     engine::Rect Wanted() const;
@@ -51,7 +51,7 @@ private:
     engine::Rect before_;  // the place of the dragged piece before the drag
     bool sizes_ = false, again_ = false, snaps_ = true;
     std::vector<Step> steps_;
-    std::size_t done_ = 0;  // of them; the others can be done again
+    std::size_t done_ = 0;  // how many of the steps are in effect; the others can be done again
     bool menuWasShown_ = false, wasPaused_ = false;
     engine::Subscription testEnds_;
 };

@@ -10,7 +10,7 @@ namespace game {
 namespace {
 
 constexpr double kLimit = 20;  // seconds
-constexpr int kCount = 30;     // of each kind
+constexpr int kCount = 30;     // entries of each kind
 
 template <class T> struct Answer {
     std::mutex lock;
@@ -19,7 +19,7 @@ template <class T> struct Answer {
     bool unwanted = false;
 };
 
-// Fires for the calls that are waiting now. Later calls get a new one.
+// Cancels the calls that are waiting now. Later calls get a new one of these.
 struct Wanted {
     std::mutex lock;
     engine::CancelSource source;

@@ -14,7 +14,7 @@ public:
     explicit CommunityLibrarySource(bool mine) : mine_(mine) {}
 
     static std::shared_ptr<CommunityGameMode> Fetch(const std::string& objectId);  // null: it doesn't exist any more
-    static void StopWaiting();  // all calls that wait now throw. Any thread
+    static void StopWaiting();  // makes all calls that wait now throw. Any thread may call it
     static IdeLibraryItem ToItem(const CommunityGameMode&, bool withFiles);
 
     const Card& About() const override;

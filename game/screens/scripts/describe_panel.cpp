@@ -123,7 +123,7 @@ void AiDescribePanel::Redraw() {
     const std::optional<AiEntryInfo> entry = describe_->Entry();
     const bool busy = describe_->Busy(), asking = describe_->Asking(), isMode = describe_->Kind() == "mode";
     if (!busy) {
-        // Also when the player has stopped it: then there is no notice.
+        // true also when the player has stopped the request, which leaves no notice
         const bool failed = describe_->Notice() ? describe_->Notice()->kind == AiNotice::Error : !asking;
         if (std::exchange(worked_, false) && failed && Trim(Prompt()).empty()) SetPrompt(describe_->LastPrompt());
         if (const std::string more = describe_->TakePending(); !more.empty())
@@ -212,7 +212,7 @@ void AiDescribePanel::DrawTurns() {
             })
             .Forget();
     }
-    // to the end of the newest one, even if that is taller than the view
+    // scrolls to the end of the newest one, even if that is taller than the view
     if (!turns.empty()) Reveal(list->Children().back());
 }
 

@@ -40,24 +40,25 @@ private:
     void Send();
     void SetPrompt(std::string text);
     void SetLook(bool);
-    void FocusPrompt();  // so that the player just writes on
+    void FocusPrompt();  // so that the player can go on writing at once
     void ActOnNotice();
-    void LeaveScreenTo(AiNotice::Action);  // or the sheet would lie over it
+    void LeaveScreenTo(AiNotice::Action);  // hides the sheet, which would cover what the action shows
     void QueueValue(const std::string& field, std::string stored);
     void FlushValue();
 
     std::string Prompt() const;
     void Tap(std::string_view button, std::function<void()>);
     void Write(std::string_view name, const LanguageKey&) const;
-    void Mark(std::string_view cls, bool on) const { Root()->Class(cls, on); }  // what the sheet makes of it
+    // Sets a class of the root, for the style sheet
+    void Mark(std::string_view cls, bool on) const { Root()->Class(cls, on); }
     void Reveal(doc::Ptr<doc::Element>);
 
     std::shared_ptr<AiDescribe> describe_;
     engine::Subscription changed_, arranging_;
     bool playing_ = false, look_ = false, worked_ = false;
-    std::pair<std::string, int> turnsShown_;  // of which entry, and its revision
+    std::pair<std::string, int> turnsShown_;  // the entry whose conversation is shown, and its revision
     int questionsShown_ = 0;
-    std::optional<std::string> quickFor_;  // whose settings are shown, and of which source
+    std::optional<std::string> quickFor_;  // the entry whose settings are shown, and the source that they come from
     doc::Timer pulse_, valueDelay_;
     std::optional<std::pair<std::string, std::string>> pendingValue_;
 };

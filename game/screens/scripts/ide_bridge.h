@@ -18,7 +18,7 @@ namespace game {
 // The assistant comes with it, for the page and for the game.
 class ScriptIdeBridge final : public engine::Behaviour {
 public:
-    // Filled in by who knows levels.
+    // Set by the code that knows about levels.
     static inline std::function<std::unique_ptr<IScriptedLevel>()> makeLevel;
     static inline std::function<std::shared_ptr<IAiLevelLookups>()> makeLevelLookups;  // used by the assistant
 
@@ -27,7 +27,7 @@ public:
     static bool Running() { return Instance() != nullptr; }
     static ScriptIdeBridge* Instance() { return instance_.Get(); }  // null: the bridge is switched off
 
-    static std::string HostedError();  // for the player; "": there is none
+    static std::string HostedError();  // a text for the player; empty: there is no error
     // Keeps a script that is removed from the level as a draft; does nothing while the editor is off
     static void KeepAsDraft(const IModEntry&);
     static std::optional<std::string> AddDraft(std::string_view path, std::string name);
@@ -38,7 +38,8 @@ public:
     HostedIde& Ide() { return ide_; }
     // Objects of the level that a setting can refer to
     std::vector<ModPropertyChoice> Objects() { return level_->Choices(ScriptPropertyKind::Object); }
-    std::optional<std::string> BindEntry(const std::string& id) { return sync_->BindEntry(id); }  // its path for the page
+    // Returns the entry's path for the page
+    std::optional<std::string> BindEntry(const std::string& id) { return sync_->BindEntry(id); }
 
     void OnAwake() override;
     void OnUpdate() override;

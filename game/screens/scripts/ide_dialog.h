@@ -12,7 +12,7 @@ namespace game {
 class ScriptIdeDialog final : public UXMLDialog {
 public:
     static ScriptIdeDialog& Open();
-    static ScriptIdeDialog& OpenForEntry(const std::string& entryId);  // its files are there when the page opens
+    static ScriptIdeDialog& OpenForEntry(const std::string& entryId);  // the entry's files are there when the page opens
 
     // A QR code, as small as it can be. Null: the text is too long.
     static engine::Texture* DrawQr(const std::string& text);
@@ -31,7 +31,7 @@ private:
     engine::Ref<engine::Texture> qr_;
     std::string drawnUrl_;
     doc::Timer timer_;
-    std::string path_;  // of the script that the page shall open with; empty: none
+    std::string path_;  // path of the script that the page opens with; empty: none
     engine::Subscription driven_, told_;
 };
 

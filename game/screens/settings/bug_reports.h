@@ -18,7 +18,7 @@ namespace Bug {
 // but their match goes on; a second call does nothing.
 engine::Task<> ProvideFeedback();
 
-void TakeFeedbackScreenshot(int targetY);  // of this frame, so many pixels high. It goes into the next archives
+void TakeFeedbackScreenshot(int targetY);  // keeps a picture of this frame, so many pixels high, for the next archives
 void ClearFeedbackScreenshot();
 
 }  // namespace Bug

@@ -9,7 +9,7 @@ namespace game {
 // The rolling credits, the version, and the way to the legal texts. The options step aside while it is open.
 class UIInfo final : public UXMLDialog {
 public:
-    static UIInfo& Create();  // when it is open already, the roll begins anew
+    static UIInfo& Create();  // if it is open already, the credits begin anew
 
     float scrollSpeed = 100;  // panel units a second
 
@@ -26,7 +26,7 @@ private:
     void Roll();
 
     doc::Ptr<doc::Element> credits_;
-    float risen_ = 0;  // above the place that the sheet gives the credits
+    float risen_ = 0;  // how far the credits have risen above the place that the sheet gives them
     MenuKeys keys_;
 };
 

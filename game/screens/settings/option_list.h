@@ -22,16 +22,17 @@ public:
     explicit OptionList(doc::Ptr<doc::Element> panel);  // also empties the panel
     OptionList(const OptionList&) = delete;
 
-    void AddSwitcher(std::string_view caption, std::vector<std::string> choices, Get<int>, Set<int>);  // stops at the ends
+    // Steps end at the first and the last choice
+    void AddSwitcher(std::string_view caption, std::vector<std::string> choices, Get<int>, Set<int>);
     void AddSwitcher(std::string_view caption, Get<std::vector<std::string>> choices, Get<int>,
-                     Set<int>);  // they may change
+                     Set<int>);  // these choices may change
     void AddToggle(std::string_view caption, Get<bool>, Set<bool>);
     void AddSlider(std::string_view caption, Get<float>, Set<float>);  // 0 to 1
     void AddButton(std::string_view text, std::function<void()>, Get<std::string> beside = {});
     void AddLine(std::initializer_list<std::string_view> cells, bool heading = false);  // adds text that can't be changed
     void ShowLastWhile(Get<bool>);
 
-    void Step(int direction);  // the row that has the focus
+    void Step(int direction);  // steps the value of the row that has the focus
     void Refresh();
 
     static std::string Localize(std::string_view english);
@@ -56,7 +57,7 @@ private:
 class UIOptionTab {
 public:
     virtual ~UIOptionTab() = default;
-    virtual void Fill(OptionList&) = 0;  // again after a change of the language, with another list
+    virtual void Fill(OptionList&) = 0;  // called again after a change of the language, with another list
 };
 
 }  // namespace game

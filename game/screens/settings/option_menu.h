@@ -31,7 +31,7 @@ public:
         SavedGames = 1024,
         Multiplayer = Controls | Audio | Graphics | Parental | Gameplay,
         Singleplayer = Multiplayer | Language | Debug | Rate,
-        All = Singleplayer | Credits | SavedGames,  // which replace the career, so never during a run
+        All = Singleplayer | Credits | SavedGames,  // saved games replace the career, so they are never offered during a run
     };
 
     // Opens the options on their first tab. Menus and driving controls are hidden meanwhile. `onHide` is called when it has

@@ -15,7 +15,7 @@ namespace game {
 
 class UIOptionsGameplay final : public UIOptionTab {
 public:
-    static void ToggleWheelPhysics(bool alternative);  // also of the trucks that drive now
+    static void ToggleWheelPhysics(bool alternative);  // also changes the trucks that drive now
 
     void Fill(OptionList&) override;
 
@@ -28,7 +28,7 @@ class UIOptionControls final : public UIOptionTab {
 public:
     enum class Type { Tap, Joystick, DualJoysticks, Tilt };
 
-    static Type GetCurrentControlType();  // Tap for a pair of modes that is none of them
+    static Type GetCurrentControlType();  // returns Tap if the two modes belong to no type
     static void OnSelectControlType(Type);
 
     UIOptionControls();
@@ -75,7 +75,7 @@ private:
 
 class UIOptionLanguage final : public UIOptionTab {
 public:
-    static void ChangeLanguage(std::string_view isoCode);  // English for one that the game does not speak
+    static void ChangeLanguage(std::string_view isoCode);  // takes English if the game doesn't have the language
 
     void Fill(OptionList&) override;
 };

@@ -37,7 +37,7 @@ std::string UIOptionParental::ResetCode(DateTime moment) {
     return fmt::format("{:04}", (day.year * 12 + day.month) * 7919 % 10000);
 }
 
-// ---- What it guards
+// ---- What the password guards
 
 static std::vector<Ref<Component>> chatObjects;
 static constexpr const char* kFriends = "parental_friends";  // "QGC7X:aBcDeFgHiJ " for each

@@ -19,21 +19,22 @@ public:
     static constexpr const char *PARENT_PASSWORD_KEY = OnlineChat::kPasswordKey, *ONLINE_CHAT_KEY = OnlineChat::kKey;
 
     // Only a salted digest of the password is kept. One that an older version kept as it was typed is replaced at its first use.
-    static bool OnCheckPassword();  // there is one
+    static bool OnCheckPassword();  // whether a password is set
     static void SetParentPassword(std::string_view);
     static bool OnValidatePassword(std::string_view);
     static std::string ResetCode(engine::DateTime = engine::DateTime::Now());  // four digits, which change each month
 
     static bool OnlineChatEnabled() { return OnlineChat::IsAllowed(); }
     static void OnOnlineChatToggle(bool allowed);
-    static inline constinit engine::Event<bool> onlineChatSwitched;  // whether it is allowed now
-    static void BindChat(engine::Component& chat, bool bind);        // its object is on exactly while chat is allowed
+    static inline constinit engine::Event<bool> onlineChatSwitched;  // raised with whether online chat is allowed now
+    // Switches the chat's object on while chat is allowed, and off otherwise
+    static void BindChat(engine::Component& chat, bool bind);
 
     // The people with whom the player may play scripted modes although online chat is off. The list is emptied when online
     // chat is switched on or off.
     struct Friends {
-        std::string code;  // of their matches
-        std::string host;  // their account, or else the match: others could use the same code
+        std::string code;  // the code of their matches
+        std::string host;  // the host's account, or the match if there is none, since others could use the same code
     };
     static bool AreIn(const Friends&);
     static engine::Task<bool> AskToLetIn(Friends, engine::Cancel);  // asks a parent; false: the friends aren't allowed
@@ -41,7 +42,7 @@ public:
     void Fill(OptionList&) override;
 
 private:
-    // Dialogs answer later, when the tab may be gone.
+    // Outlives the tab, which may be gone when a dialog answers.
     struct Gate {
         bool open = false;
         OptionList* list = nullptr;

@@ -20,7 +20,7 @@ namespace Privacy {
 std::string QueryString();  // tells the pages which game asks, and in which language
 std::string PrivacyUrl();
 std::string TermsOfServiceUrl();
-void OpenPrivacyPolicyUrl();  // in the browser
+void OpenPrivacyPolicyUrl();  // opens the page in the browser
 void OpenTermsOfServiceUrl();
 }  // namespace Privacy
 
@@ -29,8 +29,8 @@ class TermsConfirmationMenuUI final : public UI {
 public:
     engine::Ref<canvas::Label> debugId;
     engine::Ref<canvas::Button> accept, privacyPolicyButton, termsOfServiceButton, helpButton;
-    engine::Ref<engine::SceneObject> bubble, loading;  // the question; what follows it
-    engine::WiredEvent<> onClick;                      // the game may go on
+    engine::Ref<engine::SceneObject> bubble, loading;  // the question; what is shown after it
+    engine::WiredEvent<> onClick;                      // raised when the game may go on
 
     void OnClick();
 

@@ -21,7 +21,7 @@ private:
     engine::Task<> OnGo();
     engine::Task<> OnStop();
 
-    engine::CancelSource cts_;  // of the request that is under way
+    engine::CancelSource cts_;  // cancels the request that is under way
 };
 
 }  // namespace game

@@ -15,10 +15,11 @@ public:
     void OnShown() override;
     static void Describe(engine::Type<InboxTab>&);
 
-    // A message's button was pressed that leads somewhere in the game: the name of one of the main menu's buttons.
+    // Raised when the player presses a message's button that leads somewhere in the game. The action is the name of one of
+    // the main menu's buttons.
     static inline engine::Event<const std::string& /* action */, const MessageData&> OnCallToAction;
 
-    static std::string RelativeTime(engine::DateTime created, engine::DateTime now);  // "5m ago"
+    static std::string RelativeTime(engine::DateTime created, engine::DateTime now);  // a text like "5m ago"
 
 private:
     void UpdateBadge(const MessageCounts&) const;

@@ -25,7 +25,8 @@ using namespace engine;
 namespace game {
 
 static constexpr const char* kSortPreference = "TruckCollectionSort";
-static constexpr std::string_view kSortNames[] = {"Name", "Newest", "Cost", "Owned", "Liveries"};  // by TruckSort
+// in the order of TruckSort
+static constexpr std::string_view kSortNames[] = {"Name", "Newest", "Cost", "Owned", "Liveries"};
 
 void InventoryTab::OnWired() {
     list_ = Panel().Find<doc::ScrollView>("inv-list");

@@ -20,7 +20,7 @@ class InventoryTab final : public ProfileMenuTab {
 public:
     void OnWired() override;
     void OnShown() override;
-    void OnLateUpdate() override;  // pictures come and go with what can be seen
+    void OnLateUpdate() override;  // loads the pictures of trucks that can be seen, and releases others
     static void Describe(engine::Type<InventoryTab>&);
 
 private:
@@ -33,7 +33,7 @@ private:
 
     TruckSort sort_ = TruckSort::Name;
     std::string searchText_;
-    std::map<int, Item> items_;  // by truck; made once, so that their pictures outlive a search
+    std::map<int, Item> items_;  // kept by truck; made once, so that their pictures outlive a search
     std::vector<Item> shown_;
     doc::Ptr<doc::ScrollView> list_;
 };

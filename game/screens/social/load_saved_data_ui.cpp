@@ -33,11 +33,11 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kFew = 5;  // so few are paged through one by one; for more there is a slider, too
+constexpr int kFew = 5;  // up to this many are paged through one by one; for more there is a slider, too
 
 std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Language::FormattingCulture()); }
 
-// "[AUTO] Yesterday"
+// Returns a text like "[AUTO] Yesterday".
 std::string KindOf(const CloudSaveMetadata& save) {
     const bool isReplaced = save.name.contains(SavesHere::kReplaced);
     const bool isAuto = save.name.contains("AUTO_SAVE") || save.name.contains("AUTOSAVE");

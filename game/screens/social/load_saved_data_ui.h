@@ -17,7 +17,7 @@ public:
     using Choice = std::optional<CloudSaveMetadata>;
 
     static void LoadData();                 // the player chooses one, and the career goes on from there, in the main menu
-    static engine::Task<> LoadDataAsync();  // the same; also done when the player closes the list
+    static engine::Task<> LoadDataAsync();  // does the same, and also ends when the player closes the list
 
     static engine::Task<Choice> ShowSelectSaveAsync();  // nothing: the player has chosen none
 

@@ -76,7 +76,7 @@ struct ProfileMenu::TabDef {
 template <class T> static ProfileMenuTab& Make(SceneObject& dialog) { return dialog.Add<T>(); }
 
 const ProfileMenu::TabDef ProfileMenu::kTabs[] = {
-    // by Tab
+    // in the order of Tab
     {"tab-profile", "panel-profile", &Make<ProfileTab>},
     {"tab-social", "panel-social", &Make<SocialTab>},
     {"tab-inventory", "panel-inventory", &Make<InventoryTab>},

@@ -12,8 +12,8 @@ class ProfileMenuTab : public engine::Behaviour {
 public:
     void Wire(UXMLDialog& menu, doc::Ptr<doc::Element> panel);  // `panel` holds the elements of this tab
 
-    virtual void OnWired() {}    // once: the panel is there
-    virtual void OnShown() = 0;  // each time that the player opens the tab
+    virtual void OnWired() {}    // called once, when the panel exists
+    virtual void OnShown() = 0;  // called each time that the player opens the tab
 
     static void Describe(engine::Type<ProfileMenuTab>&);
 
@@ -21,11 +21,11 @@ protected:
     UXMLDialog& Menu() const { return *menu_; }
     doc::Element& Panel() const { return *panel_; }
     void OnClick(std::string_view button, std::function<void()>) const;
-    std::function<void()> StepAside(
-        std::function<void()> then);  // for the account's menu; the result brings the profile back
+    // Hides the profile for another menu. The returned function shows it again, and then calls `then`
+    std::function<void()> StepAside(std::function<void()> then);
     void SignIn(std::function<void()> then);
     void ShowGate(std::string_view element, bool shown) const;  // shows a notice in place of elements that need an account
-    // The server knows the player, who may be asked to wait. Ask IsDestroyed after it.
+    // Whether the server knows the player. The answer may take a while, so check IsDestroyed afterwards.
     engine::Task<bool> HasAccount();
 
 private:
@@ -54,7 +54,7 @@ private:
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
-    void OfferReplays();  // or not: the server can switch them off at any time
+    void OfferReplays();  // shows or hides the tab for replays, since the server can switch them off at any time
 
     Tab selected_ = Tab::Profile;
     std::array<ProfileMenuTab*, 5> tabs_{};

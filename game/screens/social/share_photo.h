@@ -8,9 +8,10 @@
 
 namespace game::SharePhoto {
 
-// The screen as it is at the end of this frame goes among the player's pictures, and their folder opens. False: it did not.
+// Saves the screen, as it is at the end of this frame, among the player's pictures, and opens their folder. False: that has
+// failed.
 engine::Task<bool> SaveScreenAsync();
-engine::Task<bool> ShareScreenAsync();  // likewise, and a card at the upper right says where the photo is
+engine::Task<bool> ShareScreenAsync();  // does the same, and shows a card at the upper right that says where the photo is
 engine::Task<bool> ShareImageAsync(engine::Image);
 
 // Uploads a screenshot, and copies its address to the clipboard. Anybody with the address can see the picture. The player is

@@ -5,10 +5,10 @@
 
 #include "engine/core/task.h"
 
-// Points for showing the game around, which open parts for trucks. They are with the account.
+// Points for showing the game around, which open parts for trucks. They are stored with the account.
 namespace game::SocialPoints {
 
-int Claimed();    // those of the player; 0 without an account
+int Claimed();    // points that the player has claimed; 0 without an account
 int Unclaimed();  // points that the backend still holds for the player
 
 // When the reward of this name can be had again, in seconds from now; 0: it can. All follow the clock of the machine.
@@ -21,7 +21,7 @@ engine::Task<bool> ReceiveUnclaimed();
 
 // Testers get points without doing anything for them, and sooner again.
 bool IsDebugMode();
-bool DebugClaimGate(std::function<void()> claim);  // true: a tester plays, and is asked instead
+bool DebugClaimGate(std::function<void()> claim);  // true: the player is a tester, and is asked whether to run `claim`
 
 // Gives points to the friend who has invited the player, once, and tells the player
 engine::Task<> ThankFriend(std::string username);

@@ -54,7 +54,7 @@ void AnnounceNextReward() {
     if (auto* notifications = GameNotificationsManager::Instance())
         notifications->SendNotification("Your photo sharing reward is now available!", "Share a photo to earn your reward.",
                                         DateTime::Now().Local().After(PhotoRest()), {},
-                                        true);  // this also works if the game has ended by then
+                                        true);  // shown even if the game has ended by then
 }
 
 void ShowPoints(doc::Element& panel, float number, float onBar) {

@@ -34,10 +34,11 @@ private:
     engine::Task<> refreshing_;
     bool sharing_ = false;
     int shownSeconds_ = -1;
-    std::optional<int> points_;  // that are shown, or counted up to
+    std::optional<int> points_;  // the points that are shown, or counted up to
     int countedFrom_ = 0;
-    double countingSince_ = -1;                 // negative: it doesn't count
-    static inline bool alertUnclaimed_ = true;  // until the player wants to be left alone, in this run
+    double countingSince_ = -1;  // when counting up began; negative: nothing is counted
+    // False after the player has asked to be left alone, until the game is started again
+    static inline bool alertUnclaimed_ = true;
 };
 
 }  // namespace game

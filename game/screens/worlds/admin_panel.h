@@ -47,7 +47,7 @@ private:
 
     Tab tab_ = Tab::Players;
     int generation_ = 0;
-    engine::List<engine::PlayerRef> players_;  // who else is listed
+    engine::List<engine::PlayerRef> players_;  // the other players who are listed
     std::string worldId_;
     std::optional<BuildWorldClient::WorldSettings> settings_;
 };

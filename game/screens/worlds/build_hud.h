@@ -19,8 +19,9 @@ public:
         locked_ = locked, schedule_ = std::move(schedule);
         Refresh();
     }
-    void SetHaltedNotice(bool shown) { isHalted_ = shown, Refresh(); }    // for who builds here otherwise
-    void SetVisitorNotice(bool shown) { isVisitor_ = shown, Refresh(); }  // how one gets to build here
+    // Tells players who may usually build here that they can't at the moment
+    void SetHaltedNotice(bool shown) { isHalted_ = shown, Refresh(); }
+    void SetVisitorNotice(bool shown) { isVisitor_ = shown, Refresh(); }  // tells visitors how they can get to build here
 
     void OnUpdate() override;
     static void Describe(engine::Type<BuildHud>&);

@@ -20,7 +20,8 @@ public:
     float Rating() const override { return 0; }
     std::string OwnerUserID() const override { return world.ownerObjectId; }
     std::string OwnerUsername() const override { return world.ownerName; }
-    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;  // else that of the level it stands on
+    // The world's own picture, or else that of the level it stands on
+    engine::Task<Response<Image>> GetImageAsync(engine::Cancel) override;
 
 private:
     engine::Parse::Data FindMetadata(std::string_view key) const override;

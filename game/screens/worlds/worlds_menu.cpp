@@ -77,7 +77,7 @@ void FreeroamWorldsMenu::OnUpdate() {
     if (!IsGone() && grid_ && State() == VisualState::Shown) grid_->Update();
 }
 
-// ---- In
+// ---- Entering free roam
 
 static Task<> Host(std::string level, std::string id) {
     MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_joining", "Joining Free Roam..."});

@@ -10,7 +10,7 @@ namespace game {
 // The ways into free roam: a world of the list, one of one's own, or an arena, which needs no server.
 class FreeroamWorldsMenu final : public StoreDialog {
 public:
-    static void Open();  // unless free roam is locked
+    static void Open();  // does nothing while free roam is locked
     static bool IsUnlocked();
     static void Enter(const BuildWorldInfo&);  // may first ask the player for an account, or for a password
 
@@ -27,7 +27,7 @@ private:
     static void EnterWithAccount(const BuildWorldInfo&);
     static engine::Task<> CreateAndEnter(std::string name, std::string levelId);  // outlives the menu
 
-    std::vector<RoamPlace> places_;  // of this machine
+    std::vector<RoamPlace> places_;  // places that need no level store
     std::optional<ContentGrid> grid_;
 };
 

@@ -17,14 +17,15 @@ public:
         std::shared_ptr<IAiModelClient> models;
         const ScriptingProfile& profile;
         AiSettings settings{};
-        std::function<TextMap()> files{};          // the workspace's, by path. Any thread calls it
+        std::function<TextMap()> files{};          // files of the workspace, by path. Any thread calls it
         std::shared_ptr<IAiLevelLookups> level{};  // null: the assistant can't see the level
     };
     using Progress = std::function<void(const AiProgress&)>;
 
     explicit AiAssistant(Setup);
 
-    // For the game: main thread, where progress comes, too. Files that are not finished are a failure.
+    // For calls from the game, on the main thread, where progress is reported, too. Files that are not finished are a
+    // failure.
     engine::Task<AiResult> RunAsync(AiRequest, Progress = {}, engine::Cancel = {}) const;
 
     // Answers a request of the editor's page, which gets all files that were written. Blocks its thread.

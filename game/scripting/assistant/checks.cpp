@@ -15,7 +15,8 @@ constexpr std::string_view kOps[]{"create", "tweak", "fix", "explain", "adjust",
 
 constexpr bool IsLower(char c) { return c >= 'a' && c <= 'z'; }
 constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-constexpr bool IsLetter(char c) { return IsLower(c) || (c >= 'A' && c <= 'Z') || c < 0; }  // of any alphabet
+// true for letters of any alphabet
+constexpr bool IsLetter(char c) { return IsLower(c) || (c >= 'A' && c <= 'Z') || c < 0; }
 
 bool IsKind(std::string_view id) {
     return id.size() <= 32 && IsLower(id[0]) &&

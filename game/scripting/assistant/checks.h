@@ -12,7 +12,7 @@ struct AiCheckedRequest {
     std::optional<NameList> errors{};
     bool ui = false;
     Json::List properties{};            // maps, unchanged from the request
-    std::optional<Json::Map> device{};  // the screen
+    std::optional<Json::Map> device{};  // describes the player's screen
     std::string summary{};
     NameList capabilities{};
     int round = 1;

@@ -14,7 +14,7 @@ std::string FolderIn(std::string_view path);    // "Level/Modes/" of "Level/Mode
 std::string UiFolderOf(std::string_view path);  // the folder of the script's own UI files: "Level/Modes/Race/"
 bool IsRunKindPath(const AiRun&, std::string_view path);
 
-std::vector<ScriptDiagnostic> Compile(const AiRun&, const std::string& path, std::string_view code);  // errors alone
+std::vector<ScriptDiagnostic> Compile(const AiRun&, const std::string& path, std::string_view code);  // returns errors only
 std::string DiagnosticLine(const ScriptDiagnostic&);
 // Lists the problems, each with its line of code
 std::string DiagnosticsText(std::string_view code, const std::vector<ScriptDiagnostic>&);
@@ -26,7 +26,7 @@ std::string MissingStyleSheet(const AiRun&);   // its path, or ""
 std::string UiFileWithoutStyle(const AiRun&);  // its path, or ""
 bool Complete(const AiRun&);
 
-// The workspace.
+// Files of the workspace.
 TextMap All(const AiRun&);
 std::optional<std::string> Read(const AiRun&, const std::string& path);
 std::string List(const AiRun&);                                          // a list of the files for the model

@@ -6,7 +6,7 @@
 // and the player's last requests.
 namespace game::AiHistory {
 
-bool NotesOn(const AiRun&);              // the model shall write notes
+bool NotesOn(const AiRun&);              // whether the model shall write notes
 int NotesAllowance(const AiRun&);        // how many tokens the notes may take
 std::string Instructions(const AiRun&);  // text for the model's rules
 std::string Blocks(const AiRun&);        // text for the user's message

@@ -13,7 +13,7 @@ struct AiKit {
     ScriptDocsIndex docs;
     LanguageService compiler;
     std::shared_ptr<IAiModelClient> models;
-    std::function<TextMap()> files;            // of the workspace. Any thread
+    std::function<TextMap()> files;            // files of the workspace. Any thread may call it
     std::shared_ptr<IAiLevelLookups> level{};  // null: there is none
 };
 

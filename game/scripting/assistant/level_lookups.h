@@ -10,9 +10,10 @@ class IAiLevelLookups {
 public:
     virtual ~IAiLevelLookups() = default;
 
-    virtual void FetchLevelSummary(AiRun&) = 0;       // before the first turn. None: the run goes on without the level
+    // call it before the first turn. If there is no summary, the run goes on without the level
+    virtual void FetchLevelSummary(AiRun&) = 0;
     virtual void PrepareLevelFacts(AiRun&) = 0;       // a turn in which the model may look things up beforehand
-    virtual Json::List LevelToolSchemas() const = 0;  // find_objects, get_object, get_entry
+    virtual Json::List LevelToolSchemas() const = 0;  // the tools find_objects, get_object and get_entry
     virtual std::string RunLevelTool(AiRun&, std::string_view tool, std::string_view arguments) = 0;  // a text for the model
 
     virtual std::string LevelBlock(const AiRun&, int budget) const = 0;  // text for the user's message; may be empty

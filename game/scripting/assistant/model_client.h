@@ -14,7 +14,7 @@ struct AiJobRequest {
 struct AiJobStart {
     std::string jobId{};
     std::string error{};    // "not_logged_in", "no_model" (the server never has one) or "unavailable"
-    std::string message{};  // for the player
+    std::string message{};  // a text for the player
     bool Ok() const { return !jobId.empty() && error.empty(); }
 };
 

@@ -7,7 +7,8 @@
 // Words and names in texts of any kind: requests, documentation, scripts.
 namespace game::AiNames {
 
-std::vector<std::string_view> Words(std::string_view text, bool withUnderscore);  // of two letters or more, and plain ones
+// words of at least two of the letters A to Z; `withUnderscore`: underscores count as letters
+std::vector<std::string_view> Words(std::string_view text, bool withUnderscore);
 
 struct Member {
     std::string_view type, name;

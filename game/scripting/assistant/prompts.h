@@ -5,7 +5,7 @@
 // The rules that the model writes by. Texts are English and fixed; data stands in the user's message alone.
 namespace game::AiPrompts {
 
-std::string WritingSystemPrompt(const AiRun&, bool writing, int steps);  // for writing with tools, in several steps
+std::string WritingSystemPrompt(const AiRun&, bool writing, int steps);  // rules for writing with tools, in several steps
 std::string SinglePassSystemPrompt(const AiRun&);
 std::string StyleSystemPrompt(const AiRun&);
 

@@ -32,14 +32,14 @@ struct AiRequest {
     std::string op;
     std::string kind{};                // "mode" or "mod"; "": by its path
     std::string prompt{};              // the player's words
-    std::string path{};                // in the workspace. Only "create" and "clarify" do without
-    std::string code{};                // "": as the workspace has it
+    std::string path{};                // path in the workspace. Only "create" and "clarify" do without one
+    std::string code{};                // "": the code that the workspace has
     std::optional<NameList> errors{};  // messages of the compiler, if it was asked. An empty list: the script compiles
     bool ui = false;                   // true: the script shall put something on the screen
     std::vector<AiProperty> properties{};
-    std::string summary{};     // of the last change
+    std::string summary{};     // summary of the last change
     std::string deviceJson{};  // an object about the screen: "width", "height", "safeArea", "panel", "reserved"
-    NameList capabilities{};   // of the game, that templates may require
+    NameList capabilities{};   // what the game can do, as far as templates may require it
     int round = 0;             // how many rounds of questions there were, from 1
     std::vector<AiAnswer> answers{};
     std::string language{};              // the language in which the player is asked
@@ -80,7 +80,7 @@ struct AiResult {
     bool needsCode = false;  // true: changing values isn't enough
     bool ready = false;      // true: there are no questions
     std::vector<AiQuestion> questions{};
-    bool final = false;  // the last questions
+    bool final = false;  // true: these are the last questions
     std::optional<std::string> notes{};
 
     static AiResult Failure(int status, std::string error, std::string message) {
@@ -91,14 +91,14 @@ struct AiResult {
 struct AiSettings {
     std::string model = "gpt-6-luna";
     std::map<std::string, std::string> models{};  // models for single operations. All others use `model`
-    bool level = true;                            // look at the open level
+    bool level = true;                            // true: the assistant may look at the open level
     int levelLookups = 3;
     bool clarify = true;
     int clarifyQuestions = 3, clarifyRounds = 2;
     int notesChars = 1200;
     int recentRequests = 5, recentRequestChars = 300, recentTotalChars = 1200;
     double requestTimeout = 240;  // seconds
-    bool oneShot = false;         // write in one turn, without tools
+    bool oneShot = false;         // true: it writes in one turn, without tools
     std::map<std::string, int> maxRounds{{"create", 10}, {"tweak", 6}, {"fix", 6}, {"explain", 3}};
     int maxTokensPerRequest = 150000;
 };

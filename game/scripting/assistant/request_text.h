@@ -15,8 +15,8 @@ Budget BudgetOf(const AiCheckedRequest&);
 std::string Head(const AiRun&);  // "<request ...>"
 std::string Tail(const AiRun&);  // what was asked before, the player's words, and the closing tag
 
-std::string ForWriting(const AiRun&, bool writing);  // for writing with tools
-// For writing in one turn: with all that fits, since the model can't ask for more
+std::string ForWriting(const AiRun&, bool writing);  // the message for writing with tools
+// The message for writing in one turn: with all that fits, since the model can't ask for more
 std::string ForSinglePass(const AiRun&, const Files& given, int maxLength);
 
 }  // namespace game::AiRequestText

@@ -19,9 +19,9 @@ struct AiRun {
     const AiKit& kit;  // what all requests share
     AiCheckedRequest request;
     const ScriptBundleKind* kind = nullptr;
-    bool strict = false;  // files that are not finished count for nothing
+    bool strict = false;  // true: files that are not finished count for nothing
     std::function<void(const AiProgress&)> progress{};
-    engine::Cancel token{};  // the caller's, or the time is up
+    engine::Cancel token{};  // cancelled by the caller, or when the time is up
 
     std::string jobId{}, model{};      // set by the first exchange with the model
     std::vector<AiFileEntry> files{};  // in the order in which they came

@@ -9,11 +9,11 @@ struct ScriptSampleRanker {
     struct Wanted {
         std::string_view request, kind{};  // "": of any kind
         bool ui = false;                   // true: one of the samples shall have a screen
-        int budget = 0, count = 0;         // letters of all together
+        int budget = 0, count = 0;         // letters of all samples together; number of samples
         const NameList& capabilities;
     };
 
-    // The best first. Without any that fits the words, the smallest.
+    // Returns the best samples first. If none fits the words, returns the smallest.
     static std::vector<const ScriptBundleTemplate*> PickSamples(const std::vector<ScriptBundleTemplate>&,
                                                                 const std::map<std::string, NameList>& synonyms,
                                                                 const Wanted&);

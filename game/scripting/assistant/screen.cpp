@@ -7,8 +7,8 @@
 namespace game::AiScreen {
 namespace {
 
-constexpr double kGap = 8;             // between a control and what a script shows
-constexpr double kPartOfCorner = 0.4;  // of the panel's width and height
+constexpr double kGap = 8;             // distance between a control and what a script shows
+constexpr double kPartOfCorner = 0.4;  // share of the panel's width and height that a corner takes up
 
 double NumberAt(const Json& map, std::string_view key) {
     return map.AsMap() ? (*map.AsMap())[key].AsNumber().value_or(0) : 0;
@@ -23,9 +23,9 @@ struct Box {
 // One direction of a corner: from an edge of the panel inwards.
 struct Side {
     const char* name;
-    bool far;      // right or bottom
-    double size;   // of the panel
-    double inset;  // of the safe area
+    bool far;      // true: the right or the bottom edge
+    double size;   // width or height of the panel
+    double inset;  // how far the safe area lies inside this edge
 
     bool Reaches(double begin, double length) const {
         return far ? begin + length > (1 - kPartOfCorner) * size : begin < kPartOfCorner * size;

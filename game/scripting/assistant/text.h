@@ -10,17 +10,18 @@ namespace game::AiText {
 int LengthOf(std::string_view);
 std::string First(std::string_view text, int most);
 
-std::string CutMarked(std::string_view text, int most);        // says that it was cut
+std::string CutMarked(std::string_view text, int most);        // the shortened text says that it was cut
 std::string CutWithEllipsis(std::string_view text, int most);  // puts "…" in place of the last letter
 std::string ShortText(std::string_view text);                  // 80 letters, for progress
 std::string CollapseSpaces(std::string_view text);
-std::string Lowered(std::string_view text);  // A to Z
+std::string Lowered(std::string_view text);  // changes A to Z into small letters
 // `ending` must be in small letters; the case of the text does not matter
 bool EndsWith(std::string_view text, std::string_view ending);
 
 // Escapes data for use between tags, so that it can close neither its own tag nor the request.
 std::string EscapeTag(std::string_view text, std::string_view tag);
-std::string Tagged(std::string_view tag, std::string_view text);  // on lines of its own, escaped
+// puts the tags on lines of their own, and escapes the text
+std::string Tagged(std::string_view tag, std::string_view text);
 std::string EscapeAttribute(std::string_view text);
 std::string PromptJson(const Json&);  // JSON in which no "<" occurs
 

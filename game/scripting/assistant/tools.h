@@ -9,7 +9,7 @@ Json::List Schemas(const AiRun&, bool writing);
 
 struct Result {
     std::string text;
-    bool accepted = false;  // all files are there, and compile
+    bool accepted = false;  // true: all files are there, and compile
 };
 Result Run(AiRun&, std::string_view tool, std::string_view arguments, bool writing);
 

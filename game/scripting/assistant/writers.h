@@ -9,7 +9,7 @@ namespace game::AiWriters {
 void WritingLoop(AiRun&);  // also answers requests to explain a script
 void SinglePass(AiRun&);
 
-// Before the first turn: gets the script, and sees whether there is anything to fix. False: the run has ended.
+// Call it before the first turn: gets the script, and sees whether there is anything to fix. False: the run has ended.
 bool Prepare(AiRun&, bool readsScript);
 
 }  // namespace game::AiWriters

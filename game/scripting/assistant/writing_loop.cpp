@@ -35,7 +35,7 @@ std::string Urge(const AiRun& run, bool writing, int step, int steps) {
         steps - step + 1);
 }
 
-// True: the answer is complete.
+// Runs the tools that the model has called. True: the answer is complete.
 bool RunTools(AiRun& run, const AiTurnReply& reply, bool writing, Json::List& conversation) {
     bool allAccepted = true, proposed = false;
     for (const AiToolCall& call : reply.calls) {

@@ -53,7 +53,7 @@ void ScriptBehaviourHost::Unload() {
         Guarded("", " (in Destroy)", [&] { old->Destroy(); });
 }
 
-// On a copy: what the script does may unload it.
+// Works on a copy, since the script may unload the behaviour.
 void ScriptBehaviourHost::Update(float dt) const {
     if (behaviour) ScriptBehaviour(*behaviour).Update(dt);
 }

@@ -28,12 +28,13 @@ public:
     virtual std::string Attach(const std::string& objectId) = 0;  // the path of its new script; empty: it failed
 };
 
-// The behaviours of a scene's scripted objects. No failure of a script leaves it. Main thread.
+// The behaviours of a scene's scripted objects. It never throws what a script has thrown. Main thread.
 class ScriptBehaviourManager {
 public:
     ScriptBehaviourManager(ScriptCompileOptions, IScriptObjectHost&, std::string classlessFields, ScriptLog);
 
-    void Register(std::shared_ptr<const IScriptedObject>);  // loads and starts it, in place of one of its id
+    // loads and starts the object's script, in place of one for the same id
+    void Register(std::shared_ptr<const IScriptedObject>);
     void Unregister(const std::string& objectId);
     void Clear();
     std::size_t Count() const { return entries_->size(); }
@@ -42,11 +43,11 @@ public:
     void Raise(const std::string& eventName, const ScriptArguments& = {});
     void SendTo(const std::string& objectId, const std::string& eventName, const ScriptArguments& = {});
 
-    // Called by the script editor.
+    // The script editor calls these.
     std::string GetObjectCatalogJson() const;
     std::string AttachFromIde(const std::string& objectId) const;
 
-    float runtimeErrorSeconds = 5;  // between two logged errors of one script
+    float runtimeErrorSeconds = 5;  // seconds between two logged errors of one script
     // Gives the name of an object for messages; without it, its id is used
     std::function<std::string(const std::string&)> pathOf;
 

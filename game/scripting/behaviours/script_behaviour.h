@@ -10,16 +10,16 @@ public:
     explicit ScriptBehaviour(ScriptInstance);
 
     static ScriptBehaviour Of(const CompiledScript&, std::string_view typeName, const ScriptArguments& = {});
-    // Of the class named Script, Startup, Behaviour, Behavior or Main, or of the only one.
+    // Makes an object of the class named Script, Startup, Behaviour, Behavior or Main, or of the only class.
     static ScriptBehaviour Load(const CompiledScript&, const ScriptArguments& = {});
     static std::optional<ScriptBehaviour> TryLoad(const CompiledScript&, const ScriptArguments& = {});
-    // A source that declares no class is the body of one. `fields` are put first in it.
+    // Makes a source that declares no class the body of one. `fields` are put first in it.
     static std::string WrapClassless(const std::string& source, std::string_view fields = {});
 
     void Start() const { instance.Call("Start"); }
-    void Update(float dt) const;  // Update(dt), or else Update()
-    void LateUpdate() const;      // after all Update of the frame
-    void FixedUpdate() const;     // each step of the physics
+    void Update(float dt) const;  // calls Update(dt), or else Update()
+    void LateUpdate() const;      // called after all Update of the frame
+    void FixedUpdate() const;     // called in each step of the physics
     bool HasLateUpdate() const { return lateUpdate_.has_value(); }
     bool HasFixedUpdate() const { return fixedUpdate_.has_value(); }
     void Destroy() const { instance.Call("Destroy"); }
@@ -41,7 +41,8 @@ private:
 // The tokens in the texts of a script's UI: "{score}" is a field, "{Title()}" a method.
 struct BindingPath {
     static engine::Value Resolve(const ScriptInstance&, std::string_view path);
-    static std::string Format(const ScriptInstance&, std::string_view text);  // {{ and }} are braces
+    // replaces the tokens; {{ and }} stand for braces
+    static std::string Format(const ScriptInstance&, std::string_view text);
     static bool HasTokens(std::string_view text);
     static bool Resolves(const ScriptInstance&, std::string_view text);  // whether the script has all that the tokens name
     static std::optional<std::string> SoleToken(std::string_view text);  // the path, if the text is nothing but one token

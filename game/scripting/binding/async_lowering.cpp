@@ -31,7 +31,7 @@ const BlockStatement* BodyOf(const Builder& make, const BlockStatement* block, c
 // A method or lambda on its way into a generated class.
 struct AsyncBody {
     Builder make;
-    std::string name;  // of the method, or "Lambda"
+    std::string name;  // name of the method, or "Lambda"
     const BlockStatement* body;
     const Expression* receiver;  // null in static code
     std::vector<LambdaParameter> parameters{};

@@ -72,7 +72,7 @@ const Statement* RethrowRewriter(AsyncLoweringContext& context, const Statement*
     return attempt;
 }
 
-// Perhaps a type or a namespace, which no variable can hold.
+// The name may be that of a type or a namespace, which no variable can hold.
 bool IsDottedName(const Expression* value) {
     auto* access = value->As<MemberAccessExpression>();
     return access ? IsDottedName(access->target) : value->As<IdentifierExpression>() != nullptr;
@@ -169,7 +169,7 @@ struct AwaitSpiller {
         return make.Make<AssignmentExpression>(AssignmentOperator::Assign, target, Spill(value, out));
     }
 
-    // Only the awaits of the branch that is taken run.
+    // Sees to it that only the awaits of the branch that is taken run.
     const Expression* Branch(const Expression* condition, const Expression* whenTrue, const Expression* whenFalse,
                              Prelude& out) {
         const Builder make{context.arena, condition->location};

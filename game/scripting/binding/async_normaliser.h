@@ -23,7 +23,7 @@ struct AsyncLoweringContext {
     }
 };
 
-bool AwaitFinder(const SyntaxNode* node);  // takes null; does not enter lambdas
+bool AwaitFinder(const SyntaxNode* node);  // whether the node awaits. Takes null; does not enter lambdas
 
 // Afterwards the loops are whiles, each catch has a variable, and each await stands alone: await e; or var x = await e;.
 // An await that cannot be moved out (of a switch, say) is reported as VYR0121.

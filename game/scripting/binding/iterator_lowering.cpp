@@ -106,7 +106,7 @@ const BlockStatement* MoveNextBody(const Builder& make, const Statement* flat) {
 struct UnitLowering {
     SyntaxArena& arena;
     Nodes<SyntaxNode> generated{};
-    NameSet memberNames{};  // of the class that is being lowered
+    NameSet memberNames{};  // names of the members of the class that is being lowered
     bool changed = false;
 
     const ClassDeclaration* LowerIteratorsInClass(const ClassDeclaration* type) {

@@ -36,7 +36,7 @@ public:
         AddNamesOfPatterns(body);
     }
 
-    // "if (o is Body found)" declares one, too.
+    // Patterns declare locals, too: "if (o is Body found)".
     void AddNamesOfPatterns(const SyntaxNode* node) {
         const auto add = [this](const std::optional<std::string>& name) {
             if (name) AddField(*name, nullptr);

@@ -15,7 +15,7 @@ struct MemberDiagnostics {
     static std::string NoConstructor(const HostType&, std::size_t argumentCount);
 };
 
-// Insertions, deletions and substitutions; `bound` if there are at least so many.
+// The number of insertions, deletions and substitutions, or `bound` if there are at least so many.
 std::size_t BoundedEditDistance(std::string_view a, std::string_view b, std::size_t bound);
 
 }  // namespace game::scripting

@@ -12,7 +12,7 @@ namespace game::scripting {
 
 using NameSet = std::set<std::string>;
 
-NameSet CollectMemberNames(const ClassDeclaration& type);  // of fields, properties and methods
+NameSet CollectMemberNames(const ClassDeclaration& type);  // names of fields, properties and methods
 
 // Replaces `this` with the receiver. `base` stays, but is given the receiver and `owner`: a plain call would reach the
 // override again.

@@ -42,7 +42,7 @@ int Score(const ScriptMethod& method, std::span<const StackSlot> arguments) {
     return sum;
 }
 
-// The first candidate stands in if the arguments fit none.
+// If the arguments fit no candidate, the first one is chosen.
 const ScriptMethod* Choose(const ScriptType::Overloads& methods, std::span<const StackSlot> arguments) {
     Budget::Work(methods.size() * (4 + arguments.size() * 4));
     for (const bool exact : {true, false}) {

@@ -42,7 +42,7 @@ struct ScriptMethod {
     const Chunk* body = nullptr;  // null if it is abstract
     bool isStatic = false, isVirtual = false, isOverride = false, isAbstract = false;
 
-    bool AcceptsByDefaults(std::size_t argumentCount) const;  // fewer than it has parameters
+    bool AcceptsByDefaults(std::size_t argumentCount) const;  // whether default values make up for missing arguments
     bool HasSameParameterTypes(const ScriptMethod&) const;
 };
 

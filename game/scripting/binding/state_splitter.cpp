@@ -34,7 +34,7 @@ public:
 private:
     struct Loop {
         int next, exit, depth;
-        size_t finallies;  // how many are open around it
+        size_t finallies;  // how many finally blocks are open around it
     };
     struct Finally {
         int state, depth;

@@ -7,8 +7,8 @@
 namespace game::scripting {
 namespace {
 
-constexpr std::size_t kMostParts = 16;      // of any type's name
-constexpr std::size_t kLongestName = 1000;  // of a closed type: those are never freed
+constexpr std::size_t kMostParts = 16;      // the most parts of any type's name
+constexpr std::size_t kLongestName = 1000;  // the longest name of a closed type, since those are never freed
 
 std::string_view WithoutArity(std::string_view name) { return name.substr(0, name.find('`')); }
 
@@ -100,7 +100,7 @@ const HostType* TypeResolver::ResolveTypeRef(const TypeRef* reference) {
         const HostType* const element = ResolveTypeRef(nullable->elementType);
         return element ? &NullableOf(*element) : nullptr;
     }
-    if (auto* array = reference->As<ArrayTypeRef>()) {  // no expression makes one of a higher rank
+    if (auto* array = reference->As<ArrayTypeRef>()) {  // no expression makes an array of a higher rank
         const TypeList element = resolveAll({array->elementType});
         return element.empty() || array->rank > 1 ? nullptr : &ArrayOf(*element[0]);
     }

@@ -28,7 +28,7 @@ public:
     const ScriptType* ResolveScriptType(std::string_view name) const;
 
     const NameList& GetCandidateTypeNames();       // used for "did you mean" messages
-    const std::string* PolicyNoteOf(Parts) const;  // also where the name is the end of a full one
+    const std::string* PolicyNoteOf(Parts) const;  // also finds the note if the name is only the end of a full one
 
     const ApiPolicyMatcher* const policy;  // may be null
     std::map<std::string, const ScriptType*, std::less<>> scriptTypes;

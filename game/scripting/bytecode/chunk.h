@@ -50,12 +50,13 @@ struct Chunk {
     std::vector<Instruction> linked;  // the code that the machine runs
     int length = 0;                   // instructions in `code`: what the budgets count
     std::vector<Constant> constants;
-    std::vector<int> lineInfo;  // in the text: of each byte, and once linked of each instruction
+    // lines of the source: for each byte of the code, and once it is linked, for each instruction
+    std::vector<int> lineInfo;
     mutable std::vector<InlineCache> caches;
     int localCount = 0;
     int maxStack = 0;
 
-    // For lambdas:
+    // These are only used for lambdas:
     std::vector<int> captureSlots;            // the locals that get the captured values
     int ownSlot = -1;                         // the local that gets the lambda itself, if it calls itself
     const ScriptMethod* standsFor = nullptr;  // set if the lambda does nothing but call this method

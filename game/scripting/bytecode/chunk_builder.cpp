@@ -24,7 +24,7 @@ struct Key {
     void operator()(const StackSlot& value) {
         Append(&value.tag, 1);
         if (const auto* text = value.As<TextCell>()) Append(text->text.data(), text->text.size());
-        // An odd number of bytes, unlike any text
+        // The bytes are odd in number, so that they never equal those of a text
         else if (const auto* type = value.As<TypeCell>()) bytes += '!', Append(&type->value, 1);
         else Append(&value.i64, 1);
     }

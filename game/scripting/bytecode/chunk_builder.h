@@ -14,7 +14,7 @@ struct ChunkOverflow : std::length_error {
 
 class ChunkBuilder {
 public:
-    // Each operand takes as many bytes as its type. Gives the position of the first.
+    // Writes an instruction. Each operand takes as many bytes as its type. Gives the position of the first operand.
     template <class... Operands> int Emit(OpCode op, Operands... operands) {
         Write(op);
         const int first = Position();

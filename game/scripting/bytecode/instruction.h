@@ -13,7 +13,7 @@ struct Machine;
 typedef __attribute__((preserve_none)) void (*Handler)(const Instruction*, StackSlot* registers, Machine&);
 
 struct Way {
-    int32_t to;  // instructions from here
+    int32_t to;  // how many instructions further the target is; below 0: backwards
     // Instructions of the budget. A run pays in advance for everything up to the end of its code, and gets back what a jump
     // skips
     int32_t cost;
@@ -32,7 +32,8 @@ struct Instruction {
     More more{};
 };
 
-// By operands: registers a, b and c, the result to a, unless said otherwise. Six comparisons follow each other as in OpCode.
+// The comments tell the operands: registers a, b and c, with the result in a, unless said otherwise. Six comparisons follow
+// each other as in OpCode.
 enum class Step : uint8_t {
     Copy,      // b
     Take,      // b, which is left empty
@@ -41,7 +42,7 @@ enum class Step : uint8_t {
     LoadCell,  // constant b
     Drop,      // a is left empty
 
-    // b and c; b and `whole`; b and `real`
+    // Five operators, three times: for the operands b and c, for b and `whole`, and for b and `real`
     Add,
     Sub,
     Mul,
@@ -57,7 +58,7 @@ enum class Step : uint8_t {
     MulReal,
     DivReal,
     RemReal,
-    // The same fifteen operators, with the result converted to int, long or double, as constant d says.
+    // The same fifteen operators as above, with the result converted to int, long or double, as constant d says.
     CalculateTo,
     Binary = CalculateTo + 45,  // any other operator: its OpCode is d
     Inc,
@@ -73,13 +74,14 @@ enum class Step : uint8_t {
     CastToDouble,
     CastToOther,
 
-    LoadField,                   // of b: cache c, name d
-    LoadIndexed,                 // of b at c: cache d
-    LoadStatic,                  // field b of the class that is constant c
-    LastThatFlows = LoadStatic,  // all operations up to here can be copied to another place
+    LoadField,    // a field of b: cache c, name d
+    LoadIndexed,  // the element of b at index c: cache d
+    LoadStatic,   // field b of the class that is constant c
+    // a loop's condition is copied to the loop's end only if it consists of operations up to here
+    LastThatFlows = LoadStatic,
 
-    StoreField,    // of a, from b: cache c, name d. `whole`: b may be emptied
-    StoreIndexed,  // of a at b, from c: cache d, `whole` as above
+    StoreField,    // a field of a, which is set to b: cache c, name d. `whole`: b may be emptied
+    StoreIndexed,  // the element of a at index b, which is set to c: cache d, `whole` as for StoreField
 
     // These jump along `way` if the condition holds. With 6 added to the code, they jump if it doesn't.
     JumpIf,                         // b and c

@@ -58,7 +58,7 @@ private:
         int64_t bits = 0;
     };
     struct Comparison {
-        int op;  // counted from Eq
+        int op;  // the comparison, counted from OpCode::Eq
         uint16_t b, c;
         bool isWhole;
     };
@@ -482,7 +482,7 @@ private:
     std::vector<Instruction> linked_;
     std::vector<Step> steps_;
     std::vector<int> lines_;
-    std::vector<int> targets_;  // in the code; -1: none
+    std::vector<int> targets_;  // where each jump leads in the code; -1: it is no jump
 };
 
 }  // namespace

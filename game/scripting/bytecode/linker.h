@@ -6,7 +6,8 @@
 
 namespace game::scripting {
 
-// Fills in `Linked` from code that has been verified. `depths`: of the stack before each instruction, -1 where none leads.
+// Fills in `linked` from code that has been verified. `depths`: how deep the stack is before each instruction; -1: it is
+// never reached.
 void Link(Chunk&, std::span<const int> depths);
 
 }  // namespace game::scripting

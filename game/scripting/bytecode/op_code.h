@@ -82,7 +82,7 @@ enum class OpCode : uint8_t {
     IsType,             // type                                     value -> bool
 };
 
-inline constexpr uint16_t kNone = 0xFFFF;  // in place of a constant
+inline constexpr uint16_t kNone = 0xFFFF;  // the operand where there is no constant
 
 // Reads an operand, and moves past it.
 template <class T> T Read(const uint8_t*& code) {

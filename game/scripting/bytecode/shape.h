@@ -17,12 +17,12 @@ struct Shape {
     static constexpr std::size_t SizeOf(char operand) {
         return operand == 'n' ? 1 : operand == 't' ? 4 : operand <= '8' ? std::size_t(operand - '0') : 2;
     }
-    std::size_t Size() const {  // of the whole instruction
+    std::size_t Size() const {  // size of the whole instruction
         std::size_t size = 1;
         for (const char operand : operands) size += SizeOf(operand);
         return size;
     }
 };
-const Shape* ShapeOf(std::span<const uint8_t> code);  // of the first instruction in `code`; null: there is none
+const Shape* ShapeOf(std::span<const uint8_t> code);  // shape of the first instruction in `code`; null: there is none
 
 }  // namespace game::scripting

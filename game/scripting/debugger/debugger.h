@@ -39,16 +39,17 @@ class IScriptDebugHook {
 public:
     virtual ~IScriptDebugHook() = default;
 
-    // Before a statement runs. A task that is not completed pauses it, if it can pause.
+    // Called before a statement runs. A task that is not completed pauses the method, if it can pause.
     virtual std::optional<ScriptTask> OnStatement(const ScriptDebugFrame&) = 0;
-    // It threw what no catch of the script will take. The task's result is a ScriptFaultAction as an int; none: Throw.
+    // A statement has thrown an exception that no catch of the script will take. The task's result is a ScriptFaultAction as
+    // an int; none: Throw.
     virtual std::optional<ScriptTask> OnFault(const ScriptDebugFrame&, const std::exception_ptr&) = 0;
 };
 
 struct DebugHookAdapter;
 
-// As long as it exists, the hook is called for scripts that start on this thread. Destroy it on the same thread, the newest
-// first.
+// As long as this exists, the hook is called for scripts that start on this thread. Destroy it on the same thread, the
+// newest first.
 class [[nodiscard]] DebugAttachment {
 public:
     explicit DebugAttachment(IScriptDebugHook&);

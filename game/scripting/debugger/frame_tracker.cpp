@@ -74,7 +74,7 @@ thread_local std::shared_ptr<DebugHookAdapter> attached;
     Throw(exception);
 }
 
-// The hook's task, or null.
+// Asks the hook a question. Returns its task, or null.
 template <class F> StackSlot Ask(const FrameCell& frame, F question) {
     std::exception_ptr failure;
     try {

@@ -33,10 +33,10 @@ public:
     // Sets what the talk is about: a new script of that kind ("mode" or "mod"), or one of the level's. A request that is
     // running stays with its own script.
     void Target(std::string kind, std::string entryId);
-    void Refresh();  // the level plays, or has stopped a script
+    void Refresh();  // call it when the level plays, or has stopped a script
 
-    // This and all other calls that take a while do nothing while it is busy. `look`: the player speaks only of how things
-    // look.
+    // Send and all other calls that take a while do nothing while the assistant is busy. `look`: the player speaks only of
+    // how things look.
     void Send(const std::string& prompt, bool look);
     // Sends the answers to the assistant's questions, and the player's other remarks
     void Continue(const std::string& message);
@@ -51,13 +51,14 @@ public:
 
     bool Undo(int turn);
     bool Redo(int turn);
-    bool SetValue(const std::string& field, const std::string& stored);  // leaves no turn
+    // changes a setting, but adds no turn to the history
+    bool SetValue(const std::string& field, const std::string& stored);
 
     std::optional<AiEntryInfo> Entry() const { return entryId_.empty() ? std::nullopt : host_.Entry(entryId_); }
     const std::string& EntryId() const { return entryId_; }
     const std::string& Kind() const { return kind_; }
     bool Busy() const { return busy_; }
-    const LanguageKey& Status() const { return status_; }  // while it is busy
+    const LanguageKey& Status() const { return status_; }  // what the assistant is doing, while it is busy
     const std::optional<AiNotice>& Notice() const { return notice_; }
     const std::string& Pending() const { return pending_; }
 
@@ -89,7 +90,7 @@ private:
     engine::Task<> AskAsync();
     engine::Task<> MakeAsync();
     engine::Task<> RunAsync(Job);
-    engine::Task<std::optional<AiResult>> RequestAsync(AiRequest);  // nothing: the player has stopped it
+    engine::Task<std::optional<AiResult>> RequestAsync(AiRequest);  // empty: the player has stopped the request
     AiRequest BuildRequest(const Job&) const;
     void Begin(std::string_view stage);
     void ShowStage(std::string_view stage);

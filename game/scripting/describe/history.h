@@ -7,10 +7,10 @@ namespace game {
 
 // One request that has changed a script.
 struct AiTurn {
-    int id = 0;  // from the history
+    int id = 0;  // given by the history
     std::string entryId{}, op{}, prompt{}, summary{};
-    std::vector<AiAnswer> choices{};              // made before the script was
-    std::optional<AiSnapshot> before{}, after{};  // no `before`: it made the script
+    std::vector<AiAnswer> choices{};              // answers that were given before the script was made
+    std::optional<AiSnapshot> before{}, after{};  // no `before`: this turn has made the script
     bool undone = false;
     bool past = false;  // from an earlier session, so it can only be shown
 };

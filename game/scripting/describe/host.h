@@ -25,7 +25,8 @@ public:
     virtual bool Testing() = 0;
     // Lets the player arrange by hand what the scripts show. False: that isn't possible
     virtual bool Arrange() { return false; }
-    virtual std::optional<std::string> StartTest(const std::string& id) = 0;  // why not, for the player
+    // why the test can't start, for the player; nothing: it has started
+    virtual std::optional<std::string> StartTest(const std::string& id) = 0;
 };
 
 }  // namespace game

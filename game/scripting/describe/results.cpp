@@ -37,7 +37,7 @@ std::string NameFrom(std::string_view scriptPath) {
 
 bool IsScript(const AiEdit& edit) { return AiText::EndsWith(edit.path, ".cs"); }
 
-// As it is kept in a level: Arabic is prepared for the screen only when it is shown.
+// The text as it is kept in a level: Arabic is prepared for the screen only when it is shown.
 std::string Words(const LanguageKey& text) {
     std::string own;
     return Language::TryGetRawTranslation(Language::ISOCode(), text.Key(), own) ? own : std::string(text.English());
@@ -58,7 +58,7 @@ std::string SummaryOr(const std::string& summary, std::string otherwise) {
 
 void AiDescribe::Apply(const Job& job, const AiResult& result) {
     if (job.op == AiRouter::Create) return AddEntry(job, result);
-    // As it is now: the player may have changed it meanwhile.
+    // The entry is asked for anew, since the player may have changed it meanwhile.
     const std::optional<AiEntryInfo> entry = host_.Entry(job.entryId);
     if (!entry) return;
     if (job.op == AiRouter::Adjust) ApplyValues(job, *entry, result);
@@ -68,7 +68,8 @@ void AiDescribe::Apply(const Job& job, const AiResult& result) {
 void AiDescribe::ApplyFiles(const Job& job, const AiEntryInfo& entry, const AiResult& result) {
     AiSnapshot after = AiSnapshot::Of(entry);
     bool fits = false;
-    for (const AiEdit& edit : result.edits) {  // by the path that was sent: it may have another name by now
+    // compares the path that was sent, since the script may have another name by now
+    for (const AiEdit& edit : result.edits) {
         if (AiText::Lowered(edit.path) == AiText::Lowered(job.path)) after.source = edit.code, fits = true;
         else if (const std::string file = ModWorkspacePaths::EntryFile(job.path, edit.path); !file.empty())
             after.files[file] = edit.code, fits = true;

@@ -14,7 +14,8 @@ std::string_view Pick(std::string_view prompt, const std::optional<AiEntryInfo>&
 bool HasUi(const AiEntryInfo&);  // whether the entry has a document
 // `words`: alternatives such as "move|top|left", of which one must occur as a whole word
 bool Mentions(std::string_view text, std::string_view words);
-bool IsAboutPlace(std::string_view prompt);       // and not about looks: the player could do that by hand
+// true: it is about places and not about looks, so the player could do it by hand
+bool IsAboutPlace(std::string_view prompt);
 ScriptProperties Adjustable(const AiEntryInfo&);  // settings that the assistant can change without writing code
 
 }  // namespace game::AiRouter

@@ -25,7 +25,7 @@ Program& ProgramIn(const std::shared_ptr<ScriptValue>& held) {
     return *held->slot.As<Program>();
 }
 
-// The engine's lists arrive as arrays.
+// Makes a List of an array if the field is declared as one, since the engine's lists arrive as arrays.
 StackSlot ForField(const Value& given, const ScriptField& field) {
     StackSlot value = FromValue(given);
     const auto* const array = value.As<ListCell>();

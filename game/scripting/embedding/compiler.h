@@ -17,7 +17,7 @@ struct ScriptCompileOptions {
     NameList deniedNamespacePrefixes = ScriptNamespaceDenylist::DefaultPrefixes();
     std::optional<ScriptApiPolicy> policy;
     std::optional<ScriptExecutionLimits> limits;
-    std::optional<std::string> cacheKey;  // in place of one made of source and options; "-": never cached
+    std::optional<std::string> cacheKey;  // used instead of a key that is made of source and options; "-": never cached
     bool debugHooks = false;
     std::set<std::string> globalNames;  // names that, when nothing else has them, read the globals of the ScriptHost
     std::string sourceName = "<script>";

@@ -19,7 +19,7 @@ class IScriptCallbackHost {
 public:
     virtual ~IScriptCallbackHost() = default;
 
-    virtual std::shared_ptr<void> Capture() = 0;  // where the script that runs now belongs; may be null
+    virtual std::shared_ptr<void> Capture() = 0;  // what the running script belongs to; may be null
     // Calls it now, later or never
     virtual void Invoke(const std::shared_ptr<void>& context, std::function<void()> call) = 0;
 };
@@ -28,10 +28,10 @@ public:
 struct ScriptExecutionLimits {
     int64_t maxInstructions = 50'000'000;  // work inside the library counts too: sorting, searching, copying
     double wallClockBudgetMs = 0;          // 0: none
-    int wallClockCheckInterval = 1024;     // instructions
-    int64_t maxAllocationElements = 0;     // of one array, list or text; 0: any
+    int wallClockCheckInterval = 1024;     // instructions between two looks at the clock
+    int64_t maxAllocationElements = 0;     // the most elements of one array, list or text; 0: any number
     int64_t maxTotalAllocationElements = 0;
-    double frameBudgetMs = 8;  // for the host to enforce: all calls of one frame
+    double frameBudgetMs = 8;  // for all calls of one frame. The host must enforce it
 
     // Types whose time isn't charged. They may be given any object, and their results aren't filtered.
     std::set<const engine::TypeRecord*> trustedHostTypes{};

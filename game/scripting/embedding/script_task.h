@@ -52,7 +52,8 @@ struct ScriptAsyncBuilder {
     // For scripts that await an iterator: this function must run it step by step over the next frames, and then call
     // `finished`.
     static inline std::function<void(ScriptEnumerator, std::function<void()> finished)> coroutinePump;
-    // Gets what an 'async void' method failed with, since nobody awaits it. Within the call that resumed it.
+    // Gets the exception of an 'async void' method, since nobody awaits that. Called from within the call that resumed the
+    // method.
     static inline std::function<void(std::exception_ptr)> unobserved;
 };
 

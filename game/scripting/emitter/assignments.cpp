@@ -192,7 +192,7 @@ void BodyEmitter::AssignMemberOfTop(const AssignmentExpression& assignment, cons
     Op(StoreMemberDynamic, NameOf(name), NewCache());
 }
 
-// On anything but a local it is += 1, and x++ takes the 1 off the result again.
+// On anything but a local, ++ is compiled as += 1, and x++ takes the 1 off the result again.
 void BodyEmitter::EmitIncrement(const UnaryExpression& step, bool keepsValue) {
     const bool up = step.op == UnaryOperator::PreIncrement || step.op == UnaryOperator::PostIncrement;
     const bool givesOld = keepsValue && step.op >= UnaryOperator::PostIncrement;

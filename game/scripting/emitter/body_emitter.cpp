@@ -24,7 +24,7 @@ const Chunk& BodyEmitter::CompileBody(const ScriptMethod& method, const BlockSta
     return Finish();
 }
 
-// Each constructor runs that of its base first, so the whole line runs.
+// Each constructor runs that of its base first, so those of all base classes run.
 const Chunk& BodyEmitter::CompileConstructor(const ScriptMethod& method, const ConstructorDeclaration& constructor) {
     DeclareParameters(method);
     const ConstructorInitializer first = constructor.initializer.value_or(ConstructorInitializer{});
@@ -113,7 +113,7 @@ void BodyEmitter::EmitLambda(const LambdaExpression& lambda, const std::string& 
     Op(MakeLambda, Const(&chunk), Count(lambda.parameters.size()), Count(chunk.captureSlots.size()));
 }
 
-// ---- Small change
+// ---- Small helpers
 
 uint16_t BodyEmitter::NameOf(const std::string& name) {
     unit_.Spend(name.size() / 32);

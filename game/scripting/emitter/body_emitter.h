@@ -18,7 +18,7 @@ class BodyEmitter {
 public:
     BodyEmitter(Compilation&, const ScriptType* currentType, bool isStatic);
 
-    // Call one of these, once.
+    // Call one of these functions, and only once.
     const Chunk& CompileBody(const ScriptMethod&, const BlockStatement*, const Expression* expressionBody);
     const Chunk& CompileConstructor(const ScriptMethod&, const ConstructorDeclaration&);
     const Chunk& CompileTopLevel(const Nodes<Statement>&);  // gives the value of the last, if it is an expression
@@ -42,7 +42,7 @@ private:
         const BlockStatement* finally;
         Nodes<Statement> region;  // the statements that it protects; empty: the rest of the body
         LocalScope* scope;
-        std::size_t loops, catches;  // how many are open around it
+        std::size_t loops, catches;  // how many loops and catches are open around it
         std::shared_ptr<std::set<std::string>> labels{};
     };
     struct Goto {
@@ -94,7 +94,7 @@ private:
     const Expression* StoreInHiddenLocal(const char* prefix, const SourceLocation&);  // returns the name of the new local
     // Captures the variable if it belongs to an enclosing body
     std::optional<uint16_t> TryGetLocal(const std::string& name);
-    bool IsLocal(const std::string& name) const;  // here or in an enclosing body
+    bool IsLocal(const std::string& name) const;  // whether it is a local here or in an enclosing body
     void CheckCapturedWrite(const IdentifierExpression&, uint16_t slot);
     // Copies a struct before it is stored in a variable
     void EmitOwn(const HostType* ofVariable, const Expression* value = nullptr);
@@ -186,7 +186,7 @@ private:
     static ClassMember FindMemberOf(const ScriptType&, const std::string& name, bool write, bool hasInstance);
     bool IsInStateMachine() const { return unit_.movedFrom.contains(currentType_); }
     const ScriptType* WrittenIn() const;  // the class in which the author wrote this code
-    bool HasInstance() const;             // of that class
+    bool HasInstance() const;             // whether there is an object of that class
     std::string UndefinedNameMessage(const std::string& name);
     std::string ClosestName(const std::string& name);
     bool ReportUnavailableType(const NameChain&, const SourceLocation&);
@@ -225,7 +225,7 @@ private:
     void WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation&,
                     const InvocationExpression* call = nullptr);
     void WarnOfCallOnObject(const Expression& receiver, const std::string& name,
-                            const SourceLocation&);  // that is the type's
+                            const SourceLocation&);  // warns of a call on an object if the method must be called on its type
     std::optional<const HostType*> TryGetRedirect(const HostType*, const std::string& name) const;
 
     // ---- debug_steps.cpp
@@ -249,7 +249,7 @@ private:
     LocalScope root_{nullptr}, *scope_ = &root_;
     std::vector<LocalTypes> locals_;
     std::vector<int> capturedOuterSlots_, captureSlots_;
-    std::string ownName_;  // of a lambda that a variable is declared with
+    std::string ownName_;  // name of the variable that is declared with this lambda
     int ownSlot_ = -1;
 
     std::vector<LoopContext> loops_;
@@ -258,7 +258,7 @@ private:
     std::map<std::string, Label> labels_;
     Jumps nullExits_;
     int lastTryId_ = 0;
-    int checked_ = 0;  // arithmetic is checked above 0
+    int checked_ = 0;  // above 0: arithmetic is checked
 
     struct DebugFrame {
         uint16_t slot, exceptionSlot;

@@ -133,7 +133,7 @@ void ClassEmitter::DeclareField(const std::string& name, const TypeRef& declared
     AddStaticField(this->type, std::move(field));
 }
 
-// For the initializers that are no constants, in the order in which they are written.
+// Makes a method for the initializers that are no constants, in the order in which they are written.
 void ClassEmitter::DeclareFieldInitializer() {
     Nodes<Statement> assignments;
     const auto add = [&](const std::string& name, const Expression* value, const SourceLocation& at) {

@@ -10,7 +10,7 @@ public:
     ClassEmitter(Compilation& unit, const ClassDeclaration& declaration, ScriptType& type)
         : declaration(declaration), type(type), unit_(unit) {}
 
-    void DeclareMembers();  // after those of the base class
+    void DeclareMembers();  // call it after the members of the base class were declared
     void CompileMembers();
 
     const ClassDeclaration& declaration;

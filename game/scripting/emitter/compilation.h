@@ -15,10 +15,11 @@ struct Compilation {
     const std::set<std::string>& globalNames;
     Program& output;
     std::vector<ScriptDiagnostic>& diagnostics;
-    SyntaxArena arena{};                                         // for code that is easier to emit as a tree
-    std::map<const ScriptType*, const ScriptType*> movedFrom{};  // of each state machine: its method's class, or null
-    std::map<std::string, const ScriptType*> anonymousTypes{};   // anonymous types, by the names of their members
-    SourceLocation place{};                                      // place in the source of what is being emitted
+    SyntaxArena arena{};  // for code that is easier to emit as a tree
+    // for each state machine: the class of the method that it was made from, or null
+    std::map<const ScriptType*, const ScriptType*> movedFrom{};
+    std::map<std::string, const ScriptType*> anonymousTypes{};  // anonymous types, by the names of their members
+    SourceLocation place{};                                     // place in the source of what is being emitted
     std::size_t spent = 0;
 
     void Report(const char* code, const SourceLocation&, std::string message);

@@ -79,7 +79,7 @@ void BodyEmitter::EmitArrayCreation(const ArrayCreationExpression& creation) {
     else Op(PushI64, int64_t(items.size()));
     Op(NewArray, Const(element));
 
-    const uint16_t cache = NewCache();  // arrays need none
+    const uint16_t cache = NewCache();  // the instruction needs a cache, though arrays never use it
     for (int64_t index = 0; const Expression* item : items) {
         Op(Dup);
         Op(PushI64, index++);
@@ -89,7 +89,7 @@ void BodyEmitter::EmitArrayCreation(const ArrayCreationExpression& creation) {
     }
 }
 
-// From the eighth on, the elements are a tuple of their own.
+// A tuple has seven elements. All further ones are in a tuple of their own, which is its last part.
 void BodyEmitter::EmitTuple(std::span<const Expression* const> elements, const HostType& type) {
     const std::size_t flat = std::min<std::size_t>(elements.size(), 7);
     for (const Expression* element : elements.first(flat)) EmitExpression(*element);

@@ -10,7 +10,7 @@
 namespace game::scripting {
 namespace {
 
-constexpr int kLongestLine = 100;  // of base classes: much walks it by recursion
+constexpr int kLongestLine = 100;  // the longest chain of base classes, since much code walks it by recursion
 
 // Everything is declared before any body is compiled, so the order in a script does not matter.
 class UnitEmitter {

@@ -25,7 +25,8 @@ void BodyEmitter::EmitLink(const Expression& value) {
     Visit(value);
     if (value.As<LiteralExpression>()) return EmitConstant(*TryEvaluateConstant(value));
     if (auto* name = value.As<IdentifierExpression>()) return EmitIdentifier(*name);
-    if (value.As<ThisExpression>())  // in a state machine's own code it is the machine; lambdas are still the author's
+    // in a state machine's own code, `this` is the machine; in its lambdas, it is the author's object
+    if (value.As<ThisExpression>())
         return parent_ && IsInStateMachine() && HasInstance() ? EmitInstanceOf(*WrittenIn(), value.location)
                                                               : EmitThis(value.location);
     if (auto* inner = value.As<ParenthesizedExpression>()) return EmitExpression(*inner->inner);
@@ -54,7 +55,8 @@ void BodyEmitter::EmitLink(const Expression& value) {
         Op(IndexGet, NewCache(), Count(index->arguments.size()));
     } else if (auto* tuple = value.As<TupleExpression>()) {
         TypeList types(Count(tuple->elements.size()), Builtin().object);
-        for (std::size_t i = 0; i < types.size(); i++)  // not for integers: an int may well hold more
+        // only structs keep their type: what counts as an int here may be a larger number
+        for (std::size_t i = 0; i < types.size(); i++)
             if (const HostType* known = tuple->elements[i]->resolvedType; known && known->kind == TypeKind::Struct)
                 types[i] = known;
         EmitTuple(tuple->elements, *ValueTupleTypeOf(types));

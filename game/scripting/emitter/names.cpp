@@ -78,7 +78,7 @@ void BodyEmitter::EmitClassMember(const ClassMember& member, const std::string& 
     else EmitInstanceOf(*member.type, at), Op(LoadMemberDynamic, NameOf(name), NewCache());
 }
 
-// Only for methods without overloads, since the lambda needs a definite number of parameters.
+// Only works for methods without overloads, since the lambda needs a definite number of parameters.
 bool BodyEmitter::TryEmitMethodAsLambda(const Expression& method, const std::string& name) {
     const ScriptType* type = WrittenIn();
     while (type && !type->methods.contains(name)) type = type->baseType;
@@ -122,7 +122,7 @@ BodyEmitter::ClassMember BodyEmitter::FindMemberOf(const ScriptType& type, const
     return hasInstance && (field || accessor) ? ClassMember{ClassMember::Instance, &type, field} : ClassMember();
 }
 
-// ---- What to say
+// ---- Texts for error messages
 
 std::string BodyEmitter::UndefinedNameMessage(const std::string& name) {
     if (WrittenIn() && !WrittenIn()->MethodsRecursive(name).empty())
@@ -170,14 +170,14 @@ std::string BodyEmitter::MissingStaticMemberMessage(const HostType& type, const 
                        suffix);
 }
 
-// For the error: a note about this member, or else the members that the type has.
+// Ends an error message: with a note about this member, or else with the members that the type has.
 std::string BodyEmitter::StaticMemberSuffix(const HostType& type, const std::string& name) const {
     if (std::string note = MemberNoteSuffix(type, name); !note.empty()) return note;
     const HostType* const serving = TryGetRedirect(&type, name).value_or(&type);
     return OfferedMembers(resolver_.policy, serving ? *serving : type, name, true);
 }
 
-// For the error: the arguments that methods of this name take.
+// Ends an error message: with the arguments that methods of this name take.
 std::string BodyEmitter::StaticMethodSuffix(const HostType& type, const std::string& name) const {
     const HostType* const serving = TryGetRedirect(&type, name).value_or(&type);
     std::string takes;

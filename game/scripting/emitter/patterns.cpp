@@ -89,7 +89,7 @@ void BodyEmitter::EmitIs(const IsExpression& test) {
     PatchHere(end);
 }
 
-// Null if no arm matches.
+// The value is null if no arm matches.
 void BodyEmitter::EmitSwitchExpression(const SwitchExpression& choice) {
     EmitExpression(*choice.operand);
     const uint16_t subject = StoreInNewSlot();

@@ -76,7 +76,7 @@ void BodyEmitter::EmitIf(const IfStatement& branch) {
     PatchHere(end);
 }
 
-// While, for and do: a condition `before` the body, `after` it, or none.
+// Compiles while, for and do: the condition is tested `before` the body, `after` it, or there is none.
 void BodyEmitter::EmitLoop(const Expression* before, const Statement& body, const Nodes<Expression>& updates,
                            const Expression* after) {
     const int32_t top = builder_.Position();
@@ -129,7 +129,7 @@ void BodyEmitter::EmitSwitch(const SwitchStatement& choice) {
     EmitExpression(*choice.switched);
     const uint16_t subject = StoreInNewSlot();
     const std::size_t count = choice.sections.size();
-    std::vector<Jumps> entries(count + 1);  // the last is the end
+    std::vector<Jumps> entries(count + 1);  // the last entry is the end of the switch
     std::vector<Bindings> bindings(count);
     std::size_t byDefault = count;
     for (std::size_t i = 0; i < count; i++)

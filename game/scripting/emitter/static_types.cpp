@@ -16,7 +16,7 @@ namespace {
 
 using Cache = HostMemberCache;
 
-constexpr std::size_t kLongestTypeName = 16;  // in parts
+constexpr std::size_t kLongestTypeName = 16;  // the most parts of a type's name
 
 const HostType* UsefulStaticType(const HostType* type) {
     return !type || type->kind == TypeKind::Void || type->kind == TypeKind::Object || type->IsOpen() ? nullptr : type;

@@ -39,7 +39,7 @@ public:
 
 private:
     bool BeginsLine(const Token& token) const { return Indent(token) == token.column - 1; }
-    int Indent(const Token&) const;  // of the line in which the token stands
+    int Indent(const Token&) const;  // the indent of the line in which the token stands
 
     const std::u16string text_;
     const std::vector<Token> tokens_;

@@ -10,9 +10,10 @@
 namespace game {
 
 struct ScriptCalc {
-    static std::string FormatTime(float seconds);                                           // 1:15
-    static std::string FormatTimePrecise(float seconds);                                    // 1:15.45
-    static float Remap(float value, float inMin, float inMax, float outMin, float outMax);  // never beyond the ends
+    static std::string FormatTime(float seconds);         // 1:15
+    static std::string FormatTimePrecise(float seconds);  // 1:15.45
+    // the result never lies beyond outMin and outMax
+    static float Remap(float value, float inMin, float inMax, float outMin, float outMax);
     static float Percent(float value, float total) { return total == 0 ? 0 : value / total * 100; }
 
     // randomBelow(n) gives 0 to n - 1.

@@ -11,7 +11,7 @@ public:
         const scripting::VariableDeclarator& declarator;
         std::string typeName;
         bool isPublic;
-        // Where the initial value is in the text, up to a comma or semicolon. Equal if there is none
+        // Where the initial value begins and ends in the text, up to a comma or semicolon. Equal if there is none
         std::size_t equalsAt, endAt;
     };
 

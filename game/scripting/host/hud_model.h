@@ -11,7 +11,7 @@ struct HudLimits {
     static HudLimits SinglePlayer() { return {}; }
     static HudLimits Multiplayer() { return {.total = 16, .modShare = 8, .textLength = 32, .bannerLength = 64}; }
 
-    int perScript = 16, total = 48, modShare = 48;  // texts and bars
+    int perScript = 16, total = 48, modShare = 48;  // the most texts and bars: of one script, of all, and of all mods
     int textLength = 120, bannerLength = 120;
     float redrawSeconds = 0.1f;              // real time
     float scoreboardRefreshSeconds = 0.25f;  // game time

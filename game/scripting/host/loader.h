@@ -16,7 +16,8 @@ struct ModScriptLoader {
     std::vector<std::string> Errors(const std::string& source, const std::string& path, bool readProperties) const;
 
     std::string Wrapped(std::string_view source) const;  // the source as it is compiled, within a class
-    std::vector<ScriptDiagnostic> DiagnosticsOf(const CompiledScript&, std::string_view source) const;  // see ForAuthor
+    // the messages as the author needs them, see ForAuthor
+    std::vector<ScriptDiagnostic> DiagnosticsOf(const CompiledScript&, std::string_view source) const;
 
     ScriptCompileOptions compileOptions;
     ScriptPropertyTypeMap propertyTypes;
@@ -29,7 +30,7 @@ public:
     using ObjectTest = std::function<bool(const std::string& stored)>;  // whether it names an object of the level
 
     void Refresh(const ModScriptLoader&, const std::string& source,
-                 const std::string& path);  // compiles only after a change
+                 const std::string& path);  // compiles the source only if it has changed
     const ScriptProperties& Properties() const { return properties_; }
 
     static bool IsFilled(const ScriptPropertyInfo&, const TextMap& values, const ObjectTest&);

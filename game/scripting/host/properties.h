@@ -57,7 +57,7 @@ private:
 struct ScriptPropertyReader {
     struct Result {
         ScriptProperties properties;
-        std::string compilable;  // without the initial values of colours, which the host always sets
+        std::string compilable;  // the source without the initial values of colours, which the host always sets
     };
     // Text that does not parse has no settings: the compiler will say what is wrong with it.
     static std::expected<Result, std::string> TryRead(const std::string& wrappedSource, const std::string& path,

@@ -94,7 +94,7 @@ const char* ExpectedDefaultOf(Kind kind) {
     return isPicked ? "left out (it is picked in the level editor panel)" : "a literal value";
 }
 
-// One comment for each line of the source.
+// Returns one comment for each line of the source.
 std::vector<std::string_view> CommentsOf(std::string_view source) {
     std::vector<std::string_view> comments;
     for (std::size_t start = 0, end; start <= source.size(); start = end + 1) {

@@ -13,7 +13,7 @@ public:
     virtual ~IModClock() = default;
 
     virtual double Time() const = 0;          // game time, for timers and rate limits
-    virtual double UnscaledTime() const = 0;  // the window in which errors are counted
+    virtual double UnscaledTime() const = 0;  // for the window in which errors are counted
 };
 
 struct ModSessionOptions {
@@ -28,7 +28,7 @@ struct ModSessionOptions {
     ScriptExecutionLimits limits{};  // the session only uses frameBudgetMs
     int maxDeferredCalls = 256;
     std::set<std::string, std::less<>> lifecycleCalls{"OnModeStart", "OnModeEnd", "OnRoundStart",
-                                                      "OnRoundEnd"};  // never wait
+                                                      "OnRoundEnd"};  // calls of these methods never wait for the next frame
     bool multiplayer = false;
 };
 
@@ -37,11 +37,11 @@ struct ModSessionOptions {
 // end the session.
 class ModSession {
 public:
-    ModSession(const IModClock&, ModReporter&, ModSessionOptions = {});  // both must outlive it
+    ModSession(const IModClock&, ModReporter&, ModSessionOptions = {});  // the clock and the reporter must outlive it
     ModSession(const ModSession&) = delete;
     ~ModSession();
 
-    // Ends the active session
+    // Begins a session, and ends the active one
     static std::shared_ptr<ModSession> Begin(const IModClock&, ModReporter&, ModSessionOptions = {});
     static std::shared_ptr<ModSession> Active();
     void End();  // calls that wait are still made
@@ -69,7 +69,7 @@ public:
     void Run(ModScriptPtr, const std::function<void()>& onItsBehalf);
     void FlushDeferred();
 
-    // For the script that is running.
+    // Timers of the script that is running.
     void After(float seconds, const std::string& method);
     void Every(float seconds, const std::string& method);
     void Cancel(std::string_view method);

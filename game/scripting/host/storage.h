@@ -6,12 +6,12 @@
 namespace game {
 
 struct StorageLimits {
-    int maxKeys = 64;  // number of keys in one scope
+    int maxKeys = 64;  // the most keys in one scope
     int maxKeyLength = 64;
     int maxValueBytes = 4096;
 };
 
-using StoredValues = std::vector<std::pair<std::string, std::string>>;  // in the order they came
+using StoredValues = std::vector<std::pair<std::string, std::string>>;  // in the order in which they were first stored
 
 class IScriptStorageBackend {
 public:
@@ -56,7 +56,7 @@ private:
     std::set<std::string> dirty_;
 };
 
-// A file of JSON a scope. One that cannot be read is kept beside it, with ".damaged" behind its name.
+// Keeps each scope in a JSON file. One that cannot be read is kept beside it, with ".damaged" behind its name.
 class FileScriptStorageBackend final : public IScriptStorageBackend {
 public:
     explicit FileScriptStorageBackend(engine::Path folder, std::function<void(const std::string&)> warn = {})
@@ -71,7 +71,7 @@ public:
 private:
     engine::Path folder_;
     std::function<void(const std::string&)> warn_;
-    std::set<std::string> failing_;  // one warning is enough until a save succeeds
+    std::set<std::string> failing_;  // scopes whose saves fail: one warning is enough until a save succeeds
 };
 
 }  // namespace game

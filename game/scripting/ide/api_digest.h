@@ -20,8 +20,8 @@ struct ScriptApiDigestInput {
     NameList guideSectionsLeftOut{};  // headings of "## " sections
     std::string examplesHeading{};
     std::vector<ScriptDigestExample> examples{};
-    int maxExampleChars = 160;  // of a member's example
-    int maxChars = 64000;       // of the whole, in UTF-16 units; 0: no limit
+    int maxExampleChars = 160;  // the greatest length of a member's example
+    int maxChars = 64000;       // the greatest length of the whole text, in UTF-16 units; 0: no limit
 };
 
 // All that a language model needs to know to write a script, as one Markdown text that fits a budget.

@@ -19,7 +19,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kHeight = 800;  // of documents, in their units; also of pictures
+constexpr int kHeight = 800;  // height of documents in their units, and of pictures of them
 constexpr std::chrono::seconds kLimit{8};
 
 Json::Map BoxOf(const Rect& box) { return {{"x", box.x}, {"y", box.y}, {"w", box.width}, {"h", box.height}}; }

@@ -13,8 +13,8 @@ class UiDesignerHost {
 public:
     explicit UiDesignerHost(const IScriptWorkspace& workspace) : workspace_(workspace) {}  // the workspace must outlive this
 
-    IdeReply Answer(const IdeRequest&);  // on a worker thread: it waits for the main thread
-    void Stop() { stopping_ = true; }    // before the main thread waits for those workers
+    IdeReply Answer(const IdeRequest&);  // call it on a worker thread, since it waits for the main thread
+    void Stop() { stopping_ = true; }    // call it before the main thread waits for the threads that run Answer
 
     // The screen, for those who lay something out on it: sizes in pixels, and in the units of documents. Main thread.
     static std::string DeviceJson();

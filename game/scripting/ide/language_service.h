@@ -6,7 +6,7 @@
 
 namespace game {
 
-std::span<const std::string_view> ScriptKeywords();  // that are of use in a mode or mod
+std::span<const std::string_view> ScriptKeywords();  // the keywords that are of use in a mode or mod
 
 // Answers what an editor asks about one script of a mode or mod, whose whole text comes with each question. Lines and columns count from 1,
 // in UTF-16 units. Answers are values for the editor's JSON. Any thread may call.

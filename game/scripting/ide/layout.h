@@ -17,7 +17,7 @@ struct IdeBranding {
 // A template for new files.
 struct IdeTemplate {
     std::string id, label{}, description{}, source{}, icon{};
-    TextMap files{};  // beside the script, in its folder
+    TextMap files{};  // files beside the script, in its folder
 };
 
 enum class IdeCreateFlow { Template, Object, None };

@@ -15,7 +15,7 @@ struct IdeLibraryItem {
     std::vector<IdeLibraryFile> files{};
     std::optional<Json::Map> api{};  // describes a type or an event
 
-    bool Matches(std::string_view query) const;  // in any letter case; "" matches all
+    bool Matches(std::string_view query) const;  // ignores letter case; "" matches all
     Json::Map ToMap(std::string_view sourceId, bool withFiles) const;
 };
 
@@ -28,7 +28,7 @@ public:
         std::string id, title, icon, description;
     };
     virtual const Card& About() const = 0;
-    virtual std::vector<IdeLibraryItem> List(std::string_view query) = 0;  // perhaps without their files
+    virtual std::vector<IdeLibraryItem> List(std::string_view query) = 0;  // the items may lack their files
     virtual std::optional<IdeLibraryItem> Item(std::string_view id) = 0;
 };
 using IdeLibrarySources = std::vector<std::shared_ptr<IIdeLibrarySource>>;

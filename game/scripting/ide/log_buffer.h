@@ -7,7 +7,7 @@
 
 namespace game {
 
-std::string TimeOfDay();  // by the clock on the wall: "16:20:05"
+std::string TimeOfDay();  // the time of day, such as "16:20:05"
 
 // The newest lines of the log, numbered, for an editor that asks now and then. Any thread may use it.
 class IdeLogBuffer {

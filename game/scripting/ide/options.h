@@ -47,7 +47,7 @@ struct IdeOptions {
     std::shared_ptr<IIdePropertyHandler> properties{};
     Provider runStateProvider{};
     Provider objectCatalogProvider{};  // a list of the level's objects
-    Handler attachHandler{};           // gives one of them a script, by its id: see ScriptBehaviourManager
+    Handler attachHandler{};           // gives an object a script, by the object's id: see ScriptBehaviourManager
     std::function<IdeReply(const std::string& method, const std::string& path, const std::string& body)> assistantHandler{};
     // Answers requests of the document designer, which begin with "/api/ui/"
     std::function<IdeReply(const IdeRequest&)> designer{};

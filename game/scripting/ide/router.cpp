@@ -128,7 +128,7 @@ IdeReply IdeRouter::Handle(const IdeRequest& request) try {
     return IdeReply::Error(500, error.what());
 }
 
-// ---- What there is
+// ---- What the page can show
 
 IdeLayout IdeRouter::CurrentLayout() const {
     return options_.layout ? options_.layout().value_or(IdeLayout()) : IdeLayout();

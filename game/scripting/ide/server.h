@@ -29,10 +29,11 @@ private:
     const IdeOptions options_;
     IdeLogBuffer log_;
     IdeRouter router_;
-    const std::string cookie_ = "script-editor-" + RandomId(6) + "=" + RandomId();  // of browsers that were invited
+    // the cookie of browsers that were invited
+    const std::string cookie_ = "script-editor-" + RandomId(6) + "=" + RandomId();
     mutable std::mutex inviting_;
     std::string invitation_ = RandomId();
-    std::atomic<double> lastAsked_ = -1e9;  // by the steady clock
+    std::atomic<double> lastAsked_ = -1e9;  // time of the last request, by the steady clock
     std::unique_ptr<engine::HttpListener> listener_;
 };
 

@@ -9,7 +9,7 @@ namespace game {
 // A template for a new mode or mod.
 struct ScriptTemplate {
     std::string resource, kind{}, label{}, description{}, source{};  // the kind is "mode" or "mod"
-    TextMap files{};                                                 // beside the script, in its folder
+    TextMap files{};                                                 // files beside the script, in its folder
     TextMap metadata{};                                              // all other facts that the catalogue has about it
 
     int MetadataInt(std::string_view key, int fallback = 0) const;

@@ -14,7 +14,7 @@
 namespace game {
 namespace {
 
-constexpr std::size_t kPreview = 200;  // UTF-16 units of a line that was found
+constexpr std::size_t kPreview = 200;  // how much of a found line is shown, in UTF-16 units
 
 int64_t Now() {
     using namespace std::chrono;
@@ -60,7 +60,7 @@ template <class Tree> void MoveInside(Tree& tree, const std::string& from, const
     tree = std::move(moved);
 }
 
-// As a player can use it: "No space left on device (/home/anna/...)".
+// The reason in a form that helps a player: "No space left on device (/home/anna/...)".
 std::string ReasonOf(const std::exception& error) {
     const auto* const ofDisk = dynamic_cast<const std::filesystem::filesystem_error*>(&error);
     return ofDisk ? fmt::format("{} ({})", ofDisk->code().message(), ofDisk->path1().string()) : error.what();
@@ -149,7 +149,7 @@ private:
     std::condition_variable_any changed_;
     std::optional<std::string> waiting_;
     bool busy_ = false, failed_ = false;
-    std::string failure_;  // of the last attempt
+    std::string failure_;  // why the last attempt failed
     std::jthread thread_;
 };
 

@@ -35,7 +35,7 @@ public:
     virtual std::optional<std::string> ReadOrNull(std::string_view path) const = 0;
     virtual void Write(std::string_view path, std::string content) = 0;
     virtual void Delete(std::string_view path) = 0;
-    virtual std::vector<std::string> FilesUnder(std::string_view folder) const = 0;  // at any depth, sorted
+    virtual std::vector<std::string> FilesUnder(std::string_view folder) const = 0;  // the files at any depth, sorted
 };
 
 // Where a workspace is kept, as one text.
@@ -44,13 +44,14 @@ public:
     virtual ~IWorkspaceStore() = default;
 
     virtual std::optional<std::string> Load() = 0;         // throws if what is there could not be read
-    virtual void Save(const std::string&) = 0;             // throws if it could not
+    virtual void Save(const std::string&) = 0;             // throws if the text could not be saved
     virtual void SetAside(std::string_view /*ending*/) {}  // keeps what is there: it will soon be replaced
     // Where to save while this store can't be read. Null: there is no such place.
     virtual std::shared_ptr<IWorkspaceStore> Spare() const { return nullptr; }
 };
 
-// In a file, which is replaced in one step. Others beside it hold what was set aside, and what was written meanwhile.
+// Keeps a workspace in a file, which is replaced in one step. Other files beside it hold what was set aside, and what was
+// written meanwhile.
 class FileWorkspaceStore final : public IWorkspaceStore {
 public:
     explicit FileWorkspaceStore(engine::Path file) : file_(std::move(file)) {}
@@ -78,7 +79,7 @@ public:
     explicit Workspace(std::shared_ptr<IWorkspaceStore> store = {}, std::string_view rootLabel = {}, bool readOnly = false);
     ~Workspace() override;
 
-    const std::string& Root() const { return root_; }  // a label
+    const std::string& Root() const { return root_; }  // a label for the workspace
     bool ReadOnly() const { return readOnly_; }
     int64_t Revision() const;  // grows with each change
     WorkspaceTrouble Trouble() const;
@@ -87,14 +88,15 @@ public:
     std::optional<std::string> ReadOrNull(std::string_view path) const override;
     bool Exists(std::string_view path) const override;  // a file, or a folder that was made as such
     std::vector<std::string> FilesUnder(std::string_view folder) const override;
-    Json::List Tree() const;                                                              // for the editor
-    Json::List Search(std::string_view query, bool caseSensitive, int maxResults) const;  // the first place in each line
+    Json::List Tree() const;  // files and folders, as the editor shows them
+    // finds the first place in each line
+    Json::List Search(std::string_view query, bool caseSensitive, int maxResults) const;
 
-    // These throw if they refuse, and then have changed nothing. Each gives the path in its plain form.
+    // These throw if they refuse, and then have changed nothing. Each returns the path in its plain form.
     void Write(std::string_view path, std::string content) override;
     std::string CreateFile(std::string_view path);
     std::string CreateDirectory(std::string_view path);
-    void Delete(std::string_view path) override;  // a folder with all that is in it
+    void Delete(std::string_view path) override;  // also deletes a folder with all that is in it
     std::string Rename(std::string_view path, std::string_view newPath);
     void Reload();
 
@@ -121,7 +123,7 @@ private:
 
     class Saver;
     const std::shared_ptr<IWorkspaceStore> store_;  // null: in memory only
-    std::shared_ptr<Saver> saver_;                  // into the store, or into its spare
+    std::shared_ptr<Saver> saver_;                  // saves into the store, or into its spare
     const std::string root_;
     const bool readOnly_;
     mutable std::mutex lock_;

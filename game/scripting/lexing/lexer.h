@@ -38,7 +38,7 @@ private:
     std::u16string_view source_;
     std::shared_ptr<const std::string> sourceName_;
     std::vector<ScriptDiagnostic> diagnostics_;
-    Token token_;  // the one being scanned
+    Token token_;  // the token that is being read
     int offset_ = 0;
     int line_ = 1;
     int column_ = 1;

@@ -101,7 +101,7 @@ void AddExceptions(LibraryTypes& types) {
                      {{"bool IsLimit", [](Call c) { return c.This<ExceptionCell>().isLimit; }}}});
 }
 
-// "Invoke" is the first member of each.
+// Adds the types of delegates. The first member of each is "Invoke".
 void AddDelegates(LibraryTypes& types) {
     const auto add = [&](const std::string& name, const std::string& signature) {
         types.push_back({"System." + name, Delegate, "", {{signature, [](Call c) {

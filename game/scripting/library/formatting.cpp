@@ -10,7 +10,7 @@ namespace game::scripting {
 namespace {
 
 constexpr std::size_t kLongestFormat = 200;
-constexpr int kLargestNumber = 1'000'000;  // in an item
+constexpr int kLargestNumber = 1'000'000;  // the largest number in an item
 
 [[noreturn]] void RaiseFormat() { Raise("FormatException", "Input string was not in a correct format."); }
 

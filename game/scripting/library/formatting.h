@@ -7,7 +7,7 @@ namespace game::scripting {
 
 // Numbers as FormatNumber writes them, and "X4" in hex. Other values ignore the format.
 StackSlot FormatValue(const StackSlot&, std::u16string_view format);
-// "{0} won {1,6:N0}". Raises a FormatException.
+// Fills in a phrase such as "{0} won {1,6:N0}". Raises a FormatException.
 void AppendFormat(TextBuilder&, std::u16string_view phrase, std::span<const StackSlot> values);
 
 }  // namespace game::scripting

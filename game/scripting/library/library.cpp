@@ -84,7 +84,7 @@ private:
 
     std::string_view text_;
     const HostType& form_;
-    std::vector<std::string_view> names_;  // of the type's parameters, then of the method's
+    std::vector<std::string_view> names_;  // names of the type's parameters, then of the method's
 };
 
 }  // namespace

@@ -32,7 +32,8 @@ struct LibraryCall {
     }
     const HostType& TypeArgument(std::size_t i) const { return *member.owner->arguments[i]; }
 
-    std::size_t Index(std::size_t i, std::size_t end) const;  // of an argument that must lie from 0 to before `end`
+    // an argument as an index, which must lie from 0 to before `end`
+    std::size_t Index(std::size_t i, std::size_t end) const;
     [[noreturn]] void RefuseRange(std::size_t i) const;
     [[noreturn]] void RefuseArgument(std::size_t i) const;
     [[noreturn]] void RefuseReceiver() const;
@@ -43,11 +44,11 @@ inline StackSlot SlotOf(StackSlot value) { return value; }
 inline StackSlot SlotOf(bool value) { return StackSlot::FromBool(value); }
 inline StackSlot SlotOf(char16_t value) { return StackSlot::FromChar(value); }
 inline StackSlot SlotOf(int value) { return StackSlot::FromI32(value); }
-inline StackSlot SlotOf(std::size_t count) { return StackSlot::FromI32(int(count)); }  // npos is -1
+inline StackSlot SlotOf(std::size_t count) { return StackSlot::FromI32(int(count)); }  // npos becomes -1
 inline StackSlot SlotOf(int64_t value) { return StackSlot::FromI64(value); }
 inline StackSlot SlotOf(float value) { return StackSlot::FromF32(value); }
 inline StackSlot SlotOf(double value) { return StackSlot::FromF64(value); }
-StackSlot SlotOf(std::u16string_view);  // charged
+StackSlot SlotOf(std::u16string_view);  // charges the budget for the text
 
 struct LibraryMember {
     template <class F> LibraryMember(std::string signature, F) : signature(std::move(signature)), run(&Adapted<F>) {}

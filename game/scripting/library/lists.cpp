@@ -223,7 +223,7 @@ LibraryMembers OfList() {
                {"void Insert(int index, T item)", [](Call c) { InsertAt(c, c.Index(0, Size(c) + 1), {c[1]}); }},
                {"void InsertRange(int index, IEnumerable collection)",
                 [](Call c) {
-                    Items items = ItemsOf(c, 1);  // first: walking them may shorten the list
+                    Items items = ItemsOf(c, 1);  // copied first, since walking the items may shorten the list
                     InsertAt(c, c.Index(0, Size(c) + 1), std::move(items));
                 }},
                {"bool Remove(T item)",

@@ -23,6 +23,6 @@ struct EnumeratorCell final : CellOf<CellKind::Enumerator> {
 
 // Copies all items of an argument, so that a collection can be added to itself.
 HeapVector<StackSlot> ItemsOf(Call, std::size_t argument);
-void Append(ListCell&, StackSlot item);  // converted and charged
+void Append(ListCell&, StackSlot item);  // converts the item, and charges for it
 
 }  // namespace game::scripting

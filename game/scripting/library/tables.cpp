@@ -15,7 +15,7 @@ public:
     struct Entry {
         StackSlot key, value;
         uint64_t hash;
-        int32_t next;  // in its bucket; -1: none
+        int32_t next;  // index of the next entry in its bucket; -1: none
         bool removed = false;
     };
 
@@ -208,7 +208,7 @@ Shared SharedWith(Call c) {
     return shared;
 }
 
-// On a copy: the lambda may change the set.
+// Works on a copy, since the lambda may change the set.
 constexpr auto kRemoveWhere = [](Call c) {
     HeapVector<StackSlot> items;
     for (const TableCell::Entry& entry : Own(c).entries)

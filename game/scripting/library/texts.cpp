@@ -200,7 +200,7 @@ LibraryMembers StaticsOfString() {
     return members;
 }
 
-// Each search for a text also takes a single letter.
+// Declares the searches for a text, each of which also takes a single letter.
 LibraryMembers SearchesOfString(const std::string& piece) {
     const auto indexOf = [](Call c) { return Find(Own(c), Piece(c, 0), c.Count() > 1 ? c.Index(1, Own(c).size() + 1) : 0); };
     const auto declare = [&](const char* pattern) { return fmt::format(fmt::runtime(pattern), piece); };

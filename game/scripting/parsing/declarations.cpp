@@ -84,7 +84,7 @@ const Statement* Grammar::ParseTopLevelUsing(CompilationUnit& unit) {
 }
 
 const SyntaxNode* Grammar::ParseTopLevelItem() {
-    // Neither of these can fail after such a check
+    // After these checks, the member can be parsed without fail
     if (IsTypeDeclarationAhead() || LooksLikeMethodDeclaration()) return TryParseMember();
     return ParseStatement();
 }

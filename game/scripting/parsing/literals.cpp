@@ -18,7 +18,7 @@ std::optional<int64_t> ReadInteger(std::string_view text) {
     text = text.substr(0, text.find_first_of("uUlL"));
     const size_t prefix = text.find_first_of("xXbB");
     if (prefix == nowhere) return ReadAll<int64_t>(text);
-    // These spell out bits: all 64 set is -1.
+    // Hexadecimal and binary literals spell out bits: all 64 set is -1.
     return ReadAll<uint64_t>(text.substr(2), text[prefix] == 'x' || text[prefix] == 'X' ? 16 : 2);
 }
 

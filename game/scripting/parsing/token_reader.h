@@ -46,7 +46,7 @@ protected:
     SourceLocation Take();  // advances, and tells where the token stood
     bool Accept(TokenKind kind);
     bool AcceptWord(std::u16string_view word) { return IsContextualKeyword(word) && Accept(Identifier); }
-    // On failure these report and consume nothing. Without a message it is "Expected " and the kind.
+    // On failure these report an error and consume nothing. Without a message, that is "Expected " and the kind.
     const Token& Expect(TokenKind kind, std::string_view message = {});
     std::string ExpectIdentifier();
     void ReportError(std::string code, std::string message, const SourceLocation& location);
@@ -58,7 +58,7 @@ protected:
         while (Accept(Comma));
         return items;
     }
-    // None or more, and then the closer. Braces allow a comma after the last.
+    // Reads any number of items, even none, and then the closer. Braces allow a comma after the last item.
     template <class Rule> auto SeparatedUntil(TokenKind closer, Rule rule) {
         std::vector<decltype(rule())> items;
         if (!At(closer)) {
@@ -109,7 +109,7 @@ private:
     SyntaxArena& arena_;
     std::shared_ptr<Shared> shared_;
     std::vector<Token> tokens_;
-    std::vector<bool> opensLambda_;  // for each token: it is a '(' whose ')' is followed by "=>"
+    std::vector<bool> opensLambda_;  // for each token, whether it is a '(' whose ')' is followed by "=>"
     size_t position_ = 0;
 };
 

@@ -30,7 +30,7 @@ const TypeRef* Grammar::TryParseType() {
     for (Mark bracket = Save(); Accept(OpenBracket); bracket = Save()) {
         int rank = 1;
         while (Accept(Comma)) ++rank;
-        if (!Accept(CloseBracket)) {  // a size or an index
+        if (!Accept(CloseBracket)) {  // the brackets hold a size or an index
             Restore(bracket);
             break;
         }
@@ -56,7 +56,7 @@ const TypeRef* Grammar::TryParseUnsuffixedType() {
     return arguments ? Make<NamedTypeRef>(at, std::move(parts), std::move(*arguments)) : nullptr;
 }
 
-// Going back is left to the caller.
+// If this fails, the caller must go back to where the list began.
 std::optional<Nodes<TypeRef>> Grammar::TryParseTypesUntil(TokenKind closer) {
     Nodes<TypeRef> types;
     do types.push_back(TryParseType());

@@ -22,7 +22,7 @@ class MethodInvocationGuard {
     using Arguments = scripting::Arguments;
 
 public:
-    // Each restores the former state when it is destroyed.
+    // Each of these scopes restores the former state when it is destroyed.
     class [[nodiscard]] TrustLevelScope {
     public:
         explicit TrustLevelScope(ScriptTrustLevel level) : before_(std::exchange(trust_, level)) {}
@@ -46,13 +46,14 @@ public:
     static ScriptTrustLevel CurrentTrustLevel() { return trust_; }
     static const ApiPolicyMatcher* CurrentPolicy() { return policy_; }
 
-    // A further check of calls, for all threads: a text refuses. Asked in the order they came.
+    // A further check of calls, for all threads: if it returns a text, the call is refused. Checks are asked in the order in
+    // which they were added.
     using Predicate = std::function<std::optional<std::string>(const HostMember& method, const engine::Value& instance,
                                                                std::span<const engine::Value> arguments)>;
     static int Register(Predicate);
     static void Unregister(int registration);
 
-    // Called by the machine.
+    // The machine calls these.
     static void Check(const HostMember& method, const StackSlot& instance, Arguments);
     static void CheckConstructor(const HostMember&, Arguments);
     static void CheckMember(const HostMember& member) { CheckMemberAccess(member, false); }

@@ -42,7 +42,7 @@ bool IsGuarded(const engine::TypeRecord* type) {
            std::ranges::any_of(Data().guarded, [&](const engine::TypeRecord* guarded) { return type->Is(*guarded); });
 }
 
-// Full for all that is not guarded, and for what was destroyed: that is null to everybody.
+// Full access to all that is not guarded, and to what was destroyed: that is null to everybody.
 Access AccessOf(IScriptObjectSandbox& sandbox, const StackSlot& value) {
     const auto* const box = value.As<HostBox>();
     if (!box || box->type->IsValueType() || !IsGuarded(box->value.Type()) || box->value.IsNone()) return Access::Full;
@@ -100,7 +100,7 @@ void ObjectSandboxGate::CheckUse(const HostMember& member, const StackSlot& rece
              access == Access::Read ? Advice(*sandbox_, receiver, "the script may look at this object but not change it")
                                     : "this object is not part of the script's sandbox");
 
-    if (member.owner->library && member.owner->module == "System") return;  // it only keeps what it is given
+    if (member.owner->library && member.owner->module == "System") return;  // such a member only keeps what it is given
     for (const StackSlot& argument : arguments)
         if (argument.IsObject() && !argument.obj->type->IsValueType())
             CheckArgument(*sandbox_, member, argument, IsTrusted() || IsOfTrustedType(member) || isPure());

@@ -11,7 +11,7 @@ enum class ScriptObjectAccess : uint8_t {
     Full,
 };
 
-// The embedder's word on single objects, beyond what the policy says of their types.
+// Lets the embedding program decide about single objects, beyond what the policy says of their types.
 class IScriptObjectSandbox {
 public:
     virtual ~IScriptObjectSandbox() = default;

@@ -30,7 +30,7 @@ Json Canonical(const NameList& names) {
     return sorted;
 }
 
-// Null unless it is there, and of that kind.
+// A member of the object, or null unless it is there, and of that kind.
 const Json& Part(const Json& object, const char* key, Json::value_t kind) {
     static const Json none;
     const auto found = object.find(key);

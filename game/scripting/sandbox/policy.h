@@ -16,10 +16,10 @@ using NameList = std::vector<std::string>;
 // is open: it allows all that it does not deny.
 struct ScriptMemberRule {
     std::string type;
-    NameList allow{};     // to read, call and write
-    NameList readOnly{};  // to read and call
+    NameList allow{};     // members that scripts may read, call and write
+    NameList readOnly{};  // members that scripts may read and call
     NameList deny{};      // takes precedence over the other lists
-    NameList pure{};      // without side effects: also for objects that a script may only look at
+    NameList pure{};      // members without side effects, which scripts may also use on objects that they may only look at
 };
 
 // Members of `type` are served by the public static ones of `target`, which get the receiver first.
@@ -38,7 +38,7 @@ struct ScriptApiPolicy {
     NameList allowedNamespaces, allowedTypes, allowedAssemblies, deniedNamespaces, deniedTypes;
     std::vector<ScriptMemberRule> members;
     std::vector<ScriptRedirect> redirects;
-    std::map<std::string, std::string> notes;  // for errors about a namespace, a type or "Type.member"
+    std::map<std::string, std::string> notes;  // texts for errors about a namespace, a type or "Type.member"
 
     static ScriptApiPolicy SafeBase();  // the library, the engine's maths, and a look at where objects are
     ScriptApiPolicy Clone() const;

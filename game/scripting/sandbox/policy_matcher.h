@@ -23,7 +23,8 @@ public:
     bool AllowsMember(const HostMember&, bool write) const;
     bool IsPure(const HostMember&) const;
 
-    // Empty: not redirected. Null: to a type that does not exist.
+    // The type that serves this member instead. Empty: the member isn't redirected. Null: it is redirected to a type that
+    // does not exist.
     std::optional<const HostType*> FindRedirect(const HostType&, std::string_view name, bool includeBaseTypes) const;
     const HostType* InheritedRedirectTarget(std::string_view name) const;
 
@@ -55,7 +56,8 @@ private:
 bool IsCalledOnType(const scripting::HostMember& serving);
 
 constexpr int kCostOfAdvice = 5000;  // charged as instructions, since a script could ask for advice again and again
-// For the message that a type has no such member: similar names that it has and the policy allows, the most similar first.
+// Text for the message that a type has no such member: similar names that it has and the policy allows, the most similar
+// first.
 std::string OfferedMembers(const ApiPolicyMatcher*, const scripting::HostType&, std::string_view name, bool isStatic);
 
 }  // namespace game

@@ -28,7 +28,7 @@ void AddEngineCore(ScriptApiPolicy& policy) {
     for (const char* name : {"AssetKeySource", "AssetReference",
                              "DataAsset",      "TextAsset",
                              "Project",        "WiredCall",
-                             "Wiring",  // data of the game
+                             "Wiring",  // all these hold data of the game
                              "Camera",         "Surroundings",
                              "Projector",      "ReflectionProbe",
                              "VideoPlayer",    "Shader",

@@ -20,7 +20,7 @@ struct EngineScripting {
     // A copy that belongs to the scripts; null if a limit refuses it, or nothing runs.
     static engine::SceneObject* Spawn(engine::SceneObject* original, engine::Vec3 position, engine::Quat rotation);
 
-    // Called by the runtime.
+    // The runtime calls these.
     static void Tick();
     static void EndSession();
 };

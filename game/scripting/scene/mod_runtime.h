@@ -52,11 +52,11 @@ public:
     void Tick(float dt, const std::function<bool()>& isPlaying);
     void Broadcast(const std::string& eventName, const ScriptArguments& = {});
 
-    // After a failure the script runs on as it was.
+    // If it fails, the script runs on as it was.
     Failure Reload(const IModEntry&, bool started);
     Failure ApplyValues(const IModEntry&, bool started);  // a mod is reloaded; the mode gets all but its objects
 
-    engine::Transform& TemplateRoot();  // inactive
+    engine::Transform& TemplateRoot();  // inactive, and so are the templates below it
     void AdoptTemplate(engine::SceneObject*, std::string key);
     const std::string* PrefabKey(engine::SceneObject*) const;
 
@@ -106,7 +106,7 @@ public:
     bool ApplySaves(const std::vector<const IModEntry*>&, bool started);
     void ApplyValues(const IModEntry&, bool started);
 
-    // Hears the path of what was saved, and what was wrong with it.
+    // Raised with the path of what was saved, and with what was wrong with it.
     static inline constinit engine::Event<const std::string&, const ModRuntime::Failure&> applied;
 
 private:

@@ -23,7 +23,7 @@ public:
     void Adopt(engine::SceneObject*);
     bool IsScriptMaterial(engine::Material*) const;
 
-    void Restore();  // puts the level back, and forgets
+    void Restore();  // puts the level back to what it was, and forgets the changes
     void Forget();
 
     std::span<const engine::TypeRecord* const> GuardedTypes() const override;
@@ -31,7 +31,7 @@ public:
     ScriptObjectAccess AccessOf(const engine::Value&) override;
     std::string AdviceOn(const engine::Value&) const override;
 
-    engine::Event<engine::SceneObject&> touched;  // a root, before scripts can change it
+    engine::Event<engine::SceneObject&> touched;  // raised with a root object before scripts can change it
 
 private:
     struct ObjectSnapshot {

@@ -41,7 +41,7 @@ public:
 
     virtual bool IsLevelObject(const engine::Transform&) const = 0;
     virtual std::vector<engine::SceneObject*> LevelObjects() const = 0;
-    // Not the level's, yet scripts may keep it, compare it and hand it to trusted types: a truck.
+    // True for an object that isn't the level's, but that scripts may keep, compare and hand to trusted types: a truck.
     virtual bool IsHandle(const engine::SceneObject&) const { return false; }
     virtual std::string HandleAdvice() const { return {}; }  // advice for scripts that want to do more with such an object
 };

@@ -9,7 +9,8 @@ namespace game {
 class LocalScriptWorldHost final : public IScriptWorldHost {
 public:
     static constexpr int MaxSpawned = 32;
-    static constexpr int MaxParts = 4096;  // of one copy: copies of what holds copies would double each time
+    // the most parts of one copy, since copies of what holds copies would double each time
+    static constexpr int MaxParts = 4096;
 
     // What is protected, scripts can neither show nor hide. Limits go to the active session unless a reporter is given.
     explicit LocalScriptWorldHost(std::function<bool(const engine::SceneObject&)> isProtected = {}, LimitReporter = {});
@@ -41,7 +42,7 @@ struct ScriptZones {
     static bool ContainsPoint(Zone, engine::Vec3);
     static engine::Vec3 ClosestPoint(Zone zone, engine::Vec3 point) { return Bounds(zone).Nearest(point); }
     static float PointDistanceToEdge(Zone, engine::Vec3);  // seen from above; negative outside
-    static engine::Vec3 RandomPoint(Zone);                 // on the ground
+    static engine::Vec3 RandomPoint(Zone);                 // a random point on the ground
     static bool Overlaps(Zone, Zone);
 };
 

@@ -49,8 +49,8 @@ struct ClassDeclaration : Node<NodeKind::ClassDeclaration, MemberDeclaration> {
     std::vector<TypeParameterConstraintClause> constraintClauses;
     Nodes<TypeRef> baseList;
     Nodes<MemberDeclaration> members;
-    bool isStateMachine = false;  // a pass made it of the body of a method
-    std::string movedFrom{};      // and this is the class that the method belonged to, if any
+    bool isStateMachine = false;  // true: a pass has made this class of a method's body
+    std::string movedFrom{};      // for a state machine: the class that the method belonged to, if any
 };
 
 struct StructDeclaration : Node<NodeKind::StructDeclaration, MemberDeclaration> {
@@ -81,7 +81,7 @@ struct EnumDeclaration : Node<NodeKind::EnumDeclaration, MemberDeclaration> {
     std::vector<EnumMember> members;
 };
 
-// Also an operator (op_Addition ...) or half an indexer. Has at most one of the two bodies.
+// A method, an operator (op_Addition ...) or half an indexer. Has at most one of the two bodies.
 struct MethodDeclaration : Node<NodeKind::MethodDeclaration, MemberDeclaration> {
     const TypeRef* returnType;
     std::string name;
@@ -127,7 +127,9 @@ struct ConstructorDeclaration : Node<NodeKind::ConstructorDeclaration, MemberDec
 };
 
 struct IndexerCarrier : Node<NodeKind::IndexerCarrier, MemberDeclaration> {
-    Nodes<MethodDeclaration> methods;  // get_Item and set_Item, as far as they have bodies
+    // Resumes state machines one after the other: in a long chain of methods that await each other, nested calls would use
+    // up the stack.
+    Nodes<MethodDeclaration> methods;
 };
 
 }  // namespace game::scripting

@@ -110,7 +110,7 @@ using engine::operator&;
 // It switches over `tag`, or asks As<IfStatement>().
 struct SyntaxNode {
     NodeKind tag;
-    SourceLocation location;  // of one token: the first of a statement, the operator of an infix expression
+    SourceLocation location;  // place of one token: the first of a statement, the operator of an infix expression
 
     template <class T> const T* As() const { return tag == T::tag ? static_cast<const T*>(this) : nullptr; }
     bool IsStatement() const { return tag >= NodeKind::BlockStatement && tag <= NodeKind::DebugEnterStatement; }

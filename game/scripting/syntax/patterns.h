@@ -4,7 +4,7 @@
 
 namespace game::scripting {
 
-// Color.Red is one too: the parser cannot tell a named constant from a type.
+// A type, or a named constant such as Color.Red: the parser can't tell them apart.
 struct TypePattern : Node<NodeKind::TypePattern, Pattern> {
     const TypeRef* targetType;
     std::optional<std::string> name;

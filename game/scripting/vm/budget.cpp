@@ -16,7 +16,8 @@ struct Clock : std::chrono::steady_clock {
     }
 };
 
-constexpr std::chrono::seconds kMostTrusted(1);  // of one run. Loading what a script spawns may take some of it
+// the most time that trusted calls of one run may take. Loading what a script spawns may need some of it
+constexpr std::chrono::seconds kMostTrusted(1);
 
 const ScriptExecutionLimits& Defaults() {
     static const ScriptExecutionLimits* const defaults = new ScriptExecutionLimits;

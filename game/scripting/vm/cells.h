@@ -18,7 +18,7 @@ struct TextCell final : CellOf<CellKind::Text> {
 
     const HeapText text;
 };
-StackSlot MakeText(std::u16string_view);  // neither charges the budget
+StackSlot MakeText(std::u16string_view);  // neither this function nor the next charges the budget
 StackSlot MakeText(std::string_view utf8);
 std::string Utf8Of(const StackSlot& text);  // "" if the slot holds no text
 
@@ -45,10 +45,11 @@ struct ListCell final : CellOf<CellKind::List> {
     const HostType& Element() const { return *type->arguments[0]; }
 
     HeapVector<StackSlot> items;
-    uint32_t version = 0;  // so that a foreach notices changes
-    std::size_t head = 0;  // of a queue: items before it are gone
+    uint32_t version = 0;  // changes with the collection, so that a foreach notices it
+    std::size_t head = 0;  // for a queue: index of the first item that is still there
 };
-Held<ListCell> MakeArray(const HostType& element, int64_t length);  // charged, and filled with the default
+// charges the budget, and fills the array with the default
+Held<ListCell> MakeArray(const HostType& element, int64_t length);
 
 // A tuple, or the pair of a dictionary.
 struct TupleCell final : CellOf<CellKind::Tuple> {

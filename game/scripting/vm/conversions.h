@@ -8,18 +8,18 @@ namespace game::scripting {
 
 // ---- Between types
 
-// For a parameter, a field or a cast. Floats are cut toward zero; what does not convert stays as it is.
+// Converts a value for a parameter, a field or a cast. Floats are cut toward zero; what does not convert stays as it is.
 void ConvertArgument(StackSlot&, const HostType&);
 // True if no conversion is needed. Null fits every type; for a value type it stands for the default
 bool Fits(const StackSlot&, const HostType&);
 // Converted, or an ArgumentException; null becomes the default and a structure is copied. For what is stored as that type.
 StackSlot Stored(StackSlot, const HostType&);
-StackSlot Loaded(const StackSlot&, const HostType&);  // read from there: a structure is copied again
-StackSlot Owned(StackSlot);                           // for a variable: a structure that somebody else holds, too, is copied
-StackSlot DefaultOf(const HostType*);                 // null for null
+StackSlot Loaded(const StackSlot&, const HostType&);  // the reverse of Stored: a structure is copied again
+StackSlot Owned(StackSlot);            // the value for a variable: a structure is copied if somebody else holds it, too
+StackSlot DefaultOf(const HostType*);  // null for null
 bool IsScriptTypeMatch(const HostType& expected, const StackSlot&);
-int64_t Truncate(double);           // saturates; NaN is 0
-int64_t ToIndex(const StackSlot&);  // of a length or an index: halves to even, null is 0
+int64_t Truncate(double);           // values beyond the range become the nearest one within it; NaN becomes 0
+int64_t ToIndex(const StackSlot&);  // converts a length or an index: halves are rounded to even, null is 0
 
 // ---- What every value has
 

@@ -18,9 +18,9 @@ namespace {
 using Entry = InlineCache::Entry;
 
 constexpr uint64_t kTooManyToTell = InlineCache::kAnyArguments - 1;
-constexpr std::size_t kSearchCost = 100;  // elements of work
+constexpr std::size_t kSearchCost = 100;  // elements of work that a search costs
 
-// All that the choice of an overload can depend on, 16 bits an argument.
+// A number for the types of the arguments, on which the choice of an overload depends: 16 bits for each.
 uint64_t ArgumentTypesOf(Arguments arguments) {
     constexpr uint64_t kFirstLambda = 0xFE00;
     if (arguments.size() > 4) return kTooManyToTell;

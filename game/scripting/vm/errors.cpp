@@ -74,7 +74,7 @@ StackSlot ExceptionFrom(const std::exception_ptr& carrier) {
         isLimit = Is<ScriptRuntimeException>(error) && static_cast<const ScriptRuntimeException&>(error).isLimit;
     } catch (...) {
     }
-    // There must be room to say that there is no more room.
+    // The limit is lifted for a moment, since the message that the memory is full needs memory, too.
     const std::size_t limit = std::exchange(Heap::limit, SIZE_MAX);
     const HostType* const known = FindLibraryType(type);
     const auto exception = Make<ExceptionCell>(known ? *known : *Builtin().exception, MakeText(message));

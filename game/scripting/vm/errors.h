@@ -27,7 +27,7 @@ StackSlot ExceptionOf(const StackSlot& thrown);  // a value that is no exception
 std::exception_ptr CarrierOf(const StackSlot& thrown);
 [[noreturn]] void Throw(const StackSlot&);
 
-// Where in the text a failure began. Only the last one is known; 0: it was another.
+// The line of the text in which a failure began. Only the last failure is known; for any other, the line is 0.
 void NoteLine(const std::exception_ptr&, int line);
 int LineOf(const std::exception_ptr&);
 

@@ -19,7 +19,7 @@ struct State {
     std::size_t collectAt = kLeastGrowth;
 };
 State& Data() {
-    static State* const state = new State;  // never ends: values may outlive main
+    static State* const state = new State;  // never destroyed, since values may outlive main
     return *state;
 }
 
@@ -66,7 +66,7 @@ void Heap::Enter(Cell* cell) {
     Data().holding.push_back(cell);
 }
 
-// One after the other: a chain of a million cells must not need a million calls inside each other.
+// Frees cells one after the other: a chain of a million cells must not need a million calls inside each other.
 void Heap::Free(Cell* cell) {
     if (!HoldsSlots(*cell)) return delete cell;
     State& state = Data();

@@ -69,7 +69,7 @@ private:
     friend struct StackSlot;
 
     uint32_t holders_ = 0;
-    uint32_t place_ = 0;  // among the cells that hold slots
+    uint32_t place_ = 0;  // its index in the list of cells that hold slots
 };
 
 // The memory of all scripts. A cell goes with its last holder; rings of cells that only hold each other go in Collect.
@@ -82,7 +82,7 @@ public:
     static void Collect();
     static void CollectIfGrown();  // only call it when no cell is half changed
 
-    static void* Take(std::size_t);  // fails as a limit of the script
+    static void* Take(std::size_t);  // allocates memory. If there is too little, the script has reached a limit
     static void Give(void*, std::size_t);
 
 private:

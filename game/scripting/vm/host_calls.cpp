@@ -74,7 +74,7 @@ engine::Target TargetOf(const HostMember& member, const StackSlot& receiver) {
     return member.isStatic ? engine::Target() : engine::Target(receiver.As<HostBox>()->value);
 }
 
-// One argument more than it has parameters is the value for an indexer.
+// If there is one argument more than parameters, it is the value for an indexer.
 StackSlot CallThroughRegistry(const HostMember& member, const StackSlot& receiver, Arguments arguments) {
     const engine::Member& source = *member.source;
     const std::span<const engine::Parameter> parameters = source.Parameters();

@@ -6,7 +6,7 @@
 // object sandbox, and filters what comes back. The receiver of a static member is ignored.
 namespace game::scripting {
 
-// Also a constructor, or the reading of an indexer. What is left out at the end is filled in.
+// Calls a method or a constructor, or reads an indexer. Arguments that are left out at the end are filled in.
 StackSlot InvokeHostMethod(const HostMember&, const StackSlot& receiver, Arguments);
 StackSlot InvokeExtensionMethod(const HostMember&, const StackSlot& receiver, Arguments);
 

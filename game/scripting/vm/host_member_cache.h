@@ -23,7 +23,8 @@ struct HostMemberCache {
     static const HostMember* GetEvent(const HostType&, std::string_view name);
     static MemberList GetIndexers(const HostType&, std::size_t indexCount);
 
-    // 40 among integers and among floats, 30 from integer to float, 5 back; -1: not both numbers.
+    // Scores a conversion between numbers: 40 among integers and among floats, 30 from integer to float, 5 back; -1: not
+    // both are numbers.
     static int NumericConversionScore(const HostType& from, const HostType& to);
     // Added to the score of an overload that would cut the fraction off an argument. Without it Math.Clamp(0.5, 0, 1) is
     // 0: two whole arguments outvote the third.

@@ -237,7 +237,7 @@ const HostMember* HostMember::Close(const TypeList& arguments) const {
     HostMember& closed = entry->second;
     if (!isNew) return &closed;
 
-    TypeList all = owner->arguments;  // those of the class come first
+    TypeList all = owner->arguments;  // the type arguments of the class come first
     all.insert(all.end(), arguments.begin(), arguments.end());
     closed.genericNames.clear();
     closed.typeArguments = arguments;

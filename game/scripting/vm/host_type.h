@@ -49,7 +49,7 @@ enum class TypeKind : uint8_t {
     Interface,
     Delegate,
     Array,
-    Parameter,  // of a generic type or method: still to come
+    Parameter,  // a type parameter of a generic type or method, which no type has replaced yet
 };
 
 class HostType {
@@ -63,7 +63,7 @@ public:
     const HostType* outer = nullptr;       // the type that it is nested in
     const HostType* definition = nullptr;  // the generic type that this one closes
     TypeList arguments;                    // the types that it is closed with; for an array, the type of its elements
-    std::size_t arity = 0;                 // of a definition; of a Parameter: its number
+    std::size_t arity = 0;                 // number of type parameters of a definition; for a Parameter, its own number
     const engine::TypeRecord* record = nullptr;
     const LibraryType* library = nullptr;
 
@@ -73,7 +73,7 @@ public:
     bool IsPrimitive() const { return kind >= TypeKind::Bool && kind <= TypeKind::Double; }
     bool IsValueType() const { return kind >= TypeKind::Bool && kind <= TypeKind::Nullable; }
     bool TakesNull() const { return !IsValueType() || kind == TypeKind::Nullable; }
-    bool IsOpen() const;  // mentions a Parameter
+    bool IsOpen() const;  // whether a type parameter is still in it
     const HostType* Element() const {
         return kind == TypeKind::Array || kind == TypeKind::Nullable ? arguments[0] : nullptr;
     }
@@ -114,10 +114,10 @@ struct HostParameter {
 struct HostMember {
     std::string name;
     MemberKind kind = MemberKind::Method;
-    const HostType *owner = nullptr, *type = nullptr;  // Type: of the value or result
+    const HostType *owner = nullptr, *type = nullptr;  // `type`: that of the value or result
     std::vector<HostParameter> parameters;
     bool isStatic = false, isPublic = true, canWrite = false, isExtension = false;
-    std::vector<std::string> genericNames;  // of a generic method that is not closed yet
+    std::vector<std::string> genericNames;  // type parameters of a generic method that is not closed yet
     TypeList typeArguments;                 // the types with which a generic method was closed
 
     const engine::Member* source = nullptr;  // set for a member that the engine describes
@@ -139,7 +139,7 @@ const TypeList& AllHostTypes();  // plain types and definitions, in an order tha
 
 const HostType* Close(const HostType& definition, const TypeList&);  // null: refused
 const HostType& ArrayOf(const HostType& element);
-const HostType& NullableOf(const HostType&);  // a type that takes null stays itself
+const HostType& NullableOf(const HostType&);  // the nullable form; a type that takes null stays itself
 const HostType* ValueTupleTypeOf(std::span<const HostType* const>);
 const HostType& TypeParameterAt(std::size_t number);
 const HostType* KeywordType(std::string_view keyword);  // "int"

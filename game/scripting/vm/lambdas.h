@@ -36,7 +36,7 @@ struct DelegateCell final : CellOf<CellKind::Delegate> {
 
 // An event of a host object, read as a value on the way to += or -=.
 struct HostEventRef final : CellOf<CellKind::Event> {
-    // For all scripts together, since the host calls each with a budget of its own
+    // The limit for all scripts together, since the host calls each with a budget of its own
     static constexpr std::size_t MaxSubscriptions = 4096;
 
     HostEventRef(StackSlot target, const HostMember& event)

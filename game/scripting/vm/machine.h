@@ -8,7 +8,7 @@
 namespace game::scripting {
 
 struct TryHandler {
-    int32_t position;           // in the linked code
+    int32_t position;           // place of the handler in the linked code
     const HostType* exception;  // null: any
 };
 
@@ -17,7 +17,8 @@ struct TryHandler {
 struct Machine {
     static constexpr std::size_t kMostRegisters = 1 << 20;
 
-    // Zero bytes are null slots, so pages that no script reaches are never touched. Of an allocation, some would be: to write zeros.
+    // Zero bytes are null slots, so pages that no script reaches are never touched. Allocated memory would have to be filled
+    // with zeros first.
     alignas(StackSlot) static inline std::byte memory[kMostRegisters * sizeof(StackSlot)];
     static inline StackSlot* const bottom = reinterpret_cast<StackSlot*>(memory);
     static inline StackSlot* const end = bottom + kMostRegisters;
@@ -27,7 +28,7 @@ struct Machine {
     struct Frame {
         const Chunk* chunk;
         StackSlot* registers;
-        const ScriptMethod* method;  // null: that of the outermost frame is its caller's business
+        const ScriptMethod* method;  // null in the outermost frame
         std::size_t firstHandler;
 
         std::size_t Size() const { return std::size_t(chunk->localCount + chunk->maxStack); }
@@ -35,11 +36,11 @@ struct Machine {
     Frame frame;
     int outermost = Budget::depth;
     StackSlot result{};
-    mutable const Instruction* at = nullptr;  // the last that took a way on which it may fail
+    mutable const Instruction* at = nullptr;  // the last instruction that went on to code which can fail
 
-    int Line() const;  // of that instruction; 0: unknown
+    int Line() const;  // line of the instruction `at`; 0: unknown
 
-    // False: the general way must call it.
+    // Goes on in a method of the script without a call of C++. False: it can't, so the general form must make the call.
     [[gnu::always_inline]] bool Enter(const Instruction* from, StackSlot* arguments, std::size_t count,
                                       const InlineCache::Entry& known) {
         const Chunk& body = *known.direct->body;
@@ -57,7 +58,7 @@ struct Machine {
         return true;
     }
 
-    // Back to the caller. Gives the instruction that had called.
+    // Goes back to the calling method. Returns the instruction that made the call.
     const Instruction* Leave() {
         const Caller& caller = callers_[--Budget::depth];
         frame = caller.frame;
@@ -77,7 +78,7 @@ private:
     };
     static void Widen(const ScriptMethod&, StackSlot* arguments);
 
-    static inline Caller callers_[Budget::MaxDepth];  // by depth
+    static inline Caller callers_[Budget::MaxDepth];  // the calls that are going on, by depth
 };
 
 // A whole number where a float is declared must not go on to divide like a whole number.

@@ -68,7 +68,7 @@ const HostMember* FindHostOperator(std::string_view name, Arguments operands) {
     return best;
 }
 
-// No result: neither operand's class declares the operator.
+// Calls the operator that a class declares. No result: neither operand's class declares it.
 std::optional<StackSlot> InvokeOperator(OpCode op, Arguments operands) {
     for (const StackSlot& operand : operands)
         if (const auto* object = operand.As<ScriptObject>()) {

@@ -20,7 +20,7 @@ int Score(const StackSlot& value, const HostType& wanted) {
     if (wanted.kind == TypeKind::Object) return 45;
     if (value.IsNull()) return wanted.TakesNull() ? 20 : 0;
     if (given.Is(wanted)) return 60;
-    if (value.As<ListCell>() && given.arguments == wanted.arguments) return 55;  // a list for an array of the same
+    if (value.As<ListCell>() && given.arguments == wanted.arguments) return 55;  // a list fits an array of the same items
     return std::max(1, Cache::NumericConversionScore(given, wanted)) + Cache::TruncationPenalty(given, wanted);
 }
 

@@ -30,7 +30,7 @@ struct Program final : CellOf<CellKind::Program> {
     std::deque<ScriptMethod> methods;
     std::deque<ScriptType> types;
     const Chunk* topLevel = nullptr;           // the statements outside all classes
-    const ScriptType* topLevelType = nullptr;  // the functions there, if any
+    const ScriptType* topLevelType = nullptr;  // the functions outside all classes; null: there are none
     std::map<std::string, const ScriptType*, std::less<>> typesByName;
     std::vector<std::string> declaredTypes;  // types that the script itself declares, in their order
 };

@@ -15,7 +15,7 @@ std::vector<StackSlot>& LastByRefArguments() {
     return *arguments;
 }
 
-// The stack code as it stands. Slots from `top_` on hold no cell.
+// Runs instructions as they stand in the stack code. Slots from `top_` on hold no cell.
 class StackSteps {
 public:
     StackSteps(const uint8_t* operands, StackSlot* top, const Machine& machine)

@@ -14,8 +14,8 @@
     __attribute__((preserve_none, no_sanitize("address"))) void name(const Instruction* at, StackSlot* r, Machine& m)
 #define LONG_STEP(name) [[gnu::noinline]] STEP(name)
 #define GO_ON [[clang::musttail]] return at->run(at, r, m)
-// The same instruction in its general form. The short way does without a call, and so without a frame on the stack: scripts
-// take a sixth less time.
+// Goes on in the general form of the same instruction. The short form does without a call, and so without a frame on the
+// stack: scripts take a sixth less time.
 #define OTHERWISE(name) [[clang::musttail]] return name(at, r, m)
 #define NEXT   \
     do {       \
@@ -149,12 +149,13 @@ bool Convert(StackSlot& to, const StackSlot& from, TypeKind kind) {
     ConvertArgument(value, *ConstantOf<const HostType*>(m, at->d));
     r[at->a] = std::move(value);
 }
-template <TypeKind to> void Complete(const Instruction* at, StackSlot* r, const Machine& m) {  // Void: no conversion
+// `to` is Void if the result isn't converted
+template <TypeKind to> void Complete(const Instruction* at, StackSlot* r, const Machine& m) {
     if constexpr (to != TypeKind::Void)
         if (!Convert(r[at->a], r[at->a], to)) ConvertResult(at, r, m);
 }
 
-// For the two most frequent kinds of results: whole numbers, and reals of 64 bits. False: the general form must do it.
+// These store the most frequent kinds of results: whole numbers, and reals of 64 bits. False: the general form must do it.
 template <TypeKind to> bool FillWhole(StackSlot& a, int64_t result, bool narrow) {
     if (narrow) result = int32_t(result);
     if (a.IsObject() || (to == TypeKind::Int32 && !std::in_range<int32_t>(result))) return false;
@@ -208,7 +209,7 @@ template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateWhole) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot& b = r[at->b];
     const int64_t c = at->more.whole;
-    if (op >= OpCode::Div) [[assume(c != 0 && c != -1)]];  // the linker sees to it
+    if (op >= OpCode::Div) [[assume(c != 0 && c != -1)]];  // the linker makes sure of that
     if (b.IsInt() && FillWhole<to>(r[at->a], IntegerArithmetic(op, b.i64, c), false)) NEXT;
     OTHERWISE((CalculateAnyWhole<operation, to>));
 }
@@ -509,7 +510,8 @@ STEP(CallMethod) {
     NEXT;
 }
 STEP(CallFunction) {
-    const InlineCache::Entry& known = ChunkOf(m).caches[at->c].newest;  // it has only ever one receiver
+    // the only entry, since a function always has the same receiver
+    const InlineCache::Entry& known = ChunkOf(m).caches[at->c].newest;
     if (known.direct && m.Enter(at, r + at->a, at->b, known)) {
         r += at->a;
         at = ChunkOf(m).linked.data();
@@ -520,7 +522,7 @@ STEP(CallFunction) {
     NEXT;
 }
 
-// Its result goes where its first argument was, which is its register 0.
+// Returns from a call: the result goes where the first argument was, which is register 0 of the called method.
 [[gnu::always_inline]] inline void Finish(const Instruction* at, StackSlot* r, const Machine& m, StackSlot result) {
     if (MustWiden(result, m.frame.method->returnType)) ConvertArgument(result, *m.frame.method->returnType);
     for (uint16_t i = 0; i < at->a; i++)
@@ -574,7 +576,7 @@ STEP(Throw) {
     GO_ON;
 }
 
-// ---- All of them
+// ---- The table of all functions
 
 using Table = std::array<Handler, std::size_t(Step::Count)>;
 

@@ -25,7 +25,7 @@ struct TaskCell final : CellOf<CellKind::Task> {
     StackSlot outcome;  // the result, or the exception
     HeapVector<StackSlot> waiting;
     bool isOfHost = false;           // true: the task belongs to the host, so no script may complete it
-    bool isAwaitedByNobody = false;  // for an 'async void' method
+    bool isAwaitedByNobody = false;  // true for an 'async void' method
 };
 
 struct AsyncRuntime {
@@ -37,7 +37,7 @@ struct AsyncRuntime {
 
     struct HandlerRecord {
         int handlerPc;
-        StackSlot exceptionTypeName{}, exceptionVarName{};  // texts; empty or null: any, none
+        StackSlot exceptionTypeName{}, exceptionVarName{};  // texts. Empty or null: any exception, and no variable
         bool isFinally = false;
     };
     // Handlers of all open try blocks, innermost last

@@ -13,7 +13,7 @@ struct VM {
     static StackSlot RunScriptMethod(const ScriptMethod&, const StackSlot& self, Arguments = {});
 
     static StackSlot Instantiate(const ScriptType&, Arguments);
-    // Without arguments, a class that has no fitting constructor calls that of its base.
+    // If there are no arguments, and the class has no fitting constructor, that of its base is called.
     static void RunConstructor(const ScriptType&, const StackSlot& self, Arguments);
     static StackSlot InvokeStatic(const ScriptType& container, std::string_view name, Arguments);
 

@@ -71,7 +71,7 @@ void LogBehaviour::OnGui() {
 
 void LogBehaviour::Describe(Type<LogBehaviour>& t) { t.Name("VYRFramework.Log+LogBehaviour").Base<Behaviour>(); }
 
-// ---- The machine
+// ---- Facts about the machine
 
 Task<> Splash::Show() {
     Log::Info("Showing debug Splash screen");

@@ -96,7 +96,7 @@ public:
     static PerformanceCam& Create(engine::Transform& lookAt);
 
     void Begin();
-    std::vector<float> Finish();  // seconds
+    std::vector<float> Finish();  // returns how long each frame took, in seconds
 
     void OnUpdate() override;
     static void Describe(engine::Type<PerformanceCam>&);

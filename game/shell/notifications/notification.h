@@ -21,7 +21,7 @@ struct NotificationData {
 
 struct PendingNotification {
     NotificationData notification;
-    engine::DateTime deliveryTime;  // local
+    engine::DateTime deliveryTime;  // in local time
     bool reschedule = false;        // true: if it is still to come when the game ends, the next start keeps it
 };
 

@@ -41,7 +41,8 @@ private:
     engine::Task<> TellDesktop(PendingNotification);
 
     bool inForeground_ = true;
-    bool desktopListens_ = true;  // until it shows nothing; asked anew once the player was back
+    // false: the desktop has failed to show a message. It is tried again once the player has been back
+    bool desktopListens_ = true;
 };
 
 // Cards at the upper right, which stay five seconds and fade.

@@ -20,7 +20,8 @@ function voice(width, hertz, mouth, breath = 0.2) {
 }
 const swell = (t, length, rise = 0.05, fall = 0.15) => Math.min(1, t / rise, (length - t) / fall);
 
-// `p`: how deep (1 is usual, 0.5 an octave lower); `n`: 0 to 1, from the whole text. Each gives a function of the time.
+// `p`: the pitch (1 is usual, 0.5 an octave lower); `n`: a number from 0 to 1 that follows from the whole text, for variety.
+// Each kind gives a function from the time to the air pressure.
 const KINDS = [
   ['engine rev motor exhaust throttle diesel', 2.6, (p, n, length) => {
     const pipe = band(300 * p, 0.5);

@@ -1,16 +1,19 @@
 // Small pictures from polygons, and the PNG files of them. Places go from 0 to 1, y down.
 const zlib = require('node:zlib');
 
-const SIDE = 144, FINE = 3, RIM = 4;  // pixels of a frame; samples a side in each; the white edge that makes a sticker of it
+// Pixels on each side of a frame; samples on each side of a pixel; pixels of the white edge, which makes it look like a
+// sticker
+const SIDE = 144, FINE = 3, RIM = 4;
 
 const NEAR = [];  // the offsets of pixels near enough to a shape to be in its white edge, each with the edge's opacity there
 for (let y = -RIM; y <= RIM; y++) for (let x = -RIM; x <= RIM; x++) NEAR.push([x, y, Math.min(1, Math.max(0, RIM + 0.5 - Math.hypot(x, y)))]);
 
 const colourOf = hex => [1, 3, 5].map(at => parseInt(hex.slice(at, at + 2), 16));
 
-// {points, fill}: later ones lie over earlier ones. Gives red, green, blue, opacity for each pixel.
+// Draws shapes, each {points, fill}, later ones over earlier ones. Gives red, green, blue and opacity for each pixel.
 function frameOf(shapes) {
-  const size = SIDE * FINE, fine = new Uint8Array(size * size);  // which shape is seen, counted from 1
+  // For each sample, the number of the shape that is seen there, from 1
+  const size = SIDE * FINE, fine = new Uint8Array(size * size);
   shapes.forEach(({points}, index) => {
     for (let y = 0; y < size; y++) {
       const at = (y + 0.5) / size, crossings = [];

@@ -12,7 +12,7 @@ const {sql} = require('../sql');
 const HOUR = 3600 * 1000;
 const passwords = new Guesses('passwords', 200);
 const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // new accounts from one address
-const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // a password takes long to store
+const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // few, since storing a password takes the processor long
 // Addresses and devices from which a player has signed in before; sessions of one player.
 const MOST_PLACES = 10, MOST_SESSIONS = 50;
 // The account's lists that may grow long.
@@ -39,8 +39,8 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   else if (object.get('loginEmail')) object.unset('loginEmail');  // somebody else may have that address by now
 });
 
-// A player who wanted to leave and signs in again stays; others are deleted after a week: see leaving.js. The game tells the player that
-// they stay, once it has asked for that.
+// If a player who asked to be deleted signs in again, the account stays; otherwise it is deleted after a week: see
+// leaving.js. `cancelledDeletion` is kept until the game asks for it, to tell the player.
 function cancelDeletion(user) {
   if (!user.get('deletionMarkedAt')) return false;
   user.set('cancelledDeletion', user.get('deletionMarkedAt'));
@@ -57,7 +57,8 @@ async function register(request) {
   request.object.set('places', placesOf(request));
 }
 
-// A player is recognised by these, so that nobody can lock them out by guessing their password.
+// The machine and the address from which a player signs in. Known ones are remembered, so that strangers who guess at the
+// password can't lock the player out.
 const placesOf = request => [request.installationId, addressOf(request)].filter(Boolean);
 async function remember(user, request) {
   const known = user.get('places') ?? [], places = placesOf(request);

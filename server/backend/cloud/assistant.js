@@ -13,7 +13,7 @@ const model = require('../language_model');
 
 const OPS = ['create', 'tweak', 'fix', 'explain', 'adjust', 'style', 'clarify'];
 const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
-const MOST_TOKENS = 16_000;  // of an answer
+const MOST_TOKENS = 16_000;  // the most tokens in an answer
 const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = PLAYERS * TOKENS_A_DAY, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // tokens of questions and answers together
 
 // `jobs`: {player} by the job's id. `questions` and `answers`, by the job's id and the turn's number: {asked} while the

@@ -28,7 +28,7 @@ define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemod
   const {gamemode: mode, levelScore: score} = request.params;
   const user = request.user, level = await visibleLevel(request), season = seasonOf(level);
   await countPlay(level.id);
-  if (isTimed(mode) && score === 0) return {replayBoards: []};  // not finished
+  if (isTimed(mode) && score === 0) return {replayBoards: []};  // the player has not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');
   const board = boardOf(level, mode);
   const best = await inTurn(`score ${user.id}`, () => board.take(user, request.params, {cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0}));

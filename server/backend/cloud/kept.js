@@ -35,7 +35,7 @@ async function letGoOfLevel(level) {
 // oldest drafts are deleted, but never a level's latest one. Accounts are free, so all who save from one address together
 // have the share of PLAYERS players.
 const PART_OF_DISK = 1 / 20, LARGEST_SHARE = 4 * 2 ** 30;  // bytes
-const PART_FOR_ADDRESS = 1 / 2;  // of the disk: all who play at one address together get no more
+const PART_FOR_ADDRESS = 1 / 2;  // share of the disk for all who play at one address together
 
 const USED = `
   SELECT coalesce(sum(bytes) FILTER (WHERE id = $1), 0)::float8 AS own, coalesce(sum(bytes), 0)::float8 AS together

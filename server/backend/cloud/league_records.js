@@ -31,7 +31,7 @@ function asEdited(league) {
 
 // The database makes the lists of leagues. So waiting changes are stored there seconds after their time has come: some
 // leagues with one statement, and if that fails, each with its own, so that one bad record doesn't hold up the others.
-const EVERY = 5000, AT_ONCE = 50;  // ms; leagues
+const EVERY = 5000, AT_ONCE = 50;  // ms between two rounds; leagues in one statement
 const CHANGES = ['levelIds', 'gameModes', 'revisionIds', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures', 'collage', 'logo'];
 const READ = {String: key => `->> '${key}'`, Array: key => `-> '${key}'`, Boolean: key => `->> '${key}'`, File: key => `-> '${key}' ->> 'name'`};
 const changed = key => {
@@ -65,7 +65,7 @@ const askedLeague = async request => upToDate(await byId('LevelGroup', request.p
 
 // ---- Players who have joined a private league by its code. To have starred it isn't enough
 
-const MOST_JOINED = 300;  // after that, the leagues joined first are forgotten
+const MOST_JOINED = 300;  // with more, the leagues that the player joined first are forgotten
 
 const joinedBy = async user => (await user.fetch(MASTER)).get('joinedLevelGroups') ?? [];
 

@@ -16,7 +16,7 @@ const {isOurs} = require('./courses');
 
 const BOARDS_WITH_REPLAYS = 10;  // the first ranks of a board, whose replays others can race against
 const MOST_PLACES = 100;
-const MOST_SKIPS = 2;  // in a season
+const MOST_SKIPS = 2;  // events that a player can skip in a season
 
 // ---- Standings
 

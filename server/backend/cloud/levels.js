@@ -72,7 +72,7 @@ async function describe(level, request) {
   const words = {
     Name: cut(name, 100),
     Description: description,
-    INTERNAL_USE: isAdmin(request) ? internalUse : ['TEST'],  // "TEMPLATE" would make it one of ours
+    INTERNAL_USE: isAdmin(request) ? internalUse : ['TEST'],  // "TEMPLATE" would list it among the game's own templates
     IsTemplate: isTemplate,
     TemplateSetting: Math.min(templateSetting, mayFeature ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED),
     MaxLevelEditor: levelEditorVersion,

@@ -18,7 +18,8 @@ function jsonOf(className, row, players = []) {
     const value = row[key], type = classes[className][key];
     // Names that begin with "_" are the protocol server's own, such as that of passwords.
     if (value === null || key.startsWith('_') || key.startsWith(named(''))) continue;
-    if (value instanceof Date) json[key] = type ? value : value.toISOString();  // `createdAt` has no type
+    // `createdAt` and the like are no fields of the schema, and are sent as texts
+    if (value instanceof Date) json[key] = type ? value : value.toISOString();
     else if (type === 'File') json[key] = {__type: 'File', name: value, url: files.adapter.getFileLocation(undefined, value)};
     else if (!Object.hasOwn(classes, type ?? '')) json[key] = value;
     else if (!players.includes(key)) json[key] = {__type: 'Pointer', className: type, objectId: value};

@@ -35,7 +35,7 @@ public:
     std::vector<Vec3> studs;
     Curve grip = Curve::Constant(1);
     uint32_t meets = 0;
-    std::string state;  // what the run has come to
+    std::string state;  // the events and calls so far
 
     void Spin(int turns) { state += "spin " + std::to_string(turns) + " "; }
     void OnAwake() override { state += "awake "; }

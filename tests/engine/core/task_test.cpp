@@ -235,7 +235,7 @@ TEST_F(TaskTest, GatesServeInOrderAndPassOverWhoLeft) {
     Loop::Step(0.01);
     EXPECT_EQ(log, "ad");
     EXPECT_TRUE(neverTaken.Done());
-    neverTaken = {};  // the place inside gives itself back
+    neverTaken = {};  // frees the place that the task holds, so that the next one can enter
     EXPECT_EQ(log, "ade");
 }
 

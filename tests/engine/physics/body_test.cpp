@@ -144,7 +144,7 @@ TEST_F(BodyTest, PartsBecomeBodiesOfTheirOwn) {
     SceneObject& door = MakeBox({1.2f, 2, 0}, {0.2f, 1, 1}, &truck.GetTransform());
     EXPECT_EQ(door.Get<Collider>()->AttachedBody(), &truck);
     Run(0.1);
-    EXPECT_NEAR(truck.CentreOfMass().x, 0.029f, 0.001f);  // 0.2 of 8.2 m³ at 1.2 m
+    EXPECT_NEAR(truck.CentreOfMass().x, 0.029f, 0.001f);  // the door has 0.2 of 8.2 m³, and lies at x = 1.2 m
 
     door.GetTransform().SetParent(nullptr, Keep::World);
     Body& own = door.Add<Body>();

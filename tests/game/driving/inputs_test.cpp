@@ -114,7 +114,8 @@ TEST_F(Inputs, AStickThatSwaysThroughALongCurveEarnsOn) {
     player.Initialise(truck);
     player.allowInput = true;
     player.OnThrottleChanged(1);
-    for (double second = 0; second < 14; second += 0.1) {  // slower than a tenth of its way in a physics step
+    // The steering moves by less than a tenth of its range in each physics step.
+    for (double second = 0; second < 14; second += 0.1) {
         player.OnSteerChanged(0.55f + 0.3f * std::sin(float(second)));
         Run(0.1);
         EXPECT_TRUE(truck.trickController->allowNewTricks) << "after " << second << " s";

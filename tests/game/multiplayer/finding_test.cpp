@@ -32,7 +32,7 @@ TEST(MatchmakingTest, LoneHostsAgreeOnWhoMoves) {
         {{waiting("a"), waiting("z", 2), waiting("y", 2)}, "y"},
         {{waiting("a", 8)}, ""},              // the session is full
         {{waiting("a", 1, "jp")}, ""},        // this region isn't searched yet
-        {{waiting("z", 1, "us", 100)}, "z"},  // that host will not come so far
+        {{waiting("z", 1, "us", 100)}, "z"},  // z accepts no ping above 100 ms here, so this host moves instead
         {{waiting("z", 1, "us", 0)}, ""},
     };
     const SessionInfo own{.name = "m", .region = "eu", .players = 1, .properties = kMatch};

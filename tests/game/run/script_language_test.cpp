@@ -173,7 +173,8 @@ TEST_F(ScriptDocs, DescribeWhatIsThere) {
     EXPECT_TRUE(ScriptApiDigest::Build(profile.ToDigestInput("mode")).contains("## Demolition Derby"));
 }
 
-// A service that knows scripts without a running game would take ours, but for the rules of a kind: the assistant needs more.
+// A service that offers scripts without a running game accepts this manifest, except for the rules of each kind of script.
+// These are longer than it allows, since the assistant needs all of them.
 TEST_F(ScriptDocs, FitIntoTheManifest) {
     const ScriptingProfile profile = KrbScriptingProfile::Create();
     const ScriptBundleStamp stamp = ScriptBundleStamp::Of(profile, "1");
@@ -241,7 +242,7 @@ TEST_F(ScriptDocs, TheUsualMistakesAreToldWhereTheyAre) {
     }
 }
 
-// Adds all of them one after the other, as an author might.
+// Adds all widgets one after the other, as an author might.
 TEST_F(ScriptDocs, TheWidgetsGoTogether) {
     std::string uxml, uss, source = "void OnModeStart() { UI.Show(\"hud\"); }\n";
     const std::vector<IdeUiWidget> widgets = KrbScriptingProfile::Create().layout->ui->widgets;

@@ -18,7 +18,7 @@ class FailureBoard {
 public:
     using Kinds = std::initializer_list<TruckFailureId>;
 
-    static constexpr float kPowerPerSpeed = 0.05f * 6;  // of an impact, for each m/s
+    static constexpr float kPowerPerSpeed = 0.05f * 6;  // power of an impact for each m/s
 
     explicit FailureBoard(DamageController& truck) : truck_(truck) {}
 
@@ -56,7 +56,7 @@ private:
 
     DamageController& truck_;
     std::vector<std::unique_ptr<ITruckFailureModule>> modules_;
-    std::map<int, int> raisedMaxStage_;  // by kind and point
+    std::map<int, int> raisedMaxStage_;  // the worst stage that was raised, by kind and point
     double lastNewFailureTime_ = -100, lastRepairTime_ = -1000;
     FailureProfile profile_;
     HardDriving hardDriving_;

@@ -13,7 +13,7 @@ namespace {
 struct Range {
     float low, high;
     float Draw() const { return Random::Shared().Range(low, high); }
-    float Draw(float strength) const {  // the lower the strength, the nearer to 1
+    float Draw(float strength) const {  // the lower the strength, the nearer the result is to 1
         return Random::Shared().Range(1 + strength * (low - 1), 1 + strength * (high - 1));
     }
 };

@@ -14,7 +14,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kThreshold = 0.36f;                             // of the score, from which driving counts as hard
+constexpr float kThreshold = 0.36f;                             // the score from which driving counts as hard
 constexpr float kMinorUnlock = 30, kUnlock = 45, kJitter = 20;  // seconds of hard driving
 constexpr float kProgress = 12, kRearm = 25;
 constexpr float kPressureWeight = 6, kPressureMaxBoost = 2;

@@ -15,7 +15,7 @@ class DamageController;
 class HardDriving {
 public:
     HardDriving() { Reset(); }
-    void Reset();  // after a repair
+    void Reset();  // call it after a repair
 
     struct Now {  // what the truck does in this physics step
         bool airborne;
@@ -25,7 +25,7 @@ public:
     void AddImpact(float power) { recentImpact_ += power; }
     void Sample(const Now&, DamageController&);
 
-    void RecordPressure(TruckFailureId, int param);  // a place that takes many blows fails sooner
+    void RecordPressure(TruckFailureId, int param);  // notes a blow to a place. Places that take many fail sooner
     bool Allows(TruckFailureId, int point, int stage, int raisedStage) const;
     float Seconds() const { return hardDrivingSeconds_; }
 

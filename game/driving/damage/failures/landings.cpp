@@ -16,7 +16,7 @@ namespace game {
 static constexpr double LandingMinAir = 0.18 - 1e-4;                         // seconds: nine steps, however they round
 static constexpr float LandingMinSpeed = 5.5f, LandingSidewaysSpeed = 3.5f;  // m/s
 static constexpr float LandingTurnedSteer = 0.3f;
-static constexpr float LandingLevelPitch = 0.12f, LandingPitchedEnd = 0.3f;  // sines, as the next two
+static constexpr float LandingLevelPitch = 0.12f, LandingPitchedEnd = 0.3f;  // sines of angles, as are the next two
 static constexpr float LandingRollTip = 0.12f, LandingAxleDownRoll = 0.35f;
 
 void StrainSensors::TrackFlight(bool airborne, Vec3 velocity) {
@@ -63,7 +63,7 @@ void StrainSensors::EvaluateLanding(float speed) {
         board_.Strain({ChassisTwist}, impact);
     } else if (impact.steer > LandingTurnedSteer) {
         board_.Strain({LinkRod, LockedWheel, AxleBend, SteeringRack, ChassisTwist}, impact);
-    } else if (std::abs(roll) <= LandingRollTip && impact.lateral <= LandingSidewaysSpeed) {  // flat
+    } else if (std::abs(roll) <= LandingRollTip && impact.lateral <= LandingSidewaysSpeed) {  // the truck has landed flat
         board_.Strain({TireDeflate, TireOff}, impact);
         RouteVerticalLandingToSuspension(impact, axle);
         if (std::abs(pitch) < LandingLevelPitch) RouteVerticalLandingToSuspension(impact, 1 - axle);

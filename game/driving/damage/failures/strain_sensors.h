@@ -29,14 +29,14 @@ public:
     // ---- In each physics step ----
     void SampleWheel(Wheel&);
     void SampleDrive(float rpmShare, float torque);
-    void Sample();  // the truck as a whole
+    void Sample();  // measures the truck as a whole
 
     // ---- Blows: wheel_hits.cpp ----
-    void PartCollision(const engine::Collision&);  // of a tyre or an axle
+    void PartCollision(const engine::Collision&);  // a collision of a tyre or an axle
     void HitWheel(const Wheel&, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*);
     void HitAxle(int axle, int corner, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*);
 
-    void EvaluateLanding(float speed);  // landings.cpp
+    void EvaluateLanding(float speed);  // in landings.cpp
 
     // The factors of all kinds of failure are multiplied. A factor of 1 takes an earlier one back.
     void SetGripFactor(TruckFailureId, int corner, float factor);
@@ -50,7 +50,7 @@ private:
         float compression = 0;
         std::optional<TruckSuspensionLoad> load;
     };
-    struct Weakened {  // a value of a wheel
+    struct Weakened {  // a value of a wheel that failures have weakened
         float original;
         std::map<TruckFailureId, float> factors;
 

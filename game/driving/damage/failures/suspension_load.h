@@ -9,7 +9,7 @@ struct TruckSuspensionLoad {
     Wheel* wheel = nullptr;
     int corner = 0;
     float compression = 0;       // metres
-    float compressionRatio = 0;  // of the wheel's radius
+    float compressionRatio = 0;  // compression as a share of the wheel's radius
     float compressionRate = 0;   // m/s
     float contactLoad = 0;       // 1: as at rest; 0 in the air
     float axleAngle = 0;         // degrees that the axle has turned against the chassis since the first sample

@@ -81,7 +81,7 @@ void ScrapePaintMask::Setup(MeshFilter& filter, Material& body, int resolution, 
     rt_->SetWrapping(Wrap::Clamp);
     ClearMask();
     body.Set(kMask, static_cast<const Texture*>(rt_.Get()));
-    if (auto* renderer = filter.Get<Renderer>()) {  // for the inside too, which has the same holes
+    if (auto* renderer = filter.Get<Renderer>()) {  // the inside gets the mask too, since it has the same holes
         Values own = renderer->Overrides();
         own.Set(kMask, static_cast<const Texture*>(rt_.Get()));
         renderer->SetOverrides(own);

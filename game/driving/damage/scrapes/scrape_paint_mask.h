@@ -29,11 +29,12 @@ public:
     void Setup(engine::MeshFilter&, engine::Material& body, int resolution, std::span<const Vec3> shape);
     bool Ready() const { return bool(rt_); }
 
-    void Enqueue(Vec3 center, Vec3 direction, Vec3 normal, bool directional);  // a scrape, or the chip of a blow
+    void Enqueue(Vec3 center, Vec3 direction, Vec3 normal, bool directional);  // adds a scrape, or the chip of a blow
     void EnqueueStroke(Vec3 from, Vec3 to, Vec3 normal);  // the scrape between two contacts that follow each other
     void EnqueueStreak(Vec3 center, Vec3 direction, Vec3 normal);
-    void EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, engine::Colour tint);  // colour of another truck
-    // Eats a ragged hole into the body, or with the mesh of a torn piece into that.
+    // adds colour that another truck leaves
+    void EnqueueDeposit(Vec3 center, Vec3 direction, Vec3 normal, engine::Colour tint);
+    // Eats a ragged hole into the body, or if the mesh of a torn piece is given, into that piece.
     void EnqueueHoleBlob(Vec3 center, Vec3 normal, float radius, float amount, const engine::Mesh* piece);
 
     void SnapshotForPiece();                   // pieces take along the scrapes so far, but not the holes that they leave
@@ -75,8 +76,8 @@ private:
     engine::Ref<engine::Material> bodyMaterial_;
     engine::Ref<engine::RenderTexture> rt_, depositRT_, pieceMask_;
     std::span<const Vec3> shape_;
-    engine::Ref<engine::Mesh> patches_;  // of the stamps that are being drawn: a part for each
-    std::vector<uint32_t> nearby_;       // the triangles of the body below all of them
+    engine::Ref<engine::Mesh> patches_;  // the parts of the body below the stamps that are being drawn
+    std::vector<uint32_t> nearby_;       // the triangles of the body below all stamps that are being drawn
     engine::Values mpb_;
     engine::Ref<const engine::Texture> paintSourceRef_;
     std::vector<engine::Colour32> paintCache_;

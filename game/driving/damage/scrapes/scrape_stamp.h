@@ -26,7 +26,7 @@ struct ScrapeStamp {
     engine::Ref<const engine::Mesh> meshOverride;  // the mesh of the torn piece that is marked
 };
 
-// How stamps are saved, and sent to others: 17 bytes each. What was damaged on the way gives those that are whole.
+// How stamps are saved, and sent to others: 17 bytes each. Damaged data gives the stamps that are still whole.
 engine::Bytes WriteStamps(std::span<const ScrapeStamp>);  // empty for none
 std::vector<ScrapeStamp> ReadStamps(engine::Span);
 

@@ -127,7 +127,7 @@ std::optional<ScrapedPaint::Snapped> ScrapedPaint::SnapToShell(Vec3 point, Vec3 
     return found;
 }
 
-// ---- PaintScrape of others
+// ---- Paint of other trucks
 
 const ScrapePaintMask* ScrapedPaint::OtherTruckPaint(const Body* other) const {
     if (!other || other == mesh_.body.Get()) return nullptr;

@@ -26,7 +26,7 @@ public:
     void Setup();                                          // does nothing if the material has no paint that can come off
     ScrapePaintMask* Mask() const { return mask_.Get(); }  // nullptr: its paint stays, or is untouched
 
-    void Chip(Vec3 point, Vec3 normal);  // for a hit without any sliding
+    void Chip(Vec3 point, Vec3 normal);  // leaves a chip, for a hit without any sliding
     // Something slides along it, in this direction and at this speed, in the world. `tint`: the paint that it leaves.
     void Scrape(Vec3 point, Vec3 direction, Vec3 normal, float speed, engine::Colour tint);
 
@@ -39,7 +39,7 @@ private:
         std::size_t corner;
     };
     struct Contact {
-        Vec3 point, normal, way;  // the last is in the world
+        Vec3 point, normal, way;  // `way` is in the world
         double time = -1;
     };
     std::optional<Snapped> SnapToShell(Vec3 point, Vec3 normal, float maxSquared) const;

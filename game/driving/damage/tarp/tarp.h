@@ -31,8 +31,9 @@ public:
     int constraintIterations = 8;
     bool useBendConstraints = true;
     float gravity = 9.81f;
-    float damping = 0.12f, dropSlackDamping = 0.02f;  // shares a frame: while it is held, and after that
-    float sleepThreshold = 0.003f;                    // a frame
+    // share of the speed that is lost in a frame: while the tarp is held, and after that
+    float damping = 0.12f, dropSlackDamping = 0.02f;
+    float sleepThreshold = 0.003f;  // metres in a frame: shorter movements are ignored
 
     Ref<DamageTarget> attachTarget;  // none: whichever part of the truck is nearest
     int anchorVertexSamples = 4;
@@ -55,7 +56,7 @@ public:
     static void Describe(engine::Type<Tarp>&);
 
 private:
-    struct Bone {  // of a point; in the space of the bones' root
+    struct Bone {  // the bone of one point of the cloth. Vectors are in the space of the bones' root
         Ref<engine::Transform> transform;
         Vec3 restLocal, dentDrift;
     };

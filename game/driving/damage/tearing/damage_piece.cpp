@@ -30,7 +30,7 @@ namespace {
 
 constexpr float BreakLaunchMin = 2.5f, BreakLaunchMax = 6.5f, kMostCarried = 22;  // m/s
 constexpr float BreakSpin = 14;                                                   // rad/s
-constexpr float kThinnest = 0.04f;                                                // metres, of a collider
+constexpr float kThinnest = 0.04f;                                                // the thinnest collider, in metres
 
 const Property kMask{"_ScrapeMaskRT"};
 

@@ -45,7 +45,7 @@ public:
     engine::SkinnedMeshRenderer& ShowSkinned();
 
     void LetGo(float mass, Vec3 thrown, Vec3 spin);  // m/s on top of the truck's speed; rad/s
-    void LaunchBreakaway(Vec3 impactVelocity);       // away from the truck, and along with the blow
+    void LaunchBreakaway(Vec3 impactVelocity);       // throws the piece away from the truck, and along with the blow
 
     void OnDestroy() override;
 
@@ -55,7 +55,7 @@ private:
     void Dress(engine::Renderer&) const;
 };
 
-// On a DamagePiece that still hangs on its truck.
+// The base of components that hold a DamagePiece which still hangs on its truck.
 class HangingPiece : public engine::Behaviour, public IRespawnTarget {
 public:
     std::function<void()> onDetached;

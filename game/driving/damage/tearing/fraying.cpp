@@ -17,7 +17,7 @@ constexpr int kMostBorderBlobs = 96, kInnerBlobs = 20;
 constexpr float kBorderBlob = 0.09f, kBorderAmount = 0.95f;  // metres; strength
 constexpr float kSeamKept = 0.18f, kEaten = 0.16f;           // metres: into a hanging piece; beside a tear
 
-// Where a panel hangs on, nothing is eaten away.
+// Spares the place where a panel hangs on: nothing is eaten away there.
 class Spared {
 public:
     Spared(const std::optional<SeamLine>& seam, Vec3 middleOfPiece) {
@@ -50,7 +50,8 @@ std::vector<Blob> AlongTheTear(const TornPiece& piece, const Spared& spared) {
 
 }  // namespace
 
-// The paint is not asked: it is painted later, or never where nobody sees it, and all peers must lose the same metal.
+// Doesn't look at the paint mask: that is painted later, or never where nobody sees it, and all peers must lose the same
+// metal.
 std::vector<uint32_t> Tears::Fray(const PendingTear& tear) {
     const float reach = kEaten * mesh_.toLocal;
     std::vector<uint8_t> eaten(mesh_.destroyed.size());

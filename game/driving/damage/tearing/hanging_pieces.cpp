@@ -70,7 +70,7 @@ void HangingPieces::ShakePieces(Vec3 point, float speed, float headOn) {
         nearest->piece->Hit(speed * Random::Shared().Range(18.f, 26.f) * (0.35f + 0.65f * headOn));
 }
 
-// ---- New ones
+// ---- New pieces
 
 // Hangs the panel on its seam so that it opens outwards.
 void HangingPieces::HangPanel(DamagePiece& piece, const SeamLine& seam) {

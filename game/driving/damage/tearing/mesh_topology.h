@@ -26,12 +26,12 @@ struct MeshTopology {
 
     static constexpr uint32_t kNone = ~0u;
 
-    // By corner:
-    std::vector<uint32_t> canonical;      // welded
+    // These lists have an entry for each corner:
+    std::vector<uint32_t> canonical;      // the first corner at the same place, see Weld
     std::vector<uint32_t> origComponent;  // number of the part that a corner belongs to; bridges count as connections
     // Like origComponent, but without bridges, and only for islands of few triangles; others have kNone
     std::vector<uint32_t> fragment;
-    std::vector<uint8_t> factoryTrim;  // by welded corner: the mesh was made with a border there
+    std::vector<uint8_t> factoryTrim;  // for each welded corner, whether the mesh was made with a border there
     std::vector<uint32_t> nodeOfVert;
 
     std::vector<MeshEdge> bridges;  // connections between a small part, such as a mirror, and the part that it is screwed to

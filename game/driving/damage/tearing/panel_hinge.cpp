@@ -18,7 +18,7 @@ using namespace engine;
 namespace game {
 
 static constexpr float ChainMinSpan = 0.35f;  // metres: longer panels bend in their middle too
-static constexpr float kAjar = 12;            // degrees at which the spring holds it
+static constexpr float kAjar = 12;            // degrees by which the spring holds the panel open
 static constexpr float kLeftBehind = 0.4f;    // metres; no joint stretches so far
 
 static float Chance(float low, float high) { return Random::Shared().Range(low, high); }

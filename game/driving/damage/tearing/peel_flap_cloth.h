@@ -16,7 +16,7 @@ class PeelFlapCloth final : public HangingPiece {
 public:
     using Vec3 = engine::Vec3;
 
-    void Init(std::span<const TornPiece::Edge> welds, Vec3 outwards);  // in the flap's space
+    void Init(std::span<const TornPiece::Edge> welds, Vec3 outwards);  // `outwards` is in the flap's space
 
     void Hit(float impulse) override;
     void OnRespawn(Vec3 oldPivot, Vec3 newPivot, engine::Quat deltaRot) override;

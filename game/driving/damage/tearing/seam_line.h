@@ -10,7 +10,7 @@ namespace game {
 // The straight line by which a torn piece still hangs on the body.
 struct SeamLine {
     engine::Vec3 a, b;
-    engine::Vec3 normal = engine::Vec3::Up();  // of the piece's border as a whole
+    engine::Vec3 normal = engine::Vec3::Up();  // normal of the piece's border as a whole
 
     engine::Vec3 Centre() const { return (a + b) / 2; }
     engine::Vec3 Direction() const { return Normalise(b - a); }

@@ -15,7 +15,7 @@ class DamagePiece;
 class HangingPieces;
 class ScrapedPaint;
 
-// Metal that has had too much breaks out. What becomes of the piece depends on its shape.
+// Lets metal break out that has taken too much damage. What becomes of the piece depends on its shape.
 class Tears {
 public:
     using Vec3 = engine::Vec3;
@@ -48,7 +48,7 @@ private:
         bool island;   // true: these triangles weren't hit, but nothing holds them any more
         bool longAgo;  // a replay has skipped over it: what flew off is gone
         TornPiece::Shape shape = TornPiece::Shape::Shard;
-        std::optional<SeamLine> seam = {};  // along which the piece can stay attached
+        std::optional<SeamLine> seam = {};  // the line along which the piece can stay attached
     };
     PendingTear Cut(const engine::MeshData& now, std::span<const uint32_t> triangles, const Hit&, DentMode,
                     float replayClock, bool island);
@@ -57,7 +57,8 @@ private:
     void BuildOldest();
     std::vector<Vec3> FactoryTrim();
     engine::Material* Frayed();
-    std::vector<uint32_t> Fray(const PendingTear&);  // fraying.cpp, as the next two: what falls after it
+    // These three are in fraying.cpp. Fray gives the triangles that fall because the torn edge has frayed
+    std::vector<uint32_t> Fray(const PendingTear&);
     void FrayHole(const TornPiece&, const std::optional<SeamLine>&);
     void FrayPiece(DamagePiece&, const TornPiece&, const std::optional<SeamLine>&);
 

@@ -21,7 +21,7 @@ struct TornPiece {
     };
     Shape Classify() const;
     void Subdivide(bool allowSecondPass);  // makes its triangles small enough to bend, unless they are
-    void MarkBorder();                     // in its second texture coordinates: x is 0 on the border, 0.5 inside
+    void MarkBorder();  // marks the border in the second texture coordinates: x is 0 on the border, 0.5 inside
 
     struct Edge {
         engine::Vec3 a, b, normal;

@@ -21,8 +21,8 @@ public:
     const std::vector<uint32_t>& Left() const { return left_; }
     const std::vector<uint32_t>& Whole() const { return whole_; }
     bool IsTorn(std::size_t triangle) const { return !IsThere(triangle) && whole_[triangle] != whole_[triangle + 1]; }
-    const MeshTopology& Topology();     // waits for the worker, if that has not ended long ago
-    std::vector<uint8_t> Held() const;  // by welded corner: a triangle is left there
+    const MeshTopology& Topology();     // waits for the worker if it is still running
+    std::vector<uint8_t> Held() const;  // for each welded corner, whether it still has a triangle
 
     struct Torn {
         std::vector<uint32_t> piece;     // the triangles that were hit, with those that were attached to nothing else

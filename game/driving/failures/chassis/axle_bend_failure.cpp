@@ -15,7 +15,7 @@ namespace game {
 
 static constexpr std::string_view HousingNames[kCorners] = {"AxelFLeft", "AxelFRight", "AxelBLeft", "AxelBRight"};
 static constexpr float kToeOut = 3, kLean = 5;          // degrees
-static constexpr float kDroop = 0.14f, kSkew = 0.055f;  // metres, at the wheel's end
+static constexpr float kDroop = 0.14f, kSkew = 0.055f;  // metres, at the wheel's end of the housing
 
 void AxleBendFailure::OnImpact(const TruckImpact& impact) {
     const int corner = impact.wheelIndex;

@@ -34,7 +34,7 @@ private:
 
     std::array<float, kCorners> wear_{};
     std::array<Owned<OffAxisWheelVisual>, kCorners> visual_;
-    std::vector<Undo> housingBent_;  // in the order of bending: both ends of an axle may be one mesh
+    std::vector<Undo> housingBent_;  // in the order in which they were bent, since both ends of an axle may be one mesh
 };
 
 }  // namespace game

@@ -13,8 +13,9 @@ class DamagedRod {
 public:
     explicit DamagedRod(engine::Transform& rod);
 
-    void SnapRod(const engine::Transform& truck, engine::Body* axle);  // in two, or off one end; the pieces hang on. Once
-    void ShedRod(const engine::Transform& truck);                      // lets the pieces fall. Works only once
+    // breaks the rod in two, or off one end; the pieces hang on. Works only once
+    void SnapRod(const engine::Transform& truck, engine::Body* axle);
+    void ShedRod(const engine::Transform& truck);  // lets the pieces fall. Works only once
 
 private:
     struct Piece {

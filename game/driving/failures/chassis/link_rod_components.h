@@ -36,7 +36,7 @@ private:
 // A bent rod binds: while the axle moves against the chassis at that corner, both are held back and shaken.
 class LinkRodBindJudder final : public engine::Behaviour {
 public:
-    void Init(engine::Body& axle, engine::Body& chassis, engine::Vec3 corner);  // in the axle's space
+    void Init(engine::Body& axle, engine::Body& chassis, engine::Vec3 corner);  // `corner` is in the axle's space
 
     void OnPhysics() override;
 

@@ -39,7 +39,7 @@ void LinkRodFailure::OnImpact(const TruckImpact& impact) {
     const int hit = impact.wheelIndex;
     if (IsCorner(hit)) {
         StressCorner(hit, impact.power);
-        StressCorner(3 - hit, 0.4f * impact.power);  // across the truck
+        StressCorner(3 - hit, 0.4f * impact.power);  // the corner diagonally opposite
     } else {
         for (int corner = 0; corner < kCorners; corner++) StressCorner(corner, 0.7f * impact.power);
     }

@@ -14,7 +14,7 @@ public:
     static constexpr int kRods = 12;
     static constexpr std::array<int, 3> RodsOf(int corner) {
         return {corner, 4 + 2 * corner, 5 + 2 * corner};
-    }  // main, arms
+    }  // the corner's main rod, then its two arms
     static constexpr int CornerOfRod(int rod) { return rod < 4 ? rod : (rod - 4) / 2; }
 
     LinkRodFailure() : FailureModule(TruckFailureId::LinkRod) {}

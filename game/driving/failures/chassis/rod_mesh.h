@@ -7,7 +7,7 @@
 // Bending and cutting the mesh of a rod, in its own space. A rod is whatever is longest along one axis.
 namespace game::RodMesh {
 
-engine::Vec3 LongAxis(engine::Vec3 size);  // x before y before z, where they are equal
+engine::Vec3 LongAxis(engine::Vec3 size);  // the longest axis; x before y before z, where they are equal
 
 // Slices it into equal sections, so that it can curve, and part along edges. With an odd number one cut is in the middle.
 engine::MeshData SubdivideAlongAxis(const engine::MeshData&, int cuts);
@@ -16,7 +16,7 @@ engine::MeshData SubdivideAlongAxis(const engine::MeshData&, int cuts);
 bool Bend(engine::MeshData&, float side);
 
 struct Ends {
-    engine::Vec3 near, far;  // to the rod's origin
+    engine::Vec3 near, far;  // the ends that are near to the rod's origin and far from it
 };
 Ends EndsOf(const engine::MeshData&);
 

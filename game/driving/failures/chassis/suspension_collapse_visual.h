@@ -11,8 +11,8 @@ namespace game {
 class TruckRoot;
 class Wheel;
 
-// Makes a corner with a ruined spring look and feel so: it presses the chassis down there, and squashes the shocks.
-// All that ends with it.
+// Shows that the spring of a corner is ruined, and lets the driver feel it: presses the chassis down there, and squashes the
+// shocks. All that ends with this component.
 class SuspensionCollapseVisual final : public engine::Behaviour {
 public:
     void Init(TruckRoot&, int corner);

@@ -10,8 +10,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kHeavyHold = 45;                     // seconds
-static constexpr float kStressShares[] = {0.35f, 1, 1.25f};  // of the target, for each stage
+static constexpr double kHeavyHold = 45;  // seconds
+// for each stage, the share of EscalateTarget() at which it begins
+static constexpr float kStressShares[] = {0.35f, 1, 1.25f};
 
 Subscription SuspensionFailure::Watch() {
     heavyUnlockTime_ = Time::Now() + kHeavyHold;
@@ -107,7 +108,7 @@ void SuspensionFailure::ApplyFailure(int param) {
     ApplyAxleSag();
 }
 
-// Of these, only the bounce scale changes how the truck drives.
+// Of the values that are changed here, only the bounce scale changes how the truck drives.
 void SuspensionFailure::SoftenSpring(int corner, int stage) {
     Wheel* const wheel = WheelAt(corner);
     if (!wheel) return;

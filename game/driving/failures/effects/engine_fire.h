@@ -27,7 +27,7 @@ void Prewarm();
 engine::SceneObject* Smoulder(engine::Transform& mount);                         // embers and smoke
 engine::SceneObject* Blaze(engine::Transform& mount, engine::Transform& truck);  // open flames
 void Flare(engine::Vec3 point, engine::Vec3 up);                                 // a single flash
-void EndFlares();  // at once: their time is over, or yet to come
+void EndFlares();                                                                // ends all flares at once
 
 }  // namespace EngineFire
 }  // namespace game

@@ -26,7 +26,7 @@ struct OilLeakTrail::Flow {
     float puddleDiameter, puddleGrowth;
     Vec2 rippleInterval;
     float rippleGrowth, rippleOpacity;
-    float pulseHeight, pulseFrequency;  // of the drops onto a puddle
+    float pulseHeight, pulseFrequency;  // how many drops a pulse lets fall onto a puddle, and how often pulses come
     float dropRate, dropsByLoad, sprayRate;
 };
 

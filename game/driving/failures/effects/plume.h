@@ -16,7 +16,7 @@ public:
     Plume(std::string name, engine::Transform& parent, float scale);
 
     engine::ParticleSystem* System() const { return system_.Get(); }
-    // Factors for the next three. Rate 0: nothing more is emitted
+    // Factors for the base values below. Rate 0: nothing more is emitted
     void Set(float rate, float size = 1, float speed = 1) const;
 
     engine::Amount baseRate, baseSize, baseSpeed;  // the values of the template, unless somebody changes them

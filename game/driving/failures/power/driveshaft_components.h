@@ -7,7 +7,8 @@ namespace game {
 
 class TruckRoot;
 
-// Below a shaft that is about to go: it buzzes and sparks, and now and then it clunks, kicks its axle and drops the drive.
+// A component below a driveshaft that is about to break: it buzzes and sparks, and now and then it clunks, kicks its axle
+// and drops the drive.
 class DriveshaftShudder final : public engine::Behaviour {
 public:
     void Init(engine::Transform& shaft, TruckRoot&, int axle);

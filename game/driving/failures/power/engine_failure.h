@@ -30,7 +30,7 @@ private:
     void Mend() override;
 
     void OnDriveSampled(float rpmNorm, float torque);
-    float HeatLoad(float rpmNorm, float torque) const;  // health a second
+    float HeatLoad(float rpmNorm, float torque) const;  // health that the engine loses in a second
     void ChangeHealth(float by);
 
     void SetExhaustSmoke(float severity) const;

@@ -22,7 +22,7 @@ static constexpr float ParkDrop = 1000;                        // metres: out of
 // Pairs are for a wheel at rest and a fast one: spinning stiffens the rubber.
 static constexpr struct {
     float gravity;
-    Vec2 reach, bend, restore;  // the first in radii
+    Vec2 reach, bend, restore;  // `reach` is in radii
 } kLeak{2.5f, {0.18f, 0.12f}, {0.42f, 0.4f}, {0.36f, 0.36f}}, kFlat{5, {0.3f, 0.2f}, {0.15f, 0.25f}, {0.14f, 0.22f}};
 
 std::vector<bool> MagicaTyreCarcass::BuildPinning(const MeshData& tread, float pinRadiusFrac) {
@@ -36,7 +36,7 @@ std::vector<bool> MagicaTyreCarcass::BuildPinning(const MeshData& tread, float p
 }
 
 MagicaTyreCarcass::Pattern MagicaTyreCarcass::Cut(const MeshData& tread) {
-    constexpr float kGrain = 0.1f;  // metres. It also ties the lugs to the carcass
+    constexpr float kGrain = 0.1f;  // metres: points so close to each other move as one, which ties the lugs to the carcass
     return CutCloth(tread, kGrain);
 }
 

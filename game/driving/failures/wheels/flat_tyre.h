@@ -27,7 +27,7 @@ public:
     bool Setup(Wheel&, float pinRadiusFrac, Pattern);                  // false: nothing of this mesh could move
     void SetSeverity(int stage, float baseRadius, float radiusFloor);  // the wheel's radius stays between the two
 
-    // Which points may move: those beyond this share of the way from the innermost to the outermost.
+    // Tells which points may move: those beyond this share of the way from the innermost to the outermost.
     static std::vector<bool> BuildPinning(const engine::MeshData&, float pinRadiusFrac);
 
     void OnPhysics() override;
@@ -49,7 +49,8 @@ private:
     int stage_ = 0;
 };
 
-// The next two stand in for the cloth where there is none. This one lets the tyre's shader flatten it.
+// TireDeflateWobble and FlatTyreBounce stand in for the cloth where there is none. This one lets the tyre's shader flatten
+// it.
 class TireDeflateWobble final : public engine::Behaviour {
 public:
     void Configure(Wheel&, engine::Material*, float steadyFlat, bool pop);

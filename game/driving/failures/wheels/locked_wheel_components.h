@@ -9,7 +9,7 @@ namespace game {
 // A hub that is knocked out of true: its wheel leans, toes in and judders.
 class LockedWheelBendVisual final : public TyreMover {
 public:
-    void Init(Wheel&, float sign);  // 1 on the left
+    void Init(Wheel&, float sign);  // `sign`: 1 on the left
     void SetStage(int stage, bool sim);
 
     void OnLateUpdate() override;

@@ -15,7 +15,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr std::array<float, 3> LoadSpectacle{7, 12, 18}, LoadSim{4, 8, 12};  // for each stage
+static constexpr std::array<float, 3> LoadSpectacle{7, 12, 18}, LoadSim{4, 8, 12};  // the load at which each stage begins
 static constexpr double kBetweenStages = 1.25;                                      // seconds
 
 // ---- Strain

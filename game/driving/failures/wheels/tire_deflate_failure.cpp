@@ -13,7 +13,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kPinned = 0.35f;  // of the tyre's wall, from the rim outwards
+static constexpr float kPinned = 0.35f;  // share of the tyre's wall that can't move, from the rim outwards
 
 // ---- Strain
 

@@ -50,7 +50,7 @@ private:
 
     std::array<Strain, kCorners> strain_;
     std::array<std::optional<Deflated>, kCorners> deflated_;
-    // One for each kind of tyre that the truck has had, since front and rear tyres are often the same.
+    // A carcass for each kind of tyre that the truck has had, since front and rear tyres are often the same.
     std::vector<Carcass> carcasses_;
 };
 

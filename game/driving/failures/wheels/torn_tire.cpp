@@ -23,8 +23,8 @@ namespace game::TornTire {
 namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
-constexpr float kSeam = 1 / 45.f;  // of a turn, missing at each end of an arc
-constexpr float kSegment = 0.3f;   // metres for a bone, about
+constexpr float kSeam = 1 / 45.f;  // share of a turn that is missing at each end of an arc
+constexpr float kSegment = 0.3f;   // length of a bone in metres, about
 
 // A tread, measured in the space of its mesh.
 struct Ring {
@@ -75,7 +75,7 @@ MeshData Cut(const MeshData& tread, const Arc& arc) {
     return piece;
 }
 
-// Its x runs across the tread, y outwards, z along the arc.
+// The bone's x runs across the tread, y outwards, z along the arc.
 Transform& AddBone(Transform& root, const Arc& arc, int index) {
     const Ring& ring = arc.ring;
     const float angle = (((float(index) + 0.5f) / float(arc.Bones()) + float(arc.index)) / float(arc.count) - 0.5f) * kTurn;
@@ -158,7 +158,7 @@ std::vector<Piece> Spawn(const Wheel& wheel, const TyreModel& model, Material* r
         if (shape.indices.empty()) continue;
         pieces.push_back(BuildBonedPiece(std::move(shape), arc, model.renderer.GetTransform(), rubber));
         Launch(*pieces.back().root, wheel);
-        // It begins inside the axle's colliders, and would be caught there.
+        // The piece begins inside the axle's colliders, and would be caught there.
         pieces.back().root->Add<DetachedWheelSeparationGuard>().Init(wheel.GetTransform().Root());
         pieces.back().root->Add<Wreckage>();
     }

@@ -45,7 +45,7 @@ public:
 protected:
     void Begin(Wheel&, TyrePose::Cause);
     void Show(TyrePose::Offset offset) const { pose_->Set(cause_, offset); }
-    float Spin() const;  // rad/s, either way
+    float Spin() const;  // rad/s, without the direction
 
     engine::Ref<Wheel> wheel_;
 
@@ -63,7 +63,7 @@ struct Sway {
     engine::Vec3 velocity = {}, acceleration = {};
     std::optional<engine::Vec3> position = {};
 
-    void Step(const engine::Transform& mount, float seconds);  // a respawn swings nothing
+    void Step(const engine::Transform& mount, float seconds);  // moves the spring on by one step. A respawn doesn't swing it
 };
 
 }  // namespace game

@@ -64,7 +64,8 @@ void UIDrag::OnAwake() {
 }
 
 void UIDrag::OnUpdate() {
-    constexpr float kBarWidth = 1.64f, kBarMiddle = 0.12f;  // with a margin; below the upper edge
+    // the width of the bar with a margin; how far its middle lies below the upper edge
+    constexpr float kBarWidth = 1.64f, kBarMiddle = 0.12f;
     const float scale = ScaleToFit(kBarWidth);
     if (std::exchange(barScale_, scale) == scale) return;
     Transform& bar = gadgetMenu->GetTransform();
@@ -127,7 +128,7 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
     if (!advice) return;
     hideAdvice_.Cancel();
     advice->Hide(false);
-    constexpr float kButtons = 0.5f;  // beside it; the screen is 2 high
+    constexpr float kButtons = 0.5f;  // width of the buttons beside it. The screen is 2 high
     advice->SetRoom({2 * float(Screen::Width()) / float(Screen::Height()) - kButtons, 0.5f});
     advice->Set(Language::GetTranslation(text));
     if (auto* strip = advice->Get<ui::sprite::Picture>(Where::Below)) strip->SetSize(advice->Size() + Vec2{0.14f, 0.04f});

@@ -26,7 +26,7 @@ public:
     engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
 
     void SetNames(std::string_view player, std::string_view competitor);
-    void Hide();  // the words fade, after a second
+    void Hide();  // the words fade out after a second
 
     static void Describe(engine::Type<UIVS>&);
 };
@@ -46,14 +46,14 @@ public:
     Ref<engine::ui::sprite::Label> splitName;  // names the split whose time is shown
     Ref<Menu> splitMenu, gadgetMenu;
     Ref<engine::SceneObject> dragAi;                // holds the next ones; for races in which the computer drives
-    std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // a lane each
+    std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // one for each lane
     Ref<engine::ui::sprite::Label> tooEarly, timePenalty, advice;
 
     static UIDrag* Instance();  // nullptr: there is none
 
     // Shows a time for a moment, before the running time comes back. The name is English: "REACTION".
     void DisplaySplit(std::string_view text, std::string_view name);
-    void DisplaySplit(const TrackNode&, std::string_view text);  // for a gate with a split time
+    void DisplaySplit(const TrackNode&, std::string_view text);  // does the same for a gate with a split time
     void DisplayRunningTime(std::string_view text);
     void DisplayPenalty(std::string_view penaltyText);
     void TooEarly();
@@ -77,7 +77,7 @@ private:
 
     static inline Ref<UIDrag> instance_;
 
-    float barScale_ = 1;  // of the bar at the top, which shrinks in a narrow window
+    float barScale_ = 1;  // scale of the bar at the top, which shrinks in a narrow window
     Delayed hidePenalty_, hideAdvice_;
 };
 

@@ -46,7 +46,8 @@ public:
     engine::Ref<canvas::Label> won, lost;
     std::vector<engine::Ref<EndDragModeRoundItemUI>> items;
     engine::Colour knockedout{0.55f, 0.5f, 0.44f, 1};
-    std::vector<engine::Ref<engine::Transform>> qualifyPositions, quarterPositions, semiPositions;  // 8, 4 and 2
+    // places for 8, 4 and 2 trucks
+    std::vector<engine::Ref<engine::Transform>> qualifyPositions, quarterPositions, semiPositions;
     engine::Ref<engine::Transform> finalPosition;
     engine::Ref<canvas::Button> screenButton;
     engine::Ref<engine::SceneObject> tap;
@@ -64,7 +65,7 @@ public:
     Label player, playerTime, playerReaction, playerSplit1, playerSplit2, playerSplit3;
     Label competitor, competitorTime, competitorReaction, competitorSplit1, competitorSplit2, competitorSplit3;
     engine::Ref<canvas::Button> screenButton, accept, decline;
-    engine::Ref<engine::SceneObject> offer;  // holds the last two
+    engine::Ref<engine::SceneObject> offer;  // holds the buttons `accept` and `decline`
     engine::Ref<engine::SceneObject> tap;
 
     void OfferRetry(bool mayRetry);  // without the offer to try again, a tap goes on

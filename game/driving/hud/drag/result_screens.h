@@ -84,7 +84,8 @@ public:
     engine::Ref<engine::ui::sprite::Label> won, lost;
     std::vector<engine::Ref<UIEndRoundItem>> items;
     engine::Ref<engine::Material> knockedout;
-    std::vector<engine::Ref<engine::Transform>> qualifyPositions, quarterPositions, semiPositions;  // 8, 4 and 2
+    // places for 8, 4 and 2 trucks
+    std::vector<engine::Ref<engine::Transform>> qualifyPositions, quarterPositions, semiPositions;
     engine::Ref<engine::Transform> finalPosition;
     engine::Ref<engine::ui::sprite::Control> screenButton;
 

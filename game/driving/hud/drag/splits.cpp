@@ -108,12 +108,12 @@ void UIDragSplits::UpdateLead() {
     SetBrightness(*lead, intLead < 0 ? 1 : 1.5f);
 }
 
-// ---- Coming and going
+// ---- Fading in and out
 
 void UIDragSplits::Show(float delay) { ShowAfter(delay, true); }
 void UIDragSplits::Hide(float delay) { ShowAfter(delay, false); }
 
-// As a tween, since routines don't run while the panel is hidden.
+// Uses a tween, since routines don't run while the panel is hidden.
 void UIDragSplits::ShowAfter(float delay, bool shown) {
     ui::Animate(
         *this, 0.f, 1.f, {.delay = delay}, [](float) {},

@@ -26,13 +26,13 @@ public:
 
     float timePenalty = 0;          // seconds, added to the race time
     int currentSplit = 0;           // splits and finishes that were passed
-    bool allowSplitUpdate = false;  // the large time follows the clock
+    bool allowSplitUpdate = false;  // true: the large time follows the clock
 
-    void Begin(double time);   // the game time of the green light
-    void ManualFixedUpdate();  // each physics step
+    void Begin(double time);   // `time`: the game time of the green light
+    void ManualFixedUpdate();  // call it in each physics step
     void CheckpointReached(const TrackNode&);
     void Reset();
-    float TimeSinceStart() const;                        // without the penalty
+    float TimeSinceStart() const;                        // seconds, without the penalty
     float RaceTime() const { return currentTimeSpan_; }  // time with the penalty, as of the last step
 
     void Positions(float player, float competitor, float trackLength);  // shares of the track; metres
@@ -52,7 +52,7 @@ private:
 
     double startTime_ = 0, lastDisplayRefresh_ = 0;
     float currentTimeSpan_ = 0;
-    bool allowUpdate_ = false;  // the clock runs
+    bool allowUpdate_ = false;  // true while the clock runs
     int currentPosition_ = 0;   // 0: not shown yet
     float leadMetres_ = 0;
 };

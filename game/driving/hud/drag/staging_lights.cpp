@@ -38,7 +38,7 @@ constexpr float kRoar = 0.85f;  // how much the crowd is stirred when the trucks
 
 }  // namespace
 
-// ---- Any tree
+// ---- StagingLights: what all trees have in common
 
 void StagingLights::OnAwake() {
     Menu::OnAwake();
@@ -100,7 +100,7 @@ void StagingLights::Describe(Type<StagingLights>& t) {
     t.Field("rightLights", &StagingLights::rightLights);
 }
 
-// ---- That of races
+// ---- UILights: the tree of races
 
 void UILights::After(float delay, std::function<void()> action) {
     GetObject().SetActive(true);
@@ -171,7 +171,7 @@ void UILights::Describe(Type<UILights>& t) {
     t.Field("background", &UILights::background);
 }
 
-// ---- The slow one
+// ---- UIDragLights: the slower tree
 
 void UIDragLights::OnAwake() {
     StagingLights::OnAwake();

@@ -20,7 +20,8 @@ public:
     enum class Lights { PreStage, Staged, Ready, Set, Go, Disqualified, None };
     enum class Side { Left, Right };
     using OnLightChanged = std::function<void(Side, Lights)>;
-    using Lamps = std::vector<engine::Ref<engine::ui::sprite::Part>>;  // by Lights; what is seen while they are lit
+    // for each step of Lights, what is seen while its lamps are lit
+    using Lamps = std::vector<engine::Ref<engine::ui::sprite::Part>>;
 
     Lamps leftLights, rightLights;
 
@@ -39,9 +40,9 @@ protected:
     Lights StageOf(Side side) const { return stage_[std::size_t(side)]; }
     // The stage of both sides; nothing if they differ, which means that they wait
     std::optional<Lights> SharedStage() const;
-    bool HasLasted(double seconds) const;  // since the last change
+    bool HasLasted(double seconds) const;  // whether so many seconds have passed since the last change
     void StageBoth(Lights);
-    void Light(Lights step, bool lit);  // on both sides
+    void Light(Lights step, bool lit);  // switches the lamps of this step on both sides
     void PutOut();                      // puts out all lamps and goes back to the beginning, without telling anybody
     virtual void PreStageDelayed();
 
@@ -55,15 +56,13 @@ private:
     std::optional<double> lastStageEntered_;
 };
 
-// Once armed, they run to green by themselves in 0.6 s.
-//     lights.Show(0.5f);
-//     lights.Drag(2.7f);
+// Once armed, the lights run to green by themselves in 0.6 s. lights.Show(0.5f); lights.Drag(2.7f);
 class UILights final : public StagingLights {
 public:
     engine::Ref<engine::ui::sprite::Label> reactionGood, reactionBad;
     engine::Ref<engine::ui::sprite::Part> background;  // the panel behind the lamps
 
-    void Show(float delay);  // meanwhile the player has no respawn button
+    void Show(float delay);  // shows the lights. Meanwhile the player has no respawn button
     void Hide(float delay);
     void Drag(float delay);  // the start sequence can begin after this delay
     void Staged(Side side) { Stage(side, Lights::Staged); }
@@ -88,7 +87,7 @@ class UIDragLights final : public StagingLights {
 public:
     enum class LightDescriptions { PreStage, Staged, BhpGained, Ready, Set, Go, Disqualified };
 
-    std::vector<engine::Ref<engine::ui::sprite::Label>> descriptions;  // by LightDescriptions
+    std::vector<engine::Ref<engine::ui::sprite::Label>> descriptions;  // a label for each of LightDescriptions
     int earntBhp = 0;
 
     void Show(float duration, float delay) { Slide(110, duration, delay); }

@@ -32,7 +32,7 @@ protected:
     // ---- What lies ahead and below ----
     float TurnWithin(float metres) const;   // degrees that the line turns
     float GetUpcomingCornerFactor() const;  // 1: a right angle within the next seconds
-    float AngleToTargetPoint() const;       // between the nose and the line just ahead
+    float AngleToTargetPoint() const;       // degrees between the nose and the line just ahead
 
     struct TerrainInfo {
         bool isBanked, isDownhill, isSteepSlope;

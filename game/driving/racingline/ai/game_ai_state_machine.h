@@ -42,7 +42,7 @@ private:
 
     std::optional<double> lastDecisionTime_;
     double bestProgressTime_ = 0, lastRespawnTime_ = 0, nextJumpCheck_ = 0;
-    std::size_t cappedLip_ = 0;  // 0: none
+    std::size_t cappedLip_ = 0;  // the lip of the next ramp, which must be reached at no more than lipCap_; 0: none
     float lipCap_ = 0;
 };
 

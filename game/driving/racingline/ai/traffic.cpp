@@ -13,11 +13,12 @@ namespace {
 
 constexpr int LANE_COUNT = 9;
 constexpr float MIN_SCAN_DISTANCE = 12, MIN_AHEAD = 2.5f, SIDE_SCAN_SLACK = 3;  // metres
-constexpr float TYRE = 0.8f;                    // metres from a wheel's hub to the edge of its tyre, ahead and aside
-constexpr float OTHER_LEVEL = 3;                // higher or lower than this, a truck is on another road, or flies
-constexpr float FOLLOW_CATCH_UP = 0.5f;         // m/s for each metre too far behind
-constexpr float CORNER_SPEED_FRACTION = 0.85f;  // of the driver's top speed: a slow corner
-constexpr float BESIDE = 3;                     // metres, of the truck's own length to each end
+constexpr float TYRE = 0.8f;             // metres from a wheel's hub to the edge of its tyre, ahead and aside
+constexpr float OTHER_LEVEL = 3;         // higher or lower than this, a truck is on another road, or flies
+constexpr float FOLLOW_CATCH_UP = 0.5f;  // m/s for each metre too far behind
+// a corner is slow if it allows less than this share of the driver's top speed
+constexpr float CORNER_SPEED_FRACTION = 0.85f;
+constexpr float BESIDE = 3;  // metres, of the truck's own length to each end
 
 std::vector<float> NextCornerTurns(const VehicleStateInfo& state) {
     const std::vector<Vec3>& way = state.plan.planned;

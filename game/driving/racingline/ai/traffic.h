@@ -28,11 +28,12 @@ private:
     void FindNear();
 
     VehicleStateInfo& state_;
-    const std::vector<float> cornerTurns_;  // for each point, of the next slow corner: 1 right, -1 left, 0 none
+    // for each point, how the next slow corner turns: 1 right, -1 left, 0: there is none
+    const std::vector<float> cornerTurns_;
 
     // A nearby truck, as the rectangle of ground that it covers.
     struct Near {
-        Vec3 centre, forward, right, velocity;  // flat, but for the velocity
+        Vec3 centre, forward, right, velocity;  // all seen from above, except for the velocity
         float length = 0, width = 0;            // half the length and half the width
     };
     std::vector<Near> near_;

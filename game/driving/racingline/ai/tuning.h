@@ -9,11 +9,11 @@ class AIDriverTuning final : public engine::DataAsset {
 public:
     static const AIDriverTuning& Shipped();
 
-    // The plan: m/s², metres
+    // For planning the way: m/s², metres
     float targetSpeedScale = 1;
     float cornerGrip = 16, planAccel = 5, brakeDecel = 8;
     float minTurnRadius = 8;
-    float jumpLaunchScale = 1;  // speed in the air by speed on the ramp
+    float jumpLaunchScale = 1;  // speed in the air as a share of the speed on the ramp
     float landingBrake = 0.5f;  // share of the usual braking that is left after a landing
 
     // Pedals
@@ -30,7 +30,7 @@ public:
     float cornerScanTime = 2;                               // seconds
     float highSpeedSteerScale = 0.7f, steerFadeSpeed = 30;  // how much it steers at high speed; that speed
 
-    // When the driver does what: degrees, m/s
+    // Values that decide which way to drive is chosen: degrees, m/s
     float cruiseCornerLimit = 0.15f, cruiseMaxAngle = 15;
     float approachLookAheadScale = 15, approachMinAngle = 10, approachScoreGain = 3;
     float driftMaxCornerSpeed = 14, driftRearSteer = 0.6f, driftMaxSlip = 35;
@@ -41,7 +41,7 @@ public:
     float avoidShiftRate = 3;  // m/s sideways
     float avoidRadius = 1.8f, insideBias = 1, defendRange = 12, followGap = 7, sideClearance = 2.8f;
 
-    // Patience: seconds
+    // Seconds until a driver gives up and tries something else
     float flippedRespawnTime = 0.5f, reverseStuckTime = 4, respawnStuckTime = 2, lostRespawnTime = 2,
           offTrackRespawnTime = 1;
     float respawnRollSpeed = 0.5f;  // share of the planned speed that the truck has after a respawn

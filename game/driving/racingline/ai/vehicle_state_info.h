@@ -13,13 +13,13 @@ struct VehicleStateInfo {
     TruckRoot& truck;
     RacingLine& racingLine;
     const AIDriverTuning& tuning;
-    const float maxVelocity;  // at the limiter, in the highest gear
+    const float maxVelocity;  // speed at the limiter, in the highest gear
     const SpeedProfile plan;
-    float averageFrictionCoefficient = 1, maxSteeringLock = 1;  // the second in degrees
+    float averageFrictionCoefficient = 1, maxSteeringLock = 1;  // maxSteeringLock is in degrees
 
     // ---- Now ----
     double now = 0;
-    float deltaTime = 0;  // since the decision before
+    float deltaTime = 0;  // seconds since the previous decision
     Vec3 position = {}, forward = {}, currentVelocity = {}, previousVelocity = {};
     int frontWheelsDown = 0, rearWheelsDown = 0;
     float previousThrottle = 0, previousSteering = 0;

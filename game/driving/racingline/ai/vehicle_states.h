@@ -7,7 +7,7 @@
 
 namespace game {
 
-// All ways to drive, for one driver. Of equal scores the earlier wins.
+// All ways to drive, for one driver. If several have the same score, the first of them drives.
 std::vector<std::unique_ptr<ControlBase>> GetStates(const VehicleStateInfo&);
 
 }  // namespace game

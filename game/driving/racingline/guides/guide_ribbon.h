@@ -12,7 +12,7 @@ class WaypointRenderer;
 // is led back to where they left it.
 class GuideRibbon final : public engine::Behaviour {
 public:
-    float width = 1.5f;                    // metres to either side
+    float width = 1.5f;                    // metres from the middle to either side
     float lookAhead = 60, joinAhead = 20;  // metres of the line that it shows; how far ahead a strayed truck comes back
 
     void OnUpdate() override;

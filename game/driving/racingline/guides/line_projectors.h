@@ -16,7 +16,7 @@ RacingLine* NearestRacingLine(engine::Vec3 from);  // the line that begins neare
 class LineProjectorBase : public engine::Behaviour {
 public:
     float projectorSize = 25;    // half the side of what is thrown, metres
-    float projectorHeight = 30;  // above the target
+    float projectorHeight = 30;  // metres above the target
     engine::Colour lineColor = engine::Colour::White();
 
     void Initialize(RacingLine* line, engine::Transform* target) { SetRacingLine(line), SetTarget(target); }
@@ -36,7 +36,8 @@ protected:
     bool FindTarget();
     bool FindLine();
 
-    // From some nodes behind the nearest one, as far ahead as the picture is wide; 0 to 1 across a picture round the target.
+    // The points of the line, from some nodes behind the nearest one to as far ahead as the picture is wide. Coordinates run
+    // from 0 to 1 across a picture round the target.
     std::vector<engine::Vec2> LinePointsUV(int nodesBehind) const;
     bool HasMovedFrom(const std::optional<engine::Vec3>&, float metres) const;
 
@@ -47,7 +48,8 @@ protected:
     engine::Ref<engine::Texture> texture_;
 };
 
-// The first two leave their picture where it was drawn: it would slide off the line if it went along with the target.
+// RacingLineProjector and RacingLineSDFProjector leave their picture where it was drawn: it would slide off the line if it
+// went along with the target.
 class RacingLineProjector final : public LineProjectorBase {
 public:
     int textureResolution = 512;
@@ -89,7 +91,7 @@ private:
 // A soft straight stripe that points the way of the line.
 class RacingLineSDFRenderer final : public LineProjectorBase {
 public:
-    float projectorLength = 30, projectorOffset = 5;  // along the line; ahead of the target
+    float projectorLength = 30, projectorOffset = 5;  // length along the line; distance ahead of the target
     int textureWidth = 512;
     float lineWidthMeters = 1.5f, groundNormalThreshold = 0.8f;
 

@@ -10,7 +10,7 @@
 
 namespace game {
 
-// On the template "Waypoint".
+// A component of the template "Waypoint".
 class WaypointRendererEntity final : public engine::Behaviour {
 public:
     engine::Ref<engine::Material> arrowMaterial;
@@ -41,7 +41,8 @@ public:
     static void Describe(engine::Type<WaypointRenderer>&);
 
 private:
-    void AddMeshValues(const Path&, int first, int last);  // round the end, if the last lies before the first
+    // if `last` lies before `first`, goes on round the end of the path
+    void AddMeshValues(const Path&, int first, int last);
     void BeginRibbon();
     void EndRibbon();
 

@@ -34,7 +34,7 @@ void ToggleControl::OnToggled(bool on) {
         for (const auto& callback : conditionCallbacks_.FindCallbacksForTarget(target)) callback();
 }
 
-// The whole group is one edit: half of it undone would leave two on.
+// The whole group is one edit: if only half of it were undone, two toggles would be on.
 void ToggleControl::Turn(bool on) {
     SetValue(on);
     if (on && !groupId_.empty())

@@ -56,7 +56,7 @@ public:
     engine::Ref<canvas::Label> label;
     engine::Colour offColor = engine::Colour::White(), onColor = engine::Colour::Black();
 
-    void OnLateUpdate() override;  // toggles may be set without telling
+    void OnLateUpdate() override;  // checked in each frame, since toggles may be set without an event
     static void Describe(engine::Type<ToggleLabelColor>&);
 };
 
@@ -81,7 +81,7 @@ private:
     void OnChosen(int chosen);
 };
 
-// The values of the member's enumeration; of flags, any number of them.
+// Chooses a value of the member's enumeration, or for flags, any number of values.
 class EnumControl final : public DropdownPresetControl {
 public:
     static void Describe(engine::Type<EnumControl>&);

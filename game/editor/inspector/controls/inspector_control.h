@@ -39,7 +39,7 @@ public:
     const Targets& ActiveTargets() const { return activeTargets_; }
     const Targets& InactiveTargets() const { return inactiveTargets_; }
     bool IsActiveTarget(const IInspectable*) const;
-    bool HasTarget(const engine::Ref<IInspectable>&) const;  // active or not
+    bool HasTarget(const engine::Ref<IInspectable>&) const;  // also true for inactive targets
 
     virtual bool IsControlFor(const engine::Member&) const { return false; }
 
@@ -54,7 +54,7 @@ public:
 
 protected:
     virtual void InitFromMemberAttributes(const engine::Member& member) { condition_ = Condition(member); }
-    virtual void UpdateDisplay() {}  // there is an active target, and all are alive
+    virtual void UpdateDisplay() {}  // only called while there is an active target, and all targets are alive
     virtual void OnTargetBecameActive(IInspectable&) {}
     virtual void OnTargetBecameInactive(const engine::Ref<IInspectable>&) {}
     virtual void OnTargetUnregistered(const engine::Ref<IInspectable>&) {}

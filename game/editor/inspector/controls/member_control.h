@@ -17,7 +17,7 @@ public:
         std::erase_if(callbacks_, [&](const auto& bound) { return bound.first == target; });
     }
     bool IsEmpty() const { return callbacks_.empty(); }
-    // A copy, since a handler may change the selection. In the order in which they were bound.
+    // Returns a copy, since a handler may change the selection. In the order in which they were bound.
     engine::List<Callback> FindCallbacksForTarget(const engine::Ref<IInspectable>& target) const {
         engine::List<Callback> found;
         for (const auto& [owner, callback] : callbacks_)
@@ -66,7 +66,7 @@ protected:
     bool CanBind(IInspectable&) const;
     void TellInUse(bool);
 
-    virtual void OnCancelPendingInput() {}  // an undo or redo is about to run
+    virtual void OnCancelPendingInput() {}  // called when an undo or redo is about to run
     void OnTargetBecameInactive(const engine::Ref<IInspectable>&) override;
     void OnTargetUnregistered(const engine::Ref<IInspectable>&) override;
 

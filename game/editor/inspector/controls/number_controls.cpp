@@ -118,7 +118,7 @@ void RangeControl::OnValueTyped(const std::string& text) {
 float TimeControl::Snapped(float value) const { return std::nearbyint(value / float(interval_)) * float(interval_); }
 std::string TimeControl::Text(float value) const { return TimeHelperS::MMSS(value); }
 
-// ---- Two
+// ---- Two numbers
 
 void Vector2RangeControl::OnAwake() {
     Wire(*widgetX, &Vec2::x);
@@ -148,7 +148,7 @@ void Vector2RangeControl::UpdateDisplay() {
     widgetY->Show(ShareOf(range, pair.y), range.Format(range.Fit(pair.y)));
 }
 
-// ---- Three
+// ---- Three numbers
 
 static Vec3 VectorOf(const Value& value) { return value.As<Vec3>() ? *value.As<Vec3>() : Vec3(); }
 

@@ -75,7 +75,7 @@ private:
     std::string Text(float value) const override;
 };
 
-// Each target keeps the axis that is not moved.
+// Edits a Vec2. When one axis is moved, each target keeps its value for the other.
 class Vector2RangeControl final : public InspectorMemberControl {
 public:
     engine::Ref<NumberWidget> widgetX, widgetY;

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// A window in which a value is tried out. It reports its two ways out; its owner closes it.
+// A window in which a value is tried out. It reports Apply and Cancel, and its owner closes it.
 class InspectorPopup : public engine::Behaviour {
 public:
     engine::Ref<canvas::Label> title;

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// A text member that holds the key of an option.
+// A row for a text member that holds the key of an option.
 class InspectorMemberPopupControl : public PopupControl {
 public:
     engine::Ref<canvas::Label> itemName;
@@ -21,7 +21,7 @@ protected:
     const PresetPropertyOptions& Options() const { return *tabs_.front(); }
     void InitFromMemberAttributes(const engine::Member&) override;
     void UpdateDisplay() override;
-    virtual const IPresetOption* GetDisplayItem(std::string_view key) const;  // unknown: the first
+    virtual const IPresetOption* GetDisplayItem(std::string_view key) const;  // an unknown key gives the first option
 
 private:
     void Prepare(InspectorPopup&) override;

@@ -41,7 +41,7 @@ public:
     engine::Ref<engine::Transform> tabBarRoot;  // shown for two lists or more
     engine::Ref<canvas::Toggle> tabTemplate;
 
-    engine::Event<const std::string&> onSelection;  // unless the list takes its picks itself
+    engine::Event<const std::string&> onSelection;  // raised for each pick, unless the list handles its picks itself
     engine::Event<> onPostSelection;                // raised after each selection
 
     void SetupTabs(PresetTabs, int initialTab);

@@ -12,7 +12,7 @@ class ColorWheel final : public doc::Element {
 public:
     ColorWheel();
 
-    engine::Event<engine::Colour> changed;  // by the player
+    engine::Event<engine::Colour> changed;  // raised when the player changes the colour
 
     engine::Colour Value() const { return engine::Colour::FromHsv(h_, s_, v_); }
     void SetValueWithoutNotify(engine::Colour);  // grey keeps the hue, black the saturation too
@@ -34,7 +34,7 @@ private:
     void Refresh();
 
     DragTarget drag_ = DragTarget::None;
-    bool inSquare_ = false;  // the keys
+    bool inSquare_ = false;  // whether the keys move the mark in the square
     float h_ = 0, s_ = 1, v_ = 1;
     doc::Element &hueMarker_, &svMarker_;
 };

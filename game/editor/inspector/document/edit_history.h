@@ -16,11 +16,12 @@ struct BoundMember {
     std::function<void()> onValueChange;
 
     engine::Value Get() const { return obj ? member->Get(obj) : member->Type().Default(); }
-    void Write(const engine::Value&) const;   // and applies it with what the callback changes. Nothing if the object is gone
-    void Commit(const engine::Value&) const;  // Write, and PushEditHistory
+    // also calls the callback, and applies what that changes. Does nothing if the object is gone
+    void Write(const engine::Value&) const;
+    void Commit(const engine::Value&) const;  // writes the value, and adds the edit to the history
 
-    // For edits that are written in several steps. Whatever the callback changes on the object belongs to the edit. Edits of
-    // the same member within a second become one.
+    // For edits that are written in several steps: take a snapshot before, and pass it to PushEditHistory afterwards.
+    // Whatever the callback changes on the object belongs to the edit. Edits of the same member within a second become one.
     using State = std::vector<MemberEdit>;
     State Snapshot() const;
     State SnapshotAll() const;  // also saves all other data of the object, for buttons, which may change any of it

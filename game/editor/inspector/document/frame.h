@@ -22,9 +22,11 @@ template <class T = doc::Element, class... A> T& AddPiece(doc::Element& parent, 
 struct Row {
     Row(doc::Element& parent, const BoundMember&, std::string_view label, bool isInline = false);
 
-    void ActivateFromRow(std::function<void()>) const;  // a tap anywhere does this, and the widget takes no pointers
+    // a tap anywhere on the row calls this, and the widget takes no pointers
+    void ActivateFromRow(std::function<void()>) const;
 
-    void Follow(std::function<void(const engine::Value&)> show) const;  // now, and when an edit has changed the value
+    // calls `show` now, and when an edit has changed the value
+    void Follow(std::function<void(const engine::Value&)> show) const;
 
     const BoundMember& bound;
     doc::Element& row;
@@ -46,7 +48,7 @@ public:
     virtual bool LetGo() { return false; }  // gives up the keys before the back key closes the popup. False: it had none
 
 protected:
-    // The open one has to be closed before.
+    // Another popup that is open has to be closed before.
     void Open(doc::Element& host, doc::Element& owner, doc::Ptr<doc::Element> overlay, std::function<void(bool)> onShowHide);
     virtual void OnClosing() = 0;
 

@@ -42,7 +42,7 @@ struct AssetPropertyOption {
 };
 
 struct GameObjectPropertyOption {
-    std::string gameObjectReference;  // a template
+    std::string gameObjectReference;  // the path of a template
 
     AssetKey GameObjectRuntimeKey() const { return gameObjectReference; }
     engine::SceneObject* LoadPrefab(ResourceOwner&, std::string_view handleKey) const;

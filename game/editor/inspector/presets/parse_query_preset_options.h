@@ -28,7 +28,7 @@ public:
         }
         ConfigBuilder& NameField(std::string field) { return target_.nameField_ = std::move(field), *this; }
         ConfigBuilder& Limit(int most) { return target_.limit_ = std::max(most, 1), *this; }
-        // Each of them makes a query of its own, and the records of the first come first.
+        // Each filter makes a query of its own, and the records of the first filter come first.
         ConfigBuilder& Filter(std::function<void(Query&)> filter) {
             return target_.filters_.push_back(std::move(filter)), *this;
         }
@@ -40,7 +40,8 @@ public:
     static ParseQueryPresetOptions& Create();  // the caller destroys it
     ConfigBuilder Configure(std::string label);
 
-    std::function<std::string(const std::string& id)> nameOfNameless;  // when the backend tells none. None: the id
+    // names records to which the backend gives no name. None: their ids are shown
+    std::function<std::string(const std::string& id)> nameOfNameless;
 
     // Replaces the list, and puts the current selection in front if the query did not find it. Calls during a load share
     // that load. Failures are logged, and leave the list as it was.

@@ -12,7 +12,7 @@ namespace game {
 using PresetTabs = std::vector<engine::Ref<PresetPropertyOptions>>;
 
 struct PresetSelection {
-    int index = 0;  // of the tab
+    int index = 0;  // the index of the tab
     PresetPropertyOptions* tab = nullptr;
     std::string key;
 };
@@ -26,14 +26,14 @@ class PresetPicture {
 public:
     using Shower = std::function<void(engine::Sprite*)>;  // nullptr: show none
 
-    // The warning for a failed load begins with the text.
+    // The warning for a failed load begins with `warning`.
     PresetPicture(const char* warning, Shower show) : warning_(warning), show_(std::move(show)) {}
     PresetPicture(const PresetPicture&) = delete;
     ~PresetPicture() { Drop(); }
 
     // These do nothing if the picture is shown or being loaded already.
-    void ShowOption(const PresetPropertyOptions&, const IPresetOption&);  // in a picker
-    void ShowSelection(const PresetSelection&, const IPresetOption*);     // in a row
+    void ShowOption(const PresetPropertyOptions&, const IPresetOption&);  // shows an option in a picker
+    void ShowSelection(const PresetSelection&, const IPresetOption*);     // shows the selection in a row
     void Clear();
 
     bool Loading() const;

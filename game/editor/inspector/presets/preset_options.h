@@ -49,9 +49,9 @@ public:
     void SetLabel(std::string label) { runtimeLabel_ = std::move(label); }
 
     int IndexOf(std::string_view key) const;                             // -1: it is unknown
-    const PresetPropertyOption* TryFind(std::string_view key) const;     // nullptr: the same
+    const PresetPropertyOption* TryFind(std::string_view key) const;     // nullptr: it is unknown
     const PresetPropertyOption& operator[](std::string_view key) const;  // unknown: the first. Throws for an empty list
-    std::vector<std::string> Keys() const;                               // hidden ones too
+    std::vector<std::string> Keys() const;                               // the keys of all options, hidden ones too
 
     // Replace a key that is unknown.
     void ValidateKey(std::string& key, std::string_view byDefault) const;

@@ -18,7 +18,7 @@ public:
 struct HeightMapData final : IHeightMap {
     static HeightMapData Create(const engine::Bounds& bounds, int size, uint32_t layerMask);  // draws the map at once
 
-    std::vector<uint8_t> heights;  // x + y * resolution
+    std::vector<uint8_t> heights;  // the height at (x, y) is heights[x + y * resolution]
     engine::Bounds bounds;
     int resolution = 0;
 
@@ -29,7 +29,8 @@ struct HeightMapData final : IHeightMap {
 };
 
 namespace HeightMapGenerator {
-engine::Image Generate(const engine::Bounds& bounds, int size, uint32_t layerMask);  // heights as red
-}
+// returns the heights in the red channel
+engine::Image Generate(const engine::Bounds& bounds, int size, uint32_t layerMask);
+}  // namespace HeightMapGenerator
 
 }  // namespace game

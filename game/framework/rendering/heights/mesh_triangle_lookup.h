@@ -20,7 +20,7 @@ public:
     Ranges GetRanges(engine::Vec2 min, engine::Vec2 max) const;
     std::span<const int> GetTriIndexes(int x, int y) const;  // triangle n has the indices 3n to 3n + 2
 
-    int GetXBucket(float x) const;  // the nearest, for what lies outside
+    int GetXBucket(float x) const;  // for points outside, the nearest bucket
     int GetZBucket(float z) const;
 
     static engine::Vec2 GetTriangleCenter(int triOffset, std::span<const engine::Vec3> verts,

@@ -14,7 +14,7 @@ namespace {
 // Within a style, curves and gradients are spelled out. In an effect alone they are one value each, and textures are missing.
 enum class Layout { Style, Alone };
 
-// An enumeration, with the last of its members.
+// A field that holds an enumeration, and the last member that it may have.
 template <class E> struct UpTo {
     E& value;
     E last;
@@ -125,7 +125,7 @@ void Body(auto& io, FaceGradientOptions& o) {
            o.scale);
 }
 
-// An effect that is off is stored as only that.
+// Of an effect that is off, nothing else is stored.
 void Record(auto& io, std::derived_from<Options> auto& effect) {
     io.Plain(effect.use);
     if (effect.use) Body(io, effect);

@@ -98,7 +98,7 @@ Temporary GPUWorker::NormalisedDepth() {
     return mask;
 }
 
-// ---- Their steps
+// ---- Steps of the effects
 
 // Measures along columns, then along rows: the distance to the shape, or to all that lies outside it.
 Buffer& GPUWorker::Distances(Edge edge) {

@@ -22,11 +22,12 @@ public:
     engine::Temporary OuterGlow(const OuterGlowOptions&, float factor);
     engine::Temporary InnerGlow(const InnerGlowOptions&, float factor);
     engine::Temporary InnerShadow(const InnerShadowOptions&, float factor);
-    std::pair<engine::Temporary, engine::Temporary> Bevel(const BevelOptions&, float factor);  // light, shadow
+    // returns the light and the shadow
+    std::pair<engine::Temporary, engine::Temporary> Bevel(const BevelOptions&, float factor);
     engine::Temporary NormalisedDepth();  // 0 at the edge, 1 where it is furthest inside
 
     // Pixels to the shape's edge, below 0 inside. Each kind is worked out once.
-    enum class Edge { Exact, Smooth };  // at half opacity; between the pixels, by their opacity
+    enum class Edge { Exact, Smooth };  // Exact: where the opacity is one half. Smooth: between the pixels, by their opacity
     engine::Buffer& Distances(Edge);
 
     static std::vector<float> CreateGaussBlurKernel(float sigma, int radius);  // 2 * radius + 1 weights, together 1
@@ -36,7 +37,7 @@ public:
         Kernel& Set(std::string_view name, engine::ShaderValue);
         Kernel& Bind(std::string_view name, engine::Texture&);
         Kernel& Bind(std::string_view name, engine::Buffer&);
-        void Run(int x, int y);  // groups
+        void Run(int x, int y);  // x and y: numbers of work groups
         void OverPixels();
 
         GPUWorker& worker;

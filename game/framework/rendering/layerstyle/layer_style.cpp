@@ -99,9 +99,8 @@ public:
     }
 
 private:
-    static float Blend(LightBlendMode mode) {
-        return Number(FillBlendMode::Lighten) + Number(mode);
-    }  // in the shader, too, the modes for light follow this one
+    // The shader, too, numbers the modes for light after Lighten.
+    static float Blend(LightBlendMode mode) { return Number(FillBlendMode::Lighten) + Number(mode); }
 
     void Mask(const char* name, Temporary mask) { pass_.Bind(name, *masks_.emplace_back(std::move(mask))); }
     void Contour(ContourSlot slot, const Curve& curve) {

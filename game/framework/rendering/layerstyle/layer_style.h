@@ -29,8 +29,8 @@ struct LayerStyle {
     bool useColorOverlay() const;
     static bool DataEquals(const LayerStyle&, const LayerStyle&);  // pattern and overlay count only by `use`
 
-    // The destination must be of Data and `computed`; the source is stretched to its size. Effects grow with its height, and
-    // with usedArea.y / usedArea.x.
+    // The destination's format must be Data, and it must be made with `computed`. The source is stretched to its size.
+    // Effects grow with its height, and with usedArea.y / usedArea.x.
     void Render(engine::Texture& source, engine::RenderTexture& destination, engine::Vec2 usedArea = {1, 1}) const;
 
     static void Describe(engine::Type<LayerStyle>&);

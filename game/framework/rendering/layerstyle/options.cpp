@@ -19,7 +19,7 @@ bool Same(const Gradient& a, const Gradient& b) {
 
 }  // namespace
 
-// ---- What follows from them
+// ---- Tables and vectors made from the options
 
 Gradient Options::CreateDefaultGradient() { return {{{Colour::White(), 0}, {Colour::White(), 1}}, {{1, 0}, {1, 1}}}; }
 

@@ -29,7 +29,7 @@ struct Options {
     static engine::Curve Linear() { return engine::Curve::Linear(0, 0, 1, 1); }
     static engine::Gradient CreateDefaultGradient();  // white
 
-    static ContourTable CreateCurveBuffer(const engine::Curve&);  // held to 0 to 1
+    static ContourTable CreateCurveBuffer(const engine::Curve&);  // values are limited to 0 to 1
     // `scale`: percent to which the gradient is stretched about its middle
     static GradientTable CreateGradientArray(const engine::Gradient&, float scale = 100);
 };
@@ -42,7 +42,7 @@ struct CloseShadowOptions : Options {
     engine::Curve contour = Linear();
     float noise = 0;  // has no effect yet
 
-    engine::Vec2 DsinCos(float factor) const;  // how far it is moved: x by the cosine, y by the sine
+    engine::Vec2 DsinCos(float factor) const;  // how far the shadow is moved: x by the cosine, y by the sine
     bool DataEqual(const CloseShadowOptions&) const;
     static void Describe(engine::Type<CloseShadowOptions>&);
 };
@@ -51,7 +51,7 @@ struct CloseShadowOptions : Options {
 struct GlowOptions : Options {
     int size = 0;
     float spread = 0;
-    int range = 50;  // per cent of its strength at which it is full
+    int range = 50;  // per cent. The lower it is, the stronger is the glow: at 50, twice as strong
     GlowMethod method = GlowMethod::Soft;
     FillType fillType = FillType::Color;
     engine::Colour color = engine::Colour::White();

@@ -19,8 +19,8 @@ namespace {
 
 constexpr int kResolution = 128;
 constexpr int kCopies = 8;            // of each kind of particles
-constexpr float kLingers = 3;         // seconds
-constexpr float kDeepest = 3;         // metres
+constexpr float kLingers = 3;         // seconds for which the waves go on after the last object has left the water
+constexpr float kDeepest = 3;         // metres below the surface up to which a point counts as in the water
 constexpr float kWaveStep = 0.0045f;  // with a speed and a viscosity of 1; longer steps make the waves grow without end
 
 const Property kPrevious{"_PreviousTex"}, kMaxDepth{"_MaxDepth"}, kHeightMap{"_HeightMap"}, kToHeightMap{"_OrthCamViewProj"},
@@ -192,7 +192,7 @@ void Water::Describe(Type<Water>& t) {
     t.Field("audioHighSpeed", &Water::audioHighSpeed);
 }
 
-// ---- Companions
+// ---- Helper components
 
 void TriggerForwarder::OnTriggerEnter(Collider& other) {
     if (listener) listener->OnTriggerEnter(other);

@@ -26,13 +26,13 @@ public:
     engine::Ref<engine::AudioClip> audioLowSpeed, audioHighSpeed;
 
     std::vector<engine::Ref<engine::ParticleSystem>> splashes, sprays;  // inactive copies, for whoever drives through
-    bool active = false;                                                // waves move
+    bool active = false;                                                // true: the waves move
 
     // For objects without a collider, such as a truck in a replay.
     static Water* At(engine::Vec3 point);  // the water at this point; nullptr: it is dry
     void Stir();                           // makes waves for a while
 
-    float GetDepthAtPosition(engine::Vec3 position) const;  // above the water's object, up to maxDepth
+    float GetDepthAtPosition(engine::Vec3 position) const;  // the height above the water's object, from 0 to maxDepth
 
     // For next = x * current + y * previous + z * (sum of the four neighbours): viscosity, speed, distance of samples, step.
     static engine::Vec4 UpdateWaveEquation(float u, float c, float d, float t);

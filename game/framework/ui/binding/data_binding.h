@@ -116,7 +116,7 @@ private:
     T value_{};
 };
 
-// Holds anything.
+// A binding that can hold a value of any type.
 class TypelessDataBinding final : public DataBinding<engine::Value> {
 public:
     // none: values are compared as usual

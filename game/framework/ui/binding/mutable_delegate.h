@@ -72,7 +72,8 @@ private:
     bool Locks() const { return !engine::Has(optimizationFlags_, MutableDelegateFlags::DisableLocking); }
     std::unique_lock<std::mutex> Lock() const { return Locks() ? std::unique_lock(gate_) : std::unique_lock<std::mutex>(); }
 
-    // The count of holders says nothing of what other threads have finished reading.
+    // Copies the list before a change if a call may be reading it. With several threads it always copies: the number of
+    // owners doesn't tell whether another thread has finished reading.
     std::vector<T>& Own() {
         if (std::exchange(isCaptured_, false) && (Locks() || delegates_.use_count() > 1))
             delegates_ = std::make_shared<std::vector<T>>(*delegates_);

@@ -32,7 +32,7 @@ void Destroyable::Destroy() {
     if (!IsDestroyed()) engine::Destroy(&GetObject());
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ConditionalEventDispatch::Describe(Type<ConditionalEventDispatch>& t) {
     t.Name("VYRFramework.ConditionalEventDispatch").Base<Behaviour>();

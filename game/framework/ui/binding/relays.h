@@ -32,7 +32,7 @@ public:
 
 class CheckObjectNullState final : public engine::Behaviour {
 public:
-    engine::WiredEvent<bool> dispatch;  // true also for an object that was destroyed
+    engine::WiredEvent<bool> dispatch;  // raised with true if there is an object, even one that was destroyed
 
     void Dispatch(const engine::Value& o) { dispatch.Raise(!o.IsNone() || o.IsDestroyed()); }
     static void Describe(engine::Type<CheckObjectNullState>&);

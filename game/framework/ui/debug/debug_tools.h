@@ -46,7 +46,7 @@ private:
     std::deque<std::pair<double, float>> samples_;
     float bufferDuration_ = 0;
     bool useUnscaledTime_ = false;
-    engine::Curve displayCurve_;  // from 0 on
+    engine::Curve displayCurve_;  // the samples; its times begin at 0
 };
 
 }  // namespace game

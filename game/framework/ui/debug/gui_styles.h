@@ -14,7 +14,7 @@ public:
     GUIStyles(engine::Colour labelText, engine::Colour label, engine::Colour buttonText, engine::Colour button,
               engine::Colour buttonPressed);
 
-    Look FlatMedium() const;  // a button
+    Look FlatMedium() const;  // the look of a button
     Look Normal() const { return Label(17, engine::ui::FontStyle::Normal); }
     Look H1() const { return Label(70); }
     Look H2() const { return Label(60); }

@@ -37,7 +37,8 @@ public:
         popup_.token = std::move(token);
         return PopupDialog::Show(std::move(popup_));
     }
-    engine::Promise<engine::Ref<PopupDialog>> BuildAsync(engine::Cancel token = {}) {  // documents load at once
+    // the same as Build, since documents load immediately
+    engine::Promise<engine::Ref<PopupDialog>> BuildAsync(engine::Cancel token = {}) {
         engine::Promise<engine::Ref<PopupDialog>> built;
         built.TrySet(Build(std::move(token)));
         return built;

@@ -41,7 +41,7 @@ public:
     // Both answers lead on. The back key closes the dialog without choosing one.
     static void ShowEitherDialog(LanguageKey message, LanguageKey firstKey, Action firstAction, LanguageKey secondKey,
                                  Action secondAction);
-    static engine::Promise<bool> ShowRetryDialog(LanguageKey message);  // false also when it goes without an answer
+    static engine::Promise<bool> ShowRetryDialog(LanguageKey message);  // also false if the dialog closes without an answer
     static void ShowThreeChoiceDialog(LanguageKey title, LanguageKey message, LanguageKey option1Key, Action option1Action,
                                       LanguageKey option2Key, Action option2Action, LanguageKey option3Key,
                                       Action option3Action, Action dismissAction = {});
@@ -82,13 +82,14 @@ public:
     }
     static void ShowReportableError(const std::exception_ptr&, std::string_view details = {}, Where = Where::current());
 
-    // The player waits. See spinner.h for the handle.
+    // Shows the player that they must wait. For the result, see spinner.h.
     using Spinner = std::shared_ptr<IPopupDialog>;
     static Spinner ShowSpinner(LanguageKey message, SpinnerOptions = {});
     static Spinner ShowCancelableSpinner(LanguageKey message, Action onCancel, LanguageKey cancelKey = {},
                                          SpinnerOptions = {});
     static Spinner SpinnerForTask(LanguageKey message, std::optional<engine::Awaited> task, SpinnerOptions = {});
-    static engine::Task<Spinner> ShowSpinnerAsync(LanguageKey message, SpinnerOptions = {});  // a frame later
+    // waits a frame, so that the spinner can appear
+    static engine::Task<Spinner> ShowSpinnerAsync(LanguageKey message, SpinnerOptions = {});
     static engine::Task<Spinner> ShowCancelableSpinnerAsync(LanguageKey message, Action onCancel, LanguageKey cancelKey = {},
                                                             SpinnerOptions = {});
     static engine::Task<Spinner> SpinnerForTaskAsync(LanguageKey message, std::optional<engine::Awaited> task,

@@ -78,7 +78,7 @@ void ShowIf(bool used, const doc::Ptr<doc::Element>& element) {
 
 }  // namespace
 
-// ---- The beginning
+// ---- Opening the popup
 
 PopupDialog* PopupDialog::Show(Popup popup) {
     const List<std::string> paths = Addresses::Locate(popup.document.Valid() ? popup.document.key : "UI/PopupDialog");
@@ -120,7 +120,7 @@ int PopupDialog::PanelSortingOrder() const {
     return std::min(highest, kHighestOrder - 1) + 1;
 }
 
-// ---- Its elements
+// ---- The popup's elements
 
 bool PopupDialog::WireUI(doc::Element& root) {
     if (const auto row = root.Find("buttons")) {
@@ -291,7 +291,7 @@ bool PopupDialog::OnBackRequested() {
     return shown_.back || shown_.backButton >= 0;
 }
 
-// ---- The end
+// ---- Closing the popup
 
 void PopupDialog::CloseDialog() {
     OnMainThread(*this, "PopupDialog.CloseDialog", [this] {

@@ -76,14 +76,14 @@ struct Popup {
     std::vector<ListSelectionItem> items = {};
     std::optional<PopupInput> input = {};
     std::shared_ptr<IDontShowAgainHandler> dontShowAgain = {};
-    bool busy = false;  // a wheel turns
+    bool busy = false;  // true: it shows a turning wheel
 
     std::vector<Button> buttons = {};  // in the order of reading
     int backButton = -1;               // the index of that which the back key presses; -1: the key does nothing
     Callback back = {};                // if set, the back key closes the popup and calls this instead
     Callback closed = {};              // called when the popup is gone, for whatever reason
 
-    // The popup goes with either. While a lifetime runs, nothing on the screen takes input.
+    // The popup closes when its lifetime or its token ends. While a lifetime runs, nothing on the screen takes input.
     std::optional<engine::Awaited> lifetime = {};
     engine::Cancel token = {};
 
@@ -106,13 +106,13 @@ public:
     enum class AnimationState { Opening, Open, Closing, Closed };  // buttons work only while it is open
 
     static PopupDialog* Show(Popup);  // nullptr: there is no such document
-    using UXMLDialog::Show;           // again, after Hide
+    using UXMLDialog::Show;           // shows it again after Hide
 
     AnimationState AnimState() const { return animState_; }
     void Press(std::string_view button);  // presses the button as a player would
     void SetButtonAvailable(std::string_view button, bool);
 
-    // From any thread:
+    // Any thread may call these:
     void SetMessage(const LanguageKey&) override;  // LanguageKey::None keeps the present text
     void SetActive(bool) override;
     void CloseDialog();  // the popup fades out and is destroyed
@@ -141,7 +141,7 @@ private:
     void OnUnwire() override;
     bool OnBackRequested() override;
 
-    void Refresh(doc::Element& root);  // shows what was asked for, in today's language
+    void Refresh(doc::Element& root);  // shows what was asked for, in the player's present language
     void RefreshIfWired();
     void SetInputText(std::string);
     Popup::Button& ButtonOf(std::string_view name);

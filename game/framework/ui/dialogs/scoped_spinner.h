@@ -4,7 +4,7 @@
 
 namespace game {
 
-// A spinner that goes with its scope, also when that ends by an exception or a task is stopped.
+// A spinner that closes at the end of its scope, even if that ends by an exception or because a task is stopped.
 class [[nodiscard]] ScopedSpinner {
 public:
     explicit ScopedSpinner(LanguageKey message) : spinner_(DialogUtil::ShowSpinner(std::move(message))) {}

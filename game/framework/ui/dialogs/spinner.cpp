@@ -14,7 +14,7 @@ static Colour BackgroundOf(SpinnerDialogOpacityOption opacity) {
     return Colour::Black().WithAlpha(kAlpha[int(opacity)]);
 }
 
-// ---- Making one
+// ---- Making a spinner
 
 std::shared_ptr<ThreadsafeSpinner> ThreadsafeSpinner::Inert() {
     auto spinner = std::make_shared<ThreadsafeSpinner>();
@@ -126,7 +126,7 @@ void ThreadsafeSpinner::OnUIDestroyed(std::function<void()> call) {
     else Main::Post(std::move(call));
 }
 
-// ---- The end
+// ---- Closing the spinner
 
 void ThreadsafeSpinner::MarkDisposed() {
     const std::scoped_lock lock(gate_);
@@ -161,7 +161,7 @@ void ThreadsafeSpinner::RunEnded() {
     for (const auto& call : waiting) call();
 }
 
-// ---- As the game asks for them
+// ---- Functions that show spinners
 
 using Spinner = DialogUtil::Spinner;
 

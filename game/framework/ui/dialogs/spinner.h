@@ -20,7 +20,7 @@ struct SpinnerOptions {
     int canvasSortingOrder = 0;     // 0: above all that is on the screen
 };
 
-// Remembers what its holders want, and shows it as soon as the main thread can.
+// A spinner that any thread may control. It remembers what its holders want, and shows that as soon as the main thread can.
 class ThreadsafeSpinner final : public IPopupDialog, public std::enable_shared_from_this<ThreadsafeSpinner> {
 public:
     struct Cancelling {
@@ -48,7 +48,7 @@ private:
     engine::Task<> EndLater(double seconds);
     void OnMain(void (ThreadsafeSpinner::*)());
 
-    std::mutex gate_;  // for all that follows, but the last group, which belongs to the main thread
+    std::mutex gate_;  // protects all members below, except the last group, which only the main thread uses
     LanguageKey message_;
     SpinnerOptions options_;
     double displayTime_ = 0;

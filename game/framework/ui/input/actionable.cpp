@@ -17,7 +17,7 @@ Vec2 GetEdge(RectTransformAnchor anchor) {
     return kEdges[int(anchor)];
 }
 
-// ---- Whether it is seen
+// ---- Whether the icon is seen
 
 bool Actionable::IsValidCurrentActionable() const { return !onlyShowOnObjectSelect || (image_ && image_->Enabled()); }
 
@@ -38,7 +38,7 @@ void Actionable::OnUpdate() {
     image_->SetEnabled(selection && selected == &selection->GetObject());
 }
 
-// ---- Where it lies
+// ---- Where the icon lies
 
 Label* Actionable::Text() const { return textOverride ? textOverride.Get() : selection->Get<Label>(Where::Below); }
 
@@ -85,7 +85,7 @@ float Actionable::GetTextOffsetScale(ui::Align alignment, RectTransformAnchor an
     return 0;
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ControllerIcon::Describe(Type<ControllerIcon>& t) {
     t.Name("VYRFramework.ControllerIcon").Base<Behaviour>();

@@ -63,7 +63,7 @@ bool VoidSpaceMouseButtonBindingSource::Equals(const BindingSource& other) const
     return same && same->mouseSource_.Equals(mouseSource_);
 }
 
-// ---- Sources of sources
+// ---- Sources that combine others
 
 InverseBindingSource::InverseBindingSource(SourcePtr source) : source_(std::move(source)) {
     if (!source_) throw NullArgument("source");

@@ -33,7 +33,7 @@ private:
     int64_t lastFrame_ = -1;
 };
 
-// A sweep across the whole screen is 1.
+// Measures movements as shares of the screen: a sweep across all of it is 1.
 class ScreenScaledMouseMovementBindingSource final : public MouseMovementBindingSource {
 public:
     using MouseMovementBindingSource::MouseMovementBindingSource;

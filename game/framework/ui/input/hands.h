@@ -9,10 +9,11 @@ namespace game::Hands {
 
 enum class Stick { Left, Right };
 
-bool Hold(engine::Key);                      // a key, or a button of any pad
+bool Hold(engine::Key);                      // whether this key is held, or this button on any pad
 engine::Vec2 PadStick(Stick = Stick::Left);  // up is positive; zero while the stick rests
 
-enum class Sticks { Cross, Pad, All };  // the cross; with the left stick; with the arrows and W, A, S and D, too
+// Cross: only the cross. Pad: also the left stick. All: also the arrow keys and W, A, S and D
+enum class Sticks { Cross, Pad, All };
 engine::Vec2 AnyStick(Sticks = Sticks::All);
 void TakeSticks(Sticks = Sticks::All);  // hides these sticks from all other code in this frame
 

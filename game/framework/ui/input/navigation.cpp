@@ -50,7 +50,9 @@ Vec2 VectorOf(canvas::Direction direction) {
 }
 
 canvas::Selectable* BlockableExtensions::FindSelectableUnblocked(const canvas::Selectable& source, Vec2 dir) {
-    constexpr float kAsGood = 0.02f, kFarthest = 3;  // scores; times the distance of the best so far
+    // kAsGood: scores that differ by no more count as equal. kFarthest: what is so many times as far away as the best so far
+    // doesn't win, even with a better score.
+    constexpr float kAsGood = 0.02f, kFarthest = 3;
     dir = Normalise(dir);
     const Vec3 ahead{dir.x, dir.y, 0}, across{dir.y, -dir.x, 0}, local = source.GetTransform().DirectionToLocal(ahead);
     const auto& own = *source.Get<canvas::RectTransform>();

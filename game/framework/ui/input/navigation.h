@@ -47,7 +47,7 @@ inline const VirtualPointerEvent* AsVirtual(const canvas::PointerEvent& event) {
     return dynamic_cast<const VirtualPointerEvent*>(&event);
 }
 
-// Decides by itself what arrow keys and sticks do on it.
+// A control that decides by itself what arrow keys and sticks do on it.
 struct INavigable {
     virtual void MoveLeft() = 0;
     virtual void MoveRight() = 0;
@@ -61,7 +61,7 @@ struct INestedSelectable {
     virtual engine::SceneObject* GetInternalSelection() = 0;
 };
 
-// Stays on until it is turned off; see ButtonToggleGroup.
+// A button that stays on until it is turned off; see ButtonToggleGroup.
 struct IToggleable {
     virtual void SetInteractable(bool) = 0;
     virtual bool Selected() const = 0;

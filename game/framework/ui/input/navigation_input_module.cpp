@@ -18,7 +18,7 @@ void LogSelection(std::string_view what) {
         Log::Info(fmt::format("[UI] {} {}", what, GetHierarchyPath(selected->GetTransform())));
 }
 
-// ---- Whether it is the one
+// ---- Actions, and whether this module is in charge
 
 void NavigationInputModule::Refresh() {
     if (names_.Changed(horizontalAxis, verticalAxis, submitButton, cancelButton) || !horizontal_) {

@@ -45,12 +45,12 @@ void InputConsumption::PointerToken::UnlockInput() {
 bool InputConsumption::IsInputBeingConsumed(PointerDescription pointer) { return Claimed().contains(pointer); }
 bool InputConsumption::TryConsumeInputForPointer(PointerDescription pointer, PointerToken& token) {
     PointerToken claim = PointerToken::Create(pointer);
-    if (!claim.IsActive()) return false;  // the token may hold this very claim: it stays
+    if (!claim.IsActive()) return false;  // `token` keeps what it holds, which may be this very claim
     token = std::move(claim);
     return true;
 }
 
-// ---- Where they are
+// ---- Where pointers are
 
 Vec2 InputUtility::MouseDelta() { return Input::MousePresent() ? Input::MouseDelta() : Vec2(); }
 

@@ -14,7 +14,7 @@ namespace game {
 // Names a mouse button or a finger.
 class PointerDescription {
 public:
-    constexpr PointerDescription() = default;  // None
+    constexpr PointerDescription() = default;  // the same as None
     constexpr PointerDescription(uint8_t id, bool touch) : id_(id), state_(touch ? kValid | kTouch : kValid) {}
 
     static const PointerDescription None, Touch0, Touch1, MouseLeft;

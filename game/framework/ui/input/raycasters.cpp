@@ -140,7 +140,7 @@ float ButtonCollider2DRaycaster::BlockingDistance(Vec2 screen) const {
     return nearest;
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void RectAreaRaycaster::Describe(Type<RectAreaRaycaster>& t) { t.Name("VYRFramework.RectAreaRaycaster").Base<Raycaster>(); }
 void RenderCamera::Describe(Type<RenderCamera>& t) { t.Name("VYRFramework.RenderCamera").Base<Behaviour>(); }

@@ -31,7 +31,7 @@ public:
 
     engine::Vec2 size, offset;  // without a size, it begins as large as the rectangle
 
-    engine::Vec3 Centre() const;  // in the world
+    engine::Vec3 Centre() const;  // in world coordinates
     bool Contains(engine::Vec2 screen, engine::Camera*) const;
 
     void OnAwake() override;

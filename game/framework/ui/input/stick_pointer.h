@@ -31,8 +31,8 @@ private:
     doc::Listener returnStops_{};
     engine::Subscription beginFrame_;
     std::shared_ptr<engine::Touchscreen> finger_;
-    engine::Vec2 at_;  // pixels
-    float moved_ = 0;  // seconds
+    engine::Vec2 at_;  // the cursor's place in pixels
+    float moved_ = 0;  // for how many seconds the cursor has been moving; it gets faster
     bool isDown_ = false, isShown_ = false;
     // True until the keys were released once: a player who opens a map may still be driving
     bool wasHeld_ = true, wasMoved_ = true;

@@ -14,7 +14,7 @@ using ui::EventSystem;
 
 namespace game::UIEventUtilities {
 
-static std::map<Ref<EventSystem>, int> pauseTasks;  // how many still run
+static std::map<Ref<EventSystem>, int> pauseTasks;  // number of tasks that still run
 
 static Task<> PauseFor(Ref<EventSystem> system, Awaited task) {
     Log::Info(fmt::format("Disabling event system {}", system.Id()));

@@ -13,7 +13,7 @@ namespace game {
 
 static bool TakesRoom(const Transform* item) { return item->GetObject().ActiveSelf(); }
 
-// ---- Items
+// ---- Items of the list
 
 std::span<Transform* const> ScrollRectSnap::Items() const {
     return content ? content->GetTransform().Children() : std::span<Transform* const>();
@@ -81,7 +81,7 @@ void ScrollRectSnap::CenterAndLock() {
     scrollLocked = settled_ = true;
 }
 
-// ---- Setting out
+// ---- Moving to an item
 
 void ScrollRectSnap::TravelTo(int index) {
     SetInternalSelectionRaw(index);

@@ -15,7 +15,7 @@ public:
     using ItemEvent = engine::Event<canvas::RectTransform*, int, int>;  // the item, its index, the index before
 
     Anchor anchor = Anchor::Center;
-    bool flexibleAnchor = false;  // a move that leaves the view anchors it on that side
+    bool flexibleAnchor = false;  // true: when a move leaves the view, the list changes its anchor to that side
     bool clickToSelect = true;
     bool scrollLocked = false;  // moves change only the selection
     bool scrollEnabled = true;  // whether pointers can scroll it
@@ -78,7 +78,7 @@ public:
 protected:
     std::span<engine::Transform* const> Items() const;
 
-    bool hasSelection_ = false, hover_ = false;  // of the event system; a pointer is over it
+    bool hasSelection_ = false, hover_ = false;  // whether the event system has selected it; whether a pointer is over it
 
 private:
     // In scroll_snap.cpp: the positions of the items
@@ -110,8 +110,8 @@ private:
     engine::Ref<engine::SceneObject> highlighted_;
     float travelStart_ = 0;  // the position where it set out for the selection
     bool started_ = false, settled_ = false, dragging_ = false, mouseDown_ = false;
-    bool scrolling_ = false;          // the wheel chose the selection
-    bool movementFromScroll_ = true;  // true: a pointer did, not a key
+    bool scrolling_ = false;          // true: the wheel chose the selection
+    bool movementFromScroll_ = true;  // true: a pointer chose the selection, not a key
 };
 
 }  // namespace game

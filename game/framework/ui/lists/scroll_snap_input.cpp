@@ -103,7 +103,8 @@ void ScrollRectSnap::OnScroll(canvas::PointerEvent& event) {
     movementFromScroll_ = scrolling_ = true;
     const SnapGeometry line = Geometry();
     const int lastWithFullView = std::max(line.slots - line.ViewportCapacity() - 1, 0);
-    const bool leads = anchor == Anchor::Left || anchor == Anchor::Top;  // else later items still move it
+    // with other anchors, items after lastWithFullView still move the list
+    const bool leads = anchor == Anchor::Left || anchor == Anchor::Top;
     const int slot = GetActiveIndex(CalculateNextIndex(event.scroll.y < 0));
     TravelTo(ActiveIndexToRawIndex(leads ? std::min(slot, lastWithFullView) : slot));
 }

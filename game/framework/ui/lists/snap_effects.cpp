@@ -6,7 +6,7 @@ using namespace engine;
 
 namespace game {
 
-// ---- The list that drives them
+// ---- The list that drives the effects
 
 void ScrollRectSnapTransition::TransitionData::Apply(float amount) {
     transitionValue = amount;
@@ -48,7 +48,7 @@ void ScrollRectSnapTransition::OnLateUpdate() {
     if (anyChanged) onTransitionValueChanged.Raise(largest);
 }
 
-// ---- Companions
+// ---- Scrollbar and mirror
 
 void ScrollRectSnapScrollbar::OnPointerDown(canvas::PointerEvent& event) {
     Scrollbar::OnPointerDown(event);
@@ -113,7 +113,7 @@ void ItemBarTransition::Transition(float amount) {
     if (item) item->SetLocalScale(Lerp(initialItemScale, scaleOffset, amount));
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ScrollRectSnapTransition::Describe(Type<ScrollRectSnapTransition>& t) {
     t.Name("VYRFramework.ScrollRectSnapTransition").Base<ScrollRectSnap>();

@@ -16,8 +16,8 @@ struct ITransitionable {
 class ScrollRectSnapTransition final : public ScrollRectSnap {
 public:
     bool affectAll = false;
-    bool onlyTransitionOnFocus = false;  // while it is selected, or under a pointer
-    float transitionRange = 1;           // items closer than this, minus one, get the whole effect. Measured in items
+    bool onlyTransitionOnFocus = false;  // true: items only show the effect while the list is selected or under a pointer
+    float transitionRange = 1;           // in items: whatever is nearer than this minus 1 gets the whole effect
     float transitionFalloff = 1;         // the effect fades out over this many more items
     engine::Event<float> onTransitionValueChanged;  // with the largest amount, after a frame in which any changed
 
@@ -81,7 +81,7 @@ private:
 class TransformDisplacementTransition : public engine::Behaviour, public ITransitionable {
 public:
     engine::Ref<engine::Transform> item;
-    engine::Vec3 startLocation, transitionOffset;  // local
+    engine::Vec3 startLocation, transitionOffset;  // in local coordinates
 
     void BeginTransition(engine::Transform& item, engine::Vec3 start, engine::Vec3 offset);
     void BeginTransition(engine::Transform& item, engine::Vec3 offset);  // starts at the item's present position
@@ -90,11 +90,12 @@ public:
     static void Describe(engine::Type<TransformDisplacementTransition>&);
 };
 
-// Lifts and enlarges.
+// Lifts and enlarges an item.
 class ItemBarTransition final : public TransformDisplacementTransition {
 public:
     bool autoInitialize = true;  // true: takes place and scale at rest from its own object
-    engine::Vec3 initialItemScale = engine::Vec3::One(), scaleOffset = engine::Vec3::One();  // at 0 and at 1
+    // the scale without the effect, and with all of it
+    engine::Vec3 initialItemScale = engine::Vec3::One(), scaleOffset = engine::Vec3::One();
 
     static ItemBarTransition& Create(engine::Transform& holder, engine::Transform& item, engine::Vec3 position = {},
                                      engine::Vec3 offset = {0, 105, 0}, engine::Vec3 scale = engine::Vec3::One(),

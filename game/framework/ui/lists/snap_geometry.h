@@ -14,7 +14,7 @@ void Describe(engine::Type<SnapAnchor>&);
 // The numbers of a line of equal items that is longer than its view. Positions are those of a scroll view: from 0 to 1, and
 // 1 is right or top. Slots count only the items that take room.
 struct SnapGeometry {
-    float content = 0, view = 0;  // lengths
+    float content = 0, view = 0;  // lengths of the whole line and of its visible part
     int slots = 0;
     bool isAcross = true;
     SnapAnchor anchor = SnapAnchor::Center;
@@ -24,7 +24,7 @@ struct SnapGeometry {
     float Hidden() const { return content - view; }  // the length of the way from position 0 to 1
     float Interval() const;                          // how far the scroll position changes from one item to the next
     float AddedInterval() const;                     // the least position of rest
-    int ViewportCapacity() const;                    // whole items in the view, besides one
+    int ViewportCapacity() const;                    // how many whole items fit into the view, less one
 
     float PositionOf(int slot) const;
 

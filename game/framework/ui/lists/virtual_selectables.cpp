@@ -13,11 +13,12 @@ namespace game {
 template <class H>
 static void Forward(canvas::Button* button, void (H::*call)(canvas::PointerEvent&), canvas::PointerEvent& event) {
     if (!button) return;
-    if (AsVirtual(event)) SelectionHighlightUtility::PlaceOn(event, *button);  // a real pointer keeps its place
+    // only a pad's click is moved onto the button; a real pointer keeps its place
+    if (AsVirtual(event)) SelectionHighlightUtility::PlaceOn(event, *button);
     (button->*call)(event);
 }
 
-// ---- Members
+// ---- Members of the group
 
 void VirtualSelectableGroup::OnAwake() {
     Selectable::OnAwake();
@@ -66,7 +67,7 @@ void VirtualSelectableGroup::GoTo(int at) {
     Highlight(index_, true);
 }
 
-// ---- The ring
+// ---- The ring of buttons
 
 void VirtualSelectableGroup::FindNextElement(ActionableType action) {
     const int count = int(buttons_.size()), step = action == previousAction ? count - 1 : action == nextAction ? 1 : 0;
@@ -116,7 +117,7 @@ void VirtualSelectableGroup::OnPointerClick(canvas::PointerEvent& event) {
     LogSelection("Click");
 }
 
-// ---- The grid
+// ---- The grid of buttons
 
 void VirtualSelectableGrid::SetMembers(Buttons members, canvas::Button* first, int cellsInRow) {
     VirtualSelectableGroup::SetMembers(std::move(members), first);
@@ -145,7 +146,8 @@ void VirtualSelectableGrid::FindNextElement(ActionableType action) {
 
 // If two are equally near, the one that is nearer to where the last move came from wins, so that a move back leads back.
 int VirtualSelectableGrid::FindNextGridCell(Vec2 direction) const {
-    constexpr float kAsNear = 0.1f, kAhead = 0.001f;  // beside it is not ahead, whatever rounding says
+    // kAhead is above 0, or rounding could make a cell beside this one count as ahead
+    constexpr float kAsNear = 0.1f, kAhead = 0.001f;
     int best = index_;
     float least = kInfinity;
     for (int cell = 0; cell < int(buttons_.size()); cell++) {
@@ -235,7 +237,7 @@ void VirtualSelectableKeyboardGrid::OnCancel(canvas::EventData&) {
     if (backspaceButton) OnPointerClick(click);
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void VirtualSelectableGroup::Describe(Type<VirtualSelectableGroup>& t) {
     t.Name("VYRFramework.VirtualSelectableGroup").Base<Selectable>();

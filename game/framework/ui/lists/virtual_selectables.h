@@ -59,8 +59,8 @@ private:
 class VirtualSelectableGrid : public VirtualSelectableGroup {
 public:
     ActionableType upAction = ActionableType::Up, downAction = ActionableType::Down;
-    bool preferClosest = true;  // moves go by where the buttons lie. Else the members are a table of cells, row after row,
-    int numRows = 1;            // with so many in each row; a wide button fills several
+    bool preferClosest = true;  // true: moves go by where the buttons lie. False: by their cells in a table
+    int numRows = 1;            // cells in each row of that table; a wide button fills several
     engine::Event<canvas::Button*> onSelectionChanged;
 
     void SetMembers(Buttons, canvas::Button* defaultButton, int numRows);

@@ -11,7 +11,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int BufferRows = 2;  // above and below what is seen
+static constexpr int BufferRows = 2;  // rows with views above and below the visible ones
 
 void VirtualizedGrid::Configure(canvas::Scrolling& scroll, const Component& original,
                                 std::function<void(Component&)> created) {
@@ -48,7 +48,7 @@ void VirtualizedGrid::Bind(Slot& slot, int item) {
     if (item >= 0) bind_(*slot.view, item);
 }
 
-// ---- Sizes
+// ---- Sizes of cells and content
 
 int VirtualizedGrid::ComputeColumns() const {
     const canvas::GridGroup& grid = Grid();
@@ -82,7 +82,7 @@ void VirtualizedGrid::Relayout() {
     UpdateWindow(true);
 }
 
-// ---- The window
+// ---- The rows that have views
 
 void VirtualizedGrid::UpdateWindow(bool force) {
     if (!bind_) return;

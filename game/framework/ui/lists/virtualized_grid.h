@@ -16,12 +16,12 @@ class VirtualizedGrid : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<canvas::GridGroup>;
 
-    int prefetchRows = 0;            // 0: never
-    engine::Event<> approachingEnd;  // at every scroll step, so many rows before the end
+    int prefetchRows = 0;            // how many rows before the end approachingEnd is raised; 0: never
+    engine::Event<> approachingEnd;  // raised at every scroll step near the end: see prefetchRows
 
     int Count() const { return count_; }
     void Clear();
-    void RefreshVisible();  // the items have changed, not their number
+    void RefreshVisible();  // call it when the items have changed, but not their number
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<VirtualizedGrid>&);

@@ -46,7 +46,7 @@ bool OnScreenKeyboardTextField::CanInsertCharacter(std::string_view text, int po
     return (edit.validate ? edit.validate(text, pos, ch) : ch) != 0;
 }
 
-// ---- The screen
+// ---- The on-screen keyboard
 
 void OnScreenKeyboardUI::OnAwake() {
     UI::OnAwake();
@@ -82,7 +82,7 @@ void OnScreenKeyboardUI::FocusNeighbour(canvas::Direction first, canvas::Directi
     next->Selectable::Select();
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void OnScreenKeyboardKey::Describe(Type<OnScreenKeyboardKey>& t) {
     t.Name("VYRFramework.OnScreenKeyboardKey").Base<ButtonExtended>();

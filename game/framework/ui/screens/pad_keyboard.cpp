@@ -56,7 +56,7 @@ Ref<PadKeyboard> current;
 
 }  // namespace
 
-// ---- The screen
+// ---- The keyboard on the screen
 
 class PadKeyboard::Screen final : public OnScreenKeyboardMenu {
 public:
@@ -95,7 +95,7 @@ public:
 private:
     void Press(Key key) { keys_.Repeat(key), sent_++; }
     void Enter() {
-        constexpr int kUntilHeard = 3;  // frames
+        constexpr int kUntilHeard = 3;  // frames until the text field has heard of Return, and the keyboard can close
         if (!isMultiline_) {            // in a field with several lines, Return starts a new one
             keys_.Queue({Key::Enter});
             keys_.Queue({});
@@ -177,7 +177,8 @@ Key PadKeyboard::ReadPad() {
     for (const PadAxis axis : {PadAxis::LeftX, PadAxis::LeftY}) Input::Consume(axis);
     const Key now = HeldOnPads(), before = std::exchange(held_, now);
     const PadKey* const key = DoneBy(now);
-    if (struck == Key::None && key && now != before && key->way != canvas::Direction::None) struck = now;  // the stick
+    // the stick has moved
+    if (struck == Key::None && key && now != before && key->way != canvas::Direction::None) struck = now;
     if (struck != Key::None) nextRepeat_ = Time::Real() + kFirstRepeat;
     else if (key && key->repeats && Time::Real() >= nextRepeat_) struck = now, nextRepeat_ = Time::Real() + kRepeat;
     return struck;

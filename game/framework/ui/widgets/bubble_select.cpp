@@ -16,7 +16,7 @@ void BubbleSelect::OnAwake() {
     SetBubbleCount(std::max(itemCount_, int(bubbles_.size())));
 }
 
-// ---- How many
+// ---- The number of bubbles
 
 void BubbleSelect::Adopt(canvas::Button& bubble) {
     const int index = int(bubbles_.size());
@@ -42,7 +42,7 @@ void BubbleSelect::SetBubbleCount(int count) {
     }
 }
 
-// ---- Which
+// ---- The selected bubble
 
 void BubbleSelect::SetSelected(int index) {
     canvas::Button& chosen = *bubbles_.at(std::size_t(index));
@@ -57,7 +57,7 @@ void BubbleSelect::SetBubblesEnabled(bool enabled) {
     for (const auto& bubble : bubbles_) bubble->SetEnabled(enabled);
 }
 
-// ---- Looks
+// ---- Looks of bubbles
 
 void BubbleSelect::SetBubbleStyling(int index, const BubbleStyling& styling) {
     if (!overrideStyles_.emplace(index, styling).second) throw ArgumentError("That bubble has a styling already.", "index");
@@ -102,7 +102,7 @@ void BubbleSelectCollider2D::ApplyStyling(canvas::Button& bubble, const BubbleSt
     bubble.Get<BoxCollider2D>()->size = {width + 2 * colliderPaddingHorizontal, height + 2 * colliderPaddingVertical};
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void BubbleSelect::BubbleStyling::Describe(Type<BubbleStyling>& t) {
     t.Name("VYRFramework.BubbleSelect+BubbleStyling");

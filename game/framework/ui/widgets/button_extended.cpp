@@ -28,7 +28,7 @@ void ButtonExtended::SetValue(float now) {
     onValueChanged.Raise(now);
 }
 
-// ---- Its look
+// ---- The button's look
 
 ButtonExtended::State ButtonExtended::Unhighlighted(State state) const {
     return state == State::Highlighted && highlightRequiresPointerDown && !wasPressed_ ? State::Normal : state;

@@ -43,7 +43,7 @@ public:
 
 protected:
     void Show(State, bool instant) override;
-    State Unhighlighted(State) const;  // Normal in place of a highlight that wants a press
+    State Unhighlighted(State) const;  // Normal instead of Highlighted, if it may only look highlighted after a press
     bool IsUnder(const canvas::PointerEvent&) const;
 
 private:

@@ -17,7 +17,7 @@ static constexpr const char* colorPickerShaderName = "UI/ColorPicker";
 static const Property kHsv{"_HSV"}, kAspectRatio{"_AspectRatio"}, kHueCircleInner{"_HueCircleInner"},
     kSquareSize{"_SVSquareSize"};
 
-// ---- The group
+// ---- The group of pickers
 
 List<IColorPicker*> ColorPickerGroup::Pickers() const {
     List<IColorPicker*> pickers;
@@ -125,7 +125,7 @@ void RGBSliders::SetAllowAlphaChannel(bool allowed) {
     if (sliderAlpha) sliderAlpha->GetObject().SetActive(allowed);
 }
 
-// ---- Digits
+// ---- The hexadecimal field
 
 void HexadecimalInputRGBA::OnAwake() {
     AdvancedTextField::OnAwake();
@@ -160,7 +160,7 @@ void HexadecimalInputRGBA::OnEnded(const std::string& text) {
     else SetQuietly(GetHexString(color_));
 }
 
-// ---- From a picture
+// ---- Colours from a picture
 
 Colour TextureColorLookup::GetColorAtPosition(float x, float y) const {
     const auto middleOfPixel = [](float share, int pixels) {
@@ -177,7 +177,7 @@ void TextureColorLookup::OnDrag(canvas::PointerEvent& event) {
     if (x >= 0 && x <= 1 && y >= 0 && y <= 1) SetColor(GetColorAtPosition(x, y).WithAlpha(1));
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ColorPickerGroup::Describe(Type<ColorPickerGroup>& t) {
     t.Name("VYRFramework.ColorPickerGroup").Base<Behaviour>();

@@ -102,7 +102,7 @@ private:
     bool allowAlpha_ = false;
 };
 
-// RRGGBB or RRGGBBAA.
+// A text field for a colour, written as RRGGBB or RRGGBBAA.
 class HexadecimalInputRGBA final : public AdvancedTextField, public IColorPicker {
 public:
     bool delayedInput = false;  // the colour follows only when the edit ends

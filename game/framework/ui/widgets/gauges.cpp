@@ -59,7 +59,7 @@ void SegmentedBar::SetCurrentSegments(int count) {
     }
 }
 
-// ---- Turning
+// ---- UISpinner
 
 float UISpinner::AngleAt(double seconds) const {
     const double turns = cycleTime != 0 ? seconds / double(cycleTime) : 0;
@@ -68,7 +68,7 @@ float UISpinner::AngleAt(double seconds) const {
 }
 void UISpinner::OnUpdate() { GetTransform().SetLocalRotation(Quat::AngleAxis(AngleAt(Time::Real()), Vec3::Forward())); }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ProgressBar::Describe(Type<ProgressBar>& t) {
     t.Name("VYRFramework.ProgressBar").Base<Behaviour>();

@@ -13,7 +13,7 @@ namespace game {
 class ProgressBar : public engine::Behaviour {
 public:
     float Progress() const { return progress_; }
-    void SetProgress(float);  // held to 0 to 1
+    void SetProgress(float);  // values are limited to 0 to 1
 
     void OnEnable() override { OnProgressChanged(); }
     static void Describe(engine::Type<ProgressBar>&);
@@ -73,7 +73,7 @@ private:
 class UISpinner final : public engine::Behaviour {
 public:
     float cycleTime = 1;       // seconds a turn
-    bool useDiscrete = false;  // true: it moves in steps of
+    bool useDiscrete = false;  // true: it turns in steps of `interval`
     float interval = 10;       // degrees
 
     float AngleAt(double seconds) const;

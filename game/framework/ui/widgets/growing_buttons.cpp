@@ -130,7 +130,7 @@ void ButtonSwipe::OnPointerExit(canvas::PointerEvent& event) {
     ButtonSelectGrow::OnPointerExit(event);
 }
 
-// ---- Without a button
+// ---- The look without a button
 
 void FauxHighlight::OnAwake() {
     if (targetGraphic) initialScale_ = targetGraphic->GetTransform().LocalScale();
@@ -156,7 +156,7 @@ void FauxHighlight::RefreshColour(bool instant) {
     if (targetGraphic) targetGraphic->Fade(colour, instant ? 0 : colors.fadeSeconds, true);
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ButtonSelectGrow::Describe(Type<ButtonSelectGrow>& t) {
     t.Name("VYRFramework.ButtonSelectGrow").Base<ButtonExtended>();

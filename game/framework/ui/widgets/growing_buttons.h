@@ -28,7 +28,7 @@ private:
     engine::Task<> growing_;
 };
 
-// Holds its look for a while after a click.
+// Keeps its look for a while after a click.
 class ButtonFlash final : public ButtonSelectGrow {
 public:
     float resetTime = 0.5f;  // real seconds
@@ -60,10 +60,10 @@ public:
     static void Describe(engine::Type<ButtonSwipe>&);
 
 private:
-    bool initiatedClick_ = false;  // the press began here
+    bool initiatedClick_ = false;  // true: the press began on this button
 };
 
-// Gives an image the look of a growing button. Code says when.
+// Gives an image the look of a growing button, whenever code asks for it.
 class FauxHighlight final : public engine::Behaviour {
 public:
     engine::Ref<canvas::Image> targetGraphic;

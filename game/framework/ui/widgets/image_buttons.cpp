@@ -44,7 +44,7 @@ void DirectionalImage::SetDirection(Direction now) {
     direction_ = now;
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 template <class T> static void DescribeSides(Type<T>& t) {
     t.Field("left", &T::left);

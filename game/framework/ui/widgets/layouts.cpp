@@ -44,7 +44,7 @@ void RadialMenuLayout::SetX() {
 
 void RotationCounterAnchor::OnUpdate() { GetTransform().SetEulerAngles(rotation); }
 
-// ---- Sizes
+// ---- Sizes of objects and cells
 
 void ConstrainedContentSizeFitter::SetX() {
     ContentFitter::SetX();
@@ -136,7 +136,7 @@ void CanvasUtility::ExecuteOnWillRenderCanvas(std::function<void()> action) {
     });
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void HorizontalDistributedLayoutGroup::Describe(Type<HorizontalDistributedLayoutGroup>& t) {
     t.Name("VYRFramework.HorizontalDistributedLayoutGroup").Base<HorizontalGroup>();

@@ -28,7 +28,7 @@ public:
 class RadialMenuLayout final : public canvas::LayoutGroup {
 public:
     float radius = 0, startOffset = 0, angleRange = 0;
-    bool rotate = false;  // whether it also turns the children, by their angle and this rotation:
+    bool rotate = false;  // true: also turns the children, by their angle on the arc plus rotationOffset
     float rotationOffset = 0;
 
     void SetX() override;

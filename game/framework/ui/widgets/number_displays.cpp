@@ -23,7 +23,7 @@ void UVTimerEffect::SetOffset(int glyph) {
     part = {0.25f * float(cell % 4), 0.25f * float(3 - cell / 4), 0.25f, 0.25f};
 }
 
-// ---- Any line of glyphs
+// ---- What all lines of glyphs share
 
 void UVDisplay::OnAwake() {
     if (!fontAsset) fontAsset = Assets::Load<UVTimerFontAsset>(defaultFont_);
@@ -161,7 +161,7 @@ float UVTimer::WidthInGlyphs() const {
     return Spacing() * (count - 1) + std::max(std::ranges::max(fontAsset->glyphWidths), 0.f) * (count - 0.5f);
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void UVTimerFontAsset::Describe(Type<UVTimerFontAsset>& t) {
     t.Name("VYRFramework.UVTimerFontAsset").Base<DataAsset>();

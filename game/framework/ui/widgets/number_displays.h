@@ -63,7 +63,7 @@ protected:
 
     virtual void Write() = 0;                         // sets each position with SetOffset
     virtual float WidthInGlyphs() const = 0;          // the width that the rectangle must have room for, in characters
-    virtual float Indent(float signWidth) const = 0;  // to the middle of the first glyph, in sizes of one
+    virtual float Indent(float signWidth) const = 0;  // the middle of the first glyph, measured in glyphs from the left edge
 
     void SetOffset(int position, int glyph);
     void WriteSign(bool isNegative);

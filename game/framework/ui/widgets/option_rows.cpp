@@ -23,7 +23,7 @@ void ConduitPanel::OnMove(canvas::MoveEvent& event) {
     else MoveNavigable(*this, event.direction);
 }
 
-// ---- Any row
+// ---- What all rows share
 
 void OptionsMenuRowComponent::OnAwake() {
     ConduitPanel::OnAwake();
@@ -143,7 +143,7 @@ void OptionsMenuRowToggle::ToggleState(bool on, bool invoke) {
     if (std::exchange(isOn_, on) != on && invoke) onToggle.Raise(on);
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ConduitPanel::Describe(Type<ConduitPanel>& t) { t.Name("VYRFramework.ConduitPanel").Base<ButtonExtended>(); }
 void OptionsMenuRowComponent::Describe(Type<OptionsMenuRowComponent>& t) {

@@ -24,7 +24,8 @@ public:
 
 class OptionsMenuRowComponent : public ConduitPanel {
 public:
-    engine::Colour normalColour = engine::Colour::White(), highlightedColour = engine::Colour::White();  // of the target
+    // colours of the target graphic
+    engine::Colour normalColour = engine::Colour::White(), highlightedColour = engine::Colour::White();
     float disableTransparency = 0.5f;
     engine::Ref<canvas::Label> displayText, disabledText;
     engine::Ref<canvas::Button> leftArrowButton, rightArrowButton;  // clicked by pointers; keys don't need them
@@ -85,7 +86,7 @@ private:
 
 struct ListItem {
     std::string itemName;  // not translated
-    int listIndex = 0;     // the value it stands for
+    int listIndex = 0;     // the value that the item stands for
 
     static void Describe(engine::Type<ListItem>&);
 };

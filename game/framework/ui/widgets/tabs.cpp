@@ -73,7 +73,7 @@ void ToggleDetectAllOff::OnLateUpdate() {
     if (std::exchange(isAnyToggleOn_, isAnyOn) != isAnyOn) onAnyToggleOnStateChanged.Raise(isAnyOn);
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ResponsiveTabBar::Describe(Type<ResponsiveTabBar>& t) {
     t.Name("VYRFramework.ResponsiveTabBar").Base<Behaviour>();

@@ -28,7 +28,7 @@ private:
     std::vector<Tab> tabs_;
 };
 
-// After it was pressed, it keeps its selected sprite.
+// A tab that keeps its selected sprite after a press.
 class SelectableTab final : public canvas::Selectable {
 public:
     engine::Ref<engine::Sprite> selectedSprite;
@@ -41,7 +41,7 @@ private:
     bool active_ = false;
 };
 
-// Shows its mark instead of its target graphic, not on top of it.
+// A toggle that shows its mark instead of its target graphic, not on top of it.
 class ToggleSwap final : public canvas::Toggle {
 public:
     void OnLateUpdate() override;

@@ -11,7 +11,7 @@ namespace game {
 
 canvas::Selectable* AdvancedTextField::Find(canvas::Direction direction) { return FindUnblocked(*this, direction); }
 
-// ---- Coming and going
+// ---- Start and end of an edit
 
 void AdvancedTextField::ShowPlaceholder(bool shown) {
     if (placeholder) placeholder->GetObject().SetActive(shown);
@@ -58,7 +58,7 @@ bool AdvancedTextField::TakeKey(const KeyEvent& typed) {
     if (key.key == Key::Enter || key.key == Key::NumpadEnter || key.key == Key::Escape) {
         if (key.down && !key.repeat) ending_ = key.key;
         if (key.down || std::exchange(ending_, Key::None) != key.key)
-            return false;  // such as the Return that began the edit
+            return false;  // only the release of a key that was pressed during this edit counts
         key.down = true;
     }
     const auto result = Take(key);
@@ -88,7 +88,7 @@ char32_t HexInputValidator::Validate(std::string_view, int, char32_t letter) {
     return lowercaseHex ? letter + ('a' - 'A') : letter;
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void AdvancedTextField::Describe(Type<AdvancedTextField>& t) {
     t.Name("VYRFramework.AdvancedTextField").Base<InputField>();

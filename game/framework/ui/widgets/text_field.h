@@ -8,12 +8,13 @@
 
 namespace game {
 
-// The text field of the game's canvases. Return ends the edit only when it goes up: so that press reaches nothing else.
+// The text field of the game's canvases. Return ends the edit only when it is released, so that nothing else reacts to the
+// same press.
 class AdvancedTextField : public canvas::InputField {
 public:
     engine::WiredEvent<> onClick;
     engine::WiredEvent<std::string> onInputFieldSelected, onInputFieldDeselected;
-    engine::WiredEvent<std::string> onSubmitText;  // when Return goes down
+    engine::WiredEvent<std::string> onSubmitText;  // raised when Return goes down
 
     bool IsSelected() const { return selected_; }
 

@@ -25,7 +25,7 @@ void ToggleButton::Flip() {
     onValueChanged.Raise(isOn_);
 }
 
-// ---- Groups
+// ---- Groups of toggles
 
 void ButtonToggleGroup::RegisterToggle(IToggleable& toggle) {
     if (!std::ranges::count(toggles_, &toggle)) toggles_.push_back(&toggle);
@@ -112,7 +112,7 @@ void ToggleableSelectable::OnPointerClick(canvas::PointerEvent& event) {
     toggleGroup_->NotifyToggleOn(*this);
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ToggleButton::Describe(Type<ToggleButton>& t) {
     t.Name("VYRFramework.ToggleButton").Base<Button>();

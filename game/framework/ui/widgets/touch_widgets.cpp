@@ -10,7 +10,7 @@ using namespace engine;
 
 namespace game {
 
-// ---- The pad
+// ---- The directional pad
 
 void ButtonDPad::OnEnable() {
     RectAreaRegistry::Register(*Get<canvas::RectTransform>());
@@ -84,7 +84,7 @@ void SwipeInputZone::OnDrag(canvas::PointerEvent& event) {
         std::exchange(currentSwipe_, {}).y < 0 ? listener_->Up() : listener_->Down();
 }
 
-// ---- Names
+// ---- Names in scenes and templates
 
 void ButtonDPad::Describe(Type<ButtonDPad>& t) {
     t.Name("VYRFramework.ButtonDPad").Base<Behaviour>();

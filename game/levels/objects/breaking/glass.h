@@ -24,7 +24,7 @@ class GlassFractureOnCollision final : public engine::Behaviour, public IRestore
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    int gridRows = 6, gridCols = 6;   // the most shards
+    int gridRows = 6, gridCols = 6;   // the most rows and columns of shards
     float targetShardSize = 0.45f;    // metres
     float breakThreshold = 5;         // m/s, times the kg of the body that hits it
     std::string requiredColliderTag;  // empty: anything breaks it

@@ -34,7 +34,7 @@ public:
     // The position is in the world.
     void CutWithCapsule(Vec3 position, float radius,
                         float height);      // an upright capsule. Also cuts blades that only might touch it
-    void Cut(Vec3 position, float radius);  // at any height: what has its centre within
+    void Cut(Vec3 position, float radius);  // cuts triangles whose centre is within the radius, at any height
     void Reset();
 
     float PercentageCut() const;  // 0 to 1

@@ -7,8 +7,8 @@
 // Small components that fix the part on their object to something else, and can release it.
 namespace game {
 
-// Hangs on the topmost body of its tree by the fixed joint on its object, until it is hit hard enough. The next run finds it
-// fast again.
+// Hangs on the topmost body of its tree by the fixed joint on its object, until it is hit hard enough. Before the next run
+// it is attached again.
 class FallAwayPiece final : public engine::Behaviour {
 public:
     using Requires = engine::TypeList<engine::Body>;
@@ -37,7 +37,8 @@ private:
     engine::Task<> Connect();
 };
 
-// Leaves its parent when a joint breaks, until the next run. Beside a DynamicPropResetter it stands before that.
+// Leaves its parent when a joint breaks, until the next run. If there is a DynamicPropResetter on the same object, add this
+// component before it.
 class OnFixedJointRemoved final : public engine::Behaviour {
 public:
     void OnAwake() override;
@@ -51,7 +52,7 @@ private:
     engine::Ref<engine::Transform> parent_;
 };
 
-// Swings about its upright, on the nearest body above or on the world.
+// Lets a flag swing about its upright axis, attached to the nearest body above it, or to the world.
 class Flag final : public engine::Behaviour {
 public:
     engine::Ref<engine::Body> body;

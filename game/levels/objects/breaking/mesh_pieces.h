@@ -6,7 +6,7 @@
 
 namespace game {
 
-// Each triangle becomes four. The corners stay the first ones, in their order.
+// Splits each triangle into four. The original corners come first, in their old order.
 engine::MeshData Subdivided(const engine::MeshData&);
 
 // Copies these triangles, with the corners that they need.

@@ -59,7 +59,8 @@ public:
     static void Describe(engine::Type<DamageTargetData>&);
 };
 
-// Beside a Breakable or a SoftCrushBody, and after a DynamicPropResetter: what holds it must take hold where it is put back.
+// Mends a prop after each run. Add it to an object with a Breakable or a SoftCrushBody, and after a DynamicPropResetter:
+// what holds the prop must take hold where it is put back.
 class MendedAfterRun final : public engine::Behaviour {
 public:
     void OnAwake() override;

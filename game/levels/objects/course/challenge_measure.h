@@ -23,7 +23,7 @@ void Describe(engine::Type<ChallengeType>&);
 namespace ChallengeMetrics {
 std::string_view Label(ChallengeType);
 std::string_view Units(ChallengeType);
-bool IsSum(ChallengeType);  // the zones' Accumulated add up; else the greatest Best counts
+bool IsSum(ChallengeType);  // true: the sum of all zones' Accumulated counts; false: the greatest Best
 }  // namespace ChallengeMetrics
 
 // A trigger inside which a challenge is measured. The rules of the challenge sample it while their truck is inside.

@@ -21,8 +21,8 @@ public:
     engine::Ref<engine::SceneObject> beam;
     engine::Ref<engine::Renderer> iconRenderer;
 
-    FreeroamEventType ModeType() const;  // the first event, for a name that there is none of
-    std::string ModeKey() const;         // as in paths
+    FreeroamEventType ModeType() const;  // the first type, if no event has this name
+    std::string ModeKey() const;         // the event's name as it is written in paths
     static std::vector<std::string> ModeNames();
 
     std::string DataGuid() const override { return "freeroam_event_beacon"; }

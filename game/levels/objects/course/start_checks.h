@@ -16,7 +16,7 @@ public:
     uint32_t layerMask = ~0u;
 
     void Validate() override { SetValid(!FindsFault()); }
-    void OnStart() override;  // tells nobody
+    void OnStart() override;  // checks without raising an event
     static void Describe(engine::Type<CourseChecker>&);
 
 protected:

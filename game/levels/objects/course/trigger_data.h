@@ -30,7 +30,8 @@ public:
     Ref<FinishTriggerOverlapChecker> overlapChecker;
     Ref<engine::Collider> cylinderCollider, cubeCollider, sphereCollider;  // each belongs to an object of its own
     Ref<engine::Renderer> cylinderMesh, cubeMesh, sphereMesh;
-    Ref<engine::SceneObject> currentMarker;  // a template field, so that a copy knows the one that came along
+    // a template field, so that a copied trigger refers to the marker that was copied with it
+    Ref<engine::SceneObject> currentMarker;
 
     std::string DataGuid() const override { return "finish_trigger_data"; }
     void ApplyPropertyChanges() override;

@@ -31,20 +31,20 @@ public:
 
     engine::Colour baseColour{0.5f, 0.5f, 0.5f}, trailColour = baseColour, otherColour = baseColour;
     std::string fireworkObjectKey, fireworkTriggerKey;
-    float triggerSize = 1;  // times the width and depth of its box
+    float triggerSize = 1;  // multiplies the width and depth of its box
 
     // Each option is a particle system with its trail as first child, followed by its sparks
     Ref<ObjectPropertyOptions> fireworkType;
     Ref<engine::SceneObject> gameObjectEntity, fireworkContainer;
     engine::Vec3 defaultTriggerSize;  // zero: that of the box. A template field, so that a copy does not scale it twice
 
-    engine::Event<> fired;  // before the effect begins
+    engine::Event<> fired;  // raised before the effect begins
     engine::Event<FireworkData&> onFireworkTriggered;
 
     void Fire();
     void DisableFirework();                          // stops it, and clears the sky
     void FireworkTrigger(const std::string& event);  // wired to the tagged event
-    void PreviewFirework();                          // while game time stands still; nobody hears of it
+    void PreviewFirework();                          // shows the firework while game time stands still, without an event
     void PreviewEvent();
     static std::vector<std::string> GetFireworkTriggerOptions();
 

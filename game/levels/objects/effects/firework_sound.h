@@ -22,7 +22,8 @@ public:
     engine::Ref<engine::AudioClip> birthSound, deathSound;
 
     void PlayFireworkSound();
-    static float GetAdjustedVolume();  // of the next sound: halved while any firework's last is less than 0.5 s old
+    // the volume of the next sound: halved if any firework made a sound less than 0.5 s ago
+    static float GetAdjustedVolume();
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<FireworksParticleSoundSystem>&);

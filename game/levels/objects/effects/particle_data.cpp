@@ -163,7 +163,7 @@ std::optional<Vec3> ParticleSystemData::Lead(Vec3 camera) {
 void ParticleSystemData::UpdateFootprint() {
     const Vec3 camera = lodCamera_->GetTransform().Position();
     const std::optional<Vec3> lead = Lead(camera);
-    Bounds room = GuideBox();  // of places for the middle of the square
+    Bounds room = GuideBox();  // where the middle of the square may be
     room.half = {std::max(room.half.x - cameraFootprintSize / 2, 0.f), 0,
                  std::max(room.half.z - cameraFootprintSize / 2, 0.f)};
     const Vec3 aim = room.Nearest(camera + lead.value_or(Vec3{}));

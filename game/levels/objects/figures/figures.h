@@ -15,7 +15,7 @@ class ConfigurableJoint;
 // Animates the figures that ride on trucks.
 namespace game {
 
-// Swings its arms, in turn a little, and high with a growl. Off a truck it does nothing by itself.
+// Swings a zombie's arms, by turns a little, and high with a growl. If it isn't on a truck, it does nothing by itself.
 class ZombieArmMovement final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::ConfigurableJoint>> armMovers;

@@ -22,7 +22,7 @@ float SurfaceFillerData::Radius() const { return (GetTransform().LocalScale().x 
 Vec3 SurfaceFillerData::Top() const { return GetTransform().Position() + Vec3::Up() * GetTransform().LocalScale().y; }
 Vec3 SurfaceFillerData::Bottom() const { return GetTransform().Position() + Vec3::Up() * 0.1f; }
 
-// ---- When it looks
+// ---- When the filler looks for surfaces
 
 void SurfaceFillerData::OnAwake() {
     mesh_ = &Mesh::Create("Filler");
@@ -70,7 +70,7 @@ void SurfaceFillerData::Rebuild() {
     isDirty_ = false;
 }
 
-// ---- What it sees, and what it becomes
+// ---- Finding surfaces, and building the mesh
 
 void SurfaceFillerData::FindSurfacePoints() {
     Transform& own = GetTransform();

@@ -55,7 +55,7 @@ void RoofTiling::Rebuild() {
     for (Renderer* surface : {roofRenderer.Get(), roofRendererTop.Get()}) Tile(surface, size, size * -0.5f);
 }
 
-// Copies as far as the roof reaches to both sides, along each axis that has a spacing.
+// Copies the object as far as the roof reaches to both sides, along each axis that has a spacing.
 void RoofTiling::Scatter(SceneObject& original, Vec3 from, Vec3 spacing, Vec3 scale) {
     Transform& roof = GetTransform();
     const Vec3 size = roof.LocalScale();

@@ -11,15 +11,16 @@ class Renderer;
 
 namespace game {
 
-// Keeps the beams, lights and textures of a roof as far apart in the world, however it is scaled. At scale 1 the roof is 10 m
-// wide. Its children are its own: all but the templates and `deleteImmune` go when it is built anew.
+// Keeps the beams, lights and texture repeats of a roof at the same distances in the world, however the roof is scaled. At
+// scale 1 the roof is 10 m wide. When it is built anew, all its children are destroyed, except the templates and
+// `deleteImmune`.
 class RoofTiling final : public engine::Behaviour {
 public:
     engine::Ref<engine::SceneObject> childPrefab, childPrefabZ;  // beams: copied along x, and along z
     engine::Ref<engine::SceneObject> lightPrefab, deleteImmune;
     engine::Ref<engine::Renderer> childRenderer, childRendererZ, roofRenderer, roofRendererTop;
     float initialRendererTiling = 7;  // texture repeats of a beam, for each unit of scale
-    float centreOffset = -5;          // where the beams begin, in the same units
+    float centreOffset = -5;          // where the beams begin, in metres for each unit of scale
     float beamSpacing = 5;            // metres
     bool hasLights = false;
     int lightsEveryXBeam = 1;

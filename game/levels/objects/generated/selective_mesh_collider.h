@@ -16,7 +16,7 @@ public:
     bool useConvexCollider = true;
 
     engine::Mesh* ColliderMesh() const;
-    void InitializeTriangleArray();  // none is excluded, unless there is a flag for each already
+    void InitializeTriangleArray();  // excludes no triangle, unless there is a flag for each already
     void GenerateColliderMesh();     // makes the mesh and gives it to the collider
     void ApplyColliderMesh();
 

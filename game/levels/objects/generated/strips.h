@@ -48,7 +48,7 @@ public:
     std::vector<engine::Ref<engine::SceneObject>> controlPoints;  // missing ones are skipped
     float roadWidth = 4;
     engine::Ref<engine::Material> roadMaterial;
-    engine::Ref<engine::SceneObject> splineMesh;  // shows it; is moved to the origin
+    engine::Ref<engine::SceneObject> splineMesh;  // shows the road; is moved to the origin
 
     void OnStart() override;
     void OnUpdate() override;

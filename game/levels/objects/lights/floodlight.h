@@ -5,8 +5,8 @@
 
 namespace game {
 
-// Beside a lamp of an arena that is lit for all: the sun of the scene stands for it where drawing has to be cheap, and the
-// lamp shines on top of that elsewhere.
+// Switches off the lamp on its object while the graphics settings ask for low shading. The scene's sun then lights the arena
+// alone.
 class Floodlight final : public engine::Behaviour {
 public:
     void OnEnable() override;

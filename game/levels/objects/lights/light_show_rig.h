@@ -47,7 +47,7 @@ public:
     void AddStrobe(Vec3 position);
     void AddGlow(Vec3 position);
     void AddConfetti(const Pose& mount, int seed);
-    // The particles of a template, without all else that would act. nullptr adds nothing.
+    // Adds only the particles of a template, without anything else that would act. nullptr adds nothing.
     void AddEffect(const engine::SceneObject* effect, const Pose& mount, int seed, bool keepMeshes);
 
     void Drive(float time, const engine::Camera* view);  // seconds since the show began
@@ -58,7 +58,7 @@ public:
     static std::string FireworksKey(Colour);  // the template of the nearest colour
     static float Envelope(float time, float duration);
     static float StrobePulse(float time, float duration);
-    static engine::Gradient Palette(Colour);  // of confetti
+    static engine::Gradient Palette(Colour);  // the colours of confetti
 
 private:
     struct Beam {

@@ -59,7 +59,7 @@ void Flipper::PoseAt(float clock) {
     flipperObject->SetLocalScale(now.scale);
 }
 
-// By steps and not by frames, or what stands on it would feel each frame that is late.
+// Moves the part in physics steps and not in frames, or things on it would be jerked whenever a frame is late.
 void Flipper::OnPhysics() {
     if (!pushing_ || !rest_) return;
     currentTime_ += float(Time::FixedStep());

@@ -32,7 +32,8 @@ public:
     float start = 0;                 // share of the cycle at which a run begins
 
     float Clock() const { return currentTime_; }
-    void PoseAt(float clock);  // throws nobody. Nothing before it has started
+    // moves the part to its pose at this time, without throwing anything. Does nothing before the component has started
+    void PoseAt(float clock);
     void Reset();
     void PreviewUpdate();  // moves the preview on by a frame of real time
 
@@ -69,7 +70,7 @@ private:
 class MachineData final : public PreviewedData {
 public:
     float interval = 4;  // seconds
-    float start = 0;     // share of that, so that machines in a row need not move as one
+    float start = 0;     // the share of the interval at which it begins, so that machines in a row need not move as one
     engine::Ref<ObstacleFlipperController> machine;
 
     std::string DataGuid() const override { return "machine_data"; }

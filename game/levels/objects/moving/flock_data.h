@@ -10,7 +10,7 @@ class Flock;
 
 namespace game {
 
-// Which birds fly.
+// Chooses the kind of birds in a flock.
 class FlockData final : public PreviewedData {
 public:
     std::string flockTypeKey;
@@ -26,7 +26,7 @@ public:
 private:
     void StepPreview() override;
     void OnPreviewChanged(bool running) override;
-    void SendAway();  // while time stands still in the editor, they would hang in the air
+    void SendAway();  // removes the birds, which would hang in the air while time stands still in the editor
 
     std::string previousFlockTypeKey_;
     AfterEachRun afterRun_;

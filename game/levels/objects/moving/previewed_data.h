@@ -11,7 +11,7 @@ namespace game {
 class IPreviewable {
 public:
     virtual ~IPreviewable() = default;
-    virtual void PreviewUpdate() = 0;  // by a frame of the unscaled clock
+    virtual void PreviewUpdate() = 0;  // moves it on by a frame of unscaled time
     virtual void PreviewReset() = 0;
 };
 

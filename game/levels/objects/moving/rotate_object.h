@@ -6,10 +6,10 @@
 
 namespace game {
 
-// Turns on and on.
+// Keeps turning its object.
 class RotateObject final : public engine::Behaviour, public IPreviewable {
 public:
-    engine::Vec3 direction{1, 0, 0};  // times the speed: degrees a second about each axis
+    engine::Vec3 direction{1, 0, 0};  // multiplied with the speed, this gives degrees a second about each axis
     float speed = 2;
     bool inWorld = false;  // about the world's axes, not its own
 

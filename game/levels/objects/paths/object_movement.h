@@ -56,7 +56,7 @@ public:
     bool resetAtEnd = true, disappearAtEnd = false;
     float resetDelay = 1;
 
-    // Rockets
+    // For rockets only
     bool landAtEndNode = false;
     engine::Ref<engine::AudioClip> liftOffSound, approachSound;
     float hoverHeightBeforeLanding = 2, hoverDuration = 3, liftOffWaitTime = 4;
@@ -106,7 +106,7 @@ public:
 private:
     void BeginAnew();
 
-    std::optional<Beginning> beginning_, marker_;  // since it first moved
+    std::optional<Beginning> beginning_, marker_;  // where it and its marker were when it first moved
     AfterEachRun afterRun_;
     engine::Vec3 currentDirection_{0.1f, 0, 0};
     float currentSpeed_ = 0;

@@ -27,7 +27,7 @@ public:
     float density = 2;  // metres between rows, about
     std::vector<engine::Ref<engine::SceneObject>> prefabs;
     engine::Vec3 startPos, endPos{100, 0, 100};
-    engine::Ref<engine::Texture> heightMap;  // readable
+    engine::Ref<engine::Texture> heightMap;  // its pixels must be readable
 
     const Budget* OneOfFew() const override { return &Budgets::kSkies; }
 
@@ -39,7 +39,7 @@ public:
 private:
     static inline std::size_t skies_ = 0;
     bool hasClouds_ = false;
-    AfterEachRun afterRun_;  // or the next run would have a sky that is blown empty
+    AfterEachRun afterRun_;  // brings the clouds back, or they would all have drifted away by the next run
 };
 
 // Falls when something comes into its zone, and rises again after five seconds.

@@ -29,7 +29,7 @@ public:
 // Gives every new tree a different look.
 class TreeData final : public BaseInspectableData, public ISeedableEntityData {
 public:
-    struct RandomizationParameters {  // each the least and the most
+    struct RandomizationParameters {  // the least and the most for each value
         engine::Vec2 scaleLimits{0.9f, 1.1f}, saturationLimits{0, 0.15f}, brightnessLimits{0.45f, 0.55f};
         static void Describe(engine::Type<RandomizationParameters>&);
     };

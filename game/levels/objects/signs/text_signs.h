@@ -79,7 +79,7 @@ public:
     engine::Ref<TexturePropertyOptions> textures;
     engine::Ref<AssetReferencePropertyOptions> fonts;
 
-    void SetText(std::string);  // as it is, unlike what is typed
+    void SetText(std::string);  // sets the text without the filter for typed texts
     void FilterProfanity();
 
     std::string DataGuid() const override { return "text_3d_data"; }

@@ -45,7 +45,7 @@ public:
 // Shows hidden elements of the document on its object, for people who design it.
 class UIToolkitPreviewHost final : public engine::Behaviour {
 public:
-    std::vector<std::string> alsoShow{"dialog"};  // the first that is there gets the sheets of the root
+    std::vector<std::string> alsoShow{"dialog"};  // the first that is found also gets the style sheets of the root
 
     void Apply();
 
@@ -53,7 +53,7 @@ public:
     static void Describe(engine::Type<UIToolkitPreviewHost>&);
 };
 
-// Takes community content, and holds what has its picture: of a level the small one.
+// Takes community content, and passes on the source of its picture; for a level, that of the small picture.
 class ThumbnailDataBinding final : public DataBinding<std::shared_ptr<IPreviewImageSource>> {
 public:
     void BindValue(const engine::Value& content) override;

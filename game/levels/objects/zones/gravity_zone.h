@@ -12,11 +12,11 @@ namespace game {
 // Bodies inside the trigger on its object fall another way, or with another strength.
 class GravityZoneData final : public BaseInspectableData {
 public:
-    enum class GravityDirection { Down = 1, Up, Forward, Back, Left, Right };  // of the zone itself
+    enum class GravityDirection { Down = 1, Up, Forward, Back, Left, Right };  // relative to the zone
     static constexpr float Earth = 9.81f, MinStrength = 0, MaxStrength = 3;
 
     GravityDirection direction = GravityDirection::Down;
-    float strength = 1;  // times that of the earth
+    float strength = 1;  // a multiple of the earth's gravity
     engine::Ref<engine::Renderer> visual;
 
     engine::Vec3 GravityAcceleration() const;

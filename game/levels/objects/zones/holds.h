@@ -15,8 +15,9 @@ class Wheels;
 using ZoneHold = std::shared_ptr<void>;
 
 [[nodiscard]] ZoneHold WithoutGravity(engine::Body&);
-[[nodiscard]] ZoneHold WithDamping(engine::Body&, float drag, float spinDrag, int layer);  // the first hold decides
-[[nodiscard]] ZoneHold WithGrip(Wheels&, float factor);                                    // factors multiply
-[[nodiscard]] ZoneHold WithLoopAssist(Wheels&, float strength);                            // the last hold decides
+// if there are several holds, the first decides
+[[nodiscard]] ZoneHold WithDamping(engine::Body&, float drag, float spinDrag, int layer);
+[[nodiscard]] ZoneHold WithGrip(Wheels&, float factor);          // the factors of several holds are multiplied
+[[nodiscard]] ZoneHold WithLoopAssist(Wheels&, float strength);  // if there are several holds, the last decides
 
 }  // namespace game

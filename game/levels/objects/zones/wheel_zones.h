@@ -16,7 +16,7 @@ class GripZoneData final : public BaseInspectableData {
 public:
     static constexpr float MinGrip = 0.1f, MaxGrip = 2;
 
-    float grip = 0.3f;  // times the usual one
+    float grip = 0.3f;  // a factor for the usual grip
     engine::Ref<engine::Renderer> visual;
 
     std::string DataGuid() const override { return "grip_zone_data"; }

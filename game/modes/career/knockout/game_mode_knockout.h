@@ -70,7 +70,7 @@ private:
     std::optional<int> levelUnlocked_;
     std::string replayEvent_;  // the id under which replays of all its races are joined to one show
     int replayRound_ = 0;
-    int advance_ = 0;  // cash
+    int advance_ = 0;  // the cash that was paid in advance
 
     engine::Ref<Level> loadedLevel_;
     engine::Ref<UIEndDragRace> endDragRace_;
@@ -79,7 +79,8 @@ private:
     engine::Task<> playing_;
 };
 
-// With a race to qualify. The last argument leaves out the look at both trucks before the first one.
+// A drag event, which begins with a race to qualify. `skipCameraPan` leaves out the camera flight to both trucks before the
+// first race.
 class GameModeDrag : public GameModeKnockout {
 public:
     GameModeDrag(int level, bool enabledVehicles, bool skipCameraPan)

@@ -9,8 +9,8 @@ class AiDescribePanel;
 class ModSession;
 class ScriptedModeData;
 
-// Lets the maker of a level describe its modes and mods. It lies on the object of the level's scripts, and goes with them; what
-// the assistant makes becomes theirs, as undo steps.
+// Lets the maker of a level describe its modes and mods. It is a component of the object that holds the level's scripts.
+// Whatever the assistant makes is added to these scripts, as undo steps.
 class KrbAiDescribe final : public engine::Behaviour, public IAiDescribeHost {
 public:
     // "mode" or "mod". Without an entry a new one is to be made.

@@ -58,7 +58,7 @@ std::string TypeWord(const AiLevelObject& object) {
 bool Same(std::string_view a, std::string_view b) { return AiText::Lowered(a) == AiText::Lowered(b); }
 bool Holds(std::string_view text, std::string_view part) { return AiText::Lowered(text).contains(AiText::Lowered(part)); }
 
-// By the exact name, by the name as an answer has shortened it, or in another letter case.
+// Finds an object by its exact name, by the name as an answer has shortened it, or in another letter case.
 const AiLevelObject* FindObject(const AiLevelSnapshot& level, std::string_view name) {
     if (name.empty()) return nullptr;
     using Test = bool (*)(const AiLevelObject&, std::string_view);

@@ -9,7 +9,8 @@ namespace game::AiLevelRoutes {
 inline constexpr int kMaxAnswer = 1500;  // letters of JSON
 
 Json::Map Overview(const AiLevelSnapshot&);
-// By "type", "text", and "near" a point or an object, within a "radius". "after" is the "next" of the page before.
+// By "type", "text", and "near" a point or an object, within a "radius". For the next page, "after" takes the "next" of the
+// last answer.
 Json::Map FindObjects(const AiLevelSnapshot&, const TextMap& asked);
 Json::Map ObjectOf(const AiLevelSnapshot&, const AiLevelObject&, const Json::Map& details, std::string_view fields);
 Json::Map EntryOf(const AiLevelEntry&);

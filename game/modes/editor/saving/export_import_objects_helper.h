@@ -4,6 +4,6 @@
 namespace game::ExportImportObjectsHelper {
 
 void ExportSelectionToFile();
-void ImportObjectsFromFile();  // as a group, which is selected then. The undo history ends there
+void ImportObjectsFromFile();  // opens the list of packs; a chosen one is added as a group
 
 }  // namespace game::ExportImportObjectsHelper

@@ -76,7 +76,8 @@ void TurnDown(const CacheEntry& draft) {
     else Preferences::Set(TurnedDownPreference(draft), std::string_view(MarkOf(draft)));
 }
 
-// A draft of the machine stays for whoever plays without an account. A player who is signed in is asked about it once.
+// A draft that was made without an account stays for whoever plays without one. A player who is signed in is asked about it
+// once.
 std::string AskedPreference(const CacheEntry& draft) { return TurnedDownPreference(draft) + " " + Ownership::Player(); }
 bool WasAsked(const CacheEntry& draft) { return Preferences::Text(AskedPreference(draft)) == MarkOf(draft); }
 void NoteAsked(const CacheEntry& draft) { Preferences::Set(AskedPreference(draft), std::string_view(MarkOf(draft))); }

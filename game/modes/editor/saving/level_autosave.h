@@ -17,15 +17,15 @@ class LevelAutosave {
 public:
     struct Offer {
         CacheEntry file;
-        bool isMachines = false;  // made without an account. Who is signed in goes on with a copy
+        bool isMachines = false;  // made while nobody was signed in. Players who are signed in continue with a copy
         bool isOutdated = false;  // the level has been saved since, here or on another machine
     };
 
-    // `draft` refers to the editor's own, which may be replaced at any time.
+    // `draft` is a member of the editor, which may set it to another level at any time.
     explicit LevelAutosave(const LevelPtr& draft) : draft_(draft) {}
 
     // ---- When a level is opened
-    void Begin();                                                               // with a draft that has only just been made
+    void Begin();  // call it as soon as the editor has a new draft
     engine::Task<std::vector<Offer>> FindOffers(LevelPtr, bool canEdit) const;  // the newest first
     void GoOnWith(const Offer&);                                                // the scene has been recovered from it
     void GoOnWithout(const std::vector<Offer>& turnedDown);                     // the player has turned all drafts down
@@ -34,20 +34,21 @@ public:
     bool IsWriting() const { return !writing_.Done(); }
     engine::Task<>& Writing() { return writing_; }
     void Write(SceneEditData);
-    void WriteAtOnce(const SceneEditData&) const;  // no frames follow
+    void WriteAtOnce(const SceneEditData&) const;  // finishes before it returns, since the game is ending
     CacheEntry File() const;                       // the file that the autosave is written to
 
     // The revision in the store from which the recovered draft was begun. Empty: not known, or published since.
     const std::string& RecoveredFrom() const { return recoveredFrom_; }
     void NotePublished() { recoveredFrom_.clear(); }
 
-    static void Discard(const PublishedLevel&);  // the level is deleted
+    static void Discard(const PublishedLevel&);  // call it when the level is deleted
 
 private:
     std::array<CacheEntry, 2> Files(const std::string& maker) const;
     std::size_t FreeSlot() const;
     static engine::Task<std::vector<Offer>> Current(std::vector<Offer>, LevelPtr);
-    std::optional<std::string> NewBase() const;  // the save that the draft began from. Nothing: the file has it
+    // The save from which the next draft begins. Nothing: the recovered draft keeps the one that was noted for it.
+    std::optional<std::string> NewBase() const;
     void TakeOver(const Offer&);
 
     const LevelPtr& draft_;

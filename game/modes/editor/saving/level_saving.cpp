@@ -45,7 +45,7 @@ Task<> SceneEditorSaveDataHelper::AutosaveRegularly() {
     }
 }
 
-// Not during a test drive: what has been knocked over is not the level.
+// Not during a test drive, since things that it has knocked over must not be saved.
 bool SceneEditorSaveDataHelper::MayAutosave() const {
     return dirty_ && isSetUp_ && !isLoading_ && !loadFailed_ && RuntimeSceneEditor::IsRunning() &&
            !RuntimeEditorPlayMode::IsPlayModeActive();

@@ -20,7 +20,8 @@ public:
     static constexpr double kAutosaveSeconds = 300;
 
     bool canWrite = true;
-    static inline std::function<void()> saveOverride, exitOverride;  // take the place of what these buttons do
+    // If set, these replace what the buttons for saving and leaving do.
+    static inline std::function<void()> saveOverride, exitOverride;
     engine::Event<> onSaved;
 
     static SceneEditorSaveDataHelper* Instance();  // nullptr: the editor's scene is not open
@@ -31,7 +32,7 @@ public:
     // neither saved nor turned down. Gives the draft. Throws when the level's file is damaged.
     engine::Task<LevelPtr> SetupLevel(LevelPtr, bool canEdit, engine::Cancel = {});
     engine::Task<> LoadLevelModifications(engine::Bytes, engine::Cancel = {});  // replaces everything that was placed so far
-    // Adds to what is there
+    // Adds these objects to the scene, and removes none
     engine::Task<> AddModificationsToScene(engine::Bytes, engine::Ref<engine::Transform> root = {});
     const LevelPtr& DraftLevel() const { return draftLevel_; }
     LanguageKey Title() const;
@@ -66,7 +67,7 @@ private:
     void OnLevelSceneModified();
     bool MayAutosave() const;
     engine::Task<> AutosaveRegularly();
-    bool RefuseToSave() const;  // and says why. A mode that can't be played yet is no reason
+    bool RefuseToSave() const;  // true: it can't be saved now, and the player was told why
     void TellWhatIsNotReady();
     engine::Task<> Save(std::string name, SavedCallback onClose, LevelPtr published = nullptr);
     void AskBeforeLeaving(LanguageKey title, void (*leave)());
@@ -78,8 +79,9 @@ private:
     LevelPtr draftLevel_;
     bool isSetUp_ = false;  // until then, nothing may take the place of the autosaves that the player is asked about
     std::string templateName_;
-    std::string otherMaker_;  // see LocalLevels::MakerOf. Until it is saved, which makes a copy
-    std::string toldFaults_;  // see UnreadyModes
+    // Who made the level, if that was another player. Empty once it has been saved, since that makes a copy.
+    std::string otherMaker_;
+    std::string toldFaults_;  // the problems that the player was told last, see UnreadyModes
     LevelAutosave autosave_{draftLevel_};
     bool dirty_ = false, isLoading_ = false;
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole

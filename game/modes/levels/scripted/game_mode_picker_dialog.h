@@ -17,7 +17,7 @@ public:
 
 private:
     struct Card {
-        std::string_view icon;  // of the classes "gp-icon-"
+        std::string_view icon;  // the style class is "gp-icon-" followed by this
         std::string name, description;
         std::function<void()> onPick;
     };

@@ -68,7 +68,8 @@ void ScriptedMatch::Listen(TruckRoot& car) {
         [this, truck](SceneObject& by, float impact) { NoteHit(truck.Get(), &by, impact); });
 }
 
-// A trigger reports each collider of a truck.
+// Tells scripts when trucks pass checkpoints and the finish. A trigger reports each collider of a truck, but only the first
+// counts.
 void ScriptedMatch::ListenToCourse() {
     listeners_.push_back(CheckpointTrigger::onHit.Add([this](Transform& checkpoint, Collider& by) {
         Participant* const who = Of(&by.GetObject());

@@ -99,7 +99,7 @@ void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
 
 void ScriptedModeData::Record(const std::function<void(Lists&)>& change) {
     Edit([&] { Change(change); });
-    // the panel's rows must be made anew: by themselves they only follow undo, and each other
+    // the panel's rows must be built anew, since they only notice undo steps and changes by other rows
     if (builtSignature_) builtSignature_->clear();
     Validate();
 }

@@ -42,7 +42,7 @@ public:
     void RebuildPanel();  // call it after changes that were made elsewhere than in the panel's rows
     bool RenameEntry(const Id&, std::string name);
     bool SetSource(const Id&, std::string source);
-    // Nothing as content: removes the file
+    // Writes the file; no `content` removes it.
     bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);
     bool ReplaceEntry(const Id&, std::string source, TextMap files, TextMap values);
     void DiscardDamaged();
@@ -62,7 +62,7 @@ public:
 
     static std::string StatusText(const ScriptEntry&);
     void Validate();                                  // an enabled entry with a problem is told to whoever saves the level
-    std::optional<std::string> StartTest(const Id&);  // why not
+    std::optional<std::string> StartTest(const Id&);  // returns why the test can't start, or nothing
 
     std::string DataGuid() const override { return "scene_scripted_data"; }
     std::string GamemodeTag() const override { return std::string(Tag); }
@@ -73,7 +73,8 @@ public:
     bool HasScripts() const override { return !Entries().empty(); }
     void CreateSettingsUI(engine::SceneObject& parent) override;  // rows for the settings of the mode
     void CreateControlsUI(engine::SceneObject& parent) override;  // rows for the mods
-    // Hands over what is selected next in the level; null if it is not to be. One waits at a time.
+    // Calls the function with the object that the player selects next, or with null if they cancel. A later call cancels an
+    // earlier one.
     void PickObject(std::function<void(engine::SceneObject*)> picked);
     void CancelPick();
     bool IsPicking() const { return bool(onPicked_); }

@@ -48,25 +48,26 @@ struct DragBracket {
     static int SizeFor(int entrants) { return entrants <= 2 ? 2 : entrants <= 4 ? 4 : 8; }
     bool IsRaceOff() const { return size < 3; }
     int RoundCount() const { return size == 4 ? 2 : 3; }
-    int RoundSize() const { return size / 2; }  // heats
+    int RoundSize() const { return size / 2; }  // the number of heats in a round
     int HeatCount() const { return RoundCount() * RoundSize(); }
     int RoundStart(int round) const { return round * RoundSize(); }
     int RoundOf(int heat) const { return heat / RoundSize(); }
     int GroupSize(int round) const;  // how many heats decide the same places
     int IndexInGroup(int heat) const { return (heat - RoundStart(RoundOf(heat))) % GroupSize(RoundOf(heat)); }
     std::pair<int, int> PlacesFor(int heat) const;  // the first and the last that the heat is about
-    int BoardMatch(int heat) const;  // 0 to 3 quarter finals, 4 and 5 semi finals, 6 the final; -1: no way there
+    // 0 to 3 quarter finals, 4 and 5 semi finals, 6 the final; -1: a race for lower places, which the board doesn't show.
+    int BoardMatch(int heat) const;
     int HeatInPlayOrder(int round, int index) const;  // the best places come last
 
-    void Seed(int entrants);        // a new bracket
+    void Seed(int entrants);        // begins a new bracket
     void FillRound(int round);      // from the results of the round before
     int NextHeat(int round) const;  // -1: all are decided
     void Decide(int heat, float progressA, float progressB);
 
     int Champion() const;  // 0: not yet. -1: a race-off that ended level
     int RaceOffWinsOf(int entrant) const;
-    bool IsOut(int entrant) const;                  // they have no heat left, and one of theirs ended without a winner
-    int BestCleanMs(int entrant) const;             // from the start of the truck; the largest int: none
+    bool IsOut(int entrant) const;       // they have no heat left, and one of theirs ended without a winner
+    int BestCleanMs(int entrant) const;  // the best time without a foul, from the truck's start; the largest int: none
     std::vector<int> Placings(int entrants) const;  // the first place first
     // The worst place that an entrant can have who has won these rounds (a bit for each), whatever the winners' array says.
     // It improves where others have left.

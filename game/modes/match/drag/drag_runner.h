@@ -108,7 +108,7 @@ private:
     void PrepareTruck(int lane);
     void TickRacer();
     void Finished(float seconds);
-    bool IsDecided() const {  // the present heat
+    bool IsDecided() const {  // whether the present heat is decided
         return netPhase_ == Phase::HeatResult || netPhase_ == Phase::Bracket || netPhase_ == Phase::Results;
     }
     bool Races() const { return run_ && !gaveUp_; }
@@ -157,7 +157,8 @@ private:
     engine::NetArray<DragLane, 2 * DragBracket::MaxHeats> netLanes_{this};
     engine::NetArray<int, DragBracket::MaxHeats> netWinners_{this};
     engine::Net<int> netEntrantCount_{this}, netBracketSize_{this};
-    engine::Net<int> netHeat_{this}, netHeatRun_{this}, netHeatHolds_{this}, netHoldVotes_{this};  // runs count all starts
+    // netHeatRun_ counts all starts, also when a heat is raced again.
+    engine::Net<int> netHeat_{this}, netHeatRun_{this}, netHeatHolds_{this}, netHoldVotes_{this};
     engine::Net<int> netPhaseStartTick_{this}, netPhaseEndTick_{this};
     engine::Net<int> netStageTick_{this}, netGreenTick_{this}, netFirstFinishTick_{this};  // 0: not yet
     engine::Net<int> netReadyMask_{this}, netLaneReadyMask_{this};
@@ -194,7 +195,7 @@ private:
 
         bool operator==(const Shown&) const = default;
     } shown_;
-    struct Split {              // of a lane: the time at each stays for a moment
+    struct Split {              // points of a lane at which the time is shown for a moment
         std::vector<float> at;  // shares of the track
         std::size_t next = 0;
         int heldMs = 0;
@@ -202,7 +203,7 @@ private:
     };
     std::array<Split, 2> splits_;
     bool treeStands_ = false, paused_ = false;
-    std::optional<int> knownAway_;  // a bit for each entrant
+    std::optional<int> knownAway_;  // who was away in the last frame, a bit for each entrant
     int toldAway_ = 0;              // of these, the players whose loss the board has announced
     std::optional<int> earned_;
     std::string replayEvent_;  // the same for all heats, so that their replays belong together

@@ -240,7 +240,7 @@ void Runner::PayOnceDecided(const Copy& copy) {
     earned_ = MultiplayerCashPrizes::Award(*Network(), place < prizes.size() ? prizes[place] : 0);
 }
 
-// From 0: as the host says, but never worse than what the rounds won by this player are worth.
+// The player's place, counted from 0: as the host says, but never worse than the rounds that they have won allow.
 std::size_t Runner::OwnPlace(std::size_t told, const Copy& copy) const {
     const int own = EntrantOf(Network()->Session().Local());
     const unsigned won = witness_.RoundsWonBy(own, copy.bracket);

@@ -13,7 +13,7 @@ public:
     // The heat is about to be raced, perhaps again. Whoever came later can't tell who has won it, and takes the host's word.
     void Begin(int heat, std::array<int, 2> entrants, bool isThereFromTheStart, int tick);
     void Hear(int heat, int lane, const DragLane& told);
-    void Doubt(int heat);  // a line was lost: the host may rightly have given it to the other
+    void Doubt(int heat);  // a racer lost the connection, so the host may rightly have given the heat to the other
 
     // The host could call a rival absent, or end a race that it is losing. So if nobody has finished a heat, it goes to the
     // rival, provided that they were there and the host had no reason to end it. These report about the present heat:
@@ -21,13 +21,14 @@ public:
     void Miss(int lane);  // the racer was away, for a moment at least
     void Start(int tick);
     struct Patience {
-        int late, intro, race;  // ticks: by which news may be late, and for which a host waits
+        // Ticks: how late news may arrive; how long the host waits for racers before a heat, and for a finish.
+        int late, intro, race;
     };
     // Winner and leader are entrants; 0: the leader only watches.
     void End(int heat, int tick, int winner, int leader, Patience);
 
     int WinnerOf(int heat) const;                                 // 0: nobody was heard to finish
-    unsigned RoundsWonBy(int entrant, const DragBracket&) const;  // a bit for each
+    unsigned RoundsWonBy(int entrant, const DragBracket&) const;  // a bit for each round
     void Correct(DragBracket&, int running) const;                // corrects all heats but the one that is being raced
 
 private:

@@ -77,7 +77,7 @@ void Hud::Put(String id, Truck target, String anchor, const std::function<void(I
     if (!item.kind) item = {.id = id, .target = int8_t(slot)};
     item.anchor = uint8_t(IndexOf(ScriptHudModel::Anchors, anchor));
     change(item);
-    // A mere update of the same item can wait.
+    // If the place already shows this item, its new content can wait.
     const Item sent = netHud_[*place];
     Waiting& waiting = waiting_[std::size_t(*place)];
     const bool isUpdate = sent.kind == item.kind && sent.id == item.id && sent.target == item.target;

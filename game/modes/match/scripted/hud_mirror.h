@@ -36,7 +36,7 @@ class ScriptHudMirror final : public IScriptHudRenderer {
 public:
     static constexpr int HudCap = 16, ModHudCap = 8;
 
-    struct Participants {                     // of the match
+    struct Participants {                     // tells who takes part in the match
         virtual int SlotOf(Truck) const = 0;  // -1: none
         virtual int LocalSlot() const = 0;
         virtual std::string SlotName(int slot) const = 0;

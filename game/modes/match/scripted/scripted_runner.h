@@ -228,7 +228,7 @@ private:
         std::unique_ptr<TruckNews> news = {};
         std::shared_ptr<InputAIRumble> computer = {};
         int resetSeq = 0;
-        std::vector<engine::Transform*> checkpoints = {};  // passed since
+        std::vector<engine::Transform*> checkpoints = {};  // passed since all trucks were last put back
         bool finished = false, toldWrecked = false;
         int toldHealth = 255;
         double nextHit = 0, nextHealth = 0, nextAIUpdate = 0;

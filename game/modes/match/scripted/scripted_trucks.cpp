@@ -27,7 +27,7 @@ namespace game {
 using Runner = ScriptedMultiplayerRunner;
 
 static constexpr double kBetweenHits = TruckNews::OneHitLasts, kBetweenEvents = 0.25, kBetweenHealth = 0.25;  // seconds
-static constexpr int kHealthStep = 5;                                                                         // of 255
+static constexpr int kHealthStep = 5;  // the least change that is reported; full health is 255
 static constexpr std::size_t kLongestTrick = 64;
 
 // ---- Which there are

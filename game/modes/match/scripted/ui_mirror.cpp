@@ -19,7 +19,7 @@ namespace game {
 using Link = ScriptUiLink;
 
 static constexpr double kBetweenSends = 0.1;           // seconds
-static constexpr std::size_t kLargestBlock = 150'000;  // what is larger goes in several
+static constexpr std::size_t kLargestBlock = 150'000;  // bytes; larger data is sent in several blocks
 
 Link::ScriptUiLink(const NetworkBehaviour& runner, Ends ends)
     : runner_(runner),

@@ -16,9 +16,9 @@ class NetworkBehaviour;
 namespace game {
 struct ReliableDataSet;
 
-// The documents that the host's scripts show, and what they wish of the game's own controls, on all other screens; and what
-// players do there, back to the scripts. A payload to one player: version, the host's number (4 bytes), flags; with UiHasGameUI
-// the length of that block (2 bytes) and the block; then the mirror's operations.
+// Shows the documents of the host's scripts on all other screens, applies there what scripts change about the game's own
+// controls, and sends what players do in these documents back to the scripts. A payload to one player: version, the host's
+// number (4 bytes), flags; with UiHasGameUI the length of that block (2 bytes) and the block; then the mirror's operations.
 class ScriptUiLink {
 public:
     static constexpr uint8_t UiWireVersion = 1, UiFull = 1, UiHasGameUI = 2;
@@ -26,8 +26,8 @@ public:
 
     struct Ends {
         std::function<Truck(engine::PlayerRef)> truckOf;  // null: the player only watches
-        std::function<int(engine::PlayerRef)> slotOf;     // -1
-        std::function<int(Truck)> slotOfTruck;            // -1
+        std::function<int(engine::PlayerRef)> slotOf;     // -1: the player has no slot
+        std::function<int(Truck)> slotOfTruck;            // -1: the truck has no slot
         std::function<void(const MirrorInput&)> send;     // sends to the host
         std::function<void()> askForAll;                  // the host, after something was lost
         MirrorSvgLoader images;

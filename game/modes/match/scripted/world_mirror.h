@@ -36,7 +36,7 @@ struct ScriptPropState {
 struct ScriptSpawnedProp {
     ScriptObjectKey original;  // of the level, or the hash of a key of the catalogue
     bool isFromLevel = false;
-    int32_t seq = 0;  // 0: free
+    int32_t seq = 0;  // 0: this place is free
     engine::Vec3 position;
     engine::Quat rotation;
 };
@@ -73,7 +73,7 @@ private:
         std::vector<engine::Ref<engine::Renderer>> renderers;
         int entry = -1;
     };
-    struct Bound;  // elsewhere: one thing that follows the host's
+    struct Bound;  // on other peers: an object that follows the host's
 
     static Look LookOf(const engine::SceneObject&, const std::vector<engine::Ref<engine::Renderer>>&);
     static ScriptPropState StateOf(const Look& now, const Look& before);

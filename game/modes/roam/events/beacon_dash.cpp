@@ -159,8 +159,8 @@ void Mode::DropNextBeacon(Context& ctx, NetworkEventZone& beacon) {
     ctx.SetModeData(kExpires, ctx.In(kArms + kWaits));
 }
 
-// Prefers places that are a good drive away, and nearer to those who are behind than to the leaders; while all are equal, as
-// far for each.
+// Prefers places that are a good drive away, and nearer to those who are behind than to the leaders; while all have the same
+// points, places that are equally far for everybody.
 float Mode::Rate(const Context& ctx, Vec3 candidate, Vec3 last) {
     constexpr float kTooNear = 45, kMostHelp = 60, kNone = std::numeric_limits<float>::max();
     const int top = TopScore(ctx);

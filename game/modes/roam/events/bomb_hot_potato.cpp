@@ -103,7 +103,7 @@ int Mode::TryRamPass(Context& ctx, int holder) {
 
 // The nearest truck in front of the holder.
 int Mode::FindThrowTarget(const Context& ctx, int holder) {
-    constexpr float kAhead = 0.5f;  // cosine
+    constexpr float kAhead = 0.5f;  // cosine of the largest angle between the truck's nose and the target
     const auto p = ctx.TryGetParticipant(holder);
     const auto truck = p ? ctx.TruckOf(*p) : std::nullopt;
     const Vec3 way = truck ? Flat(truck->Forward()) : Vec3();

@@ -13,8 +13,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. For a participant, `aux` counts ticks with the flag and `aux2` their steals.
-// a Place; slot + 1; the tick of each event; slot + 1
+// What the event keeps in the context. For a participant, `aux` counts ticks with the flag and `aux2` their steals. kFlag:
+// one of Place; kCarrier and kScorer: slot + 1; kDropped, kChangedHands and kScored: ticks; kCaptures: how many so far
 enum Data { kFlag, kCarrier, kDropped, kChangedHands, kCaptures, kScorer, kScored };
 enum Point { kHome, kDropZone };
 enum Place { kAtHome, kCarried, kLoose };

@@ -25,7 +25,7 @@ public:
     float ActiveSeconds() const override { return 150; }
     bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
-    // Always round the letters, whatever formation the host likes.
+    // Trucks always start around the letters, whatever formation the host has chosen.
     Vec3 GetStartPosition(const Context&, int joinIndex, int joinCount) const override;
     Quat GetStartRotation(const Context&, int joinIndex, int joinCount) const override;
 

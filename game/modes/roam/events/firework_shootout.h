@@ -73,7 +73,7 @@ public:
         return p.markTick && ctx.CurrentTick() - p.markTick < ctx.SecondsToTicks(kShield);
     }
     struct Targets {
-        int all = 0, nearest = -1;  // a bit for each slot; a slot
+        int all = 0, nearest = -1;  // all: a bit for each slot; nearest: a slot
     };
     static Targets FindTargets(const Context&, const Participant& shooter, const EventTruck&);
     static std::optional<Vec3> NearestCrate(const Context&, Vec3 from);

@@ -21,13 +21,13 @@ struct FireworkWeaponStats {
 // Weapons with which trucks shoot at each other. They fire straight ahead.
 namespace FireworkWeapons {
 
-const FireworkWeaponStats& Stats(FireworkWeapon);  // of None, and of what is no weapon: it reaches nobody
+const FireworkWeaponStats& Stats(FireworkWeapon);  // for None and unknown numbers, it gives a weapon that reaches nobody
 std::string Name(FireworkWeapon);                  // for players
 FireworkWeapon Random();
 engine::Vec3 FlatForward(engine::Vec3 direction);
 engine::Vec3 LobPoint(FireworkWeapon, engine::Vec3 origin, engine::Vec3 forward);
 
-// The way to a target that it hits: from the truck, or from where a lobbed one comes down. Below 0: it misses.
+// The distance to the target: from the truck, or from where a lobbed shot comes down. Below 0: it misses.
 float Hits(FireworkWeapon, engine::Vec3 origin, engine::Vec3 forward, engine::Vec3 target);
 
 }  // namespace FireworkWeapons

@@ -38,7 +38,7 @@ public:
     static Vec3 TakeoffPoint(const Participant& p, float y) { return {float(p.aux2) / 10, y, float(p.aux3) / 10}; }
     static std::string InUnits(int dm);
 
-    // Told with each rated landing, at its place. a: how far; b: the jumper's slot, and 256 times these.
+    // Sent with each rated landing, for its place. a: the length; b: the jumper's slot, plus 256 times the flags below.
     static constexpr uint8_t kLandedFx = 1;
     enum Landing : uint8_t { kAirborne = 1, kInBullseye = 2, kChaser = 4, kOwnBest = 8 };
     static constexpr int kNewMark = 256;

@@ -9,7 +9,9 @@ namespace game::money_drop_frenzy {
 // `state` is their worth: a hidden one waits above to be dropped, one below 0 is about to be thrown out of a truck, and one
 // with 0 isn't in use. For a participant, `score` is what they have banked, `aux` what they carry, `aux2` the tick until
 // which they can't be rammed again, `aux3` what they last banked, and `markTick` when that was.
-enum Data { kDropsAt, kStaged, kWaves };  // a tick, 0: no more will come; 0 or 1; so far
+// The event's own data: the tick of the next wave, or 0 if none will come; 1 once its cash is ready to fall; the number of
+// waves so far.
+enum Data { kDropsAt, kStaged, kWaves };
 enum Point { kDrop };
 
 constexpr int kBundles = 22, kJackpots = 2, kProps = kBundles + kJackpots;

@@ -22,7 +22,7 @@ enum Data {
     kPads,
     kFinal,
     kStopLeader,  // who led when the music stopped, slot + 1
-    kHisPads,     // a bit for each pad that the player at this keyboard has had in this scramble
+    kHisPads,     // a bit for each pad that kStopLeader has claimed in this scramble
     kStolenPads,  // pads that were taken away from a player
     kComplete,
     kStopped,

@@ -17,7 +17,7 @@ namespace game::prop_hunt {
 enum Data {
     kStep,
     kStepEnd,  // a tick
-    kRound,    // from 1
+    kRound,    // counts from 1
     kSeed,
     kSmashed,  // a bit for each prop
     kKinds,    // this and the next two
@@ -31,7 +31,7 @@ enum Data {
 };
 
 constexpr float kHide = 10, kHunt = 40, kTally = 4;  // seconds
-constexpr uint8_t kDropCopy = 1;                     // an action
+constexpr uint8_t kDropCopy = 1;                     // for SendModeAction
 
 // High above the ground, hiders look like props among props, and hunters ram what they take for one of them.
 class PropHuntMode final : public EventModeBase {
@@ -65,7 +65,9 @@ public:
 
     // ---- What visuals ask, too
     static constexpr int kProps = 18;
-    static constexpr float kDeckRadius = 28, kFalls = 6, kRustles = 15;  // metres; the last seconds of a hunt
+    // Metres. kFalls: so far below the deck, a truck has fallen off; kRustles: the last seconds of a hunt, in which hiders
+    // give themselves away
+    static constexpr float kDeckRadius = 28, kFalls = 6, kRustles = 15;
 
     enum class Step { None, Hide, Hunt, Tally };  // the parts of a round
     enum class Side : uint8_t { Hider, Hunter, Found };
@@ -73,12 +75,12 @@ public:
     enum class Fx : uint8_t {
         Found = 1,  // at the hider. a: the hunter; b: their points
         Fake,       // a hunter has hit a copy. a: the hunter; b: the points that they lost
-        Dropped,    // a copy
+        Dropped,    // a hider has dropped a copy
         Exposed,    // a: a hider who fell off, and so was found
         RoundOver   // a: how many were not found
     };
 
-    // A prop that nobody is. All peers work out the same ones from the round's seed.
+    // A prop that isn't a player in disguise. All peers work out the same ones from the round's seed.
     struct Prop {
         Vec3 at;  // from the middle of the deck
         float yaw;

@@ -133,7 +133,7 @@ void Mode::BankJump(Context& ctx, int slot, int dm, Vec3 ground) {
     ctx.BroadcastModeFx(uint8_t(takes ? Fx::Taken : Fx::Jumped), ground, slot, dm);
 }
 
-// They circle, each from another angle.
+// Bots drive in a circle, each from another angle.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kApart = 2.399f, kRoundSeconds = 40, kPi2 = 2 * std::numbers::pi_v<float>;
     const uint32_t number = bot.IsBot() ? bot.entity.raw : uint32_t(bot.player.number);

@@ -7,8 +7,8 @@
 #include "engine/ui/canvas/controls.h"
 #include "game/framework/ui/canvas_names.h"
 
-// The pages of the login menu. They check nothing and show no error: ParseAccountAPI does both. The events of start and
-// end frame each request.
+// The pages of the login menu. They check nothing and show no error: ParseAccountAPI does both. A request raises one event
+// when it starts, and another when it ends.
 namespace game {
 
 class ParseLoginPanel final : public engine::Behaviour {

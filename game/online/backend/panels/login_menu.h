@@ -10,7 +10,7 @@ namespace game {
 class LoginMenu final : public engine::Behaviour {
 public:
     engine::Ref<engine::SceneObject> deleteTab;  // only shown to signed-in players
-    engine::Ref<canvas::Selectable> first;       // gets the keys
+    engine::Ref<canvas::Selectable> first;       // selected when the menu opens, so that keys work
 
     void Close();
     void SignOutAndClose();

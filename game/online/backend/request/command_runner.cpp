@@ -82,7 +82,7 @@ Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOp
 
     const bool keeps = caches && isFresh && reply.status == 200;
     Parse::Answer answer = co_await Parse::ReadAnswer(reply.status, keeps ? reply.body : std::move(reply.body));
-    if (keeps)  // only now: what cannot be read must not be served for minutes
+    if (keeps)  // only now, since an answer that can't be read must not be served from the cache for minutes
         cachedRequests.Add(std::move(request), command, std::move(reply.body),
                            CachedHttpRequests::ExpiryOf(DateTime::Now(), options.cacheSeconds));
     if (cancel.Requested()) throw Cancelled();
@@ -90,8 +90,8 @@ Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOp
     co_return answer;
 }
 
-// A process of the server that ends takes its requests with it. It starts again within seconds, so they are sent once more. Who
-// never reached the server is told at once.
+// When a process of the server ends, its requests are lost. It starts again within seconds, so they are sent once more. If
+// the server was never reached, the caller hears that at once.
 Task<WebReply> ParseCommandRunner::ExecuteAsync(WebRequest request, Parse::RunOptions options, bool creates, Cancel cancel) {
     for (bool wasThere = false;; options.resends--) {
         CountRequest();

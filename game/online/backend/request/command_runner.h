@@ -21,7 +21,7 @@ private:
     engine::Task<engine::WebReply> ExecuteAsync(engine::WebRequest, engine::Parse::RunOptions, bool creates, engine::Cancel);
     void CountRequest();
 
-    int requests_ = 0;  // how many since the cost was last calculated
+    int requests_ = 0;  // requests since lastCalculation_, to warn of too many
     double lastCalculation_ = 0;
 };
 

@@ -65,7 +65,7 @@ class SignedInOnlyContentHelper final : public engine::Behaviour {
 public:
     engine::WiredEvent<> onUserIsSignedIn, onUserIsNotSignedIn;
 
-    void CheckAdminPermissions();  // whether the session is validated
+    void CheckAdminPermissions();  // checks whether the player's session is validated
 
     void OnStart() override { CheckAdminPermissions(); }
     static void Describe(engine::Type<SignedInOnlyContentHelper>&);

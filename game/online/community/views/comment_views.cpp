@@ -11,7 +11,7 @@ using namespace engine;
 
 namespace game {
 
-// ---- Shown
+// ---- Showing a comment
 
 void CommentBinder::BindData(const std::shared_ptr<IComment>& comment) {
     const std::string username = comment ? comment->OwnerUsername() : "", text = comment ? comment->Text() : "";
@@ -41,7 +41,7 @@ void ReviewBinder::ApplyEditedRatingValue() {
     if (review && review->IsEditable() && rating) review->SetRating(int(std::ceil(rating->Rating())));
 }
 
-// ---- Folded
+// ---- Folding a long comment
 
 void CommentExpander::OnAwake() { expandButton->clicked.Add(this, &CommentExpander::ToggleExpanded); }
 
@@ -88,7 +88,7 @@ void CommentExpander::Rest(float fade) {
                                                 : LanguageKey("menu_comment_see_more", "See More"));
 }
 
-// ---- Written
+// ---- Writing a comment
 
 void UserCommentSubmissionHelper::OnStart() {
     if (!context_) TurnOn(unboundState);

@@ -13,7 +13,7 @@ public:
     engine::WiredEvent<std::string> onBindUsername, onBindText;
     engine::WiredEvent<engine::DateTime> onBindCreationDate;  // UTC
 
-    void ApplyEditedCommentText();  // from the label into the comment, if that may be edited
+    void ApplyEditedCommentText();  // copies the text from the label into the comment, if that may be edited
 
     static void Describe(engine::Type<CommentBinder>&);
 
@@ -26,7 +26,7 @@ public:
     engine::Ref<StarRatingDisplay> rating;
     engine::WiredEvent<int> onBindRating;
 
-    void ApplyEditedRatingValue();  // a star that is begun counts
+    void ApplyEditedRatingValue();  // rounds up to whole stars
 
     static void Describe(engine::Type<ReviewBinder>&);
 
@@ -43,7 +43,7 @@ public:
     engine::Ref<canvas::Image> collapsedFadeGraphic;
     float maxCollapsedHeight = 96;
 
-    void ForceUpdateState();  // folded, for the text that the label has now
+    void ForceUpdateState();  // folds the text that the label has now
     void ToggleExpanded();
 
     void OnAwake() override;

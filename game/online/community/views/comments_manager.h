@@ -16,7 +16,7 @@ public:
 
     void NavigateBack() { FetchAndCountComments(page_ - 1); }
     void NavigateForward() { FetchAndCountComments(page_ + 1); }
-    void ForceResetState();  // from the first page, counted anew: for other content, or after a new comment
+    void ForceResetState();  // loads the first page and counts the comments anew: for other content, or after a new comment
 
     void OnEnable() override;
     void OnDestroy() override { cancelSrc_.Request(); }

@@ -28,7 +28,7 @@ void ContentPreviewButton::OnAwake() {
     if (button) button->clicked.Add(this, &ContentPreviewButton::Click);
 }
 
-// ---- The grid
+// ---- The grid of cells
 
 void CommunityContentBrowser::OnAwake() { controller_ = Get<ContentBrowserController>(Where::Above); }
 

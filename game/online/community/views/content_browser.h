@@ -29,7 +29,7 @@ public:
     static void Describe(engine::Type<ContentPreviewButtonVirtualizer>&);
 };
 
-// A screen puts a class below this on its browser or above it, to add to the cells.
+// The base of classes that add something to a browser's cells. A screen puts one on the object of its browser, or above it.
 class ContentBrowserController : public engine::Behaviour {
 public:
     virtual void OnBindItem(ContentPreviewButton& cell, const Content&) {}
@@ -43,7 +43,8 @@ public:
     using Query = std::shared_ptr<IPagedQuery<Content>>;
 
     int pageSize = 24;
-    int retryLimit = -1;                           // of a page that timed out; below 0: without end
+    // how often a page that timed out is asked for again; below 0: without limit
+    int retryLimit = -1;
     bool dontDisplayErrorToUser = false;           // for the query; the browser tells of its failures anyway
     engine::Ref<ContentPreviewButton> itemPrefab;  // none: the usual button for levels
     int prefetchRows = 3;
@@ -79,7 +80,7 @@ private:
     engine::Ref<ContentPreviewButtonVirtualizer> virtualizer_;
     Query q_;
     std::vector<Content> data_;
-    PageToken pageToken_;  // the next page
+    PageToken pageToken_;  // where the next page begins
     bool queryFailed_ = false;
     engine::CancelSource cancelSrc_;
     engine::Task<> run_;

@@ -6,7 +6,7 @@ using namespace engine;
 
 namespace game {
 
-constexpr double kPatience = 30;  // seconds
+constexpr double kPatience = 30;  // time limit of a request, in seconds
 
 void LikeableContentHelper::OnStart() {
     if (contentID_.empty()) TurnOn(invalidContentState);

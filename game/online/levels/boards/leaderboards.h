@@ -9,7 +9,7 @@
 namespace game {
 
 struct LevelCompletionResult {
-    std::optional<std::map<std::string, bool>> newlyCleared;  // by objective
+    std::optional<std::map<std::string, bool>> newlyCleared;  // by the name of the objective
     int totalCleared = 0;
     int bestTime = 0;  // ms
     bool unlockedNext = false;
@@ -76,7 +76,7 @@ public:
                                                                              std::string gamemode, int skip, int limit,
                                                                              engine::Cancel = {});
 
-    // The way through a league. With nobody signed in both succeed, and send nothing.
+    // Progress through a league. With nobody signed in, both calls succeed, and send nothing.
     static std::string ProgressKey(std::string_view levelId, int levelIndex);
     static engine::Task<Response<LevelGroupProgressResult>> GetLevelGroupProgress(std::string levelGroupId,
                                                                                   engine::Cancel = {});

@@ -15,7 +15,8 @@ namespace {
 constexpr struct Cadence {
     std::string_view wire;
     int months;
-} kCadences[] = {{"monthly", 1}, {"quarterly", 3}, {"yearly", 12}, {"unlimited", 0}, {"hourly", 0}};  // as enumerated
+    // in the order of the enumeration
+} kCadences[] = {{"monthly", 1}, {"quarterly", 3}, {"yearly", 12}, {"unlimited", 0}, {"hourly", 0}};
 
 std::optional<DateTime> PeriodStart(RolloverCadence cadence, DateTime utc, int periodsAhead) {
     if (cadence == RolloverCadence::Unlimited) return {};

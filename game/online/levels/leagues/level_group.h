@@ -40,7 +40,7 @@ public:
     bool completedAlone = false;  // the player has won without a rival, so there is no prize
     std::optional<CardInfo> card;
 
-    // By what the server has stored. Without an anchor, and before it, a league resets daily.
+    // When the league resets, as the server has stored it. Without an anchor, and before that date, a league resets daily.
     Moment StoredRotationAnchor() const;
     Moment NextResetUtc() const;
     int RotationDaysAt(engine::DateTime atUtc) const;  // 0: it never resets

@@ -21,7 +21,7 @@ namespace {
 
 using Boards = LevelGroupLeaderboards;
 
-constexpr double kSubmitSeconds = 8;  // of each try
+constexpr double kSubmitSeconds = 8;  // the time limit of each try
 constexpr const char* kStandingsFunction = "GetLevelGroupStandings";
 
 const StartupHook hook{Startup::Earliest, [] { Parse::Register<Boards>("LevelGroupLeaderboards"); }};
@@ -88,7 +88,7 @@ Boards::RunResult ParseRunResult(const Parse::Data& answer) {
 
 // ---- The service of standings
 
-// Nobody on the way may read the session's token.
+// Whether the session's token can be sent to this address without anybody on the way reading it.
 bool IsPrivateWayTo(std::string_view url) {
     const std::string origin = OriginOf(url);
     if (origin.starts_with("https:")) return true;
@@ -118,7 +118,7 @@ Task<Response<Parse::Map>> FetchStandingsFromContainer(std::string baseUrl, std:
     if (reply.end != WebEnd::Ok) co_return ContainerFault(reply);
     try {
         if (const Parse::Data body = co_await Parse::Read(std::move(reply.body)); IsMap(body)) co_return body.Map();
-    } catch (const FormatError&) {  // as bad as any other answer that is no map
+    } catch (const FormatError&) {  // treated like any other answer that is no map
     }
     co_return Parse::Fault(100, "Invalid response from server");
 }

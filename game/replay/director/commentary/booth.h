@@ -6,7 +6,7 @@ namespace game::directing {
 
 // A dialogue of the commentators with its start time. It isn't part of the edit yet.
 struct Call {
-    std::optional<ReplaySound> sound;  // if this line was recorded
+    std::optional<ReplaySound> sound;  // the recording of this line, if there is one
     std::vector<ReplayOverlay> captions;
     int subject = -1;          // the truck that the commentators speak of
     std::optional<float> at;   // the moment that they speak of

@@ -31,7 +31,7 @@ struct Pairing {
 
 struct Line {
     std::string id, speaker = "pbp";
-    std::string persona;  // if only this commentator says it
+    std::string persona;  // the id of the commentator, if only that one says it
     std::string text;
 
     static void Describe(engine::Type<Line>&);
@@ -72,7 +72,7 @@ struct TakeTurn {
 struct Take {
     std::string exchangeId;
     float duration = 0;
-    std::vector<TakeTurn> turns;  // by start
+    std::vector<TakeTurn> turns;  // sorted by start
 
     std::string Key() const { return "exchanges/" + exchangeId; }
     std::string Sound() const { return "voice:" + Key(); }
@@ -84,20 +84,21 @@ Script Parse(std::string_view json);  // throws FormatError
 std::span<const Exchange> Exchanges();
 Pairing DefaultBooth();
 const Persona* FindPersona(const std::string& id);  // nullptr: there is no such persona
-void Seat(ReplayEdit&);                             // the default booth, in place of any other
+void Seat(ReplayEdit&);                             // puts the default commentators into the edit, in place of any others
 
-void MakeVoicesSoon();        // beside the game: their first making takes a quarter of a minute
-engine::Task<> LoadVoices();  // waits for that, so that FindTake won't hold a frame up
+void MakeVoicesSoon();        // makes the recordings in the background: the first time, this takes about 15 seconds
+engine::Task<> LoadVoices();  // waits until the recordings are made, so that FindTake won't delay a frame
 // In the player's language, or if there is none, in English; nullptr: there is neither
 const Take* FindTake(const std::string& exchangeId);
 std::string_view VoiceKey(std::string_view sound);  // empty: the sound is no recorded line
 engine::Task<Response<engine::Ref<engine::AudioClip>>> ResolveVoice(std::string sound,
                                                                     engine::Cancel);  // the caller's to destroy
 
-// Kept in the save store.
+// Whether the player has muted the commentary. Kept in the save store.
 bool Muted();
 void SetMuted(bool);
-std::set<std::string> RecentVoices(std::string_view replayId);  // keys heard in the last replays but this one
+// keys of the lines that were heard in the last replays, without this one
+std::set<std::string> RecentVoices(std::string_view replayId);
 void RememberVoices(std::string_view replayId, const std::set<std::string>& heard);
 
 }  // namespace game::ReplayCommentary

@@ -22,7 +22,7 @@ float Tilt(const Pose& pose) { return Angle(pose.rotation * kUp, kUp); }
 
 enum class Save { None, TwoWheel, Brink, Miracle };
 
-// How far a truck went over in the moment after landing, if it came back.
+// How far a truck leaned over just after landing, if it came back onto its wheels.
 Save WatchLanding(const Footage& footage, const Moment& jump) {
     constexpr float kSaveWindow = 1.2f, kUprightTilt = 25, kMiracleTilt = 80, kBrinkTilt = 50, kTwoWheelRoll = 20,
                     kTwoWheelTime = 0.3f;

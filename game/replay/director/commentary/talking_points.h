@@ -14,7 +14,7 @@ struct Highlight {
     int rank;  // 1 notable, 2 big, 3 the climax
 };
 
-// The three things that are most worth a word, far enough apart and no two alike. By time.
+// The three things that are most worth a word, far enough apart and no two alike. Sorted by time.
 std::vector<Highlight> Highlights(const Direction&);
 
 }  // namespace game::directing

@@ -22,7 +22,7 @@ struct Direction {
     float After(float t, float seconds) const { return ShiftPlayback(edit, t, seconds, end); }
     float Before(float t, float seconds) const { return ShiftPlayback(edit, t, -seconds, start); }
 
-    float Roll(float x) const;  // 0 up to 1; the same for the same replay and x
+    float Roll(float x) const;  // a random number from 0 up to 1, always the same for the same replay and x
     float LaunchTime() const;   // when the first truck moves; the end or later: none does
 
     struct Marks {
@@ -33,7 +33,7 @@ struct Direction {
     std::optional<float> Finish() const;  // when the main truck of the show finishes, if that is within the span
 };
 
-inline constexpr float kMoveSpeed = 2;  // a truck that is slower stands
+inline constexpr float kMoveSpeed = 2;  // a truck that is slower counts as standing
 
 inline bool Untrimmed(const ReplayEdit& edit) { return edit.trimStart <= 0 && edit.trimEnd < 0; }
 

@@ -11,6 +11,6 @@ void AddEffects(Direction&);
 void HoldStartLine(Direction&);   // stretches a short wait, so that the opening title has time
 void AddTransitions(Direction&);  // the logo at the start, black at the end
 
-float LatestRepeat(const Direction&);  // instant replays come before the picture fades
+float LatestRepeat(const Direction&);  // the latest time for instant replays, which must come before the picture fades
 
 }  // namespace game::directing

@@ -12,7 +12,7 @@ int ShowNumber(const ReplayRound& round, int truck) {
     return truck >= 0 && truck < std::ssize(round.trucks) ? round.trucks[truck] : truck;
 }
 
-// From the round's times and truck numbers to the show's, for any item of an edit.
+// Moves items of any kind into the show, and turns the round's times and truck numbers into those of the show.
 template <class Item> void MoveInto(std::vector<Item>& show, std::vector<Item>& part, const ReplayRound& round) {
     for (Item& item : part) {
         if constexpr (requires { item.start; }) item.start += round.offset, item.end += round.offset;

@@ -9,10 +9,10 @@ namespace game::directing {
 
 ReplayEdit RoundEdit(ReplayEdit show, float offset);  // with the show's settings and music, and none of its items
 
-// The opening is kept of the first round only, the ending of the last.
+// Only the first round keeps its opening, and only the last one its ending.
 void Splice(ReplayEdit& show, ReplayEdit part, const ReplayRound&, bool first, bool last, std::string_view eventName);
 
-// A dip to black at `at`, then a card with the round and its rival.
+// Adds a dip to black at `at`, and then a card with the round and its rival.
 void AddRoundBreak(ReplayEdit& show, const ReplayRound&, int index, float at, float showStart);
 
 }  // namespace game::directing

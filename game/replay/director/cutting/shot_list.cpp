@@ -17,7 +17,8 @@ constexpr float kLandingCutAir = 3, kLandingCutAt = 0.8f;
 constexpr int kRacingMasterEvery = 3;
 constexpr float kRivalFillerShare = 0.25f;
 constexpr Shot kFillers[] = {Shot::Wide, Shot::Cable};
-constexpr Shot kBattleShots[] = {Shot::Wide, Shot::TwoShot, Shot::Wide, Shot::Wide};  // two of each truck
+// in turn: two of one truck, and two of its rival
+constexpr Shot kBattleShots[] = {Shot::Wide, Shot::TwoShot, Shot::Wide, Shot::Wide};
 
 // Makes the list of shots. Each new one begins where the list ends.
 class ShotList {
@@ -145,8 +146,8 @@ private:
                std::ranges::count(shots_ | std::views::reverse | std::views::take(3), shot, &Region::shot);
     }
 
-    // Which truck to show while nothing special happens. After two shots of one truck, another one follows; now and then the
-    // nearest rival. Never at the finish.
+    // Which truck to show while nothing special happens. After two shots of one truck, another one follows; now and then it
+    // is the nearest rival. At the finish, it is always the truck that the show is about.
     int FillerTruck(float to) const {
         if (set_.footage.TruckCount() < 2 || shots_.empty()) return focus_;
         const int last = shots_.back().truck;

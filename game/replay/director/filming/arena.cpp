@@ -37,7 +37,7 @@ Bounds MeasureArena(const Footage& footage, Vec3 otherwiseAround) {
     return bounds;
 }
 
-// The piece of a level line that lies over the arena.
+// The piece of a horizontal line that lies over the arena.
 std::optional<CableWire> ClipToArena(const Bounds& arena, Vec3 through, Vec3 way) {
     float from = -kInfinity, to = kInfinity;
     for (const auto axis : {&Vec3::x, &Vec3::z}) {

@@ -15,7 +15,7 @@ struct Station {
     StationKind kind;
     Vec3 position;
 
-    // Best for a truck that passes side on, and near. Minus infinity: out of reach.
+    // Highest for a truck that passes near, and side on. Minus infinity: the truck is out of reach.
     float StationScore(Vec3 truck, Vec3 heading) const;
 };
 
@@ -36,7 +36,7 @@ struct Arena {
     std::vector<CableWire> wires;  // empty if the arena is too wide for cable cameras
 
     float LongSide() const { return 2 * std::max(bounds.half.x, bounds.half.z); }
-    float ArenaMargin(Vec3) const;  // to the nearest edge; negative outside
+    float ArenaMargin(Vec3) const;  // the distance to the nearest edge; negative outside
 
     void PlaceRamps(const Footage&, std::span<const Moment>);  // low cameras at the take-off and landing of each jump
 

@@ -24,7 +24,7 @@ public:
     directing::View Now() const;
     void Show(const directing::View&);
     void SetViewport(const engine::Rect&);  // the rest of the screen is dark grey
-    void Shade(engine::Transform& truck);   // gives it the projected shadow
+    void Shade(engine::Transform& truck);   // gives the truck the projected shadow
 
     // Draws one picture now, without this image effect. The camera stays as it is.
     void Draw(const directing::View&, engine::RenderTexture& into, engine::Behaviour* without);

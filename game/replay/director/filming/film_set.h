@@ -41,10 +41,10 @@ struct FilmSet {
     Arena arena;
     int focusTruck = 0;  // the truck that the show is about
     bool racing = false;
-    float salt = 0;  // tells the choices for this replay from those for others
+    float salt = 0;  // makes the choices for this replay differ from those for others
     std::vector<Moment> flights;
     std::vector<Vec3> parked;       // trucks that stand by, where no camera can be
-    mutable Television television;  // remembers what it has cut
+    mutable Television television;  // remembers the shots that it has cut
 
     // The same cameras, with the times and truck numbers of this round
     FilmSet ForRound(const ReplayRecording& round) const;

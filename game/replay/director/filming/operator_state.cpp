@@ -25,7 +25,7 @@ Framing Frame(const FilmSet& set, float t, const Assignment& job) {
 }
 
 bool Respawns(const Footage& footage, int truck, float from, float to) {
-    constexpr float kJump = 3;  // metres that it must be off, beyond what it could have driven
+    constexpr float kJump = 3;  // metres that the truck must be farther away than it could have driven
     return Distance(footage.Position(truck, from), footage.Position(truck, to)) >
            kJump + Footage::kMaxTruckSpeed * std::abs(to - from);
 }

@@ -23,7 +23,7 @@ public:
 
     // Pulls the view in front of what would hide the focus, and lets it out again slowly. It never stands in something.
     void KeepInSight(const FilmSet&, float t, Vec3 focus, View&);
-    // Also makes the lens wide enough for the truck.
+    // Like KeepInSight for a truck, but also makes the lens wide enough for it.
     void KeepTruckInView(const FilmSet&, float t, int truck, View&);
 
     void Cut() { shot_.reset(), onTruck_ = false; }
@@ -31,7 +31,8 @@ public:
 
 private:
     void Follow(const Framing&, Vec3 rigLead, Vec3 aim, float seconds);
-    // Turns no further than `most` degrees. Beyond that, the lens gives way.
+    // Turns the camera by at most `most` degrees to get the truck into the frame. If that isn't enough, the lens has to
+    // become wider: see KeepTruckInView.
     void HoldTruckInFrame(const FilmSet&, float t, int truck, float most);
     void HoldInFrame(const Lens&, Vec3 subject);
     void StepOut(Vec3 focus, float seconds, View&);
@@ -43,7 +44,8 @@ private:
     CameraOperator hands_;
     Vec3 rig_, rigVelocity_;
     float yaw_ = 0, yawVelocity_ = 0, pitch_ = 0, pitchVelocity_ = 0, zoom_ = 60, zoomVelocity_ = 0;
-    float sightEase_ = 1, sightTime_ = 0;  // the share of the way out that is free
+    // how far from the focus the camera stands, as a share of the wished distance; and when that was worked out
+    float sightEase_ = 1, sightTime_ = 0;
     Vec3 lastDesired_;
     FreeStand stand_{FreeStand::Trucks::Pass};
     bool holdsTruck_ = false, onTruck_ = false;  // whether the camera films the truck; whether it is mounted on it

@@ -11,7 +11,7 @@ struct ShotWish {
     ReplayShot shot;
     float start, end;
     int truck;
-    Moment moment = {};  // that this shot shall show
+    Moment moment = {};  // the moment that this shot shall show
 
     ReplayCameraRegion AsChase() const;  // the shot as a chase, which can always be filmed
 };

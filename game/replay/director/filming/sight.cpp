@@ -51,8 +51,9 @@ std::vector<Vec3> ParkedTrucks() {
     std::vector<Vec3> places;
     for (const TruckRoot* truck : Find::All<TruckRoot>())
         if (truck->isUIPreview) places.push_back(truck->GetTransform().Position());
-    // Also cars that trucks drive over, which are lower than trucks.
-    constexpr float kAbove = 0.4f, kLeast = 1;  // metres: of the camera over their roof, and their height
+    // Also cars that trucks drive over, which are lower than trucks. In metres: how far the camera stays above their roofs,
+    // and how high they are at least.
+    constexpr float kAbove = 0.4f, kLeast = 1;
     for (const Collider* car : Find::All<Collider>())
         if (const Bounds box = car->WorldBounds();
             car->GetObject().Layer() == Layers::Index("Crushable") && box.half.y * 2 > kLeast)
@@ -63,7 +64,8 @@ std::vector<Vec3> ParkedTrucks() {
 // Raises the camera above parked trucks. Each counts as a blunt cone, so that a moving camera rises gently and comes down
 // gently behind it.
 Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera) {
-    constexpr float kAround = 3.3f, kSlope = 1.5f;  // metres from a truck's middle, across; up
+    // metres around a truck's middle in which the camera stays above its roof; how steeply that height falls farther out
+    constexpr float kAround = 3.3f, kSlope = 1.5f;
     for (const Vec3 truck : parked) {
         const float away = Length(RemoveY(camera - truck)) - kAround, floor = kRoof - kSlope * std::max(away, 0.f);
         if (floor > -kRoof / 2) camera.y = std::max(camera.y, truck.y + floor);

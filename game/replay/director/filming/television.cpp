@@ -46,7 +46,7 @@ public:
 
 private:
     struct Choice {
-        int looks = 0;  // in a row in which it sees the truck
+        int looks = 0;  // how many looks in a row it sees the truck
         Vec3 place;
         int station = -1;
     };
@@ -87,7 +87,7 @@ private:
         return best;
     }
 
-    // One that sees the truck comes before any that doesn't.
+    // Chooses the best station. One that sees the truck comes before any that doesn't.
     Choice BestStation(int from, int excluded) const {
         constexpr float kSeen = 3;
         Choice best{0, set_.arena.stations.front().position, 0};

@@ -17,7 +17,7 @@ public:
         float end;   // end of the shot, in the recording's time
         Vec3 place;  // for a drone, relative to the truck
         bool flies;
-        int32_t number;  // of the shot: it changes with each cut
+        int32_t number;  // the shot's number, which changes with each cut
     };
 
     const Shot& At(const FilmSet&, float t, int truck);
@@ -27,7 +27,7 @@ private:
         int number, truck;
         std::vector<Shot> shots;
     };
-    std::vector<Segment> known_;  // the last few, since whoever films also looks back
+    std::vector<Segment> known_;  // the last few shots, since cameras also ask about slightly earlier times
 };
 
 }  // namespace game::directing

@@ -1,4 +1,4 @@
-// One value of one truck.
+// Small graphics that show one value of one truck.
 #include <fmt/format.h>
 
 #include "game/data/store/game_units.h"

@@ -11,7 +11,7 @@ void BuildLive(const Broadcast&, Entry&, const ReplayOverlay&);  // builds a liv
 void BuildChip(const Broadcast&, Entry&, const ReplayOverlay&);  // shows a single value; chips.cpp
 void BuildMinimap(const Broadcast&, Entry&, const ReplayOverlay&);    // instruments.cpp
 void BuildTelemetry(const Broadcast&, Entry&, const ReplayOverlay&);  // instruments.cpp
-void BuildInset(const Broadcast&, Entry&, const ReplayOverlay&);      // the same
+void BuildInset(const Broadcast&, Entry&, const ReplayOverlay&);      // instruments.cpp
 void BuildBoard(const Broadcast&, Entry&, const ReplayOverlay&);      // boards.cpp
 
 // Which standings a board of so many rows shows: the best, and the player in the last row if they are not among them.

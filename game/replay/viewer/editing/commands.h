@@ -12,14 +12,14 @@ namespace game::ReplayEditing {
 // Seconds.
 inline constexpr float MinTrim = 0.5f, MinRegion = 0.1f, KeyGap = 0.05f, KeyTolerance = 0.25f, CutSnap = 0.05f;
 
-void Reset(ReplayEdit&);  // but for teaser, aspect, booth and what is exported
+void Reset(ReplayEdit&);  // resets everything but teaser, aspect, booth and what is exported
 
 // ---- These take the place of what they overlap
 EditItem Put(ReplayEdit&, ReplaySpeedRegion);
 EditItem Put(ReplayEdit&, ReplayCameraRegion);
 EditItem Put(ReplayEdit&, ReplayAudio);  // on the first free lane, else on the last
 
-int NextLayer(const ReplayEdit&);  // above all overlays
+int NextLayer(const ReplayEdit&);  // a layer above all overlays
 
 // ---- Camera keys, which stay in the order of their times
 ReplayCameraKey* KeyNear(ReplayEdit&, float time, float tolerance);

@@ -1,4 +1,4 @@
-// Music, sound effects, and how loud all is.
+// Music, sound effects, and their volumes.
 #include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"

@@ -62,7 +62,7 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
     grid("camera", Kind::Camera, overlays::CameraViews, &ReplayOverlay::templateName);
 }
 
-// ---- What it shows
+// ---- The graphic's content
 
 void ShowKind(doc::Element& page, const ReplayOverlay& overlay) {
     const Kind kind = overlay.kind;
@@ -106,7 +106,7 @@ void WireTruckChips(Desk& desk, Sheet& sheet) {
     });
 }
 
-// ---- How it looks
+// ---- The graphic's look
 
 void WireSwatches(Desk& desk, Sheet& sheet) {
     for (const auto& button : desk.root.FindAll<doc::Button>({}, "replay-swatch")) {

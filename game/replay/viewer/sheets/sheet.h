@@ -14,7 +14,7 @@ namespace game::ReplayEditing {
 class Sheet {
 public:
     using Action = std::function<void()>;
-    template <class T> using Place = std::function<T*()>;  // of a value in the edit; nullptr: there is none just now
+    template <class T> using Place = std::function<T*()>;  // finds a value in the edit; nullptr: there is none just now
 
     explicit Sheet(Desk&);
     Sheet(const Sheet&) = delete;
@@ -25,8 +25,8 @@ public:
     bool IsOpen() const { return !openPage_.empty(); }
     bool IsOpen(std::string_view page) const { return openPage_ == page; }
     bool IsInspector() const;
-    void Inspect();           // the page of what is selected; without one, an inspector closes
-    void OpenCut(float cut);  // the page of its transition, or to choose one
+    void Inspect();           // opens the page of the selected item; if there is none, an inspector page closes
+    void OpenCut(float cut);  // opens the page of the cut's transition, or the page to choose one
     bool replacing = false;   // what is picked next changes the selected item, and adds none
 
     // ---- Changes
@@ -53,7 +53,8 @@ public:
     enum class Format { Percent, SignedPercent, Seconds, Signed };
     static std::string Formatted(float, Format);
     doc::Slider& WireSlider(const std::string& name, Format, Place<float>);
-    void WireToggle(std::string_view name, Place<bool>, Action changed = {});  // called inside the step
+    // `changed` is called within the same undo step
+    void WireToggle(std::string_view name, Place<bool>, Action changed = {});
     doc::TextField& WireText(std::string_view name, Place<std::string>);
     void OnRefresh(Action refresh) { refreshers_.push_back(std::move(refresh)); }
 
@@ -89,7 +90,7 @@ public:
     }
     void SetBusy(int change);
 
-    // Loaded once for each key, and kept as long as the viewer.
+    // Pictures are loaded once for each key, and kept as long as the viewer.
     using PictureTask = engine::Task<Response<engine::Ref<engine::Texture>>>;
     void ShowArt(doc::Element& art, const std::string& key, const std::function<PictureTask()>& load);
 
@@ -121,7 +122,7 @@ void WireAudioPages(Desk&, Sheet&);  // music, mix, sounds
 void WireRepeatPage(Desk&, Sheet&);
 void WireStickerPage(Desk&, Sheet&);
 
-// At the playhead, or in place of what is selected.
+// Adds the overlay at the playhead, or puts it in place of what is selected.
 void AddOverlay(Desk&, Sheet&, ReplayOverlay);
 void PickSound(Desk&, Sheet&, const std::string& id);
 

@@ -70,7 +70,7 @@ Sheet::Buttons Sheet::BuildRows(doc::Element& container, const std::string& kind
     for (int i = 0; i < choices.count || i % choices.columns; i++) {
         if (i % choices.columns == 0) (row = container.AddNew().get())->Class(kind + "-row");
         doc::Button& button = add(*row);
-        if (i >= choices.count) {  // only to keep the others as wide as in a full row
+        if (i >= choices.count) {  // only fills the row, so that the others are as wide as in a full one
             button.Class(kind + "--empty");
             button.Enable(false);
             continue;

@@ -96,7 +96,7 @@ private:
             sheet_.ShowArt(*buttons[i]->Find({}, "replay-pick__art"), tiles[i].media, tiles[i].load);
     }
 
-    // ---- Of the server
+    // ---- Stickers of the server
 
     void ShowCatalog() {
         if (!ReplayAssets::IsLoaded())
@@ -118,7 +118,7 @@ private:
         if (groups.empty()) SetStatus("replay_giphy_empty");
     }
 
-    // ---- Of GIPHY
+    // ---- Stickers of GIPHY
 
     void AddFound(const std::vector<ReplayGiphy::Sticker>& stickers) {
         std::vector<Tile> tiles;
@@ -176,7 +176,7 @@ private:
         });
     }
 
-    // ---- From a few words
+    // ---- Stickers and sounds that are made from a few words
 
     void ShowMade(doc::Element& grid, Kind kind) {
         const std::vector<ReplayAIAsset> made = ReplayAI::History(kind);

@@ -190,7 +190,7 @@ std::vector<Lanes::Beat> Lanes::BeatTicks(const ReplayEdit& edit, const ReplayAu
     return ticks;
 }
 
-// ---- What lies where
+// ---- Finding what lies at a place
 
 const Lanes::Lane* Lanes::BandAt(float y) const {
     for (const Lane& lane : lanes_)

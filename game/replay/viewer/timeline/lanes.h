@@ -32,7 +32,7 @@ public:
         int rows = 1;
         std::vector<std::pair<EditItem, std::vector<Beat>>> beats = {};  // for each music clip on this lane, its beats
     };
-    enum Number { kShots, kSpeeds, kRepeats, kEffects, kTexts, kSounds, kMusic };  // music has three
+    enum Number { kShots, kSpeeds, kRepeats, kEffects, kTexts, kSounds, kMusic };  // music has three lanes
 
     explicit Lanes(Desk&);
     Lanes(const Lanes&) = delete;

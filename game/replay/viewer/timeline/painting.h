@@ -5,7 +5,7 @@
 
 namespace game::ReplayEditing {
 
-// Between two edges each way. Nothing where they have changed places.
+// Fills the rectangle between these edges. Draws nothing if right is before left, or bottom above top.
 inline void FillRect(engine::ui::Painter& painter, float left, float right, float top, float bottom, engine::Colour colour) {
     if (right <= left || bottom <= top) return;
     painter.Begin();

@@ -14,7 +14,7 @@ public:
     TimelineGestures(Desk&, Lanes&, TimelineView&, Sheet&);
     TimelineGestures(const TimelineGestures&) = delete;
 
-    void UpdateFling();  // in each frame
+    void UpdateFling();  // call it in each frame
     void ResetTimelineInput();
 
 private:
@@ -22,7 +22,7 @@ private:
     struct Pick {
         LaneDrag drag = LaneDrag::Scrub;
         EditItem item = {};
-        float grab = 0;  // seconds from its start; of a cut, its time
+        float grab = 0;  // where the item was grabbed, in seconds from its start; for a cut, its time
     };
     struct Gesture {
         Pick pick{LaneDrag::None};

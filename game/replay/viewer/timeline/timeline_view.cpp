@@ -64,7 +64,7 @@ bool TimelineView::Shows(float y) const { return y >= tracks_.World().y && y <= 
 
 float TimelineView::HiddenHeight() const { return std::max(0.f, shownHeight_ - tracks_.Layout().height); }
 
-// By itself, the element around the lanes would be no higher than its window.
+// Makes the element around the lanes as high as all lanes together. By itself, it would be no higher than its window.
 void TimelineView::FitLanes() {
     float bottom = 0;
     for (const Lanes::Lane& lane : lanes_.All())

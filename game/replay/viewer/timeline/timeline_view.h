@@ -19,7 +19,7 @@ public:
 
     // Gestures change these freely; the next Update limits them.
     float pps = 0;         // units a second; 0: not laid out yet
-    float laneScroll = 0;  // units down
+    float laneScroll = 0;  // how far the lanes are scrolled down, in units
     bool frozen = false;   // true: the view doesn't follow the playhead
 
     void Update();  // call it in each frame in which the timeline is visible

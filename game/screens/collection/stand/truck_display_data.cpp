@@ -174,7 +174,7 @@ void TruckDisplayData::SpawnTruck() {
     for (auto* renderer : truck.truckBody->GetAll<MeshRenderer>(Where::Below, Inactive::Include)) renderer->SetEnabled(true);
     truck.fitted->ApplyRewardBlob(rewardDataBase64);
     if (auto* livery = truck.Get<ZOZizizaData>(Where::Below, Inactive::Include)) {
-        // from the customisation that was just applied
+        // taken from the customisation that was just applied
         std::string id = livery->eventObjectId, url = livery->resultFileKtx2Url;
         if (id.empty()) id = liveryEventId, url.clear();
         if (url.empty() && id == liveryEventId) url = liveryKtx2Url;

@@ -29,7 +29,7 @@ public:
     float bodyPosX = 0, bodyPosY = 0, bodyPosZ = 0, bodyRotX = 0, bodyRotY = 0, bodyRotZ = 0;
     std::string rewardDataBase64;  // the truck's customisation
     std::string liveryEventId, liveryKtx2Url;
-    std::string liveryUrlOverride;  // a picture for the body instead
+    std::string liveryUrlOverride;  // address of a picture for the body, in place of the truck's own paint
     bool physicsEnabled = false;    // whether it stands on its springs in the game, and can be pushed
     engine::Ref<engine::Transform> visualRoot;
     engine::Ref<engine::Sprite> truckIcon;
@@ -69,7 +69,7 @@ private:
     // The objects' original layers, which the wheels need when the truck is let go
     std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> ownLayers_;
     engine::Ref<engine::Texture> livery_;
-    engine::Task<> download_;  // dropped together with the truck
+    engine::Task<> download_;  // stopped when the truck goes
     engine::Subscription playBegins_;
     std::optional<AfterEachRun> afterRun_;  // only set while the component is enabled
 };

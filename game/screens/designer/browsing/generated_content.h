@@ -22,7 +22,7 @@ public:
     explicit AIGenericEventContent(std::shared_ptr<AIGenericEvent> made, std::string maker = {})
         : event(std::move(made)), maker(std::move(maker)) {}
     const std::shared_ptr<AIGenericEvent> event;
-    const std::string maker;  // another account; empty: the player
+    const std::string maker;  // the account of another player; empty: this player
 
     std::string ContentObjectID() const override { return event->Id(); }
     std::string Title() const override;
@@ -54,7 +54,7 @@ std::shared_ptr<ContentPages> QueryGenericEvents(GenericFilter);
 
 struct LiveryFilter {
     std::string prefabName, search;
-    bool showEdits = false, archived = false;  // the latter: the player's own, for a week
+    bool showEdits = false, archived = false;  // archived: shows what the player has archived. That is deleted after a week
 };
 std::shared_ptr<ContentPages> QueryLiveries(LiveryFilter);
 

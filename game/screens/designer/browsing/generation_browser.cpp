@@ -34,7 +34,7 @@ std::string FormatTimeAgo(DateTime created, DateTime now) {
     return told(minutes / 1440 / 365, "y");
 }
 
-// ---- Both
+// ---- For both browsers
 
 static const LanguageKey kNothingMade{"livery_nothing_made_yet", "Nothing has been made yet."};
 

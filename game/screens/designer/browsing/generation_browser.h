@@ -9,7 +9,7 @@
 
 namespace game {
 
-std::string FormatTimeAgo(engine::DateTime created, engine::DateTime now);  // "3h ago"
+std::string FormatTimeAgo(engine::DateTime created, engine::DateTime now);  // a text like "3h ago"
 
 // What both browsers of generated pictures share: cards with pictures, a search or an order, and a way out.
 class GenerationBrowser : public StoreDialog {
@@ -38,7 +38,7 @@ public:
     struct Kind {
         std::string targetKey;
         LanguageKey title;
-        std::string userPrompt = {};  // only those that were made with just this prompt; empty: all
+        std::string userPrompt = {};  // lists only pictures that were made with exactly this prompt; empty: all
     };
 
     static AIContentBrowserController& Create(Kind, Picked, std::function<void()> closed = {});
@@ -52,7 +52,7 @@ private:
     Kind kind_;
     Picked picked_;
     bool alphabetical_ = false;
-    std::string maker_;  // another account; empty: the player's
+    std::string maker_;  // the account of another player; empty: this player
 };
 
 // Lists the paint that was made for one body. Paint that no truck wears can be archived; choosing it in the archive brings

@@ -18,8 +18,8 @@ class LiverySelectTruckMenu final : public StoreDialog {
 public:
     static LiverySelectTruckMenu& Create(std::function<void()> onClose);
 
-    static bool CanPaint();           // trucks are painted by a server
-    static bool HasUnseenLiveries();  // bodies that came since the menu was open
+    static bool CanPaint();           // false without a server, which has to paint the trucks
+    static bool HasUnseenLiveries();  // whether bodies to paint were added since the menu was last open
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<LiverySelectTruckMenu>&);

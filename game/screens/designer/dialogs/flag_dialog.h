@@ -11,7 +11,8 @@ public:
     static void Describe(engine::Type<AIFlagGenerationDialog>&);
 
 private:
-    float PreviewAspect() const override { return 1.5f; }  // its front, as it hangs; the back lies below it in the picture
+    // Width by height of the flag's front; the back lies below it in the picture
+    float PreviewAspect() const override { return 1.5f; }
     void BuildExtras(doc::Element& root) override;
     void PillsShown() override { UpdateShapeOutline(); }
     void PillPicked(const std::string& group, const OptionPills::Option&, bool isNew) override;

@@ -251,7 +251,7 @@ Task<> Dialog::Pipeline(Order order) {
 }
 
 Task<Dialog::EventRef> Dialog::Request(Order order, Cancel cancel) {
-    struct Ambient {  // when this ends, the client adds nothing to its next order
+    struct Ambient {  // clears these details at the end, so that the client's next request doesn't get them
         ~Ambient() {
             AIGenericClient::SelectedPills = {};
             AIGenericClient::Context = {};

@@ -21,8 +21,8 @@ struct AIGenerationResult {
     engine::Ref<engine::Texture> cachedTexture;
 };
 
-// The player describes a flag, a poster or a logo, chooses options, waits, and takes what comes or has it changed. Those who
-// need more derive from it.
+// The player describes a flag, a poster or a logo, chooses options, waits, and takes what comes or has it changed. Dialogs
+// that need more derive from it.
 class AIGenerationDialog : public UXMLDialog {
 public:
     using EventRef = std::shared_ptr<AIGenericEvent>;
@@ -31,16 +31,16 @@ public:
         std::string displayName = {};
         engine::Size outputSize = {1024, 1024};
         std::string targetKey = {}, promptTemplate = {};
-        OpenHistory openHistory = {};  // none: there is no button for it
+        OpenHistory openHistory = {};  // not set: there is no button for the history
         std::function<void(const AIGenerationResult&)> onApply = {};
-        std::function<void()> onClose = {};  // once, however it ends
-        // Hangs it up somewhere, and calls back. The texture stays the dialog's.
+        std::function<void()> onClose = {};  // called once, however the dialog ends
+        // Uses the picture somewhere, then calls `done`. The texture still belongs to the dialog.
         std::function<void(const AIGenerationResult&, std::function<void()> done)> onAssign = {};
         std::shared_ptr<engine::Parse::Map> context = {};
-        bool skipEditScreen = false;  // results can only be taken, not changed
+        bool skipEditScreen = false;  // true: results can only be taken, not changed
         std::string acceptLabel = {};
         bool closeAfterAccept = false;        // only needed with skipEditScreen; otherwise the dialog closes anyway
-        bool transferTextureOnApply = false;  // the receiver destroys the texture
+        bool transferTextureOnApply = false;  // true: the receiver destroys the texture
         std::string promptPlaceholder = {};
         std::function<engine::Task<>()> prepareDispatchAsync = {};  // awaited before each request
         std::string initialEventId = {};
@@ -65,7 +65,7 @@ protected:
     void OnWired() override;
     void OnUnwire() override;
 
-    // For derived dialogs
+    // For derived dialogs to override
     virtual float PreviewAspect() const { return 1; }
     virtual void BuildExtras(doc::Element& root) {}
     virtual void PillsShown() {}
@@ -73,7 +73,7 @@ protected:
     virtual bool AllowsCustom(const OptionPills::Group&) const { return true; }
     virtual bool ValidateGeneratePrompt(const std::string&) { return true; }
     virtual void BeforeDispatch(engine::Parse::Map& pills, engine::Parse::Map& context) {}
-    virtual void ResultShown(bool shown) {}  // false: the viewer is free again
+    virtual void ResultShown(bool shown) {}  // false: the result has gone, and the preview is free again
     virtual engine::Task<bool> ApplyResult(EventRef, engine::Cancel);
 
     template <class T = doc::Element> doc::Ptr<T> Part(std::string_view name) const { return Root()->Find<T>(name); }

@@ -23,13 +23,13 @@ private:
     void ShowReference() const;
     void ClearReference();
     engine::Task<> OpenImagePicker();
-    engine::Task<> UploadReference(engine::Image);  // and tells the player if that failed
+    engine::Task<> UploadReference(engine::Image);  // tells the player if it fails
     engine::Task<> Upload(engine::Image);
     engine::Task<> WaitForUpload();
 
     bool uploadTabActive_ = false;
     engine::Ref<engine::Texture> referenceTexture_;
-    std::string referenceUrl_;  // empty: it is not uploaded yet
+    std::string referenceUrl_;  // address of the uploaded picture; empty: it isn't uploaded yet
     engine::Task<> picking_, uploading_;
 };
 

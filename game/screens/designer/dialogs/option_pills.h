@@ -24,18 +24,21 @@ public:
     static constexpr const char* CustomPillSentinel = "__custom__";
 
     std::function<bool(const Group&)> allowsCustom;  // which rows accept the player's own words; without this, none do
-    std::function<void(const std::string& group, const Option&, bool isNew)> picked;  // not new: it was chosen already
+    // isNew is false if the option was chosen already
+    std::function<void(const std::string& group, const Option&, bool isNew)> picked;
 
-    void Show(Element& container, AIGenericClient::PillGroups);  // again with newer ones: what was picked stays
+    // May be called again with newer groups; what was picked stays
+    void Show(Element& container, AIGenericClient::PillGroups);
     const AIGenericClient::PillGroups& Groups() const { return groups_; }
     void Pick(const std::string& group, const std::string& option);
 
     // The selection as it is sent: an option's key, or a map with "custom".
     const engine::Parse::Map& Selected() const { return selected_; }
-    const Option* SelectedOption(std::string_view group) const;  // in upper or lower case; nullptr: the player's own words
-    void Restore(const engine::Parse::Map& saved);               // as they were sent. Tells nobody
+    // The name may be in upper or lower case; nullptr: the player has written words of their own
+    const Option* SelectedOption(std::string_view group) const;
+    void Restore(const engine::Parse::Map& saved);  // selects what was sent with an earlier request. Doesn't call `picked`
 
-    std::optional<engine::Vec3> AggregateRotation() const;  // of all that are chosen together
+    std::optional<engine::Vec3> AggregateRotation() const;  // the rotation that all chosen options give together
     std::optional<float> AggregateFov() const;
 
     static std::string DisplayLabel(const Group&);
@@ -45,7 +48,7 @@ private:
         const Group* group = nullptr;
         std::string selectedKey;
         std::map<std::string, Ptr<engine::ui::doc::Button>> chips;
-        Ptr<Element> chipRow, customRow;  // null: nothing of the player's own
+        Ptr<Element> chipRow, customRow;  // customRow is null if the group takes no words of the player's own
         Ptr<engine::ui::doc::TextField> customField;
     };
 

@@ -20,14 +20,14 @@ public:
     };
     struct Config {
         std::string titleText = "ASSIGN TO POSITION";
-        engine::Ref<engine::Texture> newTexture = {};  // stays the caller's
+        engine::Ref<engine::Texture> newTexture = {};  // still belongs to the caller
         std::string newId = {};
-        bool isFlag = false;  // of generated pictures only the front is shown, their upper half
+        bool isFlag = false;  // of generated pictures only the upper half is shown, which is the flag's front
         std::array<Slot, 3> slots = {};
         std::function<void(int)> apply = {}, clear = {};
         std::function<std::any(int)> capture = {};  // returns what the place shows, so that it can be restored
         std::function<void(int, const std::any&)> restore = {};
-        std::function<void(bool committed)> closed = {};  // called once at the end
+        std::function<void(bool committed)> closed = {};  // called once, when the dialog closes
     };
 
     static TexturePositionPicker& Open(Config);

@@ -141,7 +141,7 @@ void Image2DPaintController::End(std::optional<Vec2> uv) {
     Upload();
 }
 
-// ---- The record
+// ---- The recorded strokes
 
 void Image2DPaintController::Undo() {
     if (strokes_.empty()) return;

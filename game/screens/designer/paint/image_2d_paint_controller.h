@@ -31,13 +31,14 @@ public:
     ~Image2DPaintController();
 
     void SetActive(bool);
-    void SetTool(std::string_view);  // "eraser", "line"; all else draws
+    void SetTool(std::string_view);  // "eraser" or "line"; anything else is a brush
     void SetBrushSizeFromSlider(float value, float low, float high);
     void SetBrushRadiusUV(float);
-    void SetAspect(float);                                   // width by height of the picture, as it is shown
-    void SetInputRect(engine::Rect rect) { input_ = rect; }  // where the viewer shows it; without a size: everywhere
+    void SetAspect(float);  // width by height of the picture, as it is shown
+    // Where the viewer shows the picture; an empty rectangle: everywhere
+    void SetInputRect(engine::Rect rect) { input_ = rect; }
     void SetMarkColor(Colour32);
-    static Colour32 ContrastMarkFor(const engine::Texture*);  // one that can be seen on this picture
+    static Colour32 ContrastMarkFor(const engine::Texture*);  // a colour that can be seen on this picture
 
     void Undo();
     void Redo();
@@ -46,7 +47,7 @@ public:
     bool CanRedo() const { return !redone_.empty(); }
     bool HasPaint() const { return !strokes_.empty(); }
 
-    // When the picture itself is turned.
+    // Call it when the picture itself is turned.
     void RotateStrokes90CW();
     void FlipStrokesX();
     void FlipStrokesY();
@@ -79,7 +80,7 @@ private:
     engine::Rect input_;
     Colour32 mark_ = MarkRed;
 
-    int pointer_ = -1;  // of the gesture; -1: there is none
+    int pointer_ = -1;  // the pointer that draws at the moment; -1: none
     std::optional<MaskStroke> drawn_;
     std::optional<Vec2> lineStart_;
 };

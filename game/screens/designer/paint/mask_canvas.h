@@ -31,7 +31,7 @@ public:
     void Clear() { std::ranges::fill(texels_, uint8_t(0)); }
     void Dab(engine::Vec2 at, const Brush& brush) { Line(at, at, brush); }
     void Line(engine::Vec2 from, engine::Vec2 to, const Brush&);
-    int FillOutline(std::span<const engine::Vec2>);  // how many texels lie in it
+    int FillOutline(std::span<const engine::Vec2>);  // returns how many texels lie inside the outline
     template <std::predicate<int, int> F> void FillWhere(F&& wanted) {
         for (int y = 0; y < size_; y++)
             for (int x = 0; x < size_; x++)
@@ -47,13 +47,13 @@ private:
 
 // One mark that the player has drawn, as it is sent with requests.
 struct MaskStroke {
-    std::vector<engine::Vec2> points = {};  // of a fill its outline, of a panel one point on it
-    float radius = 0;                       // 0: no brush
+    std::vector<engine::Vec2> points = {};  // a fill's outline; for a panel, one point on it
+    float radius = 0;                       // radius of the brush; 0: it wasn't drawn with one
     std::string type = "draw";              // or "erase", "fill", "panel"
     std::string brush = {};                 // "round" or "square"
-    std::string tool = {};                  // "line"
+    std::string tool = {};                  // "line" if it was drawn with that tool
     bool isMirror = false;                  // this stroke mirrors the one before it
-    bool goesOn = false;                    // the same gesture, elsewhere on the texture
+    bool goesOn = false;                    // continues the gesture of the stroke before it, elsewhere on the texture
 };
 
 // Turns the stroke along with the picture below it. `aspect`: the picture's width by its height before.

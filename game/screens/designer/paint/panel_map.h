@@ -24,7 +24,7 @@ public:
     static constexpr int kGap = 8, kTolerance = 8;
     using Vec2 = engine::Vec2;
 
-    PanelMap() = default;  // knows nothing
+    PanelMap() = default;  // a map that knows no panels
     // The panels' numbers are stored in the texture's alpha. If it can't be read, the map is empty
     explicit PanelMap(const engine::Texture*);
     PanelMap(int width, int height, std::vector<uint8_t> labels)
@@ -53,9 +53,9 @@ private:
 // A small picture of a panel's outline, for lists.
 struct PanelPicture {
     std::string name;
-    engine::Texture* texture;  // the caller's
+    engine::Texture* texture;  // belongs to the caller
 };
 std::vector<PanelPicture> PicturesOfMarked(const PanelMap&, const MaskCanvas&, std::span<const PanelKey>);
-engine::Colour PanelColour(int index);  // neighbours differ strongly
+engine::Colour PanelColour(int index);  // colours of neighbouring panels differ strongly
 
 }  // namespace game

@@ -288,7 +288,7 @@ std::vector<Parse::Data> UVPaintController::GetPanelSeedsJson() const {
     return seeds;
 }
 
-// ---- The record
+// ---- The recorded strokes
 
 void UVPaintController::Replay() {
     mask_.Clear();

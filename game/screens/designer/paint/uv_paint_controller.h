@@ -35,7 +35,7 @@ public:
     UVPaintController(const UVPaintController&) = delete;
     ~UVPaintController();
 
-    engine::Ref<engine::Camera> camera;  // that the player looks through
+    engine::Ref<engine::Camera> camera;  // the camera that the player looks through
     void SetPanelLabelSource(const engine::Texture* labels) { panels_ = PanelMap(labels); }
     const PanelMap& Panels() const { return panels_; }
 
@@ -44,16 +44,16 @@ public:
     void SetBrushRadius(float);
     void SetMirrorEnabled(bool mirrored) { mirrored_ = mirrored; }  // paints the other side of the truck too
 
-    bool ProcessInput();                                        // each frame; true: something has changed
-    bool IsPaintingGesture() const { return startedOnModel_; }  // the camera keeps still then
+    bool ProcessInput();                                        // call it each frame. True: something has changed
+    bool IsPaintingGesture() const { return startedOnModel_; }  // the camera must keep still while this is true
     bool TryPaintPanelAtScreen(Vec2 screen);                    // a second tap takes the panel out again
     int LastPaintedPanelId() const { return lastPanel_; }
 
-    void Undo();  // a stroke with its fill, and the same on the other side
+    void Undo();  // removes the last stroke with its fill, and the same on the other side
     bool CanUndo() const { return !strokes_.empty(); }
     void ClearMask();
-    void SetOverlayTexture(const engine::Texture*);  // what marked places show; nullptr: a colour
-    void HidePreview();                              // the model looks as it did
+    void SetOverlayTexture(const engine::Texture*);  // shown in marked places; nullptr: they get a colour
+    void HidePreview();                              // makes the model look as it did before
 
     bool HasPaint() const { return !mask_.Empty(); }
     const MaskCanvas& Mask() const { return mask_; }
@@ -63,10 +63,10 @@ public:
 private:
     // The drawing on one side of the truck during a gesture.
     struct Side {
-        MaskStroke stroke;             // that is being drawn
+        MaskStroke stroke;             // the stroke that is being drawn
         std::vector<MaskStroke> done;  // strokes of this gesture on other pieces of the texture
         std::optional<Vec2> last, lineStart, lineEnd;
-        int panel = 0;  // that the gesture stays on; 0: any
+        int panel = 0;  // the panel that the gesture stays on; 0: any
     };
 
     std::optional<engine::Hit> HitAt(const engine::Ray&, float length) const;

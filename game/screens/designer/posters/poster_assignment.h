@@ -16,7 +16,8 @@ class PosterAssignment final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    inline static constinit engine::Event<const std::string&, const PosterAssignment*> AnyAssignmentChanged;  // key, sender
+    // Raised with the key and the sender
+    inline static constinit engine::Event<const std::string&, const PosterAssignment*> AnyAssignmentChanged;
 
     const std::string& Key() const { return key_; }
     std::string DisplayTitle() const;

@@ -8,7 +8,7 @@ namespace game {
 // A poster over the whole screen.
 class PosterFullscreenViewer final : public UXMLDialog {
 public:
-    static void Open(engine::Texture&);  // stays the caller's
+    static void Open(engine::Texture&);  // the texture still belongs to the caller
     static void Describe(engine::Type<PosterFullscreenViewer>&);
 
 private:

@@ -70,7 +70,8 @@ static void Take(Records account, const std::vector<PosterSlotAssignment>& sent)
 
 // False: it failed, and the account has the same posters as before.
 static Task<bool> Exchange(std::shared_ptr<ParseUser> user) {
-    if (!co_await ParseAccountAPI::RefreshUser()) co_return false;  // this or another machine may have changed some since
+    // fetched anew, since this or another machine may have changed some posters
+    if (!co_await ParseAccountAPI::RefreshUser()) co_return false;
     if (ParseAccountAPI::User() != user) co_return false;
     const auto here = Here();
     const Records account = ReadProfileAssignments((*user)[kField]), all = Merge(account, here);

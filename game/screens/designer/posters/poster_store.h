@@ -19,12 +19,12 @@ Record Of(const std::string& slot);  // empty: nothing hangs there, or the playe
 void Set(const std::string& slot, const std::string& eventId, const std::string& url);
 void Remove(const std::string& slot);
 
-// Sends what was changed here, and takes all else from the account. Once for each player, or when they have just signed in.
-// False: nobody is signed in, or it was done.
+// Sends what was changed here, and takes all else from the account. This is done once for each player, and when they have
+// just signed in. False: nobody is signed in, or it was done already.
 engine::Task<bool> Reconcile(bool hasSignedIn);
 
 Records ReadProfileAssignments(const engine::Parse::Data&);
 engine::Parse::Map BuildProfileAssignmentPayload(const Records&);
-bool MapsEqual(const Records&, const Records&);  // ignores when they were made
+bool MapsEqual(const Records&, const Records&);  // ignores when the records were made
 
 }  // namespace game::PosterStore

@@ -153,7 +153,7 @@ private:
     }
 
     const MeshData& body_;
-    std::vector<int> of_;  // of each triangle, its place in panels_; -1: none
+    std::vector<int> of_;  // for each triangle, the place of its panel in panels_; -1: none
     std::vector<Panel> panels_;
     std::vector<uint8_t> labels_;
 };

@@ -7,15 +7,16 @@ namespace engine {
 class Texture;
 }
 
-// Pictures that a player gives, turned and cut. Of four bytes a pixel.
+// Turns and cuts pictures that a player gives. They have four bytes a pixel.
 namespace game {
 
 class MaskCanvas;
 
-engine::Image TurnedClockwise(const engine::Image&);            // by a quarter
-engine::Image MirroredAcross(const engine::Image&);             // left and right change places
-engine::Image CutOut(const engine::Image&, engine::Rect part);  // shares, counted from the top
-void Blacken(engine::Image&, const MaskCanvas&);                // paints the marked areas black
+engine::Image TurnedClockwise(const engine::Image&);  // turns the picture by a quarter
+engine::Image MirroredAcross(const engine::Image&);   // swaps left and right
+// `part` is given in shares of the picture, counted from the top
+engine::Image CutOut(const engine::Image&, engine::Rect part);
+void Blacken(engine::Image&, const MaskCanvas&);  // paints the marked areas black
 engine::Image ScaledToFit(const engine::Image&, int longestSide);
 
 engine::Texture& TextureOf(std::string name, engine::Image);

@@ -279,7 +279,7 @@ void Builder::Lift(const doc::PointerUp& e) {
 
 // The mouse wheel turns and scales as two fingers do. Several notches in a row are one undo step.
 void Builder::Turn(doc::Wheel& e) {
-    constexpr float kLarger = 1.08f, kTurned = 5 * kRadians;  // for each notch
+    constexpr float kLarger = 1.08f, kTurned = 5 * kRadians;  // for each notch of the wheel
     constexpr double kPause = 0.7;
     if (active_ < 0) return;
     e.Stop();

@@ -23,9 +23,9 @@ public:
         std::map<int, std::string> panelNames;
     };
 
-    static AIReferenceBuilderOverlay& Open(Truck);  // and wait for its result
+    static AIReferenceBuilderOverlay& Open(Truck);  // wait for its result afterwards
 
-    std::function<void()> requestAddImage;  // a picture for AddLayerForActivePanel
+    std::function<void()> requestAddImage;  // asks for a picture, which AddLayerForActivePanel then gets
     // Called with the picture that the truck should show in the meantime
     std::function<void(engine::Texture&)> compositeChanged;
 
@@ -71,9 +71,9 @@ private:
     std::optional<ReferenceCompositor> compositor_;
     engine::Image primer_;
     std::map<int, std::string> panelNames_;
-    std::vector<ReferenceLayer> layers_;  // the lowest first
+    std::vector<ReferenceLayer> layers_;  // the lowest layer first
     std::vector<Snapshot> undo_;
-    int active_ = -1, activePanel_ = 0;  // a place in layers_; an id
+    int active_ = -1, activePanel_ = 0;  // index in layers_, or -1; id of a panel
     engine::Rect bounds_{0, 0, 1, 1};    // the panel's place on the plan
     engine::Ref<engine::Texture> worn_, shown_;
     doc::Ptr<doc::Element> stage_;
@@ -81,9 +81,9 @@ private:
 
     DragMode drag_ = DragMode::None;
     int corner_ = 0;
-    std::vector<std::pair<int, Vec2>> pointers_;  // on the stage, as they came down
+    std::vector<std::pair<int, Vec2>> pointers_;  // fingers and mouse on the stage, in the order in which they came down
     bool moved_ = false;
-    double wheelTurned_ = 0;  // Time::Unscaled()
+    double wheelTurned_ = 0;  // when the mouse wheel was last turned, by Time::Unscaled()
 };
 
 }  // namespace game

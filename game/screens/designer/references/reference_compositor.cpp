@@ -72,7 +72,7 @@ std::array<float, 4> Sample(const Image& picture, Vec2 at) {
 
 }  // namespace
 
-// ---- A layer
+// ---- One layer
 
 void ReferenceLayer::FitInto(Rect uv) {
     const float aspect = source && source->height > 0 ? float(source->width) / float(source->height) : 1;
@@ -101,7 +101,7 @@ bool ReferenceLayer::Covers(Vec2 uv) const {
     return at && source && Sample(*source, *at)[3] > PickAlpha;
 }
 
-// ---- All together
+// ---- All layers together
 
 // The box around the panel's largest piece. A side may have small pieces elsewhere on the texture, and a picture that was
 // fitted around all of them would mostly lie in the gaps.

@@ -19,9 +19,9 @@ struct ReferenceLayer {
 
     std::shared_ptr<const engine::Image> source;
     int panelId = 0;
-    std::array<Vec2, 4> cornerUv{};  // of its lower left, lower right, upper right, upper left
+    std::array<Vec2, 4> cornerUv{};  // places of its lower left, lower right, upper right and upper left corner
 
-    void FitInto(engine::Rect uv);  // as large as it can be without being distorted
+    void FitInto(engine::Rect uv);  // makes the layer as large as it can be without distortion
     void Translate(Vec2);
     void ScaleRotateAboutCenter(float scale, float radians);  // turns anticlockwise
     // The matching point of the picture; nothing: the point is outside it, or the picture has no area
@@ -35,7 +35,7 @@ public:
     ReferenceCompositor(PanelPlan plan, int size) : plan_(std::move(plan)), size_(size) {}
 
     engine::Rect PanelBoundsUv(int panel) const;       // if there is no such panel, it returns the whole texture
-    engine::Rect RoomUv(const ReferenceLayer&) const;  // where a new one begins on its panel
+    engine::Rect RoomUv(const ReferenceLayer&) const;  // where a new picture begins on its panel
     engine::Image Composite(std::span<const ReferenceLayer> fromBelow, const engine::Image* base = nullptr) const;
     // For the stage, which shows only this part. The panel itself is grey.
     engine::Image PartOfPlan(std::span<const ReferenceLayer> fromBelow, engine::Rect uv, int panel) const;

@@ -15,7 +15,7 @@ namespace game {
 class AIReferenceCropOverlay final : public UXMLDialog {
 public:
     struct CropSelection {
-        engine::Rect normalized{0, 0, 1, 1};  // of the edited picture, counted from the top
+        engine::Rect normalized{0, 0, 1, 1};  // the chosen part of the edited picture, counted from the top
         bool isFullImage = true;
         std::optional<engine::Image> editedImage = {};  // nothing: the player didn't change the picture
     };
@@ -33,7 +33,7 @@ private:
         int pointer;
         engine::Vec2 start;
         engine::Rect frame;
-        int corner;  // 0 to 3 from the upper left, by rows; -1: all of it
+        int corner;  // 0 to 3 from the upper left, by rows; -1: the whole frame is moved
     };
 
     int PanelSortingOrder() const override { return 32100; }
@@ -55,7 +55,7 @@ private:
     void RefreshUndo() const;
     void Confirm();
 
-    engine::Image picture_;  // as it is now
+    engine::Image picture_;  // the picture with all changes so far
     bool edited_ = false;
     std::vector<PanelPicture> panels_;
     engine::Ref<engine::Texture> display_;

@@ -35,7 +35,7 @@ void AITextureData::SetTexture(Shared texture, std::string id) {
 
 void AITextureData::ClearTexture() { SetTexture({}, {}); }
 
-// ---- With its level
+// ---- Loading the saved picture
 
 void AITextureData::ApplyPropertyChanges() {
     if (eventObjectId == shownId_) return;

@@ -22,10 +22,10 @@ public:
 
     std::string tag = "texture";  // the kind of surface
     std::string maskId;
-    std::string eventObjectId;  // empty: it looks as the prop came
+    std::string eventObjectId;  // empty: the surface looks as it did at first
 
     engine::Renderer* TargetRenderer() const;
-    engine::Texture* CachedTexture() const { return texture_.Resource(); }  // nullptr: none
+    engine::Texture* CachedTexture() const { return texture_.Resource(); }  // nullptr: no picture is shown
 
     void SetTexture(Shared, std::string eventObjectId);
     void ClearTexture();
@@ -45,15 +45,15 @@ public:
 private:
     engine::Task<> Order();
     engine::Task<> LoadSaved();
-    void Show(engine::Texture*);  // nullptr: as the prop came
+    void Show(engine::Texture*);  // nullptr: shows the prop's original surface
 
     engine::Ref<engine::Renderer> targetRenderer_;
     std::string texturePropertyName_ = "_MainTex";
     Shared texture_;
-    std::string shownId_;                                   // whose picture it shows, or waits for
-    std::optional<engine::Ref<engine::Texture>> original_;  // of its material, once it shows another
+    std::string shownId_;                                   // the event whose picture it shows, or waits for
+    std::optional<engine::Ref<engine::Texture>> original_;  // the material's own texture; only set once another is shown
     ObservableBool isPainted_{false};
-    int textureRevision_ = 0;  // counts what was wanted: late pictures are dropped
+    int textureRevision_ = 0;  // counts requests for pictures, so that late answers to older ones are dropped
 };
 
 }  // namespace game

@@ -66,7 +66,7 @@ void Screen::UpdateTemperatureLabel() {
     Write("temperature-label", CreativityText(Part<doc::Slider>("temperature-slider").Value()));
 }
 
-// ---- A new one
+// ---- Ordering a new texture
 
 void Screen::OnGenerateButtonClick() {
     if (isGenerating_) return;
@@ -115,7 +115,7 @@ Task<> Screen::Generate(std::string prompt) {
             fmt::format("AITextureClient.CreateTexture failed; tag {}, mask {}", tag_, maskId_.empty() ? "none" : maskId_));
 }
 
-// ---- Earlier ones
+// ---- Earlier textures
 
 Task<> Screen::LoadHistory() {
     if (tag_.empty()) co_return;

@@ -19,13 +19,14 @@ struct AITextureResult {
 
 // The player orders a texture in words, or takes one that was made before for such a surface.
 //     const AITextureResult made = co_await AITextureGeneratorUI::CreateTexture({.tag = "ground"});
-// Who asks while it is open gets what is chosen there, too.
+// Code that asks while it is open gets what is chosen there, too.
 class AITextureGeneratorUI final : public StoreDialog {
 public:
     struct Order {
-        std::string tag, maskId = {};                        // the kind of surface, and which part of it
-        std::string plot = {};                               // of a world, on which it is
-        std::function<void(engine::Texture*)> preview = {};  // shows each that is tried. nullptr: it looks as before
+        std::string tag, maskId = {};  // the kind of surface, and which part of it
+        std::string plot = {};         // the plot of a world on which the surface lies
+        // Called with each texture that the player tries. nullptr: the surface looks as before
+        std::function<void(engine::Texture*)> preview = {};
     };
     static engine::Promise<AITextureResult> CreateTexture(Order);
 
@@ -54,7 +55,7 @@ private:
     std::vector<std::unique_ptr<TextureHistoryItem>> historyItems_;
     ResourceHandle<engine::Texture> selectedTexture_;
     Event selectedEvent_;
-    Event wanted_;  // another one than the selected, while it loads
+    Event wanted_;  // the texture that the player wants next, while it loads
     engine::Task<> loadingHistory_, selecting_;
     bool isGenerating_ = false, isAccepted_ = false;
 };

@@ -25,6 +25,6 @@ private:
     ShownPicture icon_;
 };
 
-std::string AgeText(engine::DateTime created, engine::DateTime now);  // "3h ago", after a week the date
+std::string AgeText(engine::DateTime created, engine::DateTime now);  // like "3h ago", and after a week the date
 
 }  // namespace game

@@ -20,7 +20,7 @@ private:
 
     void Fill() override;
     void OnUnwire() override;
-    int PanelSortingOrder() const override { return 32100; }  // over the dialog that opened it
+    int PanelSortingOrder() const override { return 32100; }  // above the dialog that opened it
 
     void ShowKind();
     void SelectKind(std::string kind);
@@ -37,7 +37,7 @@ private:
     std::function<void(Entry)> onApply_;
     std::string kind_ = CommunityGameMode::ModeKind, searched_, nextPage_;
     Tab tab_ = Tab::Recent;
-    int query_ = 0;  // an answer to an older one is dropped
+    int query_ = 0;  // number of the latest query; answers to older ones are dropped
     bool busy_ = false;
     engine::CancelSource calls_;
 };

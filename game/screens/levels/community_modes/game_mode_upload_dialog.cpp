@@ -50,7 +50,7 @@ Parse::Data RecordOf(const ScriptPropertyInfo& setting) {
     return record;
 }
 
-// "race, fun, , race": race and fun
+// "race, fun, , race" gives "race" and "fun".
 std::vector<Parse::Data> TagsIn(std::string_view text) {
     std::vector<std::string> tags;
     for (std::size_t from = 0; from <= text.size();) {

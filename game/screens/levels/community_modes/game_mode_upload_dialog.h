@@ -10,11 +10,11 @@ namespace game {
 class GameModeUploadDialog final : public StoreDialog {
 public:
     struct Script {
-        std::string name, source, scope;  // scope: of a mod
+        std::string name, source, scope;  // only mods have a scope
         TextMap files;
         ScriptProperties settings;
-        std::optional<std::string> uploadedId;  // of the record that it came from
-        int uploadedVersion = 0;                // of that record
+        std::optional<std::string> uploadedId;  // id of the record that the script came from
+        int uploadedVersion = 0;                // the version of that record that the script is based on
         int aiTrucks = 0;
         bool isMod = false;
     };
@@ -36,7 +36,7 @@ private:
 
     Script script_;
     Uploaded onUploaded_;
-    std::string updateId_;  // empty: it will be a new record
+    std::string updateId_;  // id of the record to replace; empty: a new one is made
     int latestVersion_ = 0;
     bool public_ = true;
     engine::CancelSource calls_;

@@ -17,8 +17,8 @@ public:
     explicit LeaderboardList(doc::Element& root);
     LeaderboardList(const LeaderboardList&) = delete;
 
-    std::function<void()> logIn;                 // from the row of a player without an account
-    std::function<void(const BoardRow&)> watch;  // none: no row offers its replay
+    std::function<void()> logIn;                 // called from the row of a player without an account
+    std::function<void(const BoardRow&)> watch;  // called to show a row's replay; not set: no row offers it
 
     void Show(const BoardRows&, std::string_view board);
     void Say(const LanguageKey&);

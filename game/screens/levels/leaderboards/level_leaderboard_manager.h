@@ -17,7 +17,7 @@ public:
     static void Describe(engine::Type<LevelLeaderboardManager>&);
 
 private:
-    int PanelSortingOrder() const override { return 1150; }  // below the preview of a truck
+    int PanelSortingOrder() const override { return 1150; }  // below the preview of a truck, which opens over it
     void Fill() override;
     void OnUnwire() override;
 
@@ -36,11 +36,12 @@ private:
     engine::Task<> WatchReplayAsync(BoardRow);
 
     std::shared_ptr<PublishedLevel> level_;
-    std::string gamemode_;  // its tag
+    std::string gamemode_;  // tag of the game mode whose board is shown
     RolloverSettings season_;
     std::vector<PastPeriod> pastSeasons_;
     bool showLive_ = true;
-    std::optional<engine::DateTime> shownPeriodStart_;  // none: of all time, unless it is live
+    // Start of the past season that is shown; none: the current board, or that of all time
+    std::optional<engine::DateTime> shownPeriodStart_;
     std::optional<LeaderboardList> list_;
     std::shared_ptr<LevelSettingsTab> settings_;
     engine::Task<> fetching_, listingSeasons_, loadingReplay_;

@@ -17,7 +17,7 @@ public:
     void EnableReplay(std::function<void()>);
     engine::Task<> LoadIcon();
 
-    static void MarkPlace(doc::Element&, int rank);  // gold, silver, bronze
+    static void MarkPlace(doc::Element&, int rank);  // marks the first three places with gold, silver and bronze
 
 private:
     void Set(BoardRow, std::string_view board);

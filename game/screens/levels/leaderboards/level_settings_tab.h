@@ -12,7 +12,8 @@ namespace game {
 // "season-settings" of a document, which nobody else gets to see.
 class LevelSettingsTab : public std::enable_shared_from_this<LevelSettingsTab> {
 public:
-    using Changed = std::function<void(const RolloverSettings&)>;  // the server has them, and so has the level
+    // Called when the new settings are on the server and in the level
+    using Changed = std::function<void(const RolloverSettings&)>;
 
     LevelSettingsTab(doc::Element& root, std::shared_ptr<PublishedLevel>, Changed);
 

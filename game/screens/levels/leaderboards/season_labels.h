@@ -8,7 +8,7 @@
 
 namespace game {
 
-LanguageKey NameOf(std::optional<RolloverCadence>);  // none: a board of all time
+LanguageKey NameOf(std::optional<RolloverCadence>);  // nothing: the name of the board of all time
 
 // "2026", "Q3 2026" or "Jul 2026" if the season fills such a period; otherwise its first and last day.
 std::string SeasonLabel(engine::DateTime start, std::optional<engine::DateTime> end,

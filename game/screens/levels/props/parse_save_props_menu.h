@@ -10,7 +10,7 @@ class ParseSavePropsMenu final : public StoreDialog {
 public:
     using Objects = std::vector<engine::Ref<engine::SceneObject>>;
 
-    static void Create(std::string name, Objects);  // for somebody who is signed in. What lies below them goes along
+    static void Create(std::string name, Objects);  // only for signed-in players. The objects' children are included
 
     static void Describe(engine::Type<ParseSavePropsMenu>&);
 

@@ -19,7 +19,7 @@ public:
 
     // One of the two functions is called after the screen has closed.
     static LevelEndGameModeController& Show(Settled, std::function<void()> onEnd, std::function<void()> onRestart);
-    using UXMLDialog::Show;  // again, after Hide
+    using UXMLDialog::Show;  // shows the screen again after Hide
 
     static void Describe(engine::Type<LevelEndGameModeController>&);
 
@@ -41,7 +41,7 @@ private:
     engine::Task<> Rank(engine::Promise<RunStanding>);
     void SetupPlayerScoreUI(const RunVerdict&);
     engine::Task<> LogIn();
-    engine::Task<> Watch();  // the replay of the run
+    engine::Task<> Watch();  // plays the replay of the run
     void ShowCash();
     engine::Task<> AnimateCash();
     engine::Task<> CountCash(const char* bonus, int from, int to);
@@ -58,7 +58,7 @@ private:
     std::function<void()> onEnd_, onRestart_;
     Page page_ = Page::Results;
     int rating_ = 0;      // stars; 0: none chosen
-    int shownRank_ = -1;  // on the card. Below 1: the player has none
+    int shownRank_ = -1;  // the rank on the card. Below 1: the player has none
     std::optional<LeaderboardList> list_;
     engine::Task<> counting_, busy_;
 };

@@ -13,10 +13,10 @@ namespace game {
 struct LevelRun {
     std::shared_ptr<PublishedLevel> level;
     std::string gamemodeTag;
-    std::optional<int> newScore;  // points, or ms. None: it was forfeited
+    std::optional<int> newScore;  // points, or milliseconds. Nothing: the run was forfeited
     int truckoid = 0, horsepower = 0, bestCombo = 0;
     int rewards = 0;                       // cash, before the bonuses
-    LanguageKey title = {}, details = {};  // how it went, in the mode's words
+    LanguageKey title = {}, details = {};  // describe how the run went, in words of its game mode
     std::vector<LevelObjective> objectives = {};
     ReplayRecording::Shared recording = {};  // null: there is none. The session forgets it when the player drives again
 
@@ -25,16 +25,17 @@ struct LevelRun {
 
 // What a run changes in the player's records.
 struct RunVerdict {
-    int bestScore = 0;  // after this run. 0: there is none, or it is not known
+    int bestScore = 0;  // the best score after this run; 0: there is none, or it isn't known
     bool isNewRecord = false;
-    bool mayBeRecord = false;  // also where the old one is not known; the server keeps the better
+    bool mayBeRecord = false;  // true also if the old record isn't known, since the server keeps the better one
 };
 // `record`: 0 where there is none; nothing where it could not be fetched.
 RunVerdict JudgeRun(std::optional<int> newScore, std::optional<int> record, bool lowerIsBetter);
 
 struct RunStanding {
     RunVerdict verdict;
-    std::optional<BoardRows> neighbours;  // with the player's own row. Nothing: they could not be fetched
+    // Rows around the player's place, with their own row. Nothing: they could not be fetched
+    std::optional<BoardRows> neighbours;
     int userRank = -1;
 };
 

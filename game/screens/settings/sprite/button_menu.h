@@ -24,7 +24,8 @@ public:
     static void Describe(engine::Type<ButtonMenu>&);
 
 protected:
-    template <class T> static T& Hidden(std::string_view name) {  // or as it is, if it exists
+    // Makes the menu without showing it, or finds the one that exists
+    template <class T> static T& Hidden(std::string_view name) {
         if (T* known = engine::Find::First<T>(engine::Inactive::Include)) return *known;
         return *Make(name).Get<T>();
     }
@@ -34,9 +35,9 @@ protected:
         return menu;
     }
 
-    engine::SceneObject& At(std::string_view path) const;  // throws for none
+    engine::SceneObject& At(std::string_view path) const;  // throws if there is no such object
     sprite::Slider& SliderAt(std::string_view path) const { return *At(path).Get<sprite::Slider>(); }
-    void OnTap(std::string_view path, std::function<void()>);  // with the sound of a tap
+    void OnTap(std::string_view path, std::function<void()>);  // also plays the sound of a tap
     void Write(std::string_view path, std::string_view english);
     void Highlight(std::string_view button, bool);
 

@@ -60,7 +60,7 @@ void UIOptions::OnEscapeKey() {
 
 // ---- Controls
 
-// By UIOptionControls::Type: the button, and what it is called for short.
+// For each UIOptionControls::Type, its button and its short name.
 static constexpr std::pair<const char*, const char*> kControlTypes[] = {
     {"select/tap", "TAP"}, {"select/joystick", "JOYSTICK"}, {"select/dual", "JOYSTICKS"}, {"select/tilt", "TILT"}};
 
@@ -126,7 +126,7 @@ void UISound::OnEscapeKey() { BackToOptions(*this); }
 // ---- Language
 
 void UILanguage::OnAwake() {
-    Menu::OnAwake();  // the names of the languages are not translated
+    Menu::OnAwake();  // not that of ButtonMenu, since the names of the languages are not translated
     for (const Transform* entry : At("languages").GetTransform().Children())
         OnTap("languages/" + entry->Name(), [this, code = entry->Name()] { ChangeLanguage(code); });
     Write("title", "SELECT LANGUAGE");

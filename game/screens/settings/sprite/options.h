@@ -10,7 +10,7 @@ namespace game {
 class UIOptions final : public ButtonMenu {
 public:
     static UIOptions& Create() { return Shown<UIOptions>("ui_options"); }
-    static void CreateFromPause();  // back leads to the pause
+    static void CreateFromPause();  // opens the options so that their back button leads to the pause menu
 
     void OnAwake() override;
     static void Describe(engine::Type<UIOptions>&);

@@ -156,8 +156,9 @@ bool Icon::Apply(std::string_view attribute, std::string_view value) {
 
 bool Shape::Apply(std::string_view attribute, std::string_view value) {
     using Given = ShapeAttributes;
-    constexpr std::array kNumbers{&Given::strokeWidth, &Given::points,   &Given::innerRadius, &Given::cornerRadius,
-                                  &Given::startAngle,  &Given::endAngle, &Given::thickness};  // in the order of their names
+    constexpr std::array kNumbers{&Given::strokeWidth, &Given::points, &Given::innerRadius, &Given::cornerRadius,
+                                  // in the order of the attributes' names
+                                  &Given::startAngle, &Given::endAngle, &Given::thickness};
     const auto oneOf = [&](const auto& names) {
         return engine::ui::Contains(names, value) ? std::optional(value) : std::nullopt;
     };

@@ -24,7 +24,7 @@ public:
     static void Describe(engine::Type<ModElement>&);
 
 protected:
-    // An empty value for one of FigureStyles: back to the default
+    // Applies a value. An empty one for one of FigureStyles brings back the default
     virtual bool Apply(std::string_view attribute, std::string_view value) = 0;
 
 private:
@@ -106,7 +106,7 @@ private:
     void Approach();
 
     std::string kind_ = "rect";
-    ShapeAttributes given_;  // with the value that is shown now
+    ShapeAttributes given_;  // includes the value that is shown now
     std::optional<SvgPaint> fill_, stroke_;
     double value_ = 0, smoothing_ = 0;
     doc::Timer approach_;

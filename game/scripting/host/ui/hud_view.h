@@ -16,7 +16,7 @@ struct ScriptHudSources {
     };
     std::function<std::vector<Standing>()> standings{};  // the best first
     std::function<std::string(HudPhrase, const engine::Value& first, const engine::Value& second)> translate{};
-    std::function<bool()> showsErrors{};  // to an author who tests, not to players
+    std::function<bool()> showsErrors{};  // true for an author who tests, false for players
 };
 
 // The ready-made texts, bars, banner and scoreboard of scripts, on a layer of their own. Scripts speak to the Model.

@@ -17,13 +17,13 @@ public:
 // In a match, a script can show others what a player types into its fields, so that counts as chat. Players who may not chat
 // can't type there, and nobody else can type into fields of scripts that run on this machine.
 inline bool isTypingForbidden = false;
-bool IsTypedInto(const engine::ui::doc::Element&);  // a field for texts or numbers
+bool IsTypedInto(const engine::ui::doc::Element&);  // whether it is a field for texts or numbers
 
 void IgnorePointer(engine::ui::doc::Element& root);  // lets pointers pass through the element and everything below it
 
 struct ControlRights {
     const IScriptUiArea* area;
-    float largestShare;  // of the screen
+    float largestShare;  // the largest share of the screen that a control may cover
     bool enabled = true, takesPointer = true;
 };
 // Disables a control that accepts typing while that is forbidden. False: the control is too large, or covers one of the

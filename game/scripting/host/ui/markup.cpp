@@ -16,7 +16,7 @@ namespace game::UiMarkup {
 namespace {
 
 constexpr int kLongestFile = 32768;
-constexpr int kMostChoices = 64;                                                 // of a DropdownField
+constexpr int kMostChoices = 64;                                                 // the most choices of a DropdownField
 constexpr std::size_t kMostSheets = 4, kMostSelectors = 256, kMostClasses = 16;  // the work of styling is their product
 
 using Names = std::vector<std::string_view>;

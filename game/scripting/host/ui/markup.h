@@ -33,7 +33,7 @@ struct UssSheet {
 namespace UiMarkup {
 
 constexpr std::string_view UiNamespace = "engine.ui";
-constexpr float LargestStyleNumber = 4096;  // layout multiplies percentages
+constexpr float LargestStyleNumber = 4096;  // the limit is low, since layout multiplies percentages
 
 std::vector<std::string_view> Elements();
 std::string_view NamespaceOf(std::string_view element);
@@ -48,7 +48,7 @@ inline UiDiagnostics CheckUss(std::string_view text, std::string_view path) { re
 // fit.
 bool SetStyle(doc::Element&, std::string_view property, std::string_view value);
 
-bool IsLocalFile(std::string_view path, std::string_view extension);  // it does not lead out of the mod's folder
+bool IsLocalFile(std::string_view path, std::string_view extension);  // whether the path stays within the mod's folder
 bool IsUiFile(std::string_view path);
 // Problems of a document, sheet or image; the path's extension tells which it is
 UiDiagnostics Diagnostics(std::string_view path, std::string_view text);

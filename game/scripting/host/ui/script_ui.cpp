@@ -4,7 +4,8 @@ namespace game {
 namespace {
 
 constexpr int kMostAddsASecond = 100;
-constexpr int kMostBuildsASecond = 16;  // of a script: reading its files is work that no budget of the machine counts
+// the limit for one script, since reading its files is work that no budget of the machine counts
+constexpr int kMostBuildsASecond = 16;
 
 std::string FileOfView(std::string_view name) {
     return UiMarkup::NormalizeLocal(name) + (name.ends_with(".uxml") ? "" : ".uxml");

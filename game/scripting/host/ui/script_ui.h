@@ -31,7 +31,7 @@ public:
     std::shared_ptr<ScriptUiView> Create(const ModScriptPtr&, std::string_view name, const std::string& sheet = {},
                                          Player = nullptr);
     std::shared_ptr<ScriptUiView> Find(const ModScriptPtr&, std::string_view name, Player = nullptr) const;
-    // Elements in such markup as files have. Null: it has an error, or meets a limit.
+    // Adds the elements of markup like that in files. Null: it has an error, or meets a limit.
     doc::Ptr<doc::Element> Add(const ModScriptPtr&, ScriptUiView&, doc::Element& parent, std::string_view markup);
     bool On(const ModScriptPtr&, ScriptUiView&, doc::Element&, std::string_view event, const ScriptUiView::Handler&);
     void Hide(const ModScriptPtr&, std::string_view name, Player = nullptr);
@@ -45,7 +45,7 @@ public:
 
     const UiLimits limits;
     std::function<bool()> inputAllowed;   // none: input is always allowed
-    std::function<Player()> localPlayer;  // whose documents this screen shows
+    std::function<Player()> localPlayer;  // the player whose documents this screen shows
 
 private:
     ScriptUiLayer* LayerOf(const ModScriptPtr&) const;

@@ -31,7 +31,7 @@ private:
     TextFieldNotes notes_;
 };
 
-// Documents are then laid out by the rules for ".narrow".
+// Whether documents are laid out by the rules for ".narrow".
 constexpr bool IsNarrow(engine::Size screen) { return 2 * screen.width < 3 * screen.height; }
 
 // Makes an element that fills its parent and lets pointers through.

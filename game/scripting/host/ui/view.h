@@ -23,7 +23,7 @@ public:
     // Decides what takes the pointer. False: a control lies where it must not, and is disabled.
     bool Guard(const IScriptUiArea*, bool inputAllowed, bool isShownHere = true);
     void Deliver(ModSession&, const ModScriptPtr&);  // calls the script's handlers for what the player has done
-    void Refresh(ModSession&, const ModScriptPtr&);  // bound texts and values
+    void Refresh(ModSession&, const ModScriptPtr&);  // updates bound texts and values
 
     struct Handler {
         std::string method{};          // name of the script's method that is called
@@ -33,7 +33,7 @@ public:
     // "release", "enter", "leave", "move" and "layout" only from this one. False: there is no such event, or the script has
     // too many handlers.
     bool On(doc::Element&, std::string_view event, const Handler&, UiUsage others);
-    void SetClass(doc::Element&, const std::string& name, bool on);  // nothing once it has seen too many names
+    void SetClass(doc::Element&, const std::string& name, bool on);  // does nothing once it has seen too many names
 
     // In a match others use the documents too: the truck of whoever does something now, while the panel hears of it and again
     // while the script does. Null: the player of this screen.

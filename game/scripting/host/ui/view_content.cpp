@@ -7,8 +7,9 @@
 namespace game {
 namespace {
 
-constexpr std::size_t kLongestMarkup = 4000;     // of markup that a script adds at once
-constexpr std::size_t kMostBytesRead = 400'000;  // for one view, since it is built within a frame
+constexpr std::size_t kLongestMarkup = 4000;  // the longest markup that a script can add at once
+// the most bytes that are read for one view, since it is built within a frame
+constexpr std::size_t kMostBytesRead = 400'000;
 
 // Builds the elements of a view. Throws the first error.
 class ContentBuilder {
@@ -115,7 +116,7 @@ private:
         if (const std::string_view source = UiMarkup::Attr(node, "src"); !source.empty())
             dynamic_cast<Svg&>(*element).SetDocument(Image(folder_ + UiMarkup::NormalizeLocal(source), node.line));
         if (auto* field = dynamic_cast<doc::TextField*>(element.get())) field->edit.limit = limits_.textLength;
-        else element->focusable = false;  // keys keep steering the truck
+        else element->focusable = false;  // so that keys keep steering the truck
         Bind(node, element);
 
         for (const doc::MarkupNode& child : node.children) element->Add(Make(child));

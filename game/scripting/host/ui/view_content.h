@@ -45,7 +45,7 @@ public:
     std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const UiFiles&, doc::Element& parent, std::string_view markup,
                                                             const UiLimits&, UiUsage others);
     void Remove(doc::Element&);  // removes the element with everything in it
-    void StyleFigures() const;   // as the sheets say, by what the elements are and do now
+    void StyleFigures() const;   // styles figures as the sheets say, by what the elements are and do now
 
     ViewContent() = default;
     ViewContent(const ViewContent&) = delete;
@@ -60,11 +60,11 @@ public:
 
     struct FigureRule {
         doc::Selector selector;
-        std::string_view attribute;  // of FigureStyles
+        std::string_view attribute;  // one of FigureStyles
         std::string value;
     };
     std::vector<FigureRule> figureRules;  // the strongest last
-    bool droppedBindings = false;         // there were more than the limit allows
+    bool droppedBindings = false;         // true: there were more bindings than the limit allows
     bool hasFile = true;
 };
 

@@ -26,7 +26,7 @@ void ExtendByCurve(Polyline& line, const PathCommand& curve, double tolerance) {
     Extend(line, to);
 }
 
-// Each begins with a move.
+// Each subpath begins with a move.
 std::vector<Outline> Subpaths(std::span<const PathCommand> commands) {
     std::vector<Outline> subpaths;
     Vec2d start;

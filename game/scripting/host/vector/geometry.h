@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-// Doubles, compared exactly. y grows downwards.
+// All coordinates are doubles, and compared exactly. y grows downwards.
 namespace game {
 
 constexpr double kRadiansPerDegree = std::numbers::pi / 180;
@@ -90,7 +90,7 @@ struct Effort {
     double left = 300'000;
 
     bool Spend(double vertices) { return (left -= vertices) > 0; }
-    bool SpendTests(std::size_t count) { return Spend(double(count) / 64); }  // tests of a point against an edge
+    bool SpendTests(std::size_t count) { return Spend(double(count) / 64); }  // charges for tests of a point against an edge
     bool Remains() const { return left > 0; }
 };
 

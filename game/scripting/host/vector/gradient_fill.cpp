@@ -9,9 +9,9 @@
 namespace game::GradientFill {
 namespace {
 
-constexpr int kMostOutlinePoints = 4000;  // of a fill, however large it is shown
-constexpr double kMostBands = 1024;       // of a triangle: a small gradient that repeats has billions
-constexpr double kSplitCost = 4;          // in vertices
+constexpr int kMostOutlinePoints = 4000;  // the most points in the outline of a fill, however large it is shown
+constexpr double kMostBands = 1024;       // the most bands of a triangle: a small gradient that repeats has billions
+constexpr double kSplitCost = 4;          // what a split costs, in vertices
 
 struct Sample {
     Vec2d at;
@@ -33,7 +33,7 @@ public:
     }
 
     void Run(double shortestEdge, Effort& effort) {
-        const double kept = effort.left * 0.75;  // the rest is for the bands
+        const double kept = effort.left * 0.75;  // the rest of the effort is for the bands
         for (std::size_t i = 0; i < mesh_.triangles.size(); i++) {
             if (mesh_.samples.size() >= MaxRadialVertices || effort.left <= kept) break;
             const Corners corners = mesh_.triangles[i];
@@ -153,7 +153,7 @@ private:
     void AddEdgeInBand(int from, int to, double low, double high) {
         const auto add = [&](Vec2d at, double t) { mesh_.Add(at, sampler_.ColorOf(t, (low + high) / 2)); };
         if (T(from) >= low && T(from) <= high) add(source_.samples[from].at, T(from));
-        // Always worked out from the same end, so that both triangles of an edge get the very same points.
+        // The points are worked out from the same end, so that both triangles of an edge get the very same points.
         const Sample &a = source_.samples[std::min(from, to)], &b = source_.samples[std::max(from, to)];
         for (const double t : T(from) < T(to) ? std::array{low, high} : std::array{high, low})
             if (t > std::min(a.t, b.t) && t < std::max(a.t, b.t)) add(a.at + (b.at - a.at) * ((t - a.t) / (b.t - a.t)), t);

@@ -6,7 +6,7 @@
 namespace game {
 
 struct GradientMesh : VectorMesh {
-    std::vector<Rgba> colors;  // of the vertices
+    std::vector<Rgba> colors;  // a colour for each vertex
 
     int Add(Vec2d vertex, const Rgba& color) {
         vertices.push_back(vertex), colors.push_back(color);

@@ -4,7 +4,7 @@
 
 namespace game {
 
-// 0 to 1, not multiplied by alpha.
+// All values are from 0 to 1, and the colours are not multiplied by alpha.
 struct Rgba {
     double r = 0, g = 0, b = 0, a = 0;
 

@@ -7,8 +7,8 @@ namespace game {
 
 struct VectorLook {
     engine::Colour current = engine::Colour::White();  // the colour for "currentColor"
-    engine::Colour tint = engine::Colour::White();     // multiplies all
-    std::optional<double> strokeWidth{};               // of every stroke, in units of the document
+    engine::Colour tint = engine::Colour::White();     // every colour is multiplied by this
+    std::optional<double> strokeWidth{};               // width of every stroke, in units of the document
 };
 
 // `view` maps the document to the painter's units. Both end when the painter's effort is used up.

@@ -51,7 +51,7 @@ void Ellipse(Outline& to, Vec2d centre, Vec2d radii, bool reverse) {
     to.push_back(PathCommand::Close());
 }
 
-// From the ends of an arc to its centre, as in the implementation notes of the SVG standard.
+// Finds the centre of an arc from its ends, as in the implementation notes of the SVG standard.
 void SvgArc(Outline& to, Vec2d from, Vec2d radii, double degrees, bool largeArc, bool sweep, Vec2d end) {
     if (from == end) return;
     if (radii.x == 0 || radii.y == 0) return to.push_back(PathCommand::LineTo(end));

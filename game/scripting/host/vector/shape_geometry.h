@@ -15,7 +15,7 @@ struct ShapeOutline {
     bool filled = true;  // false: it is only stroked
 };
 
-// Each kind has its own default for what is not given. Angles are degrees, clockwise from 12 o'clock.
+// Values that aren't given have defaults, which depend on the kind. Angles are degrees, clockwise from 12 o'clock.
 struct ShapeAttributes {
     std::optional<double> strokeWidth{}, points{}, innerRadius{}, cornerRadius{}, startAngle{}, endAngle{}, thickness{},
         value{};

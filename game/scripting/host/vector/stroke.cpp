@@ -12,11 +12,11 @@ struct Stroker {
     struct Knot {
         Vec2d at;
         bool isCorner;  // false: inside a curve, where joins are always round
-        Vec2d way{};    // of the segment that begins here
+        Vec2d way{};    // direction of the segment that begins here
         double length = 0;
         double side = 0;               // 1: the path turns left here. 0: no join
         double trim = 0;               // how far along both segments their inner edges meet
-        std::optional<Vec2d> inner{};  // that place, if the segments reach it
+        std::optional<Vec2d> inner{};  // the place where they meet, if the segments reach it
     };
     using Points = std::vector<Vec2d>;
 

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Each position is one vertex. The triangles face either way.
+// Each position is one vertex. Triangles may run clockwise or not.
 struct StrokeMesh : VectorMesh {
     std::vector<std::vector<Vec2d>> outlines;  // closed, round the stroked area
 };

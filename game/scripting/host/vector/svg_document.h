@@ -16,7 +16,7 @@ struct SvgLimits {
     int maxChars = 32768;  // UTF-16 units
     int maxElements = 300, maxPathCommands = 4000, maxDepth = 16, maxGradients = 8;
     int maxPoints = 50'000, maxPointsPerScript = 150'000;  // counted after curves were turned into lines
-    int maxFillPoints = 2000;                              // of a shape that is filled with a gradient
+    int maxFillPoints = 2000;                              // the most points of a shape that is filled with a gradient
     double maxNumber = 1'000'000;
 };
 
@@ -45,7 +45,7 @@ struct SvgPaint {
     SvgPaintKind kind = SvgPaintKind::None;
     uint32_t color = 0;  // 0xRRGGBBAA
     std::shared_ptr<const SvgGradient> gradient{};
-    Affine gradientMatrix{};  // from the gradient to the document
+    Affine gradientMatrix{};  // maps the gradient to the document
 };
 
 enum class SvgLineCap { Butt, Round, Square };
@@ -60,7 +60,7 @@ struct SvgShape {
     SvgLineJoin lineJoin = SvgLineJoin::Miter;
     double miterLimit = 4;
     bool evenOdd = false;
-    double fillOpacity = 1, strokeOpacity = 1;  // with that of the groups above
+    double fillOpacity = 1, strokeOpacity = 1;  // includes the opacity of the groups above
     std::vector<Polyline> polylines;
 
     const std::vector<Outline>& FillGroups() const;  // made on the first call
@@ -77,7 +77,7 @@ struct SvgDocument {
     UiDiagnostics diagnostics;
     int pointCount = 0;
 
-    // From anybody's text, on any thread. Never throws.
+    // Reads a text that may come from anybody, on any thread. Never throws.
     static SvgDocument Parse(std::string_view text, std::string_view path = {}, const SvgLimits& = {});
     static SvgDocument Build(const SvgNode& checkedRoot, UiDiagnostics, const SvgLimits&, std::string_view path);
 

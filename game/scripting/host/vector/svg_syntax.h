@@ -38,7 +38,7 @@ std::optional<std::vector<double>> ParseNumberList(std::string_view, double limi
 std::optional<std::vector<PathSegment>> ParsePath(std::string_view, double limit = kAnyNumber);
 std::optional<std::vector<TransformStep>> ParseTransform(std::string_view, double limit = kAnyNumber);
 
-std::string FormatNumber(double);  // to the nearest thousandth
+std::string FormatNumber(double);  // rounds to the nearest thousandth
 std::string FormatNumberList(std::span<const double>);
 std::string FormatPath(std::span<const PathSegment>);
 std::string FormatTransform(std::span<const TransformStep>);

@@ -9,7 +9,7 @@ namespace game {
 
 struct VectorMesh {
     std::vector<Vec2d> vertices;
-    std::vector<int> indices;  // three for a triangle
+    std::vector<int> indices;  // three indices for each triangle
 };
 
 // Coordinates must be finite.

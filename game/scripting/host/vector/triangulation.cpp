@@ -45,7 +45,7 @@ private:
             const Vec2d b = At(index);
             if (AreApart(from, to, a, b) && AreApart(a, b, from, to)) return true;
             if (Turn(from, to, b) == 0 && (from - b).Dot(to - b) < 0)
-                return true;  // through a corner, as along a row of holes
+                return true;  // the line runs through a corner, as it may along a row of holes
             a = b;
         }
         return false;

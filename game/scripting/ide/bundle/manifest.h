@@ -23,7 +23,7 @@ struct ScriptBundleTemplate {
     std::string kind, label, source, description{};
     NameList tags{};
     TextMap files{};
-    NameList requirements{};  // stay with the game
+    NameList requirements{};  // what the game must be able to do; not written to the file
 };
 
 struct ScriptBundleAi {
@@ -47,7 +47,7 @@ struct ScriptBundleConfig {
     std::string trustLevel{"Untrusted"};
     NameList globalNames{};
     std::optional<NameList> universe{};  // the modules that scripts are compiled against
-    NameList apiReferenceTypes{};        // full names
+    NameList apiReferenceTypes{};        // full names of types
     std::string docAttribute{"VYRGames.Scripting.ScriptDocAttribute"};
     TextMap apiReferenceDescriptions{}, apiReferenceExamples{};  // by "Type" and "Type.Member"
     std::string eventCatalogJson{};
@@ -71,7 +71,8 @@ struct ScriptBundleManifest {
     // Names a set of files by what is in them. The order of the files doesn't matter, nor does the case of their names.
     using FileDigests = std::vector<std::pair<std::string, std::string>>;  // file name and SHA-256, as hex digits
     static std::string ComputeBundleId(const FileDigests&);
-    static std::string ComputeBundleId(std::span<const engine::Path> files);  // throws engine::Error for one it can't read
+    // throws engine::Error for a file that it can't read
+    static std::string ComputeBundleId(std::span<const engine::Path> files);
 
     std::optional<std::string> Problem() const;  // why a service would refuse it: the first reason
 

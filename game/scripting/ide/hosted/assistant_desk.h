@@ -35,7 +35,7 @@ private:
     std::map<std::string, engine::CancelSource> asked_;
 };
 
-// Like the above, for a page that the game itself serves: the page repeats its request until the answer is there.
+// Like AssistantDesk, but for a page that the game itself serves: the page repeats its request until the answer is there.
 class LocalAssistant : public std::enable_shared_from_this<LocalAssistant> {
 public:
     explicit LocalAssistant(std::shared_ptr<IIdeAssistant> assistant) { desk_.assistant = std::move(assistant); }

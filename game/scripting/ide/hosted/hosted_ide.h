@@ -16,16 +16,16 @@ class HostedIde final : public IScriptWorkspace {
 public:
     struct Setup {
         IdeOptions options;
-        TextMap seedFiles{};    // that a new workspace gets
+        TextMap seedFiles{};    // files that a new workspace gets
         std::string service{};  // "ws://localhost:7470/ws/game". "": the game serves the page itself, to this machine alone
         std::string gameId{"krb"};
         ScriptBundleStamp stamp{};
-        std::vector<std::string> hostedFolders{"Level/Modes/", "Level/Mods/"};  // that the service gets to see
+        std::vector<std::string> hostedFolders{"Level/Modes/", "Level/Mods/"};  // the folders that the service gets to see
         std::shared_ptr<IIdeAssistant> assistant{};
         std::function<std::unique_ptr<IHostedTransport>()> transport{};  // replaces the connection in tests
     };
 
-    HostedIde(const engine::Path& folder, std::string_view label)  // the folder of workspace.json
+    HostedIde(const engine::Path& folder, std::string_view label)  // `folder` contains workspace.json
         : workspace_(std::make_shared<FileWorkspaceStore>(folder / "workspace.json"), label) {}
     ~HostedIde() override { Stop(); }
 

@@ -22,15 +22,15 @@ public:
 struct HostedSessionOptions {
     std::string server;  // "ws://localhost:7470/ws/game"
     std::string gameId{"krb"}, bundleId{}, gameVersion{}, platform{};
-    // On a thread of the session.
+    // These functions are called on a thread of the session.
     std::function<TextMap()> files{};                                // the files that the service gets first
     std::function<std::string()> objectsJson{};                      // the objects that scripts can find: "[...]"
     std::function<std::unique_ptr<IHostedTransport>()> transport{};  // empty: a WebSocket
 
-    // Seconds.
+    // These are in seconds.
     double watchdog = 35, pingInterval = 15, handshake = 35;
     double backoffBase = 0.5, backoffCap = 30, giveUpAfter = 30;
-    std::size_t logLines = 500;  // kept until the service has them
+    std::size_t logLines = 500;  // the most lines that are kept until the service has them
 
     // The wait before an attempt: twice as long each time, and up to half shorter by chance.
     double Backoff(int attempt, double chance01) const;
@@ -41,10 +41,10 @@ struct HostedStatus {
 
     State state = Idle;
     std::string code{}, url{};        // shown to the player, for connecting the page
-    int64_t expiresAt = 0;            // when the service gives another code, in its own units; 0: never
+    int64_t expiresAt = 0;            // the time at which the service gives another code, in its own units; 0: never
     std::string sessionId{};          // the service's name for this game
     int reconnects = 0;               // how often the line broke, and came back with its pairing
-    bool attached = false;            // a page is open
+    bool attached = false;            // true: a page is open
     std::string reason{}, message{};  // why it was rejected or ended: a word for programs, and a text for the player
 
     bool IsOver() const { return state >= Rejected; }
@@ -71,7 +71,7 @@ public:
     void Stop();            // says goodbye, and waits for its threads
     void DropConnection();  // closes the connection as if the network had failed
 
-    // Any thread.
+    // These can be called on any thread.
     HostedStatus Status() const;
     void Log(std::string_view level, std::string_view message);
     void PushFile(const std::string& path, const std::string& content);

@@ -321,7 +321,7 @@ std::vector<const HostMember*> SourceAnalysis::Named(TypedExpression owner, std:
     return members.empty() ? ServedCalls(owner, name) : members;
 }
 
-// Behind a dot: a property, a call with or without type arguments, or a nested type.
+// Finds what stands behind a dot: a property, a call with or without type arguments, or a nested type.
 TypedExpression SourceAnalysis::MemberOf(TypedExpression owner, std::size_t& at, std::size_t end) {
     if (!owner || !IsName(At(at).kind)) return {};
     const std::u16string_view name = TextOf(At(at++));
@@ -436,7 +436,7 @@ std::optional<SourceAnalysis::Callee> SourceAnalysis::CallAround(std::size_t tok
     if (open >= token || open == 0) return std::nullopt;
 
     std::size_t begin = ExpressionBegin(open);
-    if (At(open - 1).kind == Kind::GreaterThan) {  // Find<T>(
+    if (At(open - 1).kind == Kind::GreaterThan) {  // for calls like Find<T>(
         std::size_t less = open - 1;
         while (less > 0 && At(less).kind != Kind::LessThan) less--;
         begin = ExpressionBegin(less), open = less;

@@ -23,11 +23,11 @@ public:
     SourceAnalysis(std::u16string text, const ScriptCompileOptions&, std::string_view preamble);
 
     std::size_t OffsetOf(int line, int column) const;  // line and column count from 1
-    std::size_t WordBegin(std::size_t offset) const;   // of the word that ends or stands there
+    std::size_t WordBegin(std::size_t offset) const;   // beginning of the word that ends or stands there
     std::size_t WordEnd(std::size_t offset) const;
     std::u16string_view Text() const { return text_; }
 
-    // Tokens that end before or at an offset. Comments are none.
+    // The number of tokens that end before or at an offset. Comments don't count.
     std::size_t TokensBefore(std::size_t offset) const;
     const Token& At(std::size_t token) const { return token < tokens_.size() ? tokens_[token] : tokens_.back(); }
     std::u16string_view TextOf(const Token& token) const { return token.GetText(text_); }
@@ -39,7 +39,7 @@ public:
 
     struct Callee {
         std::vector<const HostMember*> overloads;
-        int argument = 0;         // the one at the place, from 0
+        int argument = 0;         // index of the argument at the place, from 0
         bool takesOwner = false;  // the first parameter is what stands before the dot
     };
     std::optional<Callee> CallAround(std::size_t token);
@@ -47,7 +47,7 @@ public:
     // Methods that scripts can call without an object, as if they derived from the engine's own classes.
     std::vector<const HostMember*> BareMethods() const;
     // Types that replace this one in scripts: for all calls or only some of them, on its objects or on the type.
-    const HostType& ServedBy(const HostType&) const;  // itself, if none does
+    const HostType& ServedBy(const HostType&) const;  // the type itself, if no other does
     std::vector<const HostMember*> ServedCalls(TypedExpression owner, std::u16string_view name = {}) const;
     bool Allows(const HostType&, const HostMember&) const;
     TypeResolver& Types() { return types_; }

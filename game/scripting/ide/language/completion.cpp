@@ -8,7 +8,7 @@ namespace {
 
 using namespace scripting;
 
-constexpr std::size_t kTypes = 400, kTypesWithoutPrefix = 200;  // offered at most
+constexpr std::size_t kTypes = 400, kTypesWithoutPrefix = 200;  // the most entries that are offered
 
 struct Snippet {
     const char *label, *body;

@@ -10,7 +10,7 @@ std::string FormatParameter(const HostParameter&);
 std::string FormatParameters(const HostMember&, bool skipFirst = false);
 std::string FormatSignature(const HostMember&, bool skipFirst = false);  // "Speed(SceneObject truck) : float"
 std::string_view TypeKeyword(const HostType&);                           // "class", "struct", "interface" or "enum"
-std::string ShortNameOf(const HostType&);                                // without the mark of its type arguments
+std::string ShortNameOf(const HostType&);                                // the name without the mark of its type arguments
 
 // Public members, also those of the bases; an overridden one only once. With `isStatic` static ones.
 std::vector<const HostMember*> MembersOf(const HostType&, bool isStatic);

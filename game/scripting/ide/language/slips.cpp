@@ -55,7 +55,7 @@ private:
     bool Is(std::size_t token, TokenKind kind) const { return source_.At(token).kind == kind; }
     std::string NameAt(std::size_t token) const { return ToUtf8(source_.TextOf(source_.At(token))); }
 
-    // "Truk lead = ...": two words in a row declare something.
+    // Finds slips like "Truk lead = ...": two words in a row declare something.
     void CheckType(std::size_t at) {
         if (!Is(at, Identifier) || (at > 0 && (Is(at - 1, Dot) || Is(at - 1, ClassKeyword) || Is(at - 1, EnumKeyword))))
             return;
@@ -112,7 +112,8 @@ private:
         return count;
     }
 
-    // "int lead = Trucks.Player;" Only where the value is one literal, name or call, so that its type is certain.
+    // Finds slips like "int lead = Trucks.Player;" Only where the value is one literal, name or call, so that its type is
+    // certain.
     void CheckFirstValue(std::size_t at) {
         const auto sortOf = [](TokenKind kind) {
             return kind == IntKeyword || kind == FloatKeyword ? "a number"
@@ -142,7 +143,7 @@ private:
                                                               wanted, type.shortName)});
     }
 
-    // "int laps; laps++;"
+    // Finds slips like "int laps; laps++;".
     void CheckUnset(std::size_t at) {
         constexpr std::size_t kNear = 1000;
         if (!IsOneOf(at, {IntKeyword, LongKeyword, FloatKeyword, DoubleKeyword, BoolKeyword}) || !Is(at + 1, Identifier) ||
@@ -209,7 +210,7 @@ private:
 
     SourceAnalysis& source_;
     const std::vector<IdeEventDescriptor>& events_;
-    std::vector<std::size_t> partners_;  // of each bracket, the one that belongs to it, or the end of the script
+    std::vector<std::size_t> partners_;  // for each bracket, the one that belongs to it, or the end of the script
     std::vector<Slip> slips_;
 };
 

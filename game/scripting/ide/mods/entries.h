@@ -19,7 +19,7 @@ public:
 private:
     std::string Answer(const Json::Map& request);
     std::string LevelResult(const ModFailure&, const std::string& newId = {});
-    std::string Change(std::function<ModFailure()>);  // unless the level is locked
+    std::string Change(std::function<ModFailure()>);  // makes a change, unless the level is locked
 
     IModLevelHost& host_;
     ModWorkspaceSync& sync_;

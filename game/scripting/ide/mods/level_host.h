@@ -8,7 +8,7 @@
 // otherwise.
 namespace game {
 
-using ModFailure = std::optional<std::string>;  // a text for the player, or nothing
+using ModFailure = std::optional<std::string>;  // why it failed, as a text for the player; nothing: it has worked
 
 class IModLevelHost {
 public:
@@ -28,7 +28,7 @@ public:
     virtual ModFailure Move(const std::string& id, int index) = 0;
     virtual ModFailure MakeDefault(const std::string& id) = 0;
 
-    // From a library, on a worker thread: both may wait for the backend.
+    // Add and Update get scripts from a library. Call them on a worker thread, since they may wait for the backend.
     struct Added {
         std::string id;  // "": the failure says why
         ModFailure failure;
@@ -67,8 +67,9 @@ public:
 
     virtual const IModEntry* Entry(const std::string& id) const = 0;
     virtual bool SetValue(const std::string& id, const std::string& field, const std::string& value) = 0;
-    virtual std::vector<ModPropertyChoice> Choices(ScriptPropertyKind) = 0;        // Object or Prefab
-    virtual void BeginPick(std::function<void(ModFailure reference)> picked) = 0;  // nothing: the player has picked none
+    virtual std::vector<ModPropertyChoice> Choices(ScriptPropertyKind) = 0;  // for the kinds Object and Prefab
+    // `reference` is empty if the player has picked none
+    virtual void BeginPick(std::function<void(ModFailure reference)> picked) = 0;
     virtual void CancelPick() = 0;
     virtual bool Select(const std::string& reference) = 0;  // selects the object, and shows it
 };
@@ -77,7 +78,7 @@ public:
 class IScriptedLevel : public IModLevelHost, public IModTestHost, public IModPropertyHost, public IScriptSourceStore {
 public:
     virtual bool IsOpen() const = 0;                        // whether the level is open in the editor
-    virtual std::vector<std::string> EntryIds() const = 0;  // the modes, then the mods
+    virtual std::vector<std::string> EntryIds() const = 0;  // ids of the modes, then of the mods
     virtual std::string Signature() const = 0;              // changes whenever Level() does
     virtual std::optional<std::string> AddDraft(std::string_view kind, std::string source, std::string name,
                                                 TextMap files) = 0;

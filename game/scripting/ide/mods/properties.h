@@ -37,7 +37,7 @@ private:
     ModWorkspaceSync& sync_;
     const ModScriptLoader& loader_;
     std::mutex lock_;
-    std::map<std::string, ModEntrySchema> schemas_;  // by entry
+    std::map<std::string, ModEntrySchema> schemas_;  // for each entry, by its id
 };
 
 }  // namespace game

@@ -13,7 +13,8 @@ public:
         const std::string& id) const = 0;  // the entry's source; nothing: there is no such entry
     virtual void Set(const std::string& id, std::string source) = 0;
     virtual std::optional<std::string> PathOf(const std::string& id) const = 0;
-    virtual TextMap FilesOf(const std::string& id) const = 0;  // by file name within the script's folder
+    // the entry's files, by their names within the script's folder
+    virtual TextMap FilesOf(const std::string& id) const = 0;
     virtual void SetFile(const std::string& id, const std::string& name,
                          std::optional<std::string> content) = 0;  // none: deletes the file
 };
@@ -30,13 +31,14 @@ public:
     // from another one.
     std::function<void(const std::string& path, const std::string& source, const TextMap& files)> replacing;
 
-    std::optional<std::string> BoundPath(const std::string& id) const;  // of an entry that has files
+    std::optional<std::string> BoundPath(const std::string& id) const;  // path of an entry that has files
 
     std::optional<std::string> BindEntry(
         const std::string& id);                             // writes its files. Gives its path, if there is such an entry
     void BindMissing(const std::vector<std::string>& ids);  // writes the files of entries that have none, or have lost them
     void Unbind(const std::string& id);                     // removes its files
-    std::string EntryIdForFile(std::string_view file) const;  // also of a file in the script's folder; "": none
+    // also works for a file in the script's folder; "": it belongs to no entry
+    std::string EntryIdForFile(std::string_view file) const;
 
     bool Update(double unscaledTime);  // true: it was time for an update
     void Sync();

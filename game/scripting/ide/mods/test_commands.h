@@ -22,8 +22,8 @@ public:
     void ReportDevice(std::string_view json);                      // call this when the screen has changed
     void ReportLevelChanged();
 
-    std::string StateJson() const;                              // any thread
-    std::function<void(const std::string& json)> stateChanged;  // main thread
+    std::string StateJson() const;                              // can be called on any thread
+    std::function<void(const std::string& json)> stateChanged;  // called on the main thread
 
 private:
     void Publish();

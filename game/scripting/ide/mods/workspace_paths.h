@@ -17,9 +17,10 @@ inline std::string FileOf(std::string_view scriptPath, std::string_view file) {
 std::string EntryFile(std::string_view scriptPath, std::string_view workspacePath);
 
 std::string CleanEntryName(std::string_view name);  // the name as a file name without extension
-std::string PathFor(std::string_view name, std::string_view folder, std::set<std::string>& taken);  // in small letters
+// `taken`: the paths that others have, in small letters
+std::string PathFor(std::string_view name, std::string_view folder, std::set<std::string>& taken);
 
-// Gives each entry a path of its own, from its name and place in the list. Any pointers to entries.
+// Gives each entry a path of its own, from its name and place in the list. `entries` may hold any kind of pointer.
 void Assign(const auto& entries, std::string_view folder) {
     std::set<std::string> taken;
     for (const auto& entry : entries) entry->path = PathFor(entry->name, folder, taken);

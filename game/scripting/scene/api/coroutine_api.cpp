@@ -62,7 +62,7 @@ struct ScriptCoroutine : std::enable_shared_from_this<ScriptCoroutine> {
     bool IsDone() const { return !script; }
     void End() {
         script.reset(), stack.clear(), wait.reset(), awaited.reset(), finished = {};
-    }  // the script may keep this, and this the script
+    }  // all cleared, since the script may hold this object, which holds the script
     void WaitFor(const Value& yielded) {
         if (const auto* seconds = yielded.As<WaitForSeconds>()) resumeAt = Time::Now() + seconds->seconds;
         if (auto* custom = yielded.To<CustomWait>()) wait = custom->shared_from_this();
@@ -74,7 +74,7 @@ struct ScriptCoroutine : std::enable_shared_from_this<ScriptCoroutine> {
     double resumeAt = 0;
     std::shared_ptr<CustomWait> wait;
     std::weak_ptr<ScriptCoroutine> awaited;
-    std::string method{};  // if it was started by name
+    std::string method{};  // name of the method, if it was started by name
     std::function<void()> finished{};
 };
 using Coroutine = std::shared_ptr<ScriptCoroutine>;

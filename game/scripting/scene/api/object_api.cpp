@@ -170,7 +170,7 @@ void ObjectApi::DestroyForScript(Object* object) {
 void ObjectApi::Clear() {
     CoroutineApi::Clear();
     const std::vector<Ref<Component>> added = std::exchange(AddedComponents(), {});
-    // In reverse, so that required components go last
+    // Goes backwards, so that required components go last
     for (auto each = added.rbegin(); each != added.rend(); ++each) Destroy(each->Get());
 }
 

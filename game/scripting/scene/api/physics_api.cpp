@@ -18,7 +18,7 @@ constexpr int kMaxFound = 256;
 constexpr int kIgnoreRaycastLayer = 4, kAllLayers = -1, kDefaultLayers = ~kIgnoreRaycastLayer;
 constexpr float kFar = 100'000;  // metres
 
-// Its collider reads as null if that is none of the script's.
+// What a ray has met. The collider reads as null if it is none of the script's.
 struct RaycastHit {
     RaycastHit() = default;
     RaycastHit(const Hit& hit) : collider(hit.collider), point(hit.point), normal(hit.normal), distance(hit.distance) {}

@@ -102,7 +102,7 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         return With([&](auto&, doc::Element& here) { return Has(here, cls); });
     }
 
-    // In units of the screen, which is 800 high. Empty until it was first shown.
+    // The element's box in units of the screen, which is 800 high. Empty until it was first shown.
     engine::Rect Box() const {
         return With([](auto&, doc::Element& here) {
             const engine::Rect box = here.World();
@@ -174,7 +174,7 @@ struct Screens {
         if (Shown()) Shown()->Hide(CurrentScript(), name);
     }
 
-    // The same calls for the player of one truck.
+    // The same calls, for the screen of a single player, who has this truck.
     using Truck = engine::SceneObject*;
     static ElementHandle::Held ShowFor(Truck truck, Name name) {
         return Shown() && truck ? ElementHandle::RootOf(Shown()->Show(CurrentScript(), name, truck)) : nullptr;
@@ -189,7 +189,7 @@ struct Screens {
         if (Shown() && truck) Shown()->Hide(CurrentScript(), name, truck);
     }
 
-    // Whose truck it is that uses a control now. The world knows who sits at this screen.
+    // The truck of whoever uses a control now. The world knows who sits at this screen.
     static engine::SceneObject* Player() {
         if (const auto& actor = ScriptUiView::actor) return actor.Get();
         return EngineScripting::Options().localPlayer ? EngineScripting::Options().localPlayer() : nullptr;

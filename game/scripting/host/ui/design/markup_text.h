@@ -22,7 +22,7 @@ public:
     void SetAttribute(int element, std::string_view name, std::string_view value);
     void SetStyle(int element, const StyleChanges&);  // changes parts of the element's inline style. "" removes one
     void Remove(int element);                         // removes the element with everything in it
-    void Add(std::string_view markup);                // last in the document
+    void Add(std::string_view markup);                // adds the markup at the end of the document
     void UseSheet(std::string_view file);             // adds the sheet, unless the document uses it already
 
     const std::string& Text() const { return text_; }

@@ -8,14 +8,14 @@ namespace {
 
 namespace doc = engine::ui::doc;
 
-constexpr float kUnseen = 0.5f;  // less is no change
+constexpr float kUnseen = 0.5f;  // smaller changes are ignored
 constexpr float kWide = 0.6f;    // share of the parent's size: an element that is larger follows the size of the screen
 
 std::string Units(float value) { return fmt::format("{}px", int(std::lround(value))); }
 
 struct Axis {
     const char *start, *end, *startMargin, *endMargin;
-    float at, length, room;  // without the parent's border
+    float at, length, room;  // all without the parent's border
     float marginBefore, marginAfter;
 };
 

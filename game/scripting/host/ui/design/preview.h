@@ -20,7 +20,7 @@ public:
     bool ShowLive(ModSession*);               // the values that its script has now. False: it does not run
     bool IsReady();                           // it was laid out and drawn. Ask once a frame
     engine::Image Picture() const;            // clear where nothing lies. Empty: this game draws nothing
-    std::vector<engine::Rect> Boxes() const;  // of its elements, in shares of the screen
+    std::vector<engine::Rect> Boxes() const;  // places of its elements, in shares of the screen
     StyleChanges Place(int element, const engine::Rect& box) const;  // see PlacedAt
 
     std::shared_ptr<ViewContent> content;

@@ -16,9 +16,9 @@ using namespace doc;
 // A host would otherwise get round maxElements with ever new layers.
 constexpr std::size_t kMostLayers = 32, kMostDocuments = 256, kMostElements = 2000;
 constexpr std::size_t kMostWords = 4096, kLongestWord = 128, kMostClasses = 64;  // the engine keeps each name for good
-// Of this game's time that a host may use: seconds at once, and a share in the long run
+// How much of this game's time a host may use: seconds at once, and a share in the long run
 constexpr double kMostEffort = 0.5, kShareOfTime = 0.1;
-constexpr int kSpareDepth = 8;  // for the inner parts of controls, and for a tree that is half rearranged
+constexpr int kSpareDepth = 8;  // extra depth for the inner parts of controls, and for a tree that is half rearranged
 
 int HeightOf(const Element& element) {
     int below = 0;

@@ -14,7 +14,7 @@ namespace game {
 class ScriptUiMirrorClient {
 public:
     static constexpr double ChangeSendSeconds = 0.1;
-    // For so long after a change, the host's values are older than the player's
+    // Seconds after a change by the player. Until then, values from the host are older, and are held back
     static constexpr double LocalEchoSeconds = 0.5;
     using Send = std::function<void(const MirrorInput&)>;
 
@@ -33,14 +33,14 @@ public:
 private:
     struct ClientDoc {
         doc::Ptr<doc::Element> container;
-        std::string capKey;  // documents with the same one share maxElements
+        std::string capKey;  // documents with the same key share the limit maxElements
     };
     struct ClientElem {
         doc::Ptr<doc::Element> element;
         int32_t document;
         bool hostEnabled = true, clickable = false;
         double echoUntil = 0;
-        engine::Bytes held{};  // a value that is held back until then
+        engine::Bytes held{};  // a value from the host that is held back until echoUntil
         engine::Subscription click{};
     };
 

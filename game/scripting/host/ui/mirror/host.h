@@ -20,7 +20,7 @@ public:
     void EndCapture();  // closes documents that weren't captured this time
 
     engine::Bytes DiffFor(int8_t slot) const;  // empty: nothing to send
-    // All documents, in blocks of so many bytes where there are several. One document is never parted.
+    // All documents, in blocks of so many bytes where there are several. No document is split between blocks.
     std::vector<engine::Bytes> FullFor(int8_t slot, std::size_t most) const;
     engine::Bytes FullFor(int8_t slot) const { return FullFor(slot, SIZE_MAX)[0]; }
     void ClearOps();

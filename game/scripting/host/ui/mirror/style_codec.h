@@ -15,7 +15,8 @@ using MirrorFonts = std::map<std::string, engine::Ref<engine::ui::Font>, std::le
 struct StyleProps {
     static constexpr int Count = 74;
 
-    // False: it is not set, or names what the other side could not find. What was written is then of no use.
+    // Writes a property. False: it is not set, or names what the other side could not find. What was written is then of no
+    // use.
     static bool Write(int property, const doc::StyleSet&, MirrorWriter, const MirrorFonts&);
     // These throw FormatError if there is no such property.
     static void Read(int property, doc::Style&, MirrorReader&, const MirrorFonts&);

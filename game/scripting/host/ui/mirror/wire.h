@@ -20,18 +20,18 @@ enum class Op : uint8_t {
     Remove,
     Move,  // parent, index
     Name,
-    Classes,  // between spaces
+    Classes,  // names with spaces between them
     Text,
     Value,  // uint16 length, and as many bytes
     Flags,
     Style,  // a count, and for each: property, bool present, its value if so
-    Extra,  // like Value
+    Extra,  // uint16 length, and as many bytes
 };
 constexpr uint8_t FlagEnabled = 1, FlagClickable = 2;
 
 enum class InputKind : uint8_t { Click, ChangeBool, ChangeInt, ChangeFloat, ChangeText };
 
-// From a client to the host.
+// What a client sends to the host.
 struct MirrorInput {
     int32_t id = 0;
     InputKind kind = InputKind::Click;
@@ -60,7 +60,7 @@ struct MirrorReader {
     }
     engine::Span Take(std::size_t count);
     bool Bool() { return Get<uint8_t>() != 0; }
-    float Real(float largest);  // held to that magnitude; 0 for what is no number
+    float Real(float largest);  // a number, limited to that magnitude; 0 for what is no number
     std::string_view String();
     engine::Colour Colour();
 };
