@@ -46,7 +46,7 @@ private:
     Canvas& canvas_;
     uint64_t version_ = 0;
     std::vector<Graphic*> graphics_;
-    std::vector<Item> items_;  // of each
+    std::vector<Item> items_;  // one for each of graphics_
     std::vector<Group> groups_;
     std::vector<Cut> cuts_;
     std::vector<Raycaster*> raycasters_;

@@ -20,7 +20,7 @@ public:
     float xSpeed = 80, ySpeed = 80;  // worked out anew from the field of view with each drag
     float touchSensitivity = 1, inputSmoothing = 25;  // inputSmoothing is a rate per second
     float slowDownX = 0.5f, slowDownY = 0.5f;         // how fast the spin slows down, per second
-    float xFriction = 0, yFriction = 0;               // speed of the spin; below 0: the other way round
+    float xFriction = 0, yFriction = 0;               // the present speed of the spin; its sign is the direction
     float inputDirection = 1;                         // the direction in which it turns by itself: 1 or -1
     float rotateXSpeed = 0, rotateYSpeed = 0;         // how fast it turns by itself: degrees in a sixtieth of a second
     bool autoRotate = false;

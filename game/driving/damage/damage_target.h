@@ -114,7 +114,7 @@ public:
     static void ReplayDamage(const DamageInfo&, Targets);
     // also repairs the mechanical failures of the truck. nullptr: there is no record
     static void Repair(DamageInfo*, Targets);
-    static void Straighten(Targets);  // the meshes alone: what hung on is gone
+    static void Straighten(Targets);  // repairs only the meshes; pieces that hung on them are gone
     void RestoreTarget();             // also drops the pieces that hung on
     void ClearPieces();               // destroys the pieces that have fallen off
     engine::Bytes GetScrapeSaveData() const;
