@@ -12,7 +12,7 @@ look(async game => {
 
     // Changed documents are described in one line.
     await gives('volume: 10', {action: 'slider', name: 'volume', value: 1})
-    await gives('volume: 2', {action: 'clickslider', name: 'vol*', value: 0.2})
+    await gives('volume: 5', {action: 'clickslider', name: 'vol*', value: 0.5})
     await gives('gears: 5', {action: 'slider', name: 'gears', value: 1, from: 0})
     await gives('track: Beach', {action: 'dropdown', type: 'Dropdown*', near: 'GARAGE', option: 2})
     await gives('track: Arena', {action: 'dropdown', name: 'track', option: 'Arena'})

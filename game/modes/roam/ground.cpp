@@ -118,11 +118,10 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
     return centre;
 }
 
-// The share of 16 places around the centre on which a truck can stand, and to which it can drive. The centre itself counts
-// too, since many events have a zone there.
+// Of 16 places around, how many a truck can stand on and drive to.
 static float Openness(Vec3 centre, float radius) {
     constexpr int kTurns = 8;
-    constexpr float kSlope = 0.35f, kZone = 8, kBlocked = 0.3f;
+    constexpr float kSlope = 0.35f;
     int open = 0;
     for (int i = 0; i < 2 * kTurns; i++) {
         const float away = radius * (i < kTurns ? 0.35f : 0.75f);
@@ -130,7 +129,7 @@ static float Openness(Vec3 centre, float radius) {
         const auto spot = Distance(BeforeWalls(centre, at), at) < 0.1f ? Ground::Below(at) : std::nullopt;
         open += spot && std::abs(spot->point.y - centre.y) < away * kSlope && TruckFits(*spot);
     }
-    return float(open) / (2 * kTurns) - (Ground::HasRoomFor(kZone, centre) ? 0 : kBlocked);
+    return float(open) / (2 * kTurns);
 }
 
 Vec3 Ground::EventPlace(Vec3 wanted, float radius, float reach) {

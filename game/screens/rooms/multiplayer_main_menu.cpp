@@ -106,10 +106,14 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
         WireClick(root.Find<doc::Button>(name), Tapped(std::move(call)));
     };
     wire("randomMatchButton", [this] { RandomMatch(); });
-    for (auto [button, page] : {std::pair{"createLobbyButton", "host"}, {"joinLobbyButton", "join"}})
-        wire(button, [this, page] {
-            if (CanMeetOthers()) ShowPage(page);
-        });
+    wire("createLobbyButton", [this] {
+        if (CanMeetOthers()) ShowPage("host");
+    });
+    wire("joinLobbyButton", [this] {
+        const bool listsWorlds =
+            ParseUtil::IsInitialized() && !ServerIsSilent();  // the backend does, without a match server
+        if (listsWorlds || CanMeetOthers()) ShowPage("join");
+    });
     wire("freeroamWorldsButton", &FreeroamWorldsMenu::Open);
     for (const char* back : {"returnToMainMenuButton", "cancelHost", "cancelJoin"}) wire(back, [this] { Back(); });
     wire("acceptHost", [this] { HostMatch(); });
