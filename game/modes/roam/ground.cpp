@@ -118,7 +118,7 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
     return centre;
 }
 
-// Of 16 places around, how many a truck can stand on and drive to.
+// The share of 16 places around the centre on which a truck can stand, and to which it can drive.
 static float Openness(Vec3 centre, float radius) {
     constexpr int kTurns = 8;
     constexpr float kSlope = 0.35f;
