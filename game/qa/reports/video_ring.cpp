@@ -29,7 +29,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kShare = 0.03;     // the film may cost this share of the time that frames take
+// The film may cost 3 % of the time that frames take. A third of that goes where nobody counts it, such as in the driver
+constexpr double kShare = 0.02;
 constexpr std::size_t kAtOnce = 5;  // pictures that are taken whatever they cost: a short film is better than none
 // if the processor draws, large pictures would take so long that there would be few
 constexpr Size kLargest{1280, 720}, kLargestOfSoftware{640, 360};
