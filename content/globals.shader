@@ -27,13 +27,14 @@ float Bareness(vec4 colour) {
 
 #ifdef VERTEX
 #if SHADING == 0
-// What a corner of such a part looks like. Small ones mirror a blurred picture, or neighbours would differ too much.
+// What a corner of such a part looks like. It mirrors the light of the sky, and the dark stands and ground below. The picture
+// of the real sky, which close-ups mirror, costs 3 ms more a frame here where the processor draws.
 vec3 LitPart(vec4 colour) {
     float bare = Bareness(colour);
-    if (bare == 0.0) return LitCorner(colour.rgb);
-    vec3 seen = reflect(normalize(worldPoint - cameraPoint), worldNormal);
+    vec3 away = worldPoint - cameraPoint, seen = reflect(away / length(away), worldNormal);
+    vec3 ground = (groundShade + sunColour * max(sunDirection.y, 0.0)) * vec3(0.12, 0.09, 0.07);
     float sun = max(dot(seen, sunDirection), 0.0), sun4 = sun * sun * sun * sun;
-    vec3 mirrored = Reflected(seen, 0.8) + sunColour * (0.5 * sun4 * sun4 * sun4 * sun4 * sun4);
+    vec3 mirrored = mix(ground, skyShade, smoothstep(0.0, 0.3, seen.y)) + sunColour * (0.5 * sun4 * sun4 * sun4 * sun4 * sun4);
     return LitCorner(colour.rgb * (1.0 - 0.85 * bare), colour.rgb * mirrored * bare);
 }
 #endif
