@@ -440,6 +440,7 @@ void World::MoveKinematic(float seconds) {
             Stop(body->rigid);
             for (ColliderState* follower : body->followers) Stop(*follower->alone);
         }
+        body->formerVelocity = body->rigid.getLinearVelocity();
     }
 }
 

@@ -112,6 +112,38 @@ TEST_F(ContactTest, ZonesTellOfWhatIsNoLongerThere) {
         }
 }
 
+// What stood still before the impact had no speed, however fast it once was; and what code moves has that speed.
+TEST_F(ContactTest, CollisionsKnowTheSpeedOfWhatTheSolverDoesNotMove) {
+    const struct {
+        const char* name;
+        float speed;  // m/s, at which the second box comes
+    } cases[] = {
+        {"it was stopped in flight", 10},
+        {"it comes itself", 0},
+    };
+    for (const auto& [name, speed] : cases) {
+        SCOPED_TRACE(name);
+        Body &hit = MakeBoxBody({0, 0, 0}, {1, 1, 1}), &other = MakeBoxBody({5, 0, 0}, {1, 1, 1});
+        for (Body* body : {&hit, &other}) body->SetUsesGravity(false);
+        hit.SetVelocity({0, 20, 0});
+        Run(0.1);
+        hit.SetKinematic(true);
+        other.GetTransform().SetPosition(hit.GetTransform().Position() + Vec3::Right() * 6);
+        other.SetVelocity({-speed, 0, 0});
+        Vec3 relative;
+        Listen(other.GetObject()).then = [&](const std::string& what, const Collision* c) {
+            if (what == "begin") relative = c->relativeVelocity;
+        };
+        for (int step = 0; step < 60; step++) {
+            const Vec3 place = hit.GetTransform().Position();
+            if (speed == 0) hit.MoveTo(place + Vec3::Right() * (5 * 0.02f), {});
+            Run(0.02);
+        }
+        EXPECT_LT(Distance(relative, {speed == 0 ? 5 : speed, 0, 0}), 0.1f) << relative.x << " " << relative.y;
+        DestroyNow(&hit.GetObject()), DestroyNow(&other.GetObject());
+    }
+}
+
 TEST_F(ContactTest, CollisionsSayHowTheyWere) {
     SceneObject& floor = MakeBox({0, -0.5f, 0}, {10, 1, 10});
     Body& box = MakeBoxBody({0, 2.5f, 0}, {1, 1, 1}, 10);
