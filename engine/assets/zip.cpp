@@ -47,9 +47,9 @@ Source MemoryOf(Span bytes) {
     Fail("No memory for a zip archive", &error);
 }
 
-// Archives hold two packed numbers, with a step of two seconds, from 1980 on.
+// Archives hold two packed numbers, with a step of two seconds, from 1980 on, by the clock on the wall.
 void SetTime(zip_t* archive, zip_uint64_t index, DateTime time) {
-    const DateTime::Calendar at = time.Fields();
+    const DateTime::Calendar at = time.Local().Fields();
     const int year = std::clamp(at.year, 1980, 2107);
     zip_file_set_dostime(archive, index, zip_uint16_t(at.hour << 11 | at.minute << 5 | at.second / 2),
                          zip_uint16_t((year - 1980) << 9 | at.month << 5 | at.day), 0);
