@@ -152,7 +152,7 @@ void CarDynamics::SetBrakes() {
 float CarDynamics::LateralSlip() const {
     float most = 0;
     for (const Ref<Wheel>& wheel : allWheels)
-        if (most < std::abs(wheel->contact.lateralSlip)) most = wheel->contact.lateralSlip;
+        if (std::abs(most) < std::abs(wheel->contact.lateralSlip)) most = wheel->contact.lateralSlip;
     return most;
 }
 
