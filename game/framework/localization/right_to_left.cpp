@@ -2,6 +2,7 @@
 
 #include <fribidi.h>
 
+#include <algorithm>
 #include <numeric>
 #include <ranges>
 #include <vector>
@@ -27,9 +28,6 @@ bool HasJoinedForms(std::string_view text) {
     return false;
 }
 
-// Turning a text round twice restores its reading order, while its letters stay joined.
-std::string InReadingOrder(std::string_view text) { return HasJoinedForms(text) ? FixRightToLeft(text) : std::string(text); }
-
 std::string Reversed(std::string_view text) {
     std::string reversed;
     reversed.reserve(text.size());
@@ -42,7 +40,9 @@ std::string Reversed(std::string_view text) {
     return reversed;
 }
 
-static std::string FixLine(std::string_view text) {
+enum class Turn { ToScreen, Back };
+
+static std::string FixLine(std::string_view text, Turn turn) {
     // One letter without a direction of its own stands for each tag.
     constexpr FriBidiChar kObject = 0xFFFC;
     std::vector<FriBidiChar> letters;
@@ -67,6 +67,9 @@ static std::string FixLine(std::string_view text) {
     std::iota(order.begin(), order.end(), 0);
     FriBidiParType direction = FRIBIDI_PAR_RTL;
     fribidi_get_bidi_types(letters.data(), length, types.data());
+    // A dollar sign doesn't stay with its number after an Arabic letter, but does after a Hebrew one. On the way back, letters
+    // stand before numbers that they followed, so all count as Hebrew.
+    if (turn == Turn::Back) std::ranges::replace(types, FRIBIDI_TYPE_AL, FRIBIDI_TYPE_RTL);
     fribidi_get_bracket_types(letters.data(), length, types.data(), brackets.data());
     if (!fribidi_get_par_embedding_levels_ex(types.data(), brackets.data(), length, &direction, levels.data()))
         throw std::bad_alloc();
@@ -87,12 +90,20 @@ static std::string FixLine(std::string_view text) {
 }
 
 // The engine turns the whole text round again, so its last line comes first.
+static std::string Turned(std::string_view text, Turn turn) {
+    std::string turned;
+    for (const auto line : std::views::split(text, '\n')) turned = FixLine(std::string_view(line), turn) + '\n' + turned;
+    turned.pop_back();
+    return turned;
+}
+
 std::string FixRightToLeft(std::string_view text) {
-    if (!HasRightToLeft(text)) return std::string(text);
-    std::string fixed;
-    for (const auto line : std::views::split(text, '\n')) fixed = FixLine(std::string_view(line)) + '\n' + fixed;
-    fixed.pop_back();
-    return fixed;
+    return HasRightToLeft(text) ? Turned(text, Turn::ToScreen) : std::string(text);
+}
+
+// Turning a text round twice restores its reading order, while its letters stay joined.
+std::string InReadingOrder(std::string_view text) {
+    return HasJoinedForms(text) ? Turned(text, Turn::Back) : std::string(text);
 }
 
 }  // namespace game

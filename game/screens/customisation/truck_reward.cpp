@@ -59,7 +59,10 @@ void TruckReward::OnDataLoaded() {
 
 void TruckReward::CreateControlsUI(doc::Element& parent) {
     if (IsUnlocked()) CreateRows(parent);
-    else parent.AddNew<doc::Label>(LockedMessage())->Class("inspector-locked");
+    else {
+        parent.AddNew<doc::Label>(LockedMessage())->Class("inspector-locked");
+        parent.AddNew<doc::Label>(WayToUnlock())->Class("inspector-way");
+    }
 }
 
 void TruckReward::CreateControlsUI(SceneObject& parent) {
@@ -134,6 +137,12 @@ std::string CollectionTruckReward::LockedMessage() const {
                                               Upper(FeatureKey())));
 }
 
+std::string CollectionTruckReward::WayToUnlock() const {
+    return Language::GetTranslation(
+        LanguageKey("reward_way_trucks", "You own {0}. The truck collection in the main menu sells more.")
+            .With(int(Database::UnlockedTrucks().size())));
+}
+
 bool HasClaimedSocialPoints(int least) {
     const auto user = ParseAccountAPI::User();
     return user && user->claimedSocialPoints() >= least;
@@ -148,6 +157,11 @@ std::string SocialTruckReward::LockedMessage() const {
         LanguageKey("claim_social_points",
                     "<color=white>CLAIM </color> {0} <color=white> SOCIAL POINTS TO<br> UNLOCK </color> {1}")
             .With(SocialPointsToUnlock(), Upper(FeatureKey())));
+}
+
+std::string SocialTruckReward::WayToUnlock() const {
+    return Language::GetTranslation(
+        {"reward_way_points", "Your profile in the main menu says how to earn them, under SOCIAL POINTS."});
 }
 
 void TruckReward::Describe(Type<TruckReward>& t) { t.Name("TruckReward").Base<BaseInspectableData>(); }

@@ -43,6 +43,7 @@ protected:
 
     virtual void CreateRows(RowParent) = 0;
     virtual std::string LockedMessage() const { return {}; }
+    virtual std::string WayToUnlock() const { return {}; }  // where players get what unlocks it
 
     // A slider between the member's SliderRange: with its number, or with a mark where it was at first.
     void NumberRow(Name label, Name member, RowParent, RangeOptions = {});
@@ -80,6 +81,7 @@ protected:
     // The area's name in the message that says it is locked
     virtual std::string FeatureKey() const { return DisplayName(); }
     std::string LockedMessage() const final;
+    std::string WayToUnlock() const final;
 };
 
 // Unlocked by social points, which only a player who is signed in has.
@@ -93,6 +95,7 @@ public:
 protected:
     virtual std::string FeatureKey() const { return DisplayName(); }
     std::string LockedMessage() const final;
+    std::string WayToUnlock() const final;
 };
 
 bool HasClaimedSocialPoints(int least);

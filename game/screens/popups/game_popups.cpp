@@ -12,6 +12,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/screens/new_content_popup.h"
+#include "game/screens/designer/browsing/livery_select_truck_menu.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/screens/social/app_review.h"
 #include "game/shell/game_mode_machine.h"
@@ -107,6 +108,7 @@ bool ShowWhatsNew(const Showroom& showroom) {
     constexpr const char* kPages = "UI/ui_popup_truck_designer";
     const int revision = Version::Application().revision;
     if (Preferences::Int(kToldOf, -1) == revision) return false;
+    if (!LiverySelectTruckMenu::CanPaint()) return false;  // all news is about painted trucks, so it waits for a server
     Log::Info("[POPUP_TIMING] Showing What's New popup");
     const auto token = std::make_shared<TokenBucket::Token>(DisableLegacyUI::DisableUI());
     NewContentMultiPageVideoPreviewPopupUI::Create(kPages, showroom.paintTrucks, [token] { token->Dispose(); });

@@ -120,6 +120,8 @@ void UIOptionParental::Fill(OptionList& list) {
     list.ShowLastWhile([this] { return !gate_->open; });
     list.AddButton("RESET PASSWORD", [this] { OnResetPassword(); });
     list.ShowLastWhile([this] { return !gate_->open && Preferences::Has(PARENT_PASSWORD_KEY); });
+    list.AddLine({"Parents can switch online chat off here. A password keeps it so."});
+    list.ShowLastWhile([this] { return !gate_->open; });
     list.AddToggle("ONLINE CHAT", &OnlineChatEnabled, &OnOnlineChatToggle);
     list.ShowLastWhile([this] { return gate_->open; });
     for (const char* line :
