@@ -53,6 +53,7 @@ TextInput::TextInput() {
     On<FocusOut>([this](FocusOut&) {
         editing_.reset();
         edit.MoveTo(edit.Caret());
+        KeepCaretInView();
     });
     On<Detached>([this](Detached&) { editing_.reset(); });
 }
@@ -119,9 +120,10 @@ int TextInput::UnitAt(Vec2 local) const {
     return isBehind ? Units(edit.Text()) : Block().UnitAt(at);
 }
 
+// While nobody types, a single line shows its beginning instead.
 void TextInput::KeepCaretInView() {
     blinksSince_ = Time::Unscaled();
-    const Rect content = ContentRect(), caret = Block().Caret(edit.Caret());
+    const Rect content = ContentRect(), caret = Block().Caret(edit.multiline || Focused() ? edit.Caret() : 0);
     if (!(content.width > 0)) return;
     const auto keep = [](float& scrolled, float first, float last, float room, float all) {
         scrolled = std::clamp(scrolled, last - room, first);

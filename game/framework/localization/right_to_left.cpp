@@ -40,6 +40,17 @@ std::string Reversed(std::string_view text) {
     return reversed;
 }
 
+static constexpr std::string_view kTurned = "\u200B";  // stands on both sides of a turned tag: so the engine knows it
+
+// How many bytes the tag takes with which the text begins, turned or not; 0: it begins with none.
+static std::size_t TagAt(std::string_view text) {
+    const bool isTurned = text.starts_with(kTurned);
+    const std::size_t begin = isTurned ? kTurned.size() : 0;
+    if (text.size() <= begin || text[begin] != (isTurned ? '>' : '<')) return 0;
+    const std::size_t end = text.find_first_of("<>", begin + 1);
+    return end == text.npos || text[end] == text[begin] ? 0 : end + 1 + begin;
+}
+
 enum class Turn { ToScreen, Back };
 
 static std::string FixLine(std::string_view text, Turn turn) {
@@ -49,11 +60,10 @@ static std::string FixLine(std::string_view text, Turn turn) {
     std::vector<std::string_view> tags;  // for each letter, the tag that it stands for; empty: none
     while (!text.empty()) {
         const Letter letter = FirstLetter(text);
-        const std::size_t end = letter.code == '<' ? text.find_first_of("<>", 1) : text.npos;
-        const bool isTag = end != text.npos && text[end] == '>';
-        const std::size_t bytes = isTag ? end + 1 : std::size_t(letter.bytes);
-        letters.push_back(isTag ? kObject : letter.code);
-        tags.push_back(isTag ? text.substr(0, bytes) : std::string_view());
+        const std::size_t tag = TagAt(text);
+        const std::size_t bytes = tag ? tag : std::size_t(letter.bytes);
+        letters.push_back(tag ? kObject : letter.code);
+        tags.push_back(text.substr(0, tag));
         text.remove_prefix(bytes);
     }
 
@@ -75,7 +85,11 @@ static std::string FixLine(std::string_view text, Turn turn) {
         throw std::bad_alloc();
     fribidi_get_joining_types(letters.data(), length, joining.data());
     fribidi_join_arabic(types.data(), length, levels.data(), joining.data());
-    fribidi_shape(FRIBIDI_FLAGS_DEFAULT | FRIBIDI_FLAGS_ARABIC, levels.data(), length, joining.data(), letters.data());
+    // On the way back, only brackets change: the alef and lam of an article stand on the screen as a lam and alef do, which
+    // would become one letter.
+    const FriBidiFlags shaped =
+        turn == Turn::ToScreen ? FRIBIDI_FLAGS_DEFAULT | FRIBIDI_FLAGS_ARABIC : FRIBIDI_FLAG_SHAPE_MIRRORING;
+    fribidi_shape(shaped, levels.data(), length, joining.data(), letters.data());
     if (!fribidi_reorder_line(FRIBIDI_FLAG_REORDER_NSM, types.data(), length, 0, direction, levels.data(), letters.data(),
                               order.data()))
         throw std::bad_alloc();
@@ -84,7 +98,8 @@ static std::string FixLine(std::string_view text, Turn turn) {
     for (std::size_t i = 0; i < count; i++) {
         const std::string_view tag = tags[std::size_t(order[i])];
         if (tag.empty()) Append(fixed, letters[i]);
-        else fixed += "\u200B" + Reversed(tag) + "\u200B";  // the text of the engine knows turned tags by these spaces
+        else if (tag.starts_with(kTurned)) fixed += Reversed(tag.substr(kTurned.size(), tag.size() - 2 * kTurned.size()));
+        else fixed.append(kTurned).append(Reversed(tag)).append(kTurned);
     }
     return fixed;
 }

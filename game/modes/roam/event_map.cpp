@@ -20,6 +20,7 @@
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/finding/region_ping_service.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -162,10 +163,11 @@ void Runner::RefreshMap() {
     if (!map_->IsOpen()) return;
     static constexpr const char* kFormations[] = {"CIRCLE", "LINE", "GRID"};
     const FreeroamEvents& events = *events_;
+    const bool others = RegionPingService::HasRelay();
     const bool isWorld = BuildServerSession::TryGetWorldId(&Network()->Session()).has_value();
     FreeroamMapView view{.kind = std::string(FreeroamEventCatalog::MemberName(events.EventType())),
-                         .joinCode = isWorld ? ""  // players enter worlds by the list, which may ask for a password
-                                             : MultiplayerRoomManager::JoinCode(),
+                         // players enter worlds by the list, which may ask for a password
+                         .joinCode = isWorld || !others ? "" : MultiplayerRoomManager::JoinCode(),
                          .canJoin = events.Phase() == FreeroamEventPhase::Joining && !events.LocalIsParticipant(),
                          .isHost = events.IsEventHost(),
                          .canStart = events.Phase() == FreeroamEventPhase::Idle,
@@ -176,7 +178,7 @@ void Runner::RefreshMap() {
                          .isWorld = isWorld};
     view.players = int(NetworkEntity::Players().size());
     if (events.Phase() == FreeroamEventPhase::Cooldown) view.wait = int(std::ceil(events.PhaseSecondsRemaining()));
-    view.ping = RoundToInt(Network()->Session().RoundTrip() * 1000);
+    view.ping = others ? RoundToInt(Network()->Session().RoundTrip() * 1000) : -1;
     const char* const formation = kFormations[uint32_t(events.Formation()) % 3];
     view.formation = EventText("formation_" + std::to_string(int(events.Formation())), formation);
     view.duration = EventText(events.Format().key, events.Format().english);

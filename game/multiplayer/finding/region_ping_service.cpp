@@ -8,6 +8,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
+#include "engine/net/session/line.h"
 #include "engine/net/session/regions.h"
 #include "game/data/store/settings.h"
 #include "game/framework/diagnostics/bug.h"
@@ -54,6 +55,8 @@ Task<> Measure() {
 std::string IfKnown(std::string key) { return !key.empty() && Regions::Find(key) ? key : ""; }
 
 }  // namespace
+
+bool HasRelay() { return Line::standIn || !Regions::all.front().address.empty(); }
 
 void EnsureStarted() {
     if (!m_pinging && (!m_lastPingTime || Time::Real() - *m_lastPingTime >= RefreshIntervalSeconds)) Measure().Forget();

@@ -13,6 +13,7 @@ inline constexpr int NoPingLimit = 0;
 inline constexpr int MaxPingChoices[] = {100, 150, 200, 250, 300, NoPingLimit};
 inline constinit engine::Event<> OnPingsUpdated;
 
+bool HasRelay();       // whether others can join; the relay inside this process is out of their reach
 void EnsureStarted();  // measures the pings, unless that was done in the last two minutes
 bool IsReady();
 std::vector<std::string> RegionKeys();  // regions that have answered, the fastest first

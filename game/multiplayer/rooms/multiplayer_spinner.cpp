@@ -48,8 +48,9 @@ void MultiplayerSpinner::AskToLeave() { Ask({"leave_session", "LEAVE SESSION?"})
 // A player who leads the match can also end it for everybody.
 void MultiplayerSpinner::AskToLeaveMatch() {
     const std::string price = Language::GetTranslation({"leave_ongoing_match", "( YOU WILL LEAVE THE ONGOING MATCH )"});
-    const LanguageKey question = LanguageKey::Raw(Language::GetTranslation({"exit_to_menu", "EXIT TO MENU?"}) +
-                                                  "\n<size=80%><color=#FFBF13>" + price + "</color></size>");
+    const LanguageKey question =
+        LanguageKey::Raw(Language::Joined({Language::GetTranslation({"exit_to_menu", "EXIT TO MENU?"}),
+                                           "\n<size=80%><color=#FFBF13>", price, "</color></size>"}));
     if (!MatchRunner::current || !MatchRunner::current->MayCancel()) return Ask(question);
     ThreeOptionDialogBuilder::Create({}, question)
         .WithOption2Key({"mp_cancel_match", "END MATCH"})

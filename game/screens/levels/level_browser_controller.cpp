@@ -97,7 +97,10 @@ LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected c
 void LevelBrowserController::Fill() {
     filters_ = scriptId_.empty() ? &LastFilters(browseMode_) : &scriptFilters_;
     scriptId_.empty() ? Write("title", TitleOf(browseMode_)) : WriteRaw("title", scriptName_);
-    browser_.emplace(Root(), LanguageKey("lvl_none_found", "No levels found."),
+    browser_.emplace(Root(),
+                     browseMode_ == WORLD ? LanguageKey("lvl_none_published",
+                                                        "No published levels found. You publish yours in the level editor.")
+                                          : LanguageKey("lvl_none_found", "No levels found."),
                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
     TrackUnwire([this] { browser_.reset(), typingPause_.Stop(); });
     OnClick("close-browser", [this] { Close(); });

@@ -5,8 +5,6 @@
 #include <algorithm>
 
 #include "engine/input/input.h"
-#include "engine/net/session/line.h"
-#include "engine/net/session/regions.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
@@ -41,8 +39,6 @@ namespace {
 
 constexpr std::string_view kMode = "freestyle";
 const LanguageKey kServerIsSilent("mp_relay_silent", "The server doesn't answer: nobody else can join yet");
-
-bool HasNoRelay() { return Regions::all.front().address.empty() && !Line::standIn; }
 
 FusionLauncher& Launcher() { return *FusionUtility::Open().fusionLauncher; }
 
@@ -175,8 +171,9 @@ bool MultiplayerMainMenu::ServerIsSilent() const { return ParseUtil::IsInitializ
 
 // Looks for a relay. The server may have been started after the game.
 Task<> MultiplayerMainMenu::FindRelay() {
-    serverAnswers_ = co_await GameConfig::Initialize();
-    if (!IsWired() || HasNoRelay()) co_return;
+    co_await GameConfig::Initialize();
+    serverAnswers_ = GameConfig::FeaturesLoaded();
+    if (!IsWired() || !RegionPingService::HasRelay()) co_return;
     SessionListTracker::StopTracking();
     SessionListTracker::EnsureTracking();
 }
@@ -188,9 +185,9 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
         ShowElement(*Root(), label, true);
         WriteText(*Root(), label, Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE").With(players)));
     };
-    for (;; co_await GameSeconds(HasNoRelay() ? kWithoutRelay : kEvery)) {
+    for (;; co_await GameSeconds(RegionPingService::HasRelay() ? kEvery : kWithoutRelay)) {
         if (!ParseUtil::IsInitialized()) continue;  // its server may come up later
-        if (HasNoRelay()) co_await FindRelay();
+        if (!RegionPingService::HasRelay()) co_await FindRelay();
         if (!IsWired()) co_return;
         const auto counts = co_await SessionDirectory::FetchOnlineCounts(Life());
         if (!IsWired()) co_return;
@@ -203,7 +200,7 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
 }
 
 void MultiplayerMainMenu::ShowSessions() {
-    if (HasNoRelay())
+    if (!RegionPingService::HasRelay())
         WriteText(*Root(), "online",
                   Language::GetTranslation(
                       ServerIsSilent() ? kServerIsSilent
@@ -228,7 +225,7 @@ void MultiplayerMainMenu::ShowSessions() {
 
 // Whether other players can be met. If not, this tells the player why, instead of letting them wait.
 bool MultiplayerMainMenu::CanMeetOthers() const {
-    if (!HasNoRelay()) return true;
+    if (RegionPingService::HasRelay()) return true;
     DialogUtil::ShowInfoDialog(
         ServerIsSilent()
             ? kServerIsSilent

@@ -163,12 +163,12 @@ void SessionList::ShowWorlds(doc::Element& list) {
     for (auto row = worldRows_.begin(); const BuildWorldInfo& world : worlds_) {
         const auto live = inWorlds_.find(world.objectId);
         const int players = live == inWorlds_.end() ? 0 : live->second.first;
-        std::string text = fmt::format("{}   {}/{}", world.name, players, world.maxPlayers);
-        if (!world.ownerName.empty())
-            text = Language::Joined(
-                {text, "   ", Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(world.ownerName))});
+        const std::string text = fmt::format("{}   {}/{}", world.name, players, world.maxPlayers);
         if (text != std::exchange(row->text, text)) row->button->Set(text);
         std::string rules = FreeRoamLabel();
+        if (!world.ownerName.empty())
+            rules = Language::Joined(
+                {rules, " · ", Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(world.ownerName))});
         if (world.hasPassword)
             rules = Language::Joined(
                 {rules, " · ", Language::GetTranslation({"menu_multiplayer_freeroam_admin_password", "Password"})});
