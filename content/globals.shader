@@ -43,11 +43,17 @@ vec3 LitPart(vec4 colour) {
 vec4 LitMetal(vec4 colour, vec3 normal, float gloss, float metal) {
     Surface surface = Plain(colour, normal, gloss);
     surface.metal = metal;
-#if SHADING < 2
-    if (metal > 0.0) {  // which has no reflections of its own there
+#if SHADING < 2 || defined(_CLOSE_UP)
+    if (metal > 0.0) {  // works out its reflections here
         vec3 seen = reflect(normalize(worldPoint - cameraPoint), surface.normal);
-        surface.glow = Reflected(seen, max(gloss, 0.5)) * colour.rgb * metal;
-        surface.colour *= 1.0 - 0.8 * metal;
+#ifdef _CLOSE_UP
+        // The walls count as near, around the middle of the hall. So a flat side mirrors more than one spot of them, which would
+        // look like grey paint.
+        seen = normalize(seen + worldPoint * vec3(0.3, 0.15, 0.3));
+#endif
+        surface.glow = Reflected(seen, max(gloss, 0.5)) * colour.rgb * (1.3 * metal);
+        surface.colour *= 1.0 - 0.94 * metal;
+        surface.metal = 0.0;
     }
 #endif
     return Lit(surface);
@@ -56,9 +62,16 @@ vec4 LitFinish(vec4 colour, vec3 normal, float gloss, float shine) {
     return LitMetal(colour, normal, min(gloss * min(shine, 1.0), 1.0), 0.6 * max(shine - 1.0, 0.0));
 }
 
-// The same for parts, whose gloss says whether they are of bare metal.
+// Glossy parts of this hue are gilded or of brass. Yellow paint has less blue.
+float Gilding(vec4 colour) {
+    vec2 hue = colour.gb / max(colour.r, 0.01);
+    return smoothstep(0.65, 0.8, colour.a) * smoothstep(0.5, 0.55, hue.x) * smoothstep(0.74, 0.7, hue.x) *
+           smoothstep(0.015, 0.03, hue.y) * smoothstep(0.25, 0.2, hue.y) * smoothstep(0.08, 0.2, colour.r);
+}
+
+// The same for parts, whose colour and gloss say whether they are of bare metal.
 vec4 LitPart(vec4 colour, float alpha, vec3 normal, float gloss, float shine) {
-    float metal = max(Bareness(colour) * min(shine, 1.0), 0.6 * (shine - 1.0));
+    float metal = max(max(Bareness(colour), Gilding(colour)) * min(shine, 1.0), 0.6 * (shine - 1.0));
     return LitMetal(vec4(colour.rgb, alpha), normal, min(gloss * min(shine, 1.0), 1.0), metal);
 }
 #endif

@@ -63,8 +63,10 @@ vec3 Arena(vec3 d, vec3 sky) {
 }
 
 vec3 Hall(vec3 d) {
-    vec3 wall = sideShade * mix(0.5, 0.1, smoothstep(0.0, 0.4, d.y));
-    vec3 floor_ = (groundShade + 0.5 * sunColour) * 0.22 * mix(1.0, 0.3, smoothstep(-0.3, -0.8, d.y));
+    // Dark shelves and lit stretches of wall take turns, and the floor before them does so, too: upright tubes get streaks.
+    float lit = mix(0.2, 1.0, smoothstep(-0.25, 0.25, sin(atan(d.x, d.z) * 5.0) + 0.3 * d.y));
+    vec3 wall = sideShade * lit * mix(0.6, 0.15, smoothstep(0.0, 0.4, d.y));
+    vec3 floor_ = (groundShade + 0.5 * sunColour) * 0.13 * mix(mix(lit, 1.0, 0.3), 0.4, smoothstep(-0.2, -0.8, d.y));
     vec2 roof = d.xz / max(d.y, 0.05);
     float lamp = smoothstep(0.16, 0.1, abs(fract(roof.y * 0.7) - 0.5)) * smoothstep(3.0, 2.6, abs(roof.x)) * smoothstep(3.0, 2.6, abs(roof.y));
     vec3 c = mix(floor_, wall, smoothstep(-0.06, 0.0, d.y));

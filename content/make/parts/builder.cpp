@@ -1,6 +1,7 @@
 #include "content/make/parts/builder.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "content/make/noise.h"
 
@@ -97,7 +98,7 @@ void Builder::Ball(Vec3 centre, Vec3 radii, int sides) {
         }
 }
 
-void Builder::Tube(std::span<const Vec3> path, float radius, int sides, float taper) {
+void Builder::Tube(std::span<const Vec3> path, float radius, int sides, float taper, bool open) {
     if (path.size() < 2) return;
     float length = 0, done = 0;
     for (std::size_t k = 1; k < path.size(); k++) length += Distance(path[k], path[k - 1]);
@@ -135,10 +136,36 @@ void Builder::Tube(std::span<const Vec3> path, float radius, int sides, float ta
             Corner(path[k], out);
             mesh_.points.back() = p;  // the point is in its final place already
         }
+        if (end && open) {
+            Mouth(path[k], out, ring, sides);
+            continue;
+        }
         for (int i = 0; i < sides; i++)
             if (end) Triangle(middle, ring + i, ring + i + 1);
             else Triangle(middle, ring + i + 1, ring + i);
     }
+}
+
+// The rim of an open tube, and a dark funnel within.
+void Builder::Mouth(Vec3 middle, Vec3 out, uint32_t ring, int sides) {
+    constexpr float kWithin = 0.8f;  // of its radius
+    const auto inner = [&] {
+        const uint32_t first = uint32_t(mesh_.points.size());
+        for (int i = 0; i <= sides; i++) {
+            const Vec3 p = mesh_.points[ring + i];
+            Corner(middle, out);
+            mesh_.points.back() = p + (mesh_.points.back() - p) * (1 - kWithin);
+        }
+        return first;
+    };
+    const uint32_t rim = inner();
+    for (int i = 0; i < sides; i++) Quad(rim + i, ring + i, ring + i + 1, rim + i + 1);
+
+    const Colour outside = std::exchange(colour, {0.03f, 0.03f, 0.03f, 0.1f});
+    const int painted = std::exchange(zone, 0);
+    const uint32_t dark = inner(), end = Corner(middle - out * 0.1f, out);
+    for (int i = 0; i < sides; i++) Triangle(end, dark + i, dark + i + 1);
+    colour = outside, zone = painted;
 }
 
 void Builder::Turn(std::span<const Vec2> profile, int sides) {

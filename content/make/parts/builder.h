@@ -24,7 +24,8 @@ public:
     void Box(Vec3 centre, Vec3 half, float bevel = 0);
     void Ball(Vec3 centre, Vec3 radii, int sides = 12);
     // Closed at both ends, and at the far one `taper` times as thick: 0 makes a horn. Sides 0: as many as its size needs.
-    void Tube(std::span<const Vec3> path, float radius, int sides = 0, float taper = 1);
+    // If it is open, one looks into its far end, as into an exhaust.
+    void Tube(std::span<const Vec3> path, float radius, int sides = 0, float taper = 1, bool open = false);
     // A profile of points along,radius goes round the z axis. Edges sharper than 35° stay sharp.
     void Turn(std::span<const Vec2> profile, int sides = 0);
     void Coil(float length, float radius, float wire, float turns);  // along z
@@ -48,6 +49,8 @@ public:
     Made FinishWithZones() &&;  // the zones are stored in y of the second texture coordinates
 
 private:
+    void Mouth(Vec3 middle, Vec3 out, uint32_t ring, int sides);
+
     engine::MeshData mesh_;
     std::vector<std::string> materials_{""};
     std::vector<int> begins_{0}, zones_;

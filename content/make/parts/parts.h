@@ -17,7 +17,7 @@ using Palette = std::map<std::string, Colour, std::less<>>;
 //     material Chassis/glass                       likewise
 //     box 0,0.2,0 0.5,0.1,0.3 bevel=0.02           centre, half size
 //     ball 0,0.2,0 0.1,0.1,0.1                     centre, radii
-//     tube 0,0,0 0,1,0 0,1,1 radius=0.05 bend=0.2 taper=0  along points; 0 ends in a point
+//     tube 0,0,0 0,1,0 0,1,1 radius=0.05 bend=0.2 taper=0  along points; 0 ends in a point. open=1: a pipe
 //     turn 0,0.1 0.2,0.1 at=0,0,0 to=0,1,0         a profile of points along,radius around an axis
 //     coil 0,0,0 0,0.5,0 radius=0.1 wire=0.012 turns=8
 //     plate 0,0 1,0 0,1 thick=0.01 at= turn=       an outline, in the plane of x and y

@@ -294,7 +294,7 @@ vec4 Lit(Surface s) {
     float across = 1.0 - max(dot(s.normal, -away), 0.0), across2 = across * across;
     vec3 mirror = mix(vec3(0.04), s.colour, s.metal);
     mirror += (1.0 - mirror) * across2 * across2 * across * s.gloss;
-    light *= 1.0 - 0.8 * s.metal;
+    light *= 1.0 - 0.94 * s.metal;
     light += sun * Highlight(s.normal, -away, sunDirection, s.gloss) * mix(vec3(1.0), s.colour * 12.0, s.metal);
     light += Reflected(reflect(away, s.normal), s.gloss) * mirror * s.gloss * s.open;
         #ifdef LAMPS
