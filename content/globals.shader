@@ -35,7 +35,7 @@ vec3 LitPart(vec4 colour) {
     vec3 ground = (groundShade + sunColour * max(sunDirection.y, 0.0)) * vec3(0.12, 0.09, 0.07);
     float sun = max(dot(seen, sunDirection), 0.0), sun4 = sun * sun * sun * sun;
     vec3 mirrored = mix(ground, skyShade, smoothstep(0.0, 0.3, seen.y)) + sunColour * (0.5 * sun4 * sun4 * sun4 * sun4 * sun4);
-    return LitCorner(colour.rgb * (1.0 - 0.85 * bare), colour.rgb * mirrored * bare);
+    return LitCorner(colour.rgb * (1.0 - 0.94 * bare), colour.rgb * mirrored * bare);
 }
 #endif
 #else
@@ -51,7 +51,9 @@ vec4 LitMetal(vec4 colour, vec3 normal, float gloss, float metal) {
         // look like grey paint.
         seen = normalize(seen + worldPoint * vec3(0.3, 0.15, 0.3));
 #endif
-        surface.glow = Reflected(seen, max(gloss, 0.5)) * colour.rgb * (1.3 * metal);
+        // A thin pipe shows much of the picture within one pixel. If that were sharp, lamps would be dotted lines.
+        float sharp = 1.0 - 0.2 * log2(max(30.0 * length(fwidth(seen)), 1.0));
+        surface.glow = Reflected(seen, clamp(sharp, 0.4, max(gloss, 0.5))) * colour.rgb * (1.3 * metal);
         surface.colour *= 1.0 - 0.94 * metal;
         surface.metal = 0.0;
     }
@@ -72,7 +74,10 @@ float Gilding(vec4 colour) {
 // The same for parts, whose colour and gloss say whether they are of bare metal.
 vec4 LitPart(vec4 colour, float alpha, vec3 normal, float gloss, float shine) {
     float metal = max(max(Bareness(colour), Gilding(colour)) * min(shine, 1.0), 0.6 * (shine - 1.0));
-    return LitMetal(vec4(colour.rgb, alpha), normal, min(gloss * min(shine, 1.0), 1.0), metal);
+    vec4 lit = LitMetal(vec4(colour.rgb, alpha), normal, min(gloss * min(shine, 1.0), 1.0), metal);
+    // Parts that are see-through, since they stand before the one that is looked at, would tint it.
+    if (alpha < 1.0) lit.rgb = vec3(0.15 * (lit.r + lit.g + lit.b));
+    return lit;
 }
 #endif
 

@@ -13,7 +13,8 @@ void main() {
     uv = aUv;
     Place(aPoint, -aNormal);
 #if SHADING == 0
-    shown = LitCorner(_Color.rgb);
+    // Without the sun and lamps, which would shine through the roof
+    shown = LitCorner(vec3(0.0), _Color.rgb * Shade(worldNormal) * (1.0 - FogAt(length(worldPoint - cameraPoint))));
 #endif
 }
 #else

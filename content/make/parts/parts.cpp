@@ -97,8 +97,7 @@ private:
 
     void Tube(const Node& line) {
         const std::vector<Vec3> path = Bent(ReadAll<Vec3>(line, 2), line.Get("bend", 0.f));
-        b_.Tube(path, line.Get("radius", 0.03f), line.Get("sides", 0), line.Get("taper", 1.f),
-                line.Get("open", 0) != 0);
+        b_.Tube(path, line.Get("radius", 0.03f), line.Get("sides", 0), line.Get("taper", 1.f), line.Get("open", 0) != 0);
     }
 
     void Turn(const Node& line) {
