@@ -37,14 +37,22 @@ constexpr int kFew = 5;  // up to this many are paged through one by one; for mo
 
 std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Language::FormattingCulture()); }
 
+// "Today" or "3 days ago". Other languages have so many forms for numbers of days that they get a date.
+std::string DayOf(const CloudSaveMetadata& save) {
+    const std::string day = CloudSaveUtility::GetSaveDisplayName(save.lastModified);
+    if (day == "Today" || day == "Yesterday") return Language::GetTranslation(LanguageKey::FromData(day));
+    if (Language::CurrentLanguage() == LanguageId::English) return day;
+    return FormatDate(save.lastModified.Local(), "D", Language::FormattingCulture());
+}
+
 // Returns a text like "[AUTO] Yesterday".
 std::string KindOf(const CloudSaveMetadata& save) {
     const bool isReplaced = save.name.contains(SavesHere::kReplaced);
     const bool isAuto = save.name.contains("AUTO_SAVE") || save.name.contains("AUTOSAVE");
-    return (isReplaced ? "[REPLACED] "
-            : isAuto   ? "[AUTO] "
-                       : "[MANUAL] ") +
-           CloudSaveUtility::GetSaveDisplayName(save.lastModified);
+    const std::string kind = Language::GetTranslation(isReplaced ? LanguageKey("cloudsave_kind_replaced", "[REPLACED]")
+                                                      : isAuto   ? LanguageKey("cloudsave_kind_auto", "[AUTO]")
+                                                                 : LanguageKey("cloudsave_kind_manual", "[MANUAL]"));
+    return Language::Joined({kind, " ", DayOf(save)});
 }
 
 bool IsTheirs(const CloudSaveMetadata& save) { return Ownership::IsTheirs(CloudSaveController::OwnerOf(save)); }
