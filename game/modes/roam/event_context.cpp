@@ -98,7 +98,14 @@ Vec3 FreeroamEvents::PickRandomGroundPoint(float radius) const {
     const TruckRoot* const own = NetworkTruck::LocalCarController();
     const Vec3 anchor = netStartAnchor_;
     const Vec3 base = anchor != Vec3() || !own ? anchor : own->GetTransform().Position();
-    return Ground::Random(base, radius).value_or(base);
+    constexpr int kTries = 6;
+    constexpr float kRoom = 15;  // metres around whoever stands still, as far as the largest zone reaches that pays for that
+    Vec3 point = base;
+    for (int i = 0; i < kTries; i++) {
+        point = Ground::Random(base, radius).value_or(base);
+        if (!IsActive() || !EventModeBase::SomebodyWaits(*this, point, kRoom)) break;
+    }
+    return point;
 }
 
 // ---- An event's own numbers

@@ -24,22 +24,29 @@ Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) co
     else if (ctx.Formation() == FreeroamFormation::Grid) {
         const int columns = int(std::ceil(std::sqrt(float(n))));
         offset = {(float(joinIndex % columns) - float(columns - 1) / 2) * kApart, 0, float(joinIndex / columns) * kApart};
-    } else {
-        const float angle = float(joinIndex) / float(n) * 2 * std::numbers::pi_v<float>, radius = StartRingRadius(ctx);
-        offset = {std::cos(angle) * radius, 0, std::sin(angle) * radius};
-    }
+    } else return OnRing(ctx.StartAnchor(), StartRingRadius(ctx), joinIndex, joinCount);
     return Ground::SnapToOpenGround(ctx.StartAnchor() + offset, ctx.StartAnchor());
 }
 
 Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) const {
     if (ctx.Formation() != FreeroamFormation::Circle) return {};
-    const float angle = float(joinIndex) / float(std::max(joinCount, 1)) * 2 * std::numbers::pi_v<float>;
-    return Quat::Look({-std::cos(angle), 0, -std::sin(angle)});
+    return Towards(GetStartPosition(ctx, joinIndex, joinCount), ctx.StartAnchor());
 }
 
+// Where a wall or a bank is in the way, another place on the ring is better than one nearer to the centre, since what players
+// want to reach is often there.
 Vec3 Mode::OnRing(Vec3 centre, float radius, int index, int count) {
-    const float angle = float(index) / float(std::max(count, 1)) * 2 * std::numbers::pi_v<float>;
-    return Ground::SnapToOpenGround(centre + Vec3{std::cos(angle), 0, std::sin(angle)} * radius, centre);
+    constexpr int kTries = 7;
+    constexpr float kTurn = 12, kFarEnough = 0.7f;  // degrees; a share of the radius
+    Vec3 best;
+    float farthest = -1;
+    for (int i = 0; i < kTries && farthest < kFarEnough * radius; i++) {
+        const float turn = float(i % 2 ? i + 1 : -i) / 2 * kTurn;  // alternately to both sides
+        const float angle = float(index) / float(std::max(count, 1)) * 2 * std::numbers::pi_v<float> + turn * kRadians;
+        const Vec3 place = Ground::SnapToOpenGround(centre + Vec3{std::cos(angle), 0, std::sin(angle)} * radius, centre);
+        if (const float away = DistXZ(place, centre); away > farthest) farthest = away, best = place;
+    }
+    return best;
 }
 
 Quat Mode::Towards(Vec3 from, Vec3 to) { return DistXZ(from, to) < 0.1f ? Quat() : Quat::Look(Flat(to - from)); }
@@ -128,6 +135,15 @@ std::optional<Mode::Near> Mode::NearestTruck(const Context& ctx, Vec3 from,
             nearest = {participant, *truck};
     }
     return nearest;
+}
+
+bool Mode::SomebodyWaits(const Context& ctx, Vec3 place, float radius) {
+    constexpr float kSlow = 1;  // m/s
+    for (const int slot : ctx.JoinedSlots())
+        if (const auto truck = ctx.TruckOf(*ctx.TryGetParticipant(slot));
+            truck && truck->Speed() < kSlow && DistXZ(truck->position, place) <= radius)
+            return true;
+    return false;
 }
 
 // ---- Things

@@ -133,6 +133,9 @@ public:
     static std::optional<Near> NearestTruck(const Context&, Vec3 from,
                                             const std::function<bool(const Participant&)>& counts = {});
 
+    // Whether a truck stands still there. What players should drive to must not come to whoever waits for it.
+    static bool SomebodyWaits(const Context&, Vec3 place, float radius);
+
     // Changes the records of those who play:  UpdateJoined(ctx, [](Participant& p) { p.score++; });
     template <class F> static void UpdateJoined(Context& ctx, F change, bool includeEliminated = false) {
         for (const int slot : ctx.JoinedSlots(includeEliminated)) {

@@ -81,6 +81,19 @@ TEST_F(RoamContactTest, WhoPushesAnotherOutOfTheRingWinsALifeBack) {
     EXPECT_TRUE(mode->IsComplete(*this));
 }
 
+TEST_F(RoamContactTest, BotsBrakeBeforeTheEdgeOfTheRing) {
+    const int bot = Join({0, 0, 0}, true);
+    Join({18, 0, 0});
+    Begin(FreeroamEventType::SumoRing);
+    const auto fastest = [&](float x, float speed) {
+        trucks[bot].position.x = x, trucks[bot].velocity.x = speed;
+        return mode->GetBotTarget(*this, At(bot)).fastest;
+    };
+    EXPECT_GT(fastest(0, 15), 15);
+    EXPECT_LT(fastest(15, 15), 12);
+    EXPECT_GT(fastest(15, -15), 15);  // it drives inwards
+}
+
 TEST_F(RoamContactTest, ShovesReachAllAroundAndNotTooOften) {
     enum { kShove = 1 };
     const int a = Join({0, 0, 0}), b = Join({10, 0, 0}), c = Join({0, 0, 10.1f});

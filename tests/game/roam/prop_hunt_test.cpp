@@ -67,6 +67,18 @@ TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
     EXPECT_EQ(Mode::SideOf(At(second)), Side::Hunter);
 }
 
+TEST_F(PropHuntTest, BotsTryWhatLooksLikeAProp) {
+    Start(2);
+    const int hunter = hunters[0], hider = hiders[0];
+    const Vec3 far = Mode::DeckCenter(*this) + Vec3{100, 0, 0};
+    trucks[hunter].position = far, trucks[hider].position = far + Vec3{12, 0, 0};
+    Play(mode, 10.1);
+    EXPECT_EQ(mode.GetBotTarget(*this, At(hunter)).point, trucks[hider].position);
+    At(hider).aux2 = int(Mode::Copy::Stands);
+    SetModePoint(hider, far + Vec3{0, 0, 9});
+    EXPECT_EQ(mode.GetBotTarget(*this, At(hunter)).point, GetModePoint(hider));
+}
+
 TEST_F(PropHuntTest, WhoIsNotFoundIsPaidAndAfterThreeRoundsItIsOver) {
     Start(2);
     Play(mode, 50);

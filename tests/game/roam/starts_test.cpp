@@ -35,3 +35,17 @@ TEST_F(StartsTest, NoTwoTrucksShareAPlace) {
     }
     EXPECT_GT(pushed, 0);
 }
+
+// A wall pushes places aside, but not in to the hill, where a truck would gain time without being driven.
+TEST_F(StartsTest, NobodyStartsOnTheHill) {
+    const auto add = [](const char* layer, Vec3 at, Vec3 size) {
+        SceneObject& thing = SceneObject::Create(layer);
+        thing.SetLayer(engine::Layers::Index(layer));
+        thing.GetTransform().SetPosition(at);
+        thing.Add<BoxCollider>().SetSize(size);
+    };
+    add("Ground", {0, -0.5f, 0}, {90, 1, 90});
+    add("Wall", {14, 5, 0}, {1, 10, 10});
+    const auto hill = FreeroamEventCatalog::Create(FreeroamEventType::KingOfTheHill);
+    for (int i = 0; i < 6; i++) EXPECT_GT(EventModeBase::DistXZ(StartPlaceOf(*hill, *this, i, 6).position, anchor), 14 + 4);
+}

@@ -43,6 +43,16 @@ TEST_F(RoamZonesTest, BotsTakeTurnsOnTheHillAndTwoGoAgainstAPlayerWhoLeads) {
     EXPECT_EQ(comers(), 2);
 }
 
+TEST_F(RoamZonesTest, TheHillDoesNotComeToWhoeverWaitsForIt) {
+    Join({10, 0, 0});
+    Begin(FreeroamEventType::KingOfTheHill);
+    anchor = {60, 0, 0};  // what is planned from now on lies there
+    Play(24);
+    EXPECT_EQ(GetModePoint(0), Vec3());
+    Play(0.9);
+    EXPECT_EQ(GetModePoint(0), anchor);
+}
+
 TEST_F(RoamZonesTest, CombosCountWhereTheyEndAndMoreTheHotterItIs) {
     const int a = Join({0, 0, 0}), b = Join({50, 0, 0});
     const auto trick = [&](int slot, int points) {

@@ -35,7 +35,18 @@ float MovingZone::Tick(Context& ctx) const {
         zone->Relocate(ctx.GetModePoint(nextPoint), segment);
         Plan(ctx, zone->center, float(segment + 1) * kEvery - elapsed);
     }
+    KeepFromWaiting(ctx);
     return elapsed - float(segment) * kEvery;
+}
+
+// Right before players see where the zone goes next, it is planned again while somebody stands there already.
+void MovingZone::KeepFromWaiting(Context& ctx) const {
+    constexpr float kBefore = 0.5f;  // seconds
+    const NetworkEventZone* const zone = Mode::Zone(ctx);
+    const float left = SecondsToMove(ctx);
+    if (zone && left > kPreview && left <= kPreview + kBefore &&
+        Mode::SomebodyWaits(ctx, ctx.GetModePoint(nextPoint), zone->radius))
+        Plan(ctx, zone->center, left);
 }
 
 bool MovingZone::WillMove(const Context& ctx) const {

@@ -24,6 +24,7 @@ struct MovingZone {
 
 private:
     void Plan(IFreeroamEventContext&, engine::Vec3 from, float seconds) const;
+    void KeepFromWaiting(IFreeroamEventContext&) const;
 };
 
 // The next place as a ghost, and a pulse when the zone has moved. The zone itself looks as its event wants.

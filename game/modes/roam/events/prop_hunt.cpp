@@ -343,7 +343,25 @@ void Mode::BotCopies(Context& ctx) {
 
 // ---- Bots
 
-// Hiders stand beside a prop, and go to another one when a hunter comes near. Hunters try one prop after the other.
+// The nearest thing that a hunter takes for a prop or a hider, since they look alike: a prop, a copy or a truck in disguise.
+static Vec3 NextToTry(const Context& ctx, Vec3 from) {
+    const Vec3 centre = Mode::DeckCenter(ctx);
+    Vec3 next = centre;
+    float nearest = kInfinity;
+    const auto consider = [&](Vec3 thing) {
+        if (const float way = Mode::DistXZ(thing, from); way < nearest) nearest = way, next = thing;
+    };
+    for (int i = 0; i < Mode::kProps; i++)
+        if (!Mode::IsSmashed(ctx, i)) consider(centre + Mode::Props(ctx)[std::size_t(i)].at);
+    for (const int slot : ctx.JoinedSlots(true)) {
+        const EventParticipant p = *ctx.TryGetParticipant(slot);
+        if (Mode::CopyOf(p) == Mode::Copy::Stands) consider(ctx.GetModePoint(slot));
+        if (const auto at = IsHider(p) ? Mode::TruckPos(ctx, p) : std::nullopt) consider(*at);
+    }
+    return next;
+}
+
+// Hiders stand beside a prop, and go to another one when a hunter comes near. Hunters try one thing after the other.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kBeside = 3.6f, kSees = 7, kCareful = 0.6f;
     const auto at = TruckPos(ctx, bot);
@@ -355,12 +373,7 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
         const auto hider = NearestTruck(ctx, *at, IsHider);
         if (hider && (Rustling(ctx) || DistXZ(hider->truck.position, *at) < kSees))
             return BotTarget(hider->truck.position).Ramming().At(kCareful);
-        Vec3 next = centre;
-        float nearest = kInfinity;
-        for (int i = 0; i < kProps; i++)
-            if (const float way = DistXZ(centre + props[std::size_t(i)].at, *at); !IsSmashed(ctx, i) && way < nearest)
-                nearest = way, next = centre + props[std::size_t(i)].at;
-        return BotTarget(next).Ramming().At(kCareful);
+        return BotTarget(NextToTry(ctx, *at)).Ramming().At(kCareful);
     }
     std::size_t spot = Hash(uint32_t(Seed(ctx)) ^ Hash(uint32_t(SlotOf(ctx, bot) + 1))) % props.size();
     const auto hunter = StepOf(ctx) == Step::Hunt ? NearestTruck(ctx, *at, IsHunter) : std::nullopt;

@@ -89,6 +89,8 @@ private:
     static void Respawn(Context&, const NetworkEventZone&, const Participant&, Vec3 exit);
     static void Shove(Context&, int slot);
     static bool HasShoveTarget(const Context&, const Participant& bot, Vec3 at, Vec3 centre);
+    static BotTarget WhereToPush(const Context&, const Participant& bot, Vec3 at, Vec3 centre, float radius);
+    static float SafeSpeed(const EventTruck&, Vec3 centre, float radius);
     static void UpdateSelf(EventWidget&, const Context&, const Participant& self);
 };
 
@@ -242,19 +244,37 @@ bool Mode::HasShoveTarget(const Context& ctx, const Participant& bot, Vec3 at, V
            DistXZ(near->truck.position, centre) >= DistXZ(at, centre) - kFurtherIn;
 }
 
-// Pushes rivals outwards from the middle, and goes back in before the ring shrinks.
+// Goes for the nearest rival from the middle, so as to push them outwards. From the edge it goes back in, if need be backwards.
+BotTarget Mode::WhereToPush(const Context& ctx, const Participant& bot, Vec3 at, Vec3 centre, float radius) {
+    constexpr float kMargin = 5, kBehind = 5, kBackIn = 11;
+    const Vec3 home = Flat(centre - at);
+    if (Length(home) > radius - kMargin) return BotTarget(at + Normalise(home) * kBackIn).Stopping(kMargin);
+    if (IsGhost(bot)) return centre;
+    const auto near = NearestTruck(ctx, at, [&](const Participant& p) { return !p.SameAs(bot) && !IsGhost(p); });
+    if (!near) return centre;
+    const Vec3 rival = near->truck.position, out = Flat(rival - centre);
+    return BotTarget(Length(out) < 0.1f ? rival : rival + Normalise(out) * kBehind).Ramming();
+}
+
+// How fast a truck may be, in m/s, to stop before it leaves the ring in the direction in which it moves.
+float Mode::SafeSpeed(const EventTruck& truck, Vec3 centre, float radius) {
+    constexpr float kBrakes = 6, kRests = 0.5f;  // m/s2; m/s
+    const Vec3 from = Flat(truck.position - centre), moves = Flat(truck.velocity);
+    if (Length(moves) < kRests) return kInfinity;
+    const float along = Dot(from, Normalise(moves)), inside = radius * radius - Dot(from, from);
+    const float room = std::sqrt(std::max(along * along + inside, 0.f)) - along;
+    return std::sqrt(2 * kBrakes * std::max(room, 0.f));
+}
+
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
-    constexpr float kMargin = 5, kBehind = 5, kPrepares = 3;
+    constexpr float kPrepares = 3;
     const NetworkEventZone* const zone = Zone(ctx);
     const Vec3 centre = zone ? zone->center : ctx.EventCenter();
     float radius = zone ? float(zone->radius) : kStages[0].radius;
     if (const auto next = NextShrink(ctx); next && next->seconds < kPrepares) radius = std::min(radius, next->radius);
-    const auto at = TruckPos(ctx, bot);
-    if (IsGhost(bot) || !at || DistXZ(*at, centre) > radius - kMargin) return centre;
-    const auto near = NearestTruck(ctx, *at, [&](const Participant& p) { return !p.SameAs(bot) && !IsGhost(p); });
-    if (!near) return centre;
-    const Vec3 rival = near->truck.position, out{rival.x - centre.x, 0, rival.z - centre.z};
-    return BotTarget(Length(out) < 0.1f ? rival : rival + Normalise(out) * kBehind).Ramming();
+    const auto truck = ctx.TruckOf(bot);
+    if (!truck) return centre;
+    return WhereToPush(ctx, bot, truck->position, centre, radius).NoFasterThan(SafeSpeed(*truck, centre, radius));
 }
 
 // ---- What players read
