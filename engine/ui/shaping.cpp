@@ -37,6 +37,32 @@ bool MayBreakBetween(char32_t before, char32_t after) {
     return IsIdeograph(before) || IsIdeograph(after) || BeginsThaiSyllable(after);
 }
 
+bool IsLetterFromLeft(char32_t letter) {
+    const hb_unicode_general_category_t kind = hb_unicode_general_category(hb_unicode_funcs_get_default(), letter);
+    return kind >= HB_UNICODE_GENERAL_CATEGORY_LOWERCASE_LETTER && kind <= HB_UNICODE_GENERAL_CATEGORY_UPPERCASE_LETTER &&
+           !IsFromRight(letter);
+}
+bool IsDigit(char32_t letter) { return letter >= '0' && letter <= '9'; }
+
+// In a text from the right, the letters of Latin words come in from the right, too. Brings the words between two letters of
+// other scripts into their reading order, with the numbers that follow them, so that lines break between the right words.
+void TurnWordsFromLeft(std::span<Piece> pieces) {
+    for (auto first = pieces.begin(); first != pieces.end();) {
+        if (IsFromRight(first->code)) {
+            ++first;
+            continue;
+        }
+        const auto end = std::ranges::find_if(first, pieces.end(), IsFromRight, &Piece::code);
+        const std::span between(first, end);
+        const auto last = std::ranges::find_if(between.rbegin(), between.rend(), IsLetterFromLeft, &Piece::code).base();
+        const auto begin = std::find_if(
+            between.begin(), last, [](const Piece& piece) { return IsLetterFromLeft(piece.code) || IsDigit(piece.code); });
+        std::reverse(begin, last);
+        std::for_each(begin, last, [](Piece& piece) { piece.fromLeft = true; });
+        first = end;
+    }
+}
+
 // Shapes letters as they stand on the screen, from left to right.
 class Shaper {
 public:
@@ -124,7 +150,10 @@ ShapedText Shape(const RichText& text, const Font& font) {
         const auto before = std::ptrdiff_t(shaped.pieces.size());
         if (text.fromRight) std::ranges::reverse(line);
         shaper.Line(line);
-        if (text.fromRight) std::reverse(shaped.pieces.begin() + before, shaped.pieces.end());
+        if (text.fromRight) {
+            std::reverse(shaped.pieces.begin() + before, shaped.pieces.end());
+            TurnWordsFromLeft(std::span(shaped.pieces).subspan(std::size_t(before)));
+        }
         if (end < text.letters.size()) {
             const RichLetter& stop = text.letters[end];
             shaped.pieces.push_back({U'\n', stop.unit, stop.style, -1, 0, 0, 0, true});

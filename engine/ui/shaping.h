@@ -24,7 +24,8 @@ struct Piece {
     int16_t sprite;
     float width;  // width as a multiple of the text's size
     uint32_t firstGlyph, glyphs;
-    bool breaksAfter;  // a line may end after this letter
+    bool breaksAfter;       // a line may end after this letter
+    bool fromLeft = false;  // in a text from the right: part of some Latin words, for instance, which run from the left
 };
 
 // A text whose letters are known, for any size and width. Everything is in the order in which it is read.

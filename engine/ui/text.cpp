@@ -187,14 +187,14 @@ Rect TextBlock::Caret(int unit) const {
     if (!impl_) return {};
     const auto& [lines, lefts, widths, size, fontSize, cut] = impl_->lines;
     const auto& pieces = impl_->shaped.pieces;
-    const bool fromRight = impl_->rich.fromRight;
+    const auto fromRight = [&](std::size_t i) { return impl_->rich.fromRight && !pieces[i].fromLeft; };
     for (const TextLines::Line& line : lines)
         for (std::size_t i = line.first; i < line.end; i++)
-            if (pieces[i].unit >= unit) return {lefts[i] + (fromRight ? widths[i] : 0), line.top, 0, line.height};
+            if (pieces[i].unit >= unit) return {lefts[i] + (fromRight(i) ? widths[i] : 0), line.top, 0, line.height};
     const TextLines::Line& line = lines.back();
     if (line.first == line.end) return {line.left, line.top, 0, line.height};
     const std::size_t i = line.end - 1;
-    return {lefts[i] + (fromRight ? 0 : widths[i]), line.top, 0, line.height};
+    return {lefts[i] + (fromRight(i) ? 0 : widths[i]), line.top, 0, line.height};
 }
 
 // ---- Drawing

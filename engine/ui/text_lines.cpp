@@ -164,11 +164,25 @@ private:
             if (rich_.fromRight) return pen -= width;
             return std::exchange(pen, pen + width);
         };
-        for (std::size_t i = line.first; i <= line.end; i++) {
-            if (line.hasDots && i == line.hidden) line.dots = advance(text_.dotsWidth * out_.fontSize);
-            if (i == line.end) break;
+        const auto dotsAt = [&](std::size_t i) {
+            return line.hasDots && i == line.hidden ? text_.dotsWidth * out_.fontSize : 0;
+        };
+        const auto widthAt = [&](std::size_t i) {
             const bool hidden = line.hasDots && i >= line.hidden && i < line.hiddenEnd;
-            out_.lefts[i] = advance(hidden ? 0 : out_.widths[i] + (text_.pieces[i].code == ' ' ? between : 0));
+            return hidden ? 0 : out_.widths[i] + (text_.pieces[i].code == ' ' ? between : 0);
+        };
+        const std::size_t shownEnd = line.first + Shown(line).size();
+        for (std::size_t i = line.first; i <= line.end; i++) {
+            std::size_t end = i;  // of some words from the left within a text from the right
+            float width = 0;
+            for (; end < shownEnd && text_.pieces[end].fromLeft; end++) width += dotsAt(end) + widthAt(end);
+            for (float left = end > i ? advance(width) : 0; i < end; left += widthAt(i++)) {
+                if (const float dots = dotsAt(i)) line.dots = left, left += dots;
+                out_.lefts[i] = left;
+            }
+            if (const float dots = dotsAt(i)) line.dots = advance(dots);
+            if (i == line.end) break;
+            out_.lefts[i] = advance(widthAt(i));
         }
     }
     std::span<const Piece> Shown(const Line& line) const {

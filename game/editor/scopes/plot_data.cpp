@@ -115,7 +115,8 @@ void PlotData::CreateControlsUI(SceneObject& parent) {
         const bool isSomebody = assignedUserName_ != Unassigned && ResolveUserId;
         assignedUserId_ = assignedUserName_ == name ? id : isSomebody ? ResolveUserId(assignedUserName_) : "";
     };
-    DropdownProperty(*this, "Assigned Player", "m_assignedUserName", players, parent, {.onValueChange = changed});
+    // shows names as they are: DropdownProperty would put spaces before their capitals
+    DropdownIndexProperty(*this, "Assigned Player", "m_assignedUserName", players, parent, {.onValueChange = changed});
 }
 
 void PlotData::Describe(Type<PlotData>& t) {

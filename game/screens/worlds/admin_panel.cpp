@@ -39,6 +39,9 @@ const Duration k5Minutes{{"menu_multiplayer_freeroam_admin_5_minutes", "5 minute
     k1Day{{"menu_multiplayer_freeroam_admin_1_day", "1 day"}, 1440},
     kPermanent{{"menu_multiplayer_freeroam_admin_permanent", "Permanent"}, 0};
 
+const LanguageKey kHalt{"menu_multiplayer_freeroam_admin_halt", "HALT"},
+    kResume{"menu_multiplayer_freeroam_admin_resume", "RESUME"};  // on the same button, once building is halted
+
 std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
 BuildDirector* Director() { return BuildDirector::instance.Get(); }
 
@@ -155,7 +158,7 @@ Task<> BuildAdminPanel::PopulatePlayers(int generation) {
                frozen ? LanguageKey("menu_multiplayer_freeroam_admin_all_building_frozen",
                                     "Frozen — nobody but the owner can build")
                       : LanguageKey("menu_multiplayer_freeroam_admin_active", "Active"),
-               {{{"menu_multiplayer_freeroam_admin_halt", "HALT"}, toggle}});
+               {{frozen ? kResume : kHalt, toggle}});
     }
     players_ = NetworkPlayer::Others();  // somebody may have left meanwhile
     for (const PlayerRef ref : players_) {
@@ -179,7 +182,7 @@ Task<> BuildAdminPanel::PopulatePlayers(int generation) {
         };
         if (manages && entry) {
             actions.push_back(
-                {{"menu_multiplayer_freeroam_admin_halt", "HALT"}, [halted, halt, name] {
+                {halted ? kResume : kHalt, [halted, halt, name] {
                      if (halted) return halt(0);
                      PickDuration(
                          LanguageKey("menu_multiplayer_freeroam_admin_halt_player", "Halt {0}'s building for…").With(name),

@@ -90,6 +90,28 @@ TEST_F(TextTest, LongArabicTextsBeginWithTheirFirstWords) {
     EXPECT_EQ(all.points[0], alone.points[0]) << "at the upper right";
 }
 
+TEST_F(TextTest, LatinWordsInArabicBreakInTheirOwnOrder) {
+    const std::string text = "أنا: Monster trucks never brake";
+    const TextBlock line(text, {.size = 20});
+    const Vec2 room{line.Size().x * 0.6f, kInfinity};
+    for (const std::string& road : {text, OnScreen(text)}) {
+        const TextBlock block(road, {.size = 20}, room);
+        const TextBlock first("Monster", {.size = 20}), last("brake", {.size = 20});
+        const MeshData all = Built(block), begin = Built(first), end = Built(last);
+        const auto isIn = [&](const MeshData& word, float above, float below) {  // y is up in meshes
+            for (std::size_t i = 0; i + word.uv.size() <= all.uv.size(); i += 4)
+                if (std::ranges::equal(word.uv, std::span(all.uv).subspan(i, word.uv.size())))
+                    return -all.points[i].y >= above && -all.points[i].y < below;
+            return false;
+        };
+        const float half = block.Size().y / 2;
+        EXPECT_TRUE(isIn(begin, -half, half)) << road;
+        EXPECT_TRUE(isIn(end, half - 5, 2 * half)) << road;
+    }
+    EXPECT_LT(line.Caret(6).x, line.Caret(7).x) << "from the left";
+    EXPECT_GT(line.Caret(0).x, line.Caret(1).x);
+}
+
 TEST_F(TextTest, TagsRunOnAndStrangersShow) {
     const auto same = [](const char* a, const char* b) {
         const MeshData one = Built(TextBlock(a, {})), other = Built(TextBlock(b, {}));
