@@ -172,7 +172,8 @@ void NetworkTruck::SetUpRepair() {
     DamageController& controller = *carController->damageController;
     for (DamageTarget* target : GetAll<DamageTarget>(Where::Below)) controller.Add(*target);
     const auto saved = Database::GetTruckDamage(truckOID);
-    canRepair = (saved && !(saved->hits.empty() && saved->meshState.empty())) || !controller.GetLatchedFailures().empty();
+    // A sound truck has a mesh state, too
+    canRepair = (saved && !saved->hits.empty()) || !controller.GetLatchedFailures().empty();
 }
 
 void NetworkTruck::RepairAll() {
