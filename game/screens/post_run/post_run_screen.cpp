@@ -57,6 +57,7 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
     Cameras::EnableCamera(orbit.displayName);
     orbit.Reset();
     orbit.TurnToFreeSide();
+    orbit.OnLateUpdate();  // runs end after the cameras have moved, and this one would show a frame from where it was made
 }
 
 void PostRunScreen::Dismiss() {
