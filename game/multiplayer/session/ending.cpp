@@ -50,7 +50,7 @@ HumanReason ShutdownReasonToHuman(EndReason reason) {
                 {"ending_name_in_use_body", "There's a room with that name! Please try a different name or wait a while."}};
         case RemovedByService:
             return {{"ending_removed", "Removed from the room"},
-                    {"ending_removed_body", "You were kicked. After a vote, you can come back in two minutes"},
+                    {"ending_removed_body", "You were kicked. You can come back in two minutes, unless you were banned"},
                     true};
         case Closed:
             return {{"ending_closed", "Game Closed"},
