@@ -121,7 +121,7 @@ void FusionSessionInfo::ResetRoomState() {
 }
 
 // Removes objects of players who have left, and bots that an earlier host has left to this player. Trucks go first, since
-// they are found through their players.
+// they are found through their players. A player who lost the line and came back inherits an old object of their own, too.
 void FusionSessionInfo::DespawnObjectsLeftBehind() const {
     NetworkSession* const runner = FusionUtility::Runner();
     if (!runner || !runner->IsMaster()) return;
@@ -130,7 +130,7 @@ void FusionSessionInfo::DespawnObjectsLeftBehind() const {
     for (const NetworkBot* bot : NetworkEntity::Bots())
         if (bot->IsMine()) runner->Despawn(*bot->Network());
     for (const NetworkPlayer* player : NetworkEntity::Players())
-        if (player->IsMine() && player->InputAuth() != runner->Local()) runner->Despawn(*player->Network());
+        if (player->IsMine() && player != NetworkPlayer::local.Get()) runner->Despawn(*player->Network());
 }
 
 void FusionSessionInfo::Describe(Type<FusionSessionInfo>& t) {

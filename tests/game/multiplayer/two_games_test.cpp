@@ -295,5 +295,21 @@ TEST_F(TogetherTest, AGuestWhoseLineBreaksComesBack) {
     EXPECT_TRUE(NetworkPlayer::GetPlayer(PlayerRef{kGuest})->IsOwnedByPlayer());
 }
 
+// The object from before the line broke belonged to the host meanwhile. Whoever joins would take it for the player, who then
+// never gets ready.
+TEST_F(TogetherTest, WhoeverCameBackAndThenInheritsTheSessionIsInTheRoomOnce) {
+    if (isGuest_) CutGuestsLine();
+    Play(2);
+    if (isGuest_) FusionUtility::instance->SpawnNetworkPlayer();
+    Play(0.5);
+    if (!isGuest_) Launcher().LeaveSession();
+    Play(0.5);
+    if (!isGuest_) return;
+    FusionSessionInfo::Current()->ResetRoomState();
+    Frame();
+    ASSERT_EQ(NetworkEntity::Players().size(), 1u);
+    EXPECT_EQ(NetworkEntity::Players()[0], NetworkPlayer::local.Get());
+}
+
 }  // namespace
 }  // namespace game
