@@ -88,7 +88,9 @@ bool NetworkPlayer::HasNumberOf(const NetText<16>& account, const NetText<32>& n
 }
 
 void NetworkPlayer::Initialize() {
-    if (Ref<NetworkPlayer>& known = m_players[InputAuth()]; !known || !known->IsOwnedByPlayer()) known = this;
+    // Who has come back may have got the old object again, too. The latest one counts, in whatever order they arrive.
+    Ref<NetworkPlayer>& known = m_players[InputAuth()];
+    if (!known || !known->IsOwnedByPlayer() || (IsOwnedByPlayer() && known->Network()->Id() < Network()->Id())) known = this;
     if (IsMine() && IsOwnedByPlayer()) Introduce();
     GetObject().SetName(fmt::format("{}[{}]", Name(), username.Get().Text()));
 }
