@@ -54,6 +54,7 @@ static std::size_t TagAt(std::string_view text) {
 enum class Turn { ToScreen, Back };
 
 static std::string FixLine(std::string_view text, Turn turn) {
+    FriBidiParType direction = HasRightToLeft(text) ? FRIBIDI_PAR_RTL : FRIBIDI_PAR_LTR;  // a path begins with its slash
     // One letter without a direction of its own stands for each tag.
     constexpr FriBidiChar kObject = 0xFFFC;
     std::vector<FriBidiChar> letters;
@@ -75,7 +76,6 @@ static std::string FixLine(std::string_view text, Turn turn) {
     std::vector<FriBidiArabicProp> joining(count);
     std::vector<FriBidiStrIndex> order(count);  // where each letter on the screen comes from
     std::iota(order.begin(), order.end(), 0);
-    FriBidiParType direction = FRIBIDI_PAR_RTL;
     fribidi_get_bidi_types(letters.data(), length, types.data());
     // A dollar sign doesn't stay with its number after an Arabic letter, but does after a Hebrew one. On the way back, letters
     // stand before numbers that they followed, so all count as Hebrew.

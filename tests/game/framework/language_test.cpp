@@ -100,7 +100,7 @@ TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
     EXPECT_EQ(Language::Joined({"Mud", ": ", "CM7"}), "Mud: CM7");
     EXPECT_EQ(Language::Joined({FixRightToLeft("<b>بال</b> (حر)"), " 3"}), FixRightToLeft("<b>بال</b> (حر) 3"));
     EXPECT_EQ(Language::Joined({FixRightToLeft("بالتناوب"), " 3"}), FixRightToLeft("بالتناوب 3")) << "no other letters";
-    EXPECT_EQ(FixRightToLeft("אב.\nab!\nגד."), ".דג\n!ab\n.בא") << "each line has its own full stop";
+    EXPECT_EQ(FixRightToLeft("אב.\nab!\nגד."), ".דג\nab!\n.בא") << "each line has its own full stop";
     EXPECT_EQ(FixRightToLeft(FixRightToLeft("אב.\nגד.")), "אב.\nגד.");
     const std::string price = FixRightToLeft("$5,000 عند لعب");
     EXPECT_EQ(FixRightToLeft(InReadingOrder(price)), price) << "also as a part of another text";
