@@ -47,6 +47,11 @@ bool IsDigit(char32_t letter) { return letter >= '0' && letter <= '9'; }
 // In a text from the right, the letters of Latin words come in from the right, too. Brings the words between two letters of
 // other scripts into their reading order, with the numbers that follow them, so that lines break between the right words.
 void TurnWordsFromLeft(std::span<Piece> pieces) {
+    if (std::ranges::none_of(pieces, IsFromRight, &Piece::code)) {  // only a path, for instance, which begins with its slash
+        std::ranges::reverse(pieces);
+        for (Piece& piece : pieces) piece.fromLeft = true;
+        return;
+    }
     for (auto first = pieces.begin(); first != pieces.end();) {
         if (IsFromRight(first->code)) {
             ++first;

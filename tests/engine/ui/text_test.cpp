@@ -112,6 +112,16 @@ TEST_F(TextTest, LatinWordsInArabicBreakInTheirOwnOrder) {
     EXPECT_GT(line.Caret(0).x, line.Caret(1).x);
 }
 
+TEST_F(TextTest, APathInAnArabicTextBeginsWithItsSlash) {
+    const Vec2 room{110, kInfinity};
+    const std::string path = "/home/anna/saves/career.zip";
+    const MeshData mixed = Built(TextBlock(path + "\n" + OnScreen("أولا"), {.size = 20}, room));
+    const MeshData alone = Built(TextBlock(path, {.size = 20}, room));
+    ASSERT_GT(mixed.uv.size(), alone.uv.size());
+    // The last line of a text for the screen is read first, so the path's letters come last.
+    EXPECT_TRUE(std::ranges::equal(alone.uv, std::span(mixed.uv).last(alone.uv.size())));
+}
+
 TEST_F(TextTest, TagsRunOnAndStrangersShow) {
     const auto same = [](const char* a, const char* b) {
         const MeshData one = Built(TextBlock(a, {})), other = Built(TextBlock(b, {}));
