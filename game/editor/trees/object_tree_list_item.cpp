@@ -5,6 +5,7 @@
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/trees/tree_view.h"
 #include "game/editor/viewport/selection.h"
+#include "game/framework/localization/language.h"
 
 using namespace engine;
 using engine::ui::canvas::PointerEvent;
@@ -51,9 +52,10 @@ void ObjectTreeListItem::Bind(ObjectTreeItemData& item, float indent, bool canEx
     objToggle->GetObject().SetActive(HasToggle(item));
     objToggle->SetQuietly(!deleted);
     expander->GetObject().SetActive(canExpand);
-    expander->GetTransform().SetLocalEulerAngles({0, 0, item.expanded ? 0.f : 90.f});
+    const bool fromRight = Language::Current().isRightToLeft;
+    expander->GetTransform().SetLocalEulerAngles({0, 0, item.expanded ? 0.f : fromRight ? -90.f : 90.f});
     highlight->SetEnabled(item.selected);
-    indented->SetOffsets({indent, 0}, {});
+    indented->SetOffsets({fromRight ? 0 : indent, 0}, {fromRight ? -indent : 0, 0});
 }
 
 TreeView& ObjectTreeListItem::View() const { return *Get<TreeView>(Where::Above); }

@@ -121,7 +121,8 @@ void SnagwireDebugWidget::ShowGoalMode() {
     const bool on = SnagwireGoalHud::IsEnabled();
     const LanguageKey name("QA goal mode", "QA goal mode"),
         state = on ? LanguageKey("option_on", "On") : LanguageKey("option_off", "Off");
-    Root()->Find<doc::Button>("goals")->Set(Language::GetTranslation(name) + ": " + Language::GetTranslation(state));
+    Root()->Find<doc::Button>("goals")->Set(
+        Language::Joined({Language::GetTranslation(name), ": ", Language::GetTranslation(state)}));
     Root()->Find("goal")->Class("hidden", !on);
 }
 

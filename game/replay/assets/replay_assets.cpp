@@ -95,7 +95,7 @@ Task<> Fetch() {
 }  // namespace
 
 std::string Asset::DisplayName() const {
-    return nameKey.empty() ? name : Language::GetTranslation(LanguageKey::FromData(nameKey.c_str()));
+    return nameKey.empty() ? name : Language::GetTranslation(LanguageKey(nameKey, name));
 }
 
 bool IsLoaded() { return assets.has_value(); }

@@ -113,7 +113,7 @@ static std::string DefaultName(const auto& replay, bool multiplayer) {
     const std::string& levelName = replay.levelName;
     std::string label = replay.modeName.empty() ? ModeLabel(replay.gameMode) : replay.modeName;
     if (multiplayer) label = Language::GetTranslation(LanguageKey("replay_mode_online", "Online {0}").With(label));
-    return fmt::format("{}{}{}", label, label.empty() || levelName.empty() ? "" : " · ", levelName);
+    return Language::Joined({label, label.empty() || levelName.empty() ? "" : " · ", levelName});
 }
 
 std::string DefaultName(const StoredReplay& row) { return DefaultName(row, row.multiplayer); }

@@ -34,6 +34,12 @@ std::string ClockText(float seconds) {
 
 std::string TenthsText(int tenths) { return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10); }
 
+std::string InOneLine(std::span<const std::string> facts) {
+    std::string line;
+    for (const std::string& fact : facts) line = Language::Joined({line, line.empty() ? "" : "  ·  ", fact});
+    return line;
+}
+
 std::string VenueName(const ReplayMeta& meta) { return meta.levelKind == "builtin" ? meta.seriesName : meta.levelName; }
 
 Stat StatParts(const ReplayMeta& meta, std::string_view stat) {
@@ -53,7 +59,7 @@ Stat StatParts(const ReplayMeta& meta, std::string_view stat) {
 
 std::string StatText(const ReplayMeta& meta, std::string_view stat) {
     const auto [label, value] = StatParts(meta, stat);
-    return value.empty() || label.empty() ? value : label + " " + value;
+    return value.empty() || label.empty() ? value : Language::Joined({label, " ", value});
 }
 
 Counter StatCounter(const ReplayMeta& meta, std::string_view stat) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -16,6 +17,7 @@ std::string Grouped(int64_t);          // "12,500"
 std::string ClockText(float seconds);  // "1:23.46"
 std::string TenthsText(int tenths);    // "1:15.3"
 std::string VenueName(const ReplayMeta&);
+std::string InOneLine(std::span<const std::string> facts);  // "By Anna  ·  0:24  ·  3 views"
 
 struct Stat {
     std::string label, value;  // no value: there is nothing to say

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
 #include "game/shell/services/game_config.h"
@@ -25,7 +24,9 @@ std::string LeagueCountdown::FormatRemaining(double seconds) {
 
 std::string LeagueCountdown::FormatEndedOn(DateTime utc) {
     const bool thisYear = utc.Local().Fields().year == DateTime::Now().Local().Fields().year;
-    return InCapitals(FormatDate(utc.Local(), thisYear ? "MMM dd" : "MMM dd, yyyy", Language::GetDateTimeFormatInfo()));
+    const LanguageKey text =
+        thisYear ? LanguageKey("league_date", "{0:MMM dd}") : LanguageKey("league_date_year", "{0:MMM dd, yyyy}");
+    return InCapitals(GetTranslation(text.With(utc.Local())));
 }
 
 std::string LeagueCountdown::StateOf(const LevelGroup& league, bool running) {

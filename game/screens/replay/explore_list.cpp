@@ -1,7 +1,6 @@
 #include "game/screens/replay/explore_list.h"
 
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 
 #include "engine/assets/assets.h"
 #include "engine/ui/doc/markup.h"
@@ -18,7 +17,6 @@ namespace game {
 namespace {
 
 constexpr float kRowHeight = 120;
-constexpr std::string_view kSeparator = "  ·  ";
 
 // The replay's figures, without those that are 0.
 std::string ExploreStats(const ReplayLibrary::CloudResult& replay) {
@@ -31,7 +29,7 @@ std::string ExploreStats(const ReplayLibrary::CloudResult& replay) {
     for (const auto& [key, text, format] : kStats)
         if (const double value = replay[key].Number(); value > 0)
             stats.push_back(Language::GetTranslation(text.With(FormatNumber(value, format, Language::FormattingCulture()))));
-    return fmt::to_string(fmt::join(stats, kSeparator));
+    return overlays::InOneLine(stats);
 }
 
 std::string ExploreInfo(const ReplayLibrary::CloudResult& replay) {
@@ -43,7 +41,7 @@ std::string ExploreInfo(const ReplayLibrary::CloudResult& replay) {
     parts.push_back(Language::GetTranslation(
         LanguageKey("replay_stat_views", "{0} VIEWS").With(overlays::Grouped(replay["views"].Int()))));
     parts.push_back(replay["code"].Text());
-    return fmt::to_string(fmt::join(parts, kSeparator));
+    return overlays::InOneLine(parts);
 }
 
 }  // namespace

@@ -143,7 +143,7 @@ static std::string DescribeBan(const MPBanInfo& ban) {
         ban.expiresInMinutes < 1 ? LanguageKey("Permanent", "Permanent")
                                  : LanguageKey("ban_expires", "Expires in {0} min").With(ban.expiresInMinutes));
     const std::string reason = OnlineChat::Passed(ban.reason);
-    return reason.empty() ? until : reason + " · " + until;
+    return reason.empty() ? until : Language::Joined({reason, " · ", until});
 }
 
 Task<> Overlay::FillBanned() {

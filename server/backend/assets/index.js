@@ -18,9 +18,9 @@ const made = new Map();
 
 const list = where => [
   ...stickers.map(({id, category, name, frames}) => ({
-    id, kind: 'sticker', category, name, url: `${where}/${id}.png`, thumbUrl: `${where}/${id}_still.png`, ...gridOf(frames), fps: FPS,
+    id, kind: 'sticker', category, name, nameKey: `replay_asset_${id}`, url: `${where}/${id}.png`, thumbUrl: `${where}/${id}_still.png`, ...gridOf(frames), fps: FPS,
   })),
-  ...sounds.map(({id, category, name, length}) => ({id, kind: 'sound', category, name, url: `${where}/${id}.wav`, length})),
+  ...sounds.map(({id, category, name, length}) => ({id, kind: 'sound', category, name, nameKey: `replay_asset_${id}`, url: `${where}/${id}.wav`, length})),
 ];
 
 function serve(request, response) {

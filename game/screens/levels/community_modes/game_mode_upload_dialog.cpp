@@ -84,7 +84,7 @@ void GameModeUploadDialog::Fill() {
         const auto row =
             Part("gu-properties")
                 .AddNew<doc::Label>(setting.Required()
-                                        ? fmt::format("{}  ({}, {})", setting.label, NameOf(setting.kind), required)
+                                        ? Language::Joined({setting.label, "  (", NameOf(setting.kind), ", ", required, ")"})
                                         : fmt::format("{}  ({})", setting.label, NameOf(setting.kind)));
         row->Class("gu-property-row");
     }

@@ -173,7 +173,7 @@ void LevelLeaderboardManager::UpdateUserDataPanel(const Leaderboards::Held& entr
               ParseAccountAPI::User() ? EscapeRichText(ParseAccountAPI::Username())
                                       : Language::GetTranslation({"guest_username", "Guest"}));
     WriteText(panel, "score", rank < 1 ? "-----" : entry->DisplayScore());
-    WriteText(panel, "placement", rank < 1 ? "N/A" : ToLocalizedOrdinal(rank));
+    WriteText(panel, "placement", rank < 1 ? Language::GetTranslation({"lb_no_rank", "N/A"}) : ToLocalizedOrdinal(rank));
 }
 
 Task<> LevelLeaderboardManager::WatchReplayAsync(BoardRow row) {
