@@ -63,7 +63,8 @@ bool CameraPositionsEditingUI::WireUI(doc::Element& root) {
 
     choices->Clear();
     for (int i = 0; i < std::ssize(cameraProperties_); i++) {
-        const auto choice = choices->AddNew<doc::Button>(cameraProperties_[i].label);
+        const auto choice =
+            choices->AddNew<doc::Button>(Language::GetTranslation(LanguageKey("Camera {0}", "Camera {0}").With(i + 1)));
         choice->SetMarkup(false);
         choice->focusable = false;
         choice->Class("primary", i == selectedIndex_);

@@ -5,6 +5,7 @@
 
 #include "engine/scene/instantiate.h"
 #include "engine/types/type.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
 
 using namespace engine;
@@ -47,7 +48,7 @@ void SearchableContent::Describe(Type<SearchableContent>& t) {
 CategoryFilterControl& CategoryFilterControl::Create(const CategoryFilterControl& original, std::string category,
                                                      Transform* parent) {
     CategoryFilterControl& control = Instantiate(original, parent);
-    control.label->text = category;
+    control.label->text = Language::GetTranslation(LanguageKey("category_" + category, category));
     control.category_ = std::move(category);
     control.ResetToggle();
     return control;

@@ -150,7 +150,7 @@ void DropdownProperty(IInspectable& obj, Name label, Name member, std::vector<st
     request.InDocument([&](const Wanted& row) { DocumentRows::AddChoice(row, choices); });
     request.InSection<DropdownPresetControl>("OptionDropdownPropertyUI", [&](DropdownPresetControl& row) {
         std::vector<Value> values = ValuesOfChoices(request.Edited(), choices);
-        for (std::string& text : choices) text = DropdownPresetControl::FormatKeys(text);
+        for (std::string& text : choices) text = DropdownPresetControl::TextOf(text);
         row.SetOptions(std::move(values), choices);
     });
 }

@@ -1,11 +1,14 @@
 #include "game/replay/overlay/stat_texts.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
+#include <algorithm>
 #include <charconv>
 
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/ordinals.h"
+#include "game/framework/localization/right_to_left.h"
 #include "game/framework/util/words.h"
 
 using engine::RoundToInt;
@@ -35,8 +38,12 @@ std::string ClockText(float seconds) {
 std::string TenthsText(int tenths) { return fmt::format("{}:{:02}.{}", tenths / 600, tenths / 10 % 60, tenths % 10); }
 
 std::string InOneLine(std::span<const std::string> facts) {
+    constexpr std::string_view kBetween = "  ·  ";
+    if (!std::ranges::any_of(facts, HasRightToLeft)) return fmt::to_string(fmt::join(facts, kBetween));
+    // Each fact is turned round by itself. Otherwise, Latin names would stay together with the numbers next to them.
     std::string line;
-    for (const std::string& fact : facts) line = Language::Joined({line, line.empty() ? "" : "  ·  ", fact});
+    for (const std::string& fact : facts)
+        line = FixRightToLeft(InReadingOrder(fact)) + (line.empty() ? "" : std::string(kBetween)) + line;
     return line;
 }
 

@@ -107,6 +107,11 @@ std::string DropdownPresetControl::FormatKeys(std::string_view key) {
     return text;
 }
 
+std::string DropdownPresetControl::TextOf(std::string_view key) {
+    const std::string english = FormatKeys(key);
+    return Language::GetTranslation(LanguageKey(english, english));
+}
+
 void DropdownPresetControl::SetOptions(std::vector<Value> values, const std::vector<std::string>& texts) {
     options_ = std::move(values);
     std::vector<canvas::Dropdown::Option> shown;
@@ -133,7 +138,7 @@ void EnumControl::InitFromMemberAttributes(const engine::Member& member) {
     for (const engine::Member& value : member.Type().Members()) {
         if (dropdown->several && BitsOf(value.Get()) == 0) continue;
         values.push_back(value.Get());
-        names.push_back(FormatKeys(value.Name()));
+        names.push_back(TextOf(value.Name()));
     }
     SetOptions(std::move(values), names);
 }

@@ -67,6 +67,7 @@ public:
 
     void SetOptions(std::vector<engine::Value> values, const std::vector<std::string>& texts);
     static std::string FormatKeys(std::string_view key);  // "MaxSpeed" gives "Max Speed"
+    static std::string TextOf(std::string_view key);      // the same in the player's language
 
     void OnAwake() override;
     static void Describe(engine::Type<DropdownPresetControl>&);

@@ -10,6 +10,7 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/inspector_helper.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/right_to_left.h"
 #include "game/framework/ui/widgets/text_field.h"
 
 using namespace engine;
@@ -98,9 +99,12 @@ void ToolTipControl::OnPointerDown(canvas::PointerEvent&) { ShowTooltip(*Get<can
 
 void ToolTipControl::ShowTooltip(const canvas::RectTransform& target) {
     std::string text = Language::GetTranslation(LanguageKey::FromData(message_));
+    auto& label = *tooltipInstance_->Get<canvas::Label>(Where::Below);
+    label.style.fromRight = HasJoinedForms(text);
+    if (label.style.fromRight) text = Reversed(text);  // into reading order, as such labels want it
     text.insert(std::min(text.find(' '), text.size()), "</color>");
     tooltipInstance_->SetActive(true);
-    tooltipInstance_->Get<canvas::Label>(Where::Below)->text = "<color=orange>" + text;
+    label.text = "<color=orange>" + text;
 
     // Moves it so that its upper right corner meets the target's lower left one, and then a little to the right.
     const Vec3 way = target.Corners()[0] - tooltipInstance_->Get<canvas::RectTransform>()->Corners()[2];

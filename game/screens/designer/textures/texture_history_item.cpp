@@ -49,7 +49,8 @@ TextureHistoryItem::TextureHistoryItem(doc::Element& list, Event event, std::fun
     doc::Element& words = AddBox(*row_, "grow");
     AddLabel(words, TruncatePrompt(textureEvent_->userPrompt(), kShownPrompt), "line");
     doc::Element& below = AddBox(words, "row");
-    AddLabel(below, textureEvent_->tag(), "small muted grow");
+    AddLabel(below, Language::GetTranslation(LanguageKey("texture_tag_" + textureEvent_->tag(), textureEvent_->tag())),
+             "small muted grow");
     if (const auto created = textureEvent_->Created()) AddLabel(below, AgeText(*created, DateTime::Now()), "small muted");
     row_->clicked
         .Add([event = textureEvent_, onSelected = std::move(onSelected)] {
