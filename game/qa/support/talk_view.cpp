@@ -168,7 +168,8 @@ void SupportTalkView::AddBubbles() {
 void SupportTalkView::AddPause(std::optional<DateTime> last, std::optional<DateTime> next) {
     constexpr double kShort = 5 * 60;
     if (!next || (last && next->SecondsSince(*last) <= kShort)) return;
-    const std::string time = Language::GetTranslation(LanguageKey("talk_time", "{0:MMM d, h:mm tt}").With(next->Local()));
+    const std::string time = FormatDate(next->Local(), Language::GetTranslation({"talk_time", "MMM d, h:mm tt"}),
+                                        Language::GetDateTimeFormatInfo());
     list_->AddNew<doc::Label>(time)->SetClasses("notice small muted");
 }
 

@@ -104,7 +104,8 @@ void HangUpPoster(Screen& screen, const AIGenerationResult& result, std::functio
         .newTexture = result.cachedTexture,
         .newId = result.eventId};
     for (int i = 0; i < 3; i++)
-        config.slots[std::size_t(i)] = {at(i)->DisplayTitle(), at(i)->EventId(), at(i)->CurrentTexture()};
+        config.slots[std::size_t(i)] = {Language::GetTranslation(LanguageKey(at(i)->DisplayTitle(), at(i)->DisplayTitle())),
+                                        at(i)->EventId(), at(i)->CurrentTexture()};
     config.apply = [at, result](int slot) { at(slot)->Apply(result.eventId, result.imageUrl); };
     config.clear = [at](int slot) { at(slot)->Clear(); };
     config.capture = [at](int slot) { return std::any(std::pair(at(slot)->EventId(), at(slot)->Url())); };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
 #include "game/shell/services/game_config.h"
@@ -24,9 +25,9 @@ std::string LeagueCountdown::FormatRemaining(double seconds) {
 
 std::string LeagueCountdown::FormatEndedOn(DateTime utc) {
     const bool thisYear = utc.Local().Fields().year == DateTime::Now().Local().Fields().year;
-    const LanguageKey text =
-        thisYear ? LanguageKey("league_date", "{0:MMM dd}") : LanguageKey("league_date_year", "{0:MMM dd, yyyy}");
-    return InCapitals(GetTranslation(text.With(utc.Local())));
+    const LanguageKey format =
+        thisYear ? LanguageKey("league_date", "MMM dd") : LanguageKey("league_date_year", "MMM dd, yyyy");
+    return InCapitals(FormatDate(utc.Local(), GetTranslation(format), Language::GetDateTimeFormatInfo()));
 }
 
 std::string LeagueCountdown::StateOf(const LevelGroup& league, bool running) {

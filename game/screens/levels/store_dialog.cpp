@@ -26,12 +26,15 @@ bool HasBackend() {
     return ParseUtil::IsInitialized();
 }
 
+LanguageKey BackendMissing() {
+    return {"lvl_needs_server",
+            "This comes from a server, and the game is not connected to one. Start it with the line that a "
+            "server prints, or ask whoever runs yours for it."};
+}
+
 bool RequireBackend() {
     if (HasBackend()) return true;
-    DialogUtil::ShowInfoDialog(
-        {"lvl_needs_server",
-         "This comes from a server, and the game is not connected to one. Start it with the line that a "
-         "server prints, or ask whoever runs yours for it."});
+    DialogUtil::ShowInfoDialog(BackendMissing());
     return false;
 }
 

@@ -10,6 +10,7 @@ class GameModeBase;
 using HeldLevel = std::shared_ptr<PublishedLevel>;
 
 bool HasBackend();
+LanguageKey BackendMissing();      // what players are told if there is none
 bool RequireBackend();             // false: there is none, and the player has been told
 engine::Task<bool> RequireUser();  // asks the player to sign in, if they have not
 

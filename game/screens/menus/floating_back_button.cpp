@@ -1,6 +1,7 @@
 #include "game/screens/menus/floating_back_button.h"
 
 #include "engine/types/type.h"
+#include "game/framework/localization/language.h"
 
 using namespace engine;
 
@@ -8,7 +9,7 @@ namespace game {
 
 FloatingBackButton& FloatingBackButton::Show(std::string label, std::function<void()> onBack) {
     auto& button = Spawn<FloatingBackButton>();
-    button.label_ = label.empty() ? "← BACK" : std::move(label);
+    button.label_ = label.empty() ? Language::GetTranslation({"floating_back", "← BACK"}) : std::move(label);
     button.onBack_ = std::move(onBack);
     return button;
 }

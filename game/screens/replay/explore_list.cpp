@@ -10,6 +10,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
 #include "game/replay/overlay/stat_texts.h"
+#include "game/screens/levels/store_dialog.h"
 
 using namespace engine;
 
@@ -77,13 +78,14 @@ void ExploreList::SetFilter(std::string sort, int days) {
 void ExploreList::Load(bool append) { LoadAsync(append).Forget(); }
 
 Task<> ExploreList::LoadAsync(bool append) {
+    if (!HasBackend()) co_return ShowStatus(BackendMissing());
     if (append && (loading_ || !more_)) co_return;
     if (!append) {
         query_++;
         explored_.clear();
         ClearThumbs();
         list_.SetCount(0);
-        ShowStatus("replay_explore_loading");
+        ShowStatus(LanguageKey::FromData("replay_explore_loading"));
     }
     const int query = query_;
     loading_ = true;
@@ -97,17 +99,18 @@ Task<> ExploreList::LoadAsync(bool append) {
             if (!std::ranges::count(explored_, codeOf(replay), codeOf)) explored_.push_back(replay);
         list_.SetCount(int(explored_.size()));
     }
-    ShowStatus(!explored_.empty() ? nullptr : page.Success() ? "replay_explore_empty" : "replay_explore_failed");
+    const char* const nothing = page.Success() ? "replay_explore_empty" : "replay_explore_failed";
+    ShowStatus(explored_.empty() ? std::optional(LanguageKey::FromData(nothing)) : std::nullopt);
     if (!page.Success())
         DialogUtil::ShowReportableError(
             {"replay_explore_failed", "Couldn't load replays."}, page.Typeless(),
             fmt::format("ReplayLibrary.ExploreAsync {} {}d skip {}", sort_, days_, explored_.size()));
 }
 
-void ExploreList::ShowStatus(const char* key) {
+void ExploreList::ShowStatus(const std::optional<LanguageKey>& text) {
     const auto status = dialog_->Find<ui::doc::Label>("explore-status");
-    status->Class("hidden", !key), list_.Class("hidden", key);
-    if (key) status->Set(Language::GetTranslation(LanguageKey::FromData(key)));
+    status->Class("hidden", !text), list_.Class("hidden", text.has_value());
+    if (text) status->Set(Language::GetTranslation(*text));
 }
 
 ui::doc::Ptr<ui::doc::Element> ExploreList::MakeRow() {

@@ -2,12 +2,14 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <set>
 #include <vector>
 
 #include "engine/render/texture.h"
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/list_view.h"
+#include "game/framework/localization/language_key.h"
 #include "game/replay/library/sharing.h"
 
 namespace game {
@@ -33,7 +35,7 @@ private:
     engine::Task<> WatchAsync(engine::ui::doc::Ptr<Element> row);
     engine::ui::doc::Ptr<Element> MakeRow();
     void BindRow(Element& row, int index);
-    void ShowStatus(const char* key);
+    void ShowStatus(const std::optional<LanguageKey>&);  // none: the list is shown
     void ClearThumbs();
 
     static inline std::string sort_ = "highlightScore";

@@ -27,6 +27,7 @@
 #include "game/replay/overlay/stat_texts.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/share_dialog.h"
+#include "game/screens/levels/store_dialog.h"
 #include "game/screens/replay/explore_list.h"
 #include "game/screens/social/profile_menu.h"
 #include "game/shell/game_mode_base.h"
@@ -281,6 +282,7 @@ Task<> ReplayLibraryDialog::WatchCodeAsync() {
     if (code.size() != ShareCodeLength)
         co_return DialogUtil::ShowInfoDialog(
             {"replay_code_invalid", "Replay codes are 8 letters and numbers. Check the code and try again."});
+    if (!RequireBackend()) co_return;
     button->Enable(false);
     const auto recording = co_await ReplayLibrary::DownloadByCodeAsync(code);
     if (IsDestroyed() || !IsWired() || IsClosing()) co_return;

@@ -10,6 +10,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/markup.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
@@ -33,7 +34,7 @@ std::string InboxTab::RelativeTime(DateTime created, DateTime now) {
     if (minutes < 60) return text("inbox_minutes_ago", "{0}m ago", minutes);
     if (minutes < 24 * 60) return text("inbox_hours_ago", "{0}h ago", minutes / 60);
     if (minutes < 7 * 24 * 60) return text("inbox_days_ago", "{0}d ago", minutes / (24 * 60));
-    return Language::GetTranslation(LanguageKey("inbox_date", "{0:MMM d}").With(created.Local()));
+    return FormatDate(created.Local(), Language::GetTranslation({"inbox_date", "MMM d"}), Language::GetDateTimeFormatInfo());
 }
 
 void InboxTab::OnWired() {

@@ -1,4 +1,5 @@
 #include "game/editor/inspector/controls/preset_popup.h"
+#include "game/framework/localization/language.h"
 
 #include <fmt/format.h>
 
@@ -53,7 +54,8 @@ void PresetOptionPopup::BuildTabBar(int initialTab) {
         canvas::Toggle& toggle = Instantiate(*tabTemplate, tabBarRoot.Get());
         toggle.SetQuietly(i == initialTab);
         toggle.GetObject().SetActive(true);
-        toggle.Get<canvas::Label>(Where::Below)->text = tabs_[i]->Label();
+        toggle.Get<canvas::Label>(Where::Below)->text =
+            Language::GetTranslation(LanguageKey(tabs_[i]->Label(), tabs_[i]->Label()));
         const auto show = [this, i](bool on) {
             if (on) ActivateTab(i);
         };

@@ -134,7 +134,7 @@ Task<> GameModePickerDialog::LoadCommunityPageAsync(int query) {
         co_await CommunityGameMode::SearchAsync(CommunityGameMode::ModeKind, Part<doc::TextField>("gp-search").Value(),
                                                 CommunityGameMode::Sort::Popular, "", nextPage_, kPageSize, calls_.Token());
     if (IsGone() || query != query_) co_return;
-    if (!page.Success()) co_return SetStatus(kFailed);
+    if (!page.Success()) co_return SetStatus(HasBackend() ? kFailed : BackendMissing());
     for (const auto& mode : page.Value().modes) {
         doc::Element& card = AddCard({"community", mode->Name(), OnlineChat::Passed(mode->Description()),
                                       [this, id = mode->Id()] { StartRoutine(PickCommunityAsync(id)); }});
@@ -208,7 +208,7 @@ Task<> GameModePickerDialog::PickCommunityAsync(std::string objectId) {
     const auto found = co_await CommunityGameMode::FetchAsync(objectId, calls_.Token());
     if (IsGone()) co_return;
     busy_ = false;
-    if (!found.Success()) co_return SetStatus(kFailed);
+    if (!found.Success()) co_return SetStatus(HasBackend() ? kFailed : BackendMissing());
     scripted_->ApplyCommunity(*found.Value());
     Close();
 }

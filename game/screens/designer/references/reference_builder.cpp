@@ -195,7 +195,7 @@ void Builder::ShowNow() {
         const auto known =
             std::ranges::find_if(panelNames_, [&](const auto& each) { return PanelMap::IsOn(activePanel_, each.first); });
         name = known != panelNames_.end()
-                   ? known->second
+                   ? Language::GetTranslation(LanguageKey(known->second, known->second))
                    : Language::GetTranslation(LanguageKey("livery_panel_number", "Panel {0}").With(activePanel_));
         if (const auto at = std::ranges::find(own, active_); own.size() > 1 && at != own.end())
             name += fmt::format("  ({}/{})", at - own.begin() + 1, own.size());

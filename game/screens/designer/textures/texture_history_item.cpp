@@ -1,6 +1,7 @@
 #include "game/screens/designer/textures/texture_history_item.h"
 
 #include "engine/ui/doc/controls.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/online/generation/texture_client.h"
 #include "game/online/levels/file_images.h"
@@ -31,7 +32,8 @@ struct TextureIcon final : IPreviewImageSource {
 std::string AgeText(DateTime created, DateTime now) {
     const double minutes = now.SecondsSince(created) / 60;
     if (minutes >= 7 * 24 * 60)
-        return Language::GetTranslation(LanguageKey("texture_date", "{0:MMM d, yyyy}").With(created.Local()));
+        return FormatDate(created.Local(), Language::GetTranslation({"texture_date", "MMM d, yyyy"}),
+                          Language::GetDateTimeFormatInfo());
     const LanguageKey text = minutes < 1      ? LanguageKey("Just now", "Just now")
                              : minutes < 60   ? LanguageKey("{0}m ago", "{0}m ago").With(int(minutes))
                              : minutes < 1440 ? LanguageKey("{0}h ago", "{0}h ago").With(int(minutes / 60))

@@ -89,7 +89,7 @@ Task<> GameModeBrowserDialog::LoadPageAsync(int query) {
     const auto page = co_await CommunityGameMode::SearchAsync(kind_, searched_, tab_ == Tab::Popular ? Popular : Recent,
                                                               user ? user->Id() : "", nextPage_, kPageSize, calls_.Token());
     if (IsGone() || query != query_) co_return;
-    if (!page.Success()) co_return SetStatus(kFailed);
+    if (!page.Success()) co_return SetStatus(HasBackend() ? kFailed : BackendMissing());
     for (const Entry& entry : page.Value().modes) AddItem(entry);
     nextPage_ = page.Value().nextPageToken;
     ShowPart("gm-load-more", !nextPage_.empty());
