@@ -332,7 +332,7 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
     const auto setting = SelectedProperty();
     if (!setting) return;
     std::vector<std::string> labels;
-    for (const Setting& each : entry.Properties(EntryContext())) labels.push_back(each.label);
+    for (const Setting& each : entry.Properties(EntryContext())) labels.push_back(GetTranslation({each.label, each.label}));
     if (labels.size() > 1)
         DropdownIndexProperty(*this, "Property", "m_selectedProperty", labels, parent,
                               {.onValueChange = [this] { nextValidate_ = 0; }});
