@@ -82,7 +82,8 @@ void Screen::OnGenerateButtonClick() {
 
 Task<> Screen::Generate(std::string prompt) {
     if (!co_await SignIn()) {
-        if (!IsGone()) DialogUtil::ShowInfoDialog({"ai_texture_login_required", "Please log in to generate AI textures."});
+        if (!IsGone() && HasBackend())  // the player has been told if there is none
+            DialogUtil::ShowInfoDialog({"ai_texture_login_required", "Please log in to generate AI textures."});
         co_return;
     }
     isGenerating_ = true;
