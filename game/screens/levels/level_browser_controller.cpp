@@ -22,6 +22,7 @@ using BrowseMode = LevelBrowserController::BrowseMode;
 using enum BrowseMode;
 
 constexpr int kTypingPauseMs = 400;
+constexpr int kLeagueModes = LevelQuery::ALL & ~LevelQuery::FREEROAM;  // those with a result
 
 // The choices of a filter, in the order of TimePeriod or SortType.
 std::vector<std::string> ChoicesOf(LevelTab::Filter filter) {
@@ -80,8 +81,7 @@ LevelBrowserController& LevelBrowserController::CreateForScript(std::string obje
 }
 
 LevelBrowserController::Filters& LevelBrowserController::LastFilters(BrowseMode mode) {
-    static std::map<BrowseMode, Filters> byMode{
-        {ADDLEVEL, {.search = {}, .gameModes = LevelQuery::ALL & ~LevelQuery::FREEROAM}}};
+    static std::map<BrowseMode, Filters> byMode{{ADDLEVEL, {.search = {}, .gameModes = kLeagueModes}}};
     return byMode[mode];
 }
 
@@ -97,10 +97,7 @@ LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected c
 void LevelBrowserController::Fill() {
     filters_ = scriptId_.empty() ? &LastFilters(browseMode_) : &scriptFilters_;
     scriptId_.empty() ? Write("title", TitleOf(browseMode_)) : WriteRaw("title", scriptName_);
-    browser_.emplace(Root(),
-                     browseMode_ == WORLD ? LanguageKey("lvl_none_published",
-                                                        "No published levels found. You publish yours in the level editor.")
-                                          : LanguageKey("lvl_none_found", "No levels found."),
+    browser_.emplace(Root(), LanguageKey::None,  // ResetQuery says it
                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
     TrackUnwire([this] { browser_.reset(), typingPause_.Stop(); });
     OnClick("close-browser", [this] { Close(); });
@@ -205,6 +202,19 @@ void LevelBrowserController::SetFilterDropdownValue(int index) {
     ResetQuery();
 }
 
+LanguageKey LevelBrowserController::WhenEmpty() const {
+    const int usualModes = browseMode_ == ADDLEVEL ? kLeagueModes : int(LevelQuery::ALL);
+    const bool narrowed = !Trim(filters_->search).empty() || filters_->gameModes != usualModes ||
+                          (MayFilterMods() && filters_->withMods) ||
+                          (Tab().filter == LevelTab::Filter::Period && timePeriod_ != LevelQuery::TimePeriod::AllTime);
+    if (Tab().filter != LevelTab::Filter::None && narrowed)
+        return {"lvl_none_match", "No levels found. Change the search or the filters above."};
+    if (Tab().name == "Favorites")
+        return {"lvl_no_favorites", "No levels found. Open one and choose Favorite: then it stays here."};
+    if (browseMode_ == TEMPLATE) return {"lvl_none_found", "No levels found."};
+    return {"lvl_none_published", "No levels found. You build and publish yours in the level editor."};
+}
+
 void LevelBrowserController::ResetQuery() {
     const LevelTab::Query query = Tab().make(sortType_);
     if (auto* const levels = dynamic_cast<LevelQuery*>(query.get())) {
@@ -216,6 +226,7 @@ void LevelBrowserController::ResetQuery() {
         levels->wantsToUseUnpublishedData = browseMode_ == LEVELEDITOR || browseMode_ == WORLD;
         levels->useForTemplateOrPlay = browseMode_ == TEMPLATE;
     }
+    browser_->whenEmpty = WhenEmpty();
     browser_->SetQuery(query);
     if (browseMode_ == LEVELEDITOR) browser_->AddNewCard([this] { StepAsideFor(CreateTemplatesMenu(ThenSelect())); });
 }

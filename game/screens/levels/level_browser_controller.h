@@ -48,6 +48,7 @@ private:
     void AddTabs();
     void AddFilters();
     bool MayFilterMods() const;
+    LanguageKey WhenEmpty() const;  // what a list without levels says
     engine::Task<> ChooseTab(int position);
     void OpenTab(int position);
     void SetFilterDropdownValue(int index);
