@@ -28,6 +28,7 @@ struct LevelGroupBrowserMenu::Tab {
     LanguageKey caption, whenEmpty;
     bool needsUser;
     std::shared_ptr<LevelGroupQuery> (*query)();
+    LanguageKey hint = KeyText("To found one, open the level editor and choose \"My leagues...\"");  // shown below whenEmpty
 };
 
 namespace {
@@ -66,13 +67,24 @@ std::span<const LevelGroupBrowserMenu::Tab> LevelGroupBrowserMenu::Tabs(BrowseMo
         {"featured", {"FEATURED"}, none("league_none", "NO LEAGUES"), false, Make<FeaturedLevelGroupsQuery>},
         {"rising", {"RISING"}, none("league_none", "NO LEAGUES"), false, Make<RisingLevelGroupsQuery>},
         {"most-played", {"MOST PLAYED"}, none("league_none", "NO LEAGUES"), false, Make<MostPlayedLevelGroupsQuery>},
-        {"favorites", {"FAVORITES"}, none("league_none", "NO LEAGUES"), true, Make<FavoriteLevelGroupsQuery>},
-        {"active", {"ACTIVE"}, none("league_none_active", "NO ACTIVE LEAGUES"), true, Make<ActiveLevelGroupsQuery>},
+        {"favorites",
+         {"FAVORITES"},
+         none("league_none", "NO LEAGUES"),
+         true,
+         Make<FavoriteLevelGroupsQuery>,
+         {"league_hint_favorite", "Open a league and press its star: then it stays here."}},
+        {"active",
+         {"ACTIVE"},
+         none("league_none_active", "NO ACTIVE LEAGUES"),
+         true,
+         Make<ActiveLevelGroupsQuery>,
+         {"league_hint_active", "Leagues in which you have driven stand here until they end."}},
         {"completed",
          {"COMPLETED"},
          none("league_none_completed", "NO COMPLETED LEAGUES"),
          true,
-         Make<CompletedLevelGroupsQuery>},
+         Make<CompletedLevelGroupsQuery>,
+         {"league_hint_completed", "Leagues in which you have driven stand here once they have ended."}},
         {"private", {"PRIVATE"}, none("league_none_private", "NO PRIVATE LEAGUES"), true, Make<PrivateLevelGroupsQuery>}};
     static const Tab edit[] = {
         {"all", {"ALL"}, none("league_none", "NO LEAGUES"), false, Make<AllLevelGroupsQuery>},
@@ -174,7 +186,7 @@ void LevelGroupBrowserMenu::BeginList() {
     cursor_ = PageToken::Start();
     failed_ = false;
     Write("note", {"LOADING..."});
-    ShowPart("state", true), ShowPart("retry", false), ShowPart("how-to-found", false);
+    ShowPart("state", true), ShowPart("retry", false), ShowPart("hint", false);
 }
 
 void LevelGroupBrowserMenu::OnUpdate() {
@@ -216,7 +228,8 @@ void LevelGroupBrowserMenu::SayEmpty(bool failed) {
     ShowPart("retry", failed);
     Write("note", failed ? LanguageKey("league_list_load_failed", "Unable to load leagues. Please try again later.")
                          : Tabs(browseMode_)[std::size_t(tab_)].whenEmpty);
-    ShowPart("how-to-found", !failed && tab_ <= kRising && query_->searchFilter.empty());
+    Write("hint", Tabs(browseMode_)[std::size_t(tab_)].hint);
+    ShowPart("hint", !failed && query_->searchFilter.empty());
 }
 
 void LevelGroupBrowserMenu::CreateCard(std::shared_ptr<LevelGroup> league, bool isNews) {
