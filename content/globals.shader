@@ -32,9 +32,10 @@ float Bareness(vec4 colour) {
 vec3 LitPart(vec4 colour) {
     float bare = Bareness(colour);
     vec3 away = worldPoint - cameraPoint, seen = reflect(away / length(away), worldNormal);
-    vec3 ground = (groundShade + sunColour * max(sunDirection.y, 0.0)) * vec3(0.12, 0.09, 0.07);
+    vec3 ground = (groundShade + sunColour * max(sunDirection.y, 0.0)) * vec3(0.07, 0.052, 0.04);
     float sun = max(dot(seen, sunDirection), 0.0), sun4 = sun * sun * sun * sun;
-    vec3 mirrored = mix(ground, skyShade, smoothstep(0.0, 0.3, seen.y)) + sunColour * (0.5 * sun4 * sun4 * sun4 * sun4 * sun4);
+    vec3 sky = skyShade * vec3(0.42, 0.55, 0.72);  // bluer than its light, or chrome would look like white paint
+    vec3 mirrored = mix(ground, sky, smoothstep(0.0, 0.3, seen.y)) + sunColour * (0.5 * sun4 * sun4 * sun4 * sun4 * sun4);
     return LitCorner(colour.rgb * (1.0 - 0.94 * bare), colour.rgb * mirrored * bare);
 }
 #endif
