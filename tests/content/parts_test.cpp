@@ -37,6 +37,7 @@ TEST(Parts, SolidsAreClosedAndLookOutwards) {
         {"tube 0,0,0 0,4,0 radius=0.5 sides=40", 3.13f},
         {"tube 0,0,0 0,4,0 4,4,0 radius=0.5 bend=1 sides=40", 5.9f},
         {"tube 0,0,0 0,3,0 radius=1 sides=40 taper=0", 3.2f},
+        {"tube 0,0,0 0,0.2,0 radius=0.05 sides=40 open=1", 0.0014f},  // less the funnel at its end
         {"turn 0,0 0,1 2,1 2,0 sides=40 to=1,1,0", 6.26f},
         {"plate 0,0 2,0 2,2 1,0.5 0,2 thick=0.5", 1.25f},
         {"plate 0,2 1,0.5 2,2 2,0 0,0 thick=0.5", 1.25f},

@@ -148,7 +148,7 @@ void Builder::Tube(std::span<const Vec3> path, float radius, int sides, float ta
 
 // The rim of an open tube, and a dark funnel within.
 void Builder::Mouth(Vec3 middle, Vec3 out, uint32_t ring, int sides) {
-    constexpr float kWithin = 0.8f;  // of its radius
+    constexpr float kWithin = 0.8f, kDepth = 0.1f;  // of its radius; metres
     const auto inner = [&] {
         const uint32_t first = uint32_t(mesh_.points.size());
         for (int i = 0; i <= sides; i++) {
@@ -163,7 +163,7 @@ void Builder::Mouth(Vec3 middle, Vec3 out, uint32_t ring, int sides) {
 
     const Colour outside = std::exchange(colour, {0.03f, 0.03f, 0.03f, 0.1f});
     const int painted = std::exchange(zone, 0);
-    const uint32_t dark = inner(), end = Corner(middle - out * 0.1f, out);
+    const uint32_t dark = inner(), end = Corner(middle - out * kDepth, out);
     for (int i = 0; i < sides; i++) Triangle(end, dark + i, dark + i + 1);
     colour = outside, zone = painted;
 }
