@@ -71,11 +71,11 @@ void UIPause::RemoveDelegate() {
 }
 
 void UIPause::ShowEndRun(bool show) {
-    if (instance_) instance_->endRun_->GetObject().SetActive(show);
+    if (instance_) instance_->Offer(*instance_->endRun_, show);
 }
 bool UIPause::OffersEndRun() { return instance_ && instance_->endRun_->GetObject().ActiveSelf(); }
 void UIPause::HideRestart() {
-    if (instance_) instance_->restart_->GetObject().SetActive(false);
+    if (instance_) instance_->Offer(*instance_->restart_, false);
 }
 void UIPause::SetVisible(bool visible) {
     if (instance_) instance_->visibility_ = visible;
@@ -147,6 +147,13 @@ void UIPause::OnVisibility() {
     Arrange();
     Mark(0);
     keys_.Ignore();
+}
+
+// The player may look at the menu when a run ends in a match, for instance.
+void UIPause::Offer(Button& button, bool offer) {
+    if (button.GetObject().ActiveSelf() == offer) return;
+    button.GetObject().SetActive(offer);
+    if (Visibility()) Arrange(), Mark(0);
 }
 
 // One below the other, without gaps where a mode has hidden some.

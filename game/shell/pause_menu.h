@@ -63,6 +63,7 @@ private:
     static void Pause(bool pause, bool show);
     void Choose(const Choice&);
     void ShowOptions();
+    void Offer(Button&, bool offer);
     void Arrange();
     void Mark(int shown);
 
