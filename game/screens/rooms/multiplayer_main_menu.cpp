@@ -214,11 +214,11 @@ void MultiplayerMainMenu::ShowSessions() {
         if (ScreenIsFree()) Join(session, region).Forget();
     });
     ShowElement(*Root(), "noSessions", Root()->Find("sessions")->Children().empty());
-    WriteText(
-        *Root(), "noSessions",
-        Language::GetTranslation(sessions_.Failed() && !SessionListTracker::counts
-                                     ? LanguageKey("mp_find_lobbies_failed", "Failed to connect, cannot find lobbies")
-                                     : LanguageKey("Nobody hosts a match right now.", "Nobody hosts a match right now.")));
+    WriteText(*Root(), "noSessions",
+              Language::GetTranslation(
+                  sessions_.Failed() && !SessionListTracker::counts
+                      ? LanguageKey("mp_find_lobbies_failed", "Failed to connect, cannot find lobbies")
+                      : LanguageKey("mp_no_matches", "Nobody hosts a match right now. Host one, and others find it here.")));
 }
 
 // ---- Into a session
