@@ -7,6 +7,7 @@
 
 #include "engine/core/time.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/text.h"
 #include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
@@ -102,10 +103,13 @@ void SessionList::Show(doc::Element& list, const Join& join) {
         }
         row->level.Show(*row->button->Find("", "session-level"), one.levelId, one.levelName);
         const std::string level = MatchChoices::LevelTitle(one.levelId, one.levelName, row->level.PublishedName());
-        const std::string text = Language::Joined(
-            {one.lobbyName, fmt::format("   {}/{}", one.players, one.maxPlayers), level.empty() ? "" : "   ", level});
+        constexpr int kRoom = 36;  // letters: of two long names, that of the level stands below
+        const bool standsBelow = ui::Units(one.lobbyName) + ui::Units(level) > kRoom;
+        std::string text = Language::Joined({one.lobbyName, fmt::format("   {}/{}", one.players, one.maxPlayers)});
+        if (!level.empty() && !standsBelow) text = Language::Joined({text, "   ", level});
         if (text != std::exchange(row->text, text)) row->button->Set(text);
         std::string rules = MatchChoices::RulesTitle(one.gameMode, one.runMode, row->level.OwnMode());
+        if (standsBelow) rules = Language::Joined({rules, " · ", level});
         if (const auto ping = RegionPingService::TryGetPing(one.region))
             rules = Language::Joined({rules, fmt::format(" · {}ms", *ping)});
         const bool isOpen = IsOpen(one.sessionKey);
