@@ -389,16 +389,17 @@ Task<> BuildAdminPanel::ChooseCheckpoint(std::string worldId) {
     std::vector<ListSelectionItem> items;
     for (const BuildCheckpointInfo& one : history.Value()) {
         const std::string when = DateText(one.savedAt);
-        items.push_back({when, [worldId, id = one.checkpointId, when] {
-                             DialogUtil::ShowLossDialog(
-                                 LanguageKey("menu_multiplayer_freeroam_restore_earlier_confirm",
-                                             "Put this world back to what it was on {0}? What stands here now becomes a "
-                                             "checkpoint. Build plots keep their current builds. Everyone must rejoin "
-                                             "afterwards.")
-                                     .With(when),
-                                 [worldId, id] { Restore(worldId, id).Forget(); }, {"Restore", "Restore"},
-                                 {"menu_cancel", "Cancel"});
-                         }});
+        // with its number, since several may be of the same minute
+        items.push_back(
+            {Language::Joined({when, fmt::format("  #{}", one.frameRevision)}), [worldId, id = one.checkpointId, when] {
+                 DialogUtil::ShowLossDialog(
+                     LanguageKey("menu_multiplayer_freeroam_restore_earlier_confirm",
+                                 "Put this world back to what it was on {0}? What stands here now becomes a "
+                                 "checkpoint. Build plots keep their current builds. Everyone must rejoin "
+                                 "afterwards.")
+                         .With(when),
+                     [worldId, id] { Restore(worldId, id).Forget(); }, {"Restore", "Restore"}, {"menu_cancel", "Cancel"});
+             }});
     }
     if (items.empty()) co_return DialogUtil::ShowInfoDialog(NoCheckpoint());
     DialogUtil::ShowListSelectionDialog({"menu_multiplayer_freeroam_restore_checkpoint", "Restore Checkpoint"}, {},
