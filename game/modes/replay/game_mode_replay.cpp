@@ -54,17 +54,21 @@ static std::optional<EventInfoType> EventNamed(std::string_view name) {
 GameModeReplay::GameModeReplay(ReplayRecording::Shared recording)
     : GameModeBase("GameModeReplay"), recording_(std::move(recording)) {}
 
+// The switch of modes shows no picture here, and an older revision of a level may take long to arrive.
 Task<> GameModeReplay::Open(GameModeMachine&) {
+    const auto spinner = DialogUtil::ShowSpinner({"LOADING...", "LOADING..."});
     try {
         co_await ReplaySurroundings::BringPaintBack(recording_);
         auto loading = recording_->meta.levelKind == "community" ? LoadCommunityLevel() : LoadBuiltinLevel();
         SpawnTrucks(co_await std::move(loading));
         ready_ = true;
     } catch (const Cancelled&) {
+        spinner->Dispose();
         throw;
     } catch (const std::exception&) {
         Fail(std::current_exception());
     }
+    spinner->Dispose();
 }
 
 // Which trucks stood at the side was not recorded. These are drawn by the replay's id, so it is always the same ones.
