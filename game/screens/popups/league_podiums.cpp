@@ -228,6 +228,8 @@ Task<bool> ShowCompletedLeaguePopups() {
 
     Rewards rewards = co_await AwaitRewards();
     if (!rewards || UserId() != user) co_return false;
+    // A menu that is just being opened anew would close them before the player has seen them.
+    if (GameModeMachine::Instance() && !co_await UntilMenuIsTheirs(user)) co_return false;
     podiums->leaguePopupsShownForUserId = user;
     std::vector<Ms> checks = LoadChecks(user);
     std::erase_if(checks, [](Ms check) { return check <= podiums->leaguePodiumFetchStartedMs; });
