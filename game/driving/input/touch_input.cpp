@@ -180,13 +180,18 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
     SetProgress(CountedWay(*dragRacingLine, tracker_->currentProgress));
 }
 
-// Held keys can throw a truck from ramp to ramp for a whole run, and win it. So tricks count only while somebody drives: the
-// longest run-up to a jump, with the jump, takes less than `kUnattended`. Steering tells: the throttle of a key is eased.
-// A hand moves a stick slowly, so what counts is how far it has come since it last counted.
-static bool IsDriven(const Pedals& now) {
+// Held keys can throw a truck from ramp to ramp for a whole run, and win it, and so can the others' bumpers, with no key held
+// at all. So tricks count only while somebody drives: the longest run-up to a jump, with the jump, takes less than
+// `kUnattended`. Steering tells: the throttle of a key is eased. A hand moves a stick slowly, so what counts is how far it has
+// come since it last counted.
+static bool IsDriven(const Pedals& now, const ScriptDriveInput& script) {
     constexpr double kUnattended = 10, kClear = 0.1;  // seconds; share of the steering's range
-    static double lastSteered = 0;                    // static, since a machine has only one player
+    static double lastTouched = 0, lastSteered = 0;   // static, since a machine has only one player
     static float steering = 0;                        // how far the player steered then
+    const bool isScripted = script.throttle || script.brake || script.steer || script.rearSteer;
+    if (now.steering != 0 || now.throttle + now.braking > 0 || isScripted || Time::Now() < lastTouched)
+        lastTouched = Time::Now();
+    if (Time::Now() - lastTouched >= kUnattended) return false;
     const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
     if (!holds || std::abs(now.steering - steering) > kClear || Time::Now() < lastSteered)
         lastSteered = Time::Now(), steering = now.steering;
@@ -197,7 +202,7 @@ void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
-    car.trickController->allowNewTricks = IsDriven(*this);
+    car.trickController->allowNewTricks = IsDriven(*this, car.scriptInput);
     EaseThrottle(car);
     rawThrottle = throttle;
     if (!allowInput || blocked) Freeze();

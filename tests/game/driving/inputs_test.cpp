@@ -1,3 +1,4 @@
+#include "engine/input/device.h"
 #include "engine/physics/body.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/input/touch_input.h"
@@ -106,20 +107,34 @@ TEST_F(Inputs, KeysThatLieThereForTenSecondsEarnNothingMore) {
     player.OnSteerChanged(-1);
     Run(0.1);
     EXPECT_TRUE(counts());
+
+    // Nor do the bumpers of others, for whoever touches no key.
+    player.OnSteerChanged(0), player.OnThrottleChanged(0);
+    Run(9);
+    EXPECT_TRUE(counts());
+    Run(2);
+    EXPECT_FALSE(counts());
+    player.OnThrottleChanged(1);
+    Run(0.1);
+    EXPECT_TRUE(counts());
 }
 
 TEST_F(Inputs, AStickThatSwaysThroughALongCurveEarnsOn) {
     TruckRoot& truck = NewTruck();
-    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Joystick);
+    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
     player.Initialise(truck);
     player.allowInput = true;
-    player.OnThrottleChanged(1);
+    const auto pad = Pad::Add("Test");
     // The steering moves by less than a tenth of its range in each physics step.
     for (double second = 0; second < 14; second += 0.1) {
-        player.OnSteerChanged(0.55f + 0.3f * std::sin(float(second)));
+        PadState state;
+        state.axes[std::size_t(PadAxis::LeftX)] = 0.55f + 0.3f * std::sin(float(second));
+        state.axes[std::size_t(PadAxis::RightTrigger)] = 1;
+        pad->Queue(state);
         Run(0.1);
         EXPECT_TRUE(truck.trickController->allowNewTricks) << "after " << second << " s";
     }
+    EXPECT_GT(player.steering, 0.2f);
 }
 
 // Sounds, the cockpit and the recorder read the pressed controls, and the tyres' grip depends on the steering. All of this
