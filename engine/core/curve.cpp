@@ -5,7 +5,7 @@
 namespace engine {
 namespace {
 
-// The value at t between two keys, with their slopes.
+// The value at a time between two keys, with their slopes.
 float Between(const Curve::Key& a, const Curve::Key& b, float time) {
     if (std::isinf(a.out) || std::isinf(b.in)) return a.value;
     const float length = b.time - a.time, t = (time - a.time) / length, t2 = t * t, t3 = t2 * t;

@@ -19,7 +19,7 @@ struct LogEntry {
     Ref<Object> about;
     std::exception_ptr exception;  // set if an exception was logged
 
-    std::string Text() const;  // as it stands in a log file, without a line end
+    std::string Text() const;  // as it stands in a log file; the writer ends the line
 };
 
 // Gets every entry, one at a time, from all threads.

@@ -61,7 +61,7 @@ public:
     Freeze Frozen() const;
     void SetFrozen(Freeze);
 
-    float Drag() const;  // share of the speed lost a second
+    float Drag() const;  // the part of its speed that it loses in a step is this times the step's seconds
     void SetDrag(float);
     float SpinDrag() const;
     void SetSpinDrag(float);

@@ -108,8 +108,8 @@ private:
     struct Code;
     union {
         std::ptrdiff_t offset = 0;  // for a field, bytes from the object's beginning
-        void* place;                // address of a static member
-        const Code* code;           // for all members that aren't static
+        void* place;                // for a static field, its address
+        const Code* code;           // for all other members
     };
     struct More;
     More* more_ = nullptr;  // parameters and marks

@@ -5,7 +5,7 @@ namespace engine::detail {
 
 namespace {
 
-constexpr int kDeepest = 128;  // values that are this deep can still be read; only those that contain themselves are deeper
+constexpr int kDeepest = 128;  // only values that contain themselves get this deep
 
 class Writing {
 public:
