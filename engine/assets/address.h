@@ -76,7 +76,7 @@ struct Placing {
     Quat rotation = {};
     Ref<Transform> parent = {};
     bool world = false;  // `position` and `rotation` are in the world, not relative to the parent
-    bool place = false;  // whether `at` is used; if not, the template's own pose stays
+    bool place = false;  // whether `position` and `rotation` are used; if not, the template's own pose stays
 };
 SceneObject& Instantiate(const SceneObject&, const Placing&);
 

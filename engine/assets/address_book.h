@@ -18,7 +18,7 @@ public:
     void Clear() { *this = {}; }
 
     std::string GuidOf(std::string_view path) const;  // any thread
-    // empty: the key stands for nothing
+    // A key that is no label, address or GUID counts as a path, whether there is such an asset or not
     std::vector<std::string> PathsOf(std::string_view key, const FileList&, bool labels);
 
 private:

@@ -13,7 +13,7 @@ namespace engine {
 struct Action::Impl {
     struct Bound {
         std::unique_ptr<BindingSource> source;
-        float factor = 1;  // for a named action as a source: -1 takes its negative side
+        float factor = 1;  // of a named action: its scale, below 0 for what moves it to its negative side
         bool smooth = false;
         float value = 0;  // its value in this frame
         bool on = false;

@@ -86,7 +86,7 @@ public:
     const PlayerIdentity* Identity(PlayerRef) const;  // nullptr: the relay asks for no tickets
     int People() const;                               // players, but those who have several seats count once
     uint32_t Person(PlayerRef) const;                 // equal for players who may be one person: by account, else by address
-    // Only the master and administrators can do this. The player can't come back for so many seconds.
+    // Only the master, the session's owner and administrators can do this. The player can't come back for so many seconds.
     void Kick(PlayerRef, int seconds = 120);
     void KeepOut(std::string_view account, int seconds);  // for the session's owner to call. 0 lets them in again
     double RoundTrip(PlayerRef = {}) const;               // seconds to that player and back; for nobody, to the relay

@@ -56,7 +56,7 @@ inline constexpr std::string_view kVisibility = "SessionVisibility", kPrivate = 
 
 // A player's identity, as confirmed by somebody whom the relay trusts.
 struct PlayerIdentity {
-    std::string account, name, role;  // role: "admin", or empty
+    std::string account, name, role;  // role: "admin", "guest" for somebody without a ticket, or empty
 
     bool operator==(const PlayerIdentity&) const = default;
 };

@@ -243,7 +243,7 @@ private:
     mutable std::mutex mutex_;
     std::deque<Parcel> leaving_, arrived_;
     Outbox payloads_;
-    std::size_t underWay_ = 0;        // how many of these are on their way
+    std::size_t underWay_ = 0;        // how many bytes of these are on their way
     std::unique_ptr<Ipv6Exit> exit_;  // only the thread uses it
     std::atomic<bool> over_ = false;
     std::jthread thread_;
@@ -265,7 +265,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
         ENetPeer* peer;  // has its number in `data`
         std::string address;
         Outbox payloads = {};
-        std::size_t queued = 0, underWay = 0;  // bytes on their way: payloads, and everything else
+        std::size_t queued = 0, underWay = 0;  // bytes on their way: of payloads in `underWay`, of all else in `queued`
     };
 
     std::map<int, Peer> peers;  // must outlive the hosts, whose packets count for the peers
