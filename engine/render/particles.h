@@ -111,7 +111,7 @@ struct ParticleSettings {
     Amount picture;                         // the first one, counted from the upper left
     float pictureRounds = 0;                // how often all of them are shown in a life
     bool sorted = false;                    // far to near
-    // Share of the particles that have a trail; its length as a share of their life; its width in metres
+    // Share of the particles that have a trail; how many seconds of their way it covers; its width in metres
     float trailShare = 0, trailLife = 0.3f, trailWidth = 0.05f;
     std::vector<Child> children;
 };

@@ -43,7 +43,7 @@ public:
     Colour Sample(Vec2) const;           // blended between pixels
     void Upload(bool dropCopy = false);  // dropCopy: frees the memory, for good
 
-    Smooth Smoothing() const;  // at first Pixels
+    Smooth Smoothing() const;  // at first Pixels; Levels if it came from a file or with levels
     void SetSmoothing(Smooth);
     Wrap Wrapping() const;  // at first Repeat
     void SetWrapping(Wrap);

@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kMouseButtons = 3;
 
-std::vector<Ref<EventSystem>> systems;  // in the order in which they were enabled
+std::vector<Ref<EventSystem>> systems;  // in the order in which they came
 std::vector<Pointer> pointers;          // the pointers in this frame
 bool windowHasFocus = true;
 

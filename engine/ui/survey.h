@@ -22,7 +22,7 @@ namespace engine::ui {
 struct Pressable {
     std::string name;  // its name, or else the first text on it
     Vec2 place;        // in the middle, in pixels from the lower left
-    std::string path;  // the names above it, each between two slashes
+    std::string path;  // the names above it and its own, each between two slashes
     std::string text;  // what a player reads on it
 };
 

@@ -30,7 +30,7 @@ const Card& Facts();
 void Show(const Target& picture);  // shows the picture in the window, stretched to its size
 void Finish();                     // waits until all is drawn
 
-extern int32_t run;  // how often the card was started
+extern int32_t run;  // goes up whenever the card is started or stopped
 
 // The number of something on the card. It is gone after Stop, though its holder may live on.
 class Name {

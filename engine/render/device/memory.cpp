@@ -21,7 +21,7 @@ struct StreamBuffer {
     uint32_t number = 0;
     std::size_t size = 0;
     std::byte* memory = nullptr;  // nullptr while the buffer is not mapped
-    Fence end;                    // the end of the frame in which it was filled
+    Fence end;                    // when it was full, and the next one came
 };
 struct Stream {
     std::array<StreamBuffer, kBuffers> buffers;

@@ -42,7 +42,7 @@ void CanvasPicture::Collect() {
     groups_.clear();
     cuts_.clear();
     raycasters_.clear();
-    // Groups and masks above a separate canvas apply to it, too.
+    // Groups above a separate canvas apply to it, too. Masks don't.
     Item outer{-1, -1};
     std::vector<const Transform*> above;
     for (const Transform* at = canvas_.GetTransform().Parent(); at; at = at->Parent()) above.push_back(at);

@@ -185,7 +185,7 @@ protected:
     bool Changed() override { return seen_.Changed(fit, ratio); }
 
 private:
-    Vec2 Fitting() const;  // the number of cells that fit, across and down
+    Vec2 Fitting() const;  // the size of this ratio that fits into the parent, or around it
 
     Watched<Fit, float> seen_;
 };

@@ -21,7 +21,7 @@ struct Cascade {
 
     static void Collect(const StyleSheet&, int number, const Element&, std::vector<Match>&);
 
-    // Whether a selector of any sheet looks for this class or state in elements above another one. Then a change of it
+    // Whether a selector of any sheet looks for this name, class or state in elements above another one. Then a change of it
     // concerns all elements below, too.
     static bool LooksAboveFor(Word);
     static bool LooksAboveFor(State);

@@ -45,7 +45,7 @@ namespace {
 
 float OrZero(float value) { return value == value ? value : 0; }
 
-// A length in units. Percentages refer to the parent, but those of corner radii and lines to the element itself.
+// A length in units. What the layout has worked out comes from there. Of all else, percentages refer to the element's width.
 float Units(const ElementState& state, StyleProperty property, const Given<Length>& length) {
     using enum StyleProperty;
     const LayoutBox& box = state.box;

@@ -13,7 +13,7 @@ public:
     bool password = false;
     std::string placeholder;  // shown while it is empty
 
-    std::function<void(TextEdit::Result)> edited;  // called after the player has changed the text
+    std::function<void(TextEdit::Result)> edited;  // called when the player has changed the text, submitted it or cancelled
 
     void SetText(std::string);  // for changes by code
     bool MarkOldText();         // marks the text that was there, so that typing replaces it. False: the player has typed it

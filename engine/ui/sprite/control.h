@@ -83,7 +83,7 @@ protected:
     Colour Shade() const override;
 
 private:
-    Ref<Sprite> sprite_;  // the usual sprite, while `pressed` is shown
+    Ref<Sprite> sprite_;  // the usual sprite, while `pressedSprite` is shown
     bool hovered_ = false, pressed_ = false;
 };
 
