@@ -9,7 +9,7 @@
 namespace game::painter {
 namespace {
 
-// Arabic, French, Spanish and German, with blanks around each word. None of them means something else in English.
+// Arabic, French, Spanish and German, with blanks around each word. Hardly any of them means something else in English.
 // "rot-" also stands for "rote, roter, rotes, roten, rotem".
 struct ForeignWord {
     std::string_view words, english;

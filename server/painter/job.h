@@ -41,7 +41,7 @@ struct Job {
     std::vector<Stroke> strokes = {};
     std::string outline = {};  // only for a flag: its outline as SVG path data, see outline.h; empty: a rectangle
     float outlineWidth = 150;  // the width of the outline's box. Its height is 100
-    std::string into = {};     // the folder for result.png, result.ktx2 and thumb.jpg
+    std::string into = {};     // the folder for result.png, result.ktx2, thumb.jpg and unknown.txt
     static void Describe(engine::Type<Job>&);
 };
 

@@ -160,7 +160,8 @@ int PanelAt(const Image& labels, const Stroke& stroke) {
     return int(labels.bytes[(texel(stroke.points[0][1]) * std::size_t(labels.width) + texel(stroke.points[0][0])) * 4]);
 }
 
-// The panel on which the words want a picture. Without such words it is the bonnet, since the name is on the sides.
+// The panel on which the words want a picture. Without such words it is the bonnet, since the name is on the
+// sides, or the roof if an air scoop covers the bonnet.
 int PanelNamed(std::string_view words, const std::string& body) {
     switch (ReadPlace(words)) {
         case Wish::Place::Roof: return 60;

@@ -75,7 +75,7 @@ std::string TakeQuoted(std::string& text) {
 }
 
 // The same without quotation marks, as most people write it: "a dragon with the words MIND THE GAP on red". If the text
-// begins with words in capitals, it ends before the first small letter, otherwise at a comma.
+// begins with words in capitals, it ends before the first word with small letters, otherwise at a comma.
 std::string TakeSaid(std::string& text) {
     for (const std::string_view sign : {"with the words ", "with the word ", "with the text ", "that says ", "which says ",
                                         "that reads ", "which reads ", "saying "}) {

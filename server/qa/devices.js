@@ -6,7 +6,7 @@ const {Arriving} = require('../arriving');
 const {senderOf} = require('../proxy');
 
 const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
-// Codes with which a connection is closed. After WRONG_KEY, the game doesn't try again.
+// Codes with which a connection is closed. After either, the game doesn't try again.
 const MISSING = 4000, WRONG_KEY = 4001;
 const FIRST_WITHIN = 10_000, LONGEST_FIRST = 4096;  // ms and bytes for the first message, before the game has shown its key
 const LONGEST_NAME = 500;
@@ -72,7 +72,7 @@ class Devices {
 
   list() { return [...this.#games.values()].map(({id, name, version, outage}) => ({id, name, version, outage})); }
 
-  // Finds a game by the beginning of its id or name.
+  // `who`: the beginning of a game's id or name.
   has(who) { return Boolean(this.#find(who)); }
   #find(who) { return [...this.#games.values()].find(({id, name}) => id.startsWith(who) || name.startsWith(who)); }
 

@@ -39,7 +39,6 @@ function takeShare(folder, address, bytes) {
 }
 
 // Limits for each address and day, since all talks are shown in every list, and each report is compared with all others.
-// `words` are bytes of messages, which stay in memory.
 // `words` and LEAST_WORDS are in bytes. Even a vote counts, since it is stored.
 const MOST = {talks: 300, reports: 2000, words: 8 * MB}, LEAST_WORDS = 512;
 function count(kind, address, more = 1) {

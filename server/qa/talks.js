@@ -110,8 +110,8 @@ class Talks {
     return this.ids().map(id => this.read(id)).filter(Boolean);
   }
 
-  // The talks without their messages, for lists. Messages are the largest part of the files, so this only reads the other
-  // lines.
+  // The talks without their messages, for lists. Messages are the largest part of the files, so only the other lines are
+  // kept in memory.
   heads(kind) {
     if (Date.now() - this.#looked > LOOKS_EVERY) {
       const ids = new Set(this.ids());

@@ -1,4 +1,4 @@
-// Announcements of a league's owner to its players, by season. Only rotations with an announcement are listed.
+// Announcements of a league's owner to its players, by season.
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Whole} = require('./forms');

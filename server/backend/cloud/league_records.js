@@ -13,8 +13,8 @@ const manages = (request, league) => isOwner(request, league) || isAdmin(request
 // ---- Leagues as they stand
 
 // A public league doesn't change during a season: its owner's changes wait in the field `next` until the season is over.
-// Call this for each league that comes from the database, to apply changes whose time has come. They are saved with the
-// owner's next changes.
+// Call this for each league that comes from the database, to apply changes whose time has come. storeDueChanges
+// saves them soon after.
 function upToDate(league) {
   const next = league?.get('next');
   if (next?.from <= Date.now()) league.set({...settingsIn(next), next: null});
