@@ -10,7 +10,8 @@
 namespace game::make {
 
 // Heavy block letters, as distances: so they have any size, and outlines of any width. Capitals, digits and some signs;
-// a text that needs others is written in those of the machine's fonts. A letter is 1 high; the text begins at 0,0 and runs along x.
+// others leave a gap. A text with letters beyond ASCII is written in those of the machine's fonts. A letter is 1 high; the
+// text begins at 0,0 and runs along x.
 class Lettering {
 public:
     explicit Lettering(std::string_view text);
@@ -30,7 +31,7 @@ private:
         std::vector<Stroke> strokes;
     };
     std::vector<Letter> letters_;
-    std::shared_ptr<const DrawnLine> drawn_;  // the line as drawn on the mesh, used instead of its own points
+    std::shared_ptr<const DrawnLine> drawn_;  // the text in the machine's fonts, instead of `letters_`; null: not needed
     float width_ = 0;
 };
 

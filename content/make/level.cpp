@@ -207,7 +207,7 @@ private:
 
     // ---- Events
 
-    // A ribbon of chalk along the lane, a hand above the ground.
+    // A ribbon of chalk along the lane, just above the ground.
     void AddLine(float aside, float from, float to, float width, Builder& chalk) const {
         for (float m = from; m < to; m += 1) {
             const auto corner = [&](float at, float side) {

@@ -35,7 +35,7 @@ public:
     void Darken(Vec2 at, Vec2 forward, Vec2 size);
     void Flatten(Vec2 at, Vec2 forward, Vec2 size);
 
-    // All heights that are asked for must lie on this grid, once it is made.
+    // Makes the grid that all heights come from. Call it after everything above, and before asking for a height.
     void Finish();
     static constexpr int kCells = 1024;   // on each side of the grid
     float Cell() const { return cell_; }  // metres

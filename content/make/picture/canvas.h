@@ -32,8 +32,8 @@ public:
 };
 
 // Lays one line of a recipe onto the canvas. False: it knows no such line.
-//     fill #7a5a3a                                         lighter= height= : a colour; the alpha is height, or opacity
-//     noise #5a4028 waves=8 share=0.5 soft=0.2 layers=4    patches; share: how much they cover
+//     fill #7a5a3a height=1                                a colour; the alpha is height, or opacity
+//     noise #5a4028 waves=8 share=0.5 soft=0.2 layers=4    patches; share: how much they cover; lift=0.1: higher
 //     grain 0.2 waves=64                                   lighter and darker, higher and lower
 //     pebbles #b9a78f #6e5f50 across=24 share=0.6          round stones
 //     blades #5f8a2c #2f4a16 count=9000 length=0.05        grass

@@ -3,7 +3,7 @@
 #include "content/make/parts/builder.h"
 #include "engine/assets/node.h"
 
-// What trucks drive on. The texture places say where paint lies, between 0 and 1: see Props/Jump.shader.
+// What trucks drive on. The texture places say where paint lies, between 0 and 1: see Props/Looks/Jump.shader.
 namespace game::make {
 
 using engine::Node;

@@ -5,7 +5,7 @@
 
 #include "content/make/sound/synth.h"
 
-// The players of a rock band. Each adds what he plays to a sound that is long enough for it.
+// The players of a rock band. Each adds what they play to a sound that is long enough for it.
 namespace game::make {
 
 struct Note {

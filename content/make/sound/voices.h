@@ -28,7 +28,7 @@ struct MotorRun {
 
     bool Loops() const { return speed.x == speed.y; }  // then it is a loop of whole turns without a seam
 };
-Samples Play(const Motor&, const MotorRun&);
+Samples Play(const Motor&, const MotorRun&);  // two channels: left and right in turn
 
 // Something that is struck: a thud, tones that ring, and pieces that fall. All but the tones 0 to 1.
 struct Struck {
