@@ -22,7 +22,6 @@ public:
 
     void SetTheme(StyleSheet*);
     void Update(Vec2 size, float pixelsPerUnit);  // called once in each frame
-    void Draw(Batch&) const;                      // draws in units of the panel
 
     // An element has come with all below it, or is about to go.
     void Attach(Element&);
