@@ -1,6 +1,7 @@
 #include "engine/render/draw_list.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstring>
 #include <functional>

@@ -1,6 +1,7 @@
 #include "content/make/props/courses.h"
 
 #include <algorithm>
+#include <array>
 
 #include "content/make/noise.h"
 

@@ -7,6 +7,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <utility>
 
 // The library below sessions speaks IPv4 only. These two carry its packets through IPv6, one at each end; both sides then see
 // an address of their own machine. They have no thread: call Carry on and on.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"

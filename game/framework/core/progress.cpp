@@ -1,5 +1,7 @@
 #include "game/framework/core/progress.h"
 
+#include <utility>
+
 #include "engine/core/error.h"
 #include "engine/core/maths.h"
 

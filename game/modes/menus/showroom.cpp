@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <numbers>
+
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <array>
+
 #include "engine/core/log.h"
 #include "engine/physics/query.h"
 #include "engine/render/lines.h"

@@ -1,6 +1,7 @@
 // Makes a song shorter or longer by jumps that are hard to hear: it looks for the cheapest way through the song's bars.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "game/replay/music/music_catalog.h"
 

@@ -1,5 +1,6 @@
 #include "game/replay/overlay/logos.h"
 
+#include <array>
 #include <numbers>
 
 #include "engine/ui/painter.h"

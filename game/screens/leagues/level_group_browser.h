@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include "game/online/levels/leagues/league_progress.h"
 #include "game/screens/leagues/league_run.h"
 #include "game/screens/levels/level_views.h"

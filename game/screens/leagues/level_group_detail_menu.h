@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+
 #include "game/online/levels/leagues/level_group_leaderboards.h"
 #include "game/screens/leagues/league_logo.h"
 #include "game/screens/leagues/league_marks.h"

@@ -1,5 +1,6 @@
 #include "game/screens/scripts/community_library.h"
 
+#include <chrono>
 #include <condition_variable>
 
 #include "engine/core/threads.h"

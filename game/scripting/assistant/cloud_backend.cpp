@@ -1,5 +1,6 @@
 #include "game/scripting/assistant/cloud_backend.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <mutex>
 

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <chrono>
+
 namespace game {
 
 static constexpr std::string_view kInvited = "/?open=";

@@ -1,4 +1,5 @@
 #include <array>
+#include <bit>
 #include <functional>
 
 #include "game/scripting/sandbox/object_gate.h"

@@ -1,6 +1,7 @@
 #include "game/driving/damage/tarp/tarp_cloth.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "engine/physics/collider.h"

@@ -1,6 +1,7 @@
 #include "game/replay/viewer/editing/commands.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace engine;
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include "game/scripting/host/loader.h"
 #include "game/scripting/ide/mods/level_host.h"
 #include "game/scripting/ide/mods/sync.h"
