@@ -27,7 +27,8 @@ bool IsLiveryOwnedByEventId(std::string_view eventObjectId);
 void LoadLiveryTrucks();  // puts them into the catalogue, whenever a store is opened
 // Makes a new truck, and returns its OID. Without `upload`, the server hears of it with its first change.
 int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId = {}, bool upload = true);
-void AddLiveryTruck(LiveryUnlocked& record);             // adds the truck for a record that exists already
+// gives a record that was made elsewhere a free number, stores it, and adds its truck
+void AddLiveryTruck(LiveryUnlocked& record);
 bool IsOnlyLookedAt(int truckOID);                       // the player hasn't changed it yet, and the server doesn't know it
 void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // also deletes everything that was stored for the truck
 

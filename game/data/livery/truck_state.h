@@ -10,8 +10,8 @@ engine::Bytes PackTruckState(int truckOID);             // equal trucks give equ
 void PutTruckState(int truckOID, engine::Span packed);  // replaces the truck's state. Throws FormatError
 void ForgetTruckState(int truckOID);
 
-// Parts of a truck's state that can change separately, even on different machines at the same time. The bits below them
-// stand for the fitted tier of each UpgradeType.
+// Parts of a truck's state that can change separately, even on different machines at the same time. `kFittedPart << type`
+// stands for the fitted tier of that UpgradeType.
 enum TruckStatePart : int {
     kFittedPart = 1,
     kOwnedParts = 1 << 16,

@@ -37,7 +37,7 @@ struct TruckAsset {
     bool isFavorite = false;
     bool devOnly = false;    // players don't see this truck
     bool alphaOnly = false;  // a template for alpha testers only
-    int importance = 1000;   // the main menu shows the least first
+    int importance = 1000;   // for trucks that the main menu features, the least first. Nothing reads it yet
 
     bool IsNew(const Version& seenVersion) const;
 };

@@ -9,7 +9,8 @@
 #include "engine/core/task.h"
 #include "game/framework/platform/games_service.h"
 
-// Keeps copies of the save store with the games service, and brings them back. One at a time, the newest last.
+// Keeps copies of the save store among the saved games, on this machine and with the account, and brings them back. One at a
+// time, the newest last.
 namespace game::CloudSaveController {
 
 // Whether the present mode allows a copy to be made. `forced`: also outside the main menu. If this isn't set, nothing is

@@ -25,7 +25,8 @@ bool IsTruckUnlocked(int oid);
 TruckAssets UnlockedTrucks();
 void SetUnlockedTruck(int truck);
 bool EnsureSelectedTruckValid();  // true: the player did not own the selected truck, and has another now. The caller saves
-TruckAsset* FindLastTruckUsed();  // in the latest event; nullptr: there was none, or the player no longer owns the truck
+// in the latest event; nullptr: there was none, or the player has no record of owning the truck, as of premium ones
+TruckAsset* FindLastTruckUsed();
 
 TruckAssets NewTrucks();                     // added since the version that the player saw last
 TruckAssets UnseenTrucks(int startingFrom);  // trucks that the main menu hasn't announced yet

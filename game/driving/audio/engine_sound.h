@@ -30,7 +30,8 @@ public:
 
     float rpmInput = 0, throttleInput = 0, rpm = 0.1f;
 
-    void UpdateController();  // sets rpmInput and throttleInput from the truck. They hold until the next frame
+    // sets rpmInput and throttleInput from the truck. OnUpdate takes them from the throttle key again
+    void UpdateController();
 
     void OnAwake() override { LoadAudioSources(); }
     void OnUpdate() override;

@@ -37,7 +37,7 @@ private:
     bool SeesFrom(Vec3 stand, int look) const;
     bool SeesAlong(Vec3 offset, int look) const;
 
-    std::array<Vec3, kLooks> places_;  // places where the truck will be in the next seconds
+    std::array<Vec3, kLooks> places_;  // places where the truck will be over the coming second
     engine::Quat turn_;
 };
 

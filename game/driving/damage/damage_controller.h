@@ -59,8 +59,8 @@ public:
     float engineHealth = 800;     // the heat that the engine can still take
     float engineOilFraction = 1;  // 0 to 1
 
-    // These events are raised in each physics step, while the controller is switched on. For each wheel the load comes
-    // first.
+    // The first three events are raised in each physics step, while the controller is switched on. For each wheel the load
+    // comes first.
     engine::Event<const TruckSuspensionLoad&> suspensionLoadSampled;
     engine::Event<Wheel&> wheelSampled;
     engine::Event<float, float> driveSampled;  // revs as a share of the most; torque

@@ -116,7 +116,7 @@ public:
     static void Repair(DamageInfo*, Targets);
     static void Straighten(Targets);  // repairs only the meshes; pieces that hung on them are gone
     void RestoreTarget();             // also drops the pieces that hung on
-    void ClearPieces();               // destroys the pieces that have fallen off
+    void ClearPieces();               // destroys all pieces that were torn out, also those that still hang on
     engine::Bytes GetScrapeSaveData() const;
     void LoadScrapeSaveData(engine::Span);  // adds these to the scrapes that are there already
 

@@ -46,7 +46,7 @@ public:
     static ParseConfigurationParams GetConfigurationParams();
     static bool IsUsingProductionConfiguration();
 
-    // These only have an effect until the connection has started. They can't be cleared.
+    // These only have an effect until the connection has started. An empty value takes the override away.
     static void SetRuntimeOverrideID(std::optional<std::string>);
     static void SetRuntimeOverrideKey(std::optional<std::string>);
     static void SetRuntimeOverrideUrl(std::optional<std::string>);

@@ -45,7 +45,7 @@ private:
     struct Pressure {
         double sampled = -1000;
         float amount = 0;
-        int order = 0;  // counts up: the place that was hit first has 0
+        int order = 0;  // counts up: the place that was hit first has 1
     };
     std::vector<std::pair<int, Pressure>> pressure_;  // by failure and place, sorted: each wheel asks several times a step
 };

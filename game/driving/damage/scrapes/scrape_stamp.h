@@ -15,7 +15,7 @@ namespace game {
 struct ScrapeStamp {
     engine::Vec3 center, along, perp, normal;
     float halfLen = 0, halfWidth = 0;
-    float amount = 0;    // 0 to 1
+    float amount = 0;    // 0 to 1, for holes up to 1.5
     bool chip = false;   // a blow, not a scrape: another set of brushes
     int brushIndex = 0;  // index into the set of brushes. Numbers beyond the last one start again from the first
     float sliceCap = 0;  // how much paint a single stroke can take off; 0: no limit

@@ -55,7 +55,8 @@ public:
 
     static engine::Task<Response<List>> GetAllByLevel(std::string levelId, int skip, int limit, std::string gameMode,
                                                       CloudFuncOptions = {}, engine::Cancel = {});
-    // The player's own entry. Null: there is none, or the call failed. If nobody is signed in, an entry with rank -1.
+    // The player's own entry. Null: there is none, or the call failed. Without `suppressErrors`, a failure is thrown
+    // instead. If nobody is signed in, an entry with rank -1.
     static engine::Task<Held> GetLevelUserLeaderboardData(std::string levelId, std::string gamemode,
                                                           bool suppressErrors = true, bool useLocalCache = true);
     static engine::Task<Response<List>> GetNearestRangeFromScore(bool ascending, std::string levelId, std::string gamemode,

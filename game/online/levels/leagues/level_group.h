@@ -34,7 +34,7 @@ public:
     int rotationPeriodDays = 0;
     Moment rotationAnchor;
     std::optional<int64_t> rotationStartMs;  // by which the server knows the running season
-    bool resetConfigChanged = false;         // the two above are only saved if this is true
+    bool resetConfigChanged = false;         // rotationPeriodDays and rotationAnchor are only saved if this is true
     Moment completedRotationEndUtc;          // of the rotation in which the player finished it
     int completedRank = 0, completedRotationDays = 0;
     bool completedAlone = false;  // the player has won without a rival, so there is no prize
