@@ -18,7 +18,7 @@ public:
 
     // These act on the newest countdown. If there is none, they do nothing.
     static void ChangeVisibility(bool);
-    static void CancelTimer();  // the countdown's task completes in the next frame
+    static void CancelTimer();  // the countdown runs out in the next frame, and calls back
     static void DestroyTimer();
 
     float GetTimeLeft() const;

@@ -49,7 +49,7 @@ public:
 private:
     struct Control {
         float value = 0, low = -kInfinity, high = kInfinity;
-        std::size_t first = SIZE_MAX, last = 0;  // the first and last points that this obstacle moves
+        std::size_t first = SIZE_MAX, last = 0;  // the first and last points that this value moves
     };
     struct Step {
         Vec3 base, lateral;
