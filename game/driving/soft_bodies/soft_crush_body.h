@@ -17,8 +17,8 @@ class MeshFilter;
 
 namespace game {
 
-// A thing that folds as a whole when it is rammed, with its colliders and what is fixed to it. To wheels it is soft while it
-// is fresh, and firm once it is flat. At rest it costs nothing. Places and impulses are in the world.
+// A thing that folds as a whole when it is rammed, with its colliders and what is fixed to it. At rest it costs nothing.
+// Places and impulses are in the world.
 class SoftCrushBody final : public engine::Behaviour, public ISurface, public IBringsMore {
 public:
     using Vec3 = engine::Vec3;
@@ -30,7 +30,7 @@ public:
 
     SoftBodyLattice::Tuning tuning;
     std::vector<Part> parts;
-    // N at which it begins to fold; N at which it is flat and folds no further
+    // N that SupportForce gives where it is whole, and where it is flat. How it folds depends on `tuning`
     float yieldForce = 12000, rigidForce = 400000;
     float rammingScale = 1;
     float minImpactSpeed = 1.2f;  // m/s

@@ -72,7 +72,7 @@ struct SurfaceTypes {
     static int SubMeshAt(const engine::Collider*, int triangle);
     static engine::Texture* ContactTexture(const engine::Collider*, int subMesh);
 
-    // The average colour of the ground's picture. False, and white, when it has none.
+    // The average colour of the ground's picture. False: it has none, or it can't be read. Don't use `tint` then.
     static bool TryGroundTint(const engine::Collider*, engine::Colour& tint);
     static engine::Colour TintOf(const engine::Texture&);            // transparent: the texture can't be read
     static float WetnessAt(const SurfaceData&, engine::Vec3 point);  // the surface's own wetness, or that of a WetZone there

@@ -18,7 +18,7 @@ struct TrickFlip::Kind {
     const char* name;
     int turns;
     float TrickSettings::*window, TrickSettings::*angle, TrickSettings::*score;
-    float TrickSettings::* factor;  // factor of the angle; nullptr: 1
+    float TrickSettings::* factor;  // the angle must also be this many times as large; nullptr: no such condition
     bool (*turning)(const TrickMachine&);
     bool keeps = false;  // true: until the trick is recognised, turns from before the window count as well
 };

@@ -63,7 +63,7 @@ public:
     int bestComboScore = 0;
     uint8_t bestMultiplier = 0;
     float biggestDamage = 0, longestJump = 0, highestJump = 0;
-    float overtimeFuel = 0, overtimeGained = 0;  // 0 to 1.3; above 0.95 the run goes on beyond its time
+    float overtimeFuel = 0, overtimeGained = 0;  // overtimeFuel: 0 to 1.3; above 0.95 the run goes on beyond its time
     bool isOvertime = false, overTimeAllowed = true, allowNewTricks = true;
     bool overtimeStays = false;  // overtime lasts until StopOvertime, even when its fuel is gone
 

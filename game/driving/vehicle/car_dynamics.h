@@ -31,7 +31,7 @@ public:
     float springShare = 1;  // factor of the springs between chassis and axles
     float airReaction = 0;  // how much of a wheel's change of spin turns the truck in the air; 1 is all
 
-    // ---- No force reads these: presets and wheels only keep them ----
+    // ---- No force reads these: presets set them, and wheels get some of them ----
     float suspensionTravelFront = 0.2f, suspensionTravelRear = 0.2f;
     float suspensionRateFront = 20000, suspensionRateRear = 20000;
     float bumpRateFront = 4000, bumpRateRear = 4000;

@@ -54,7 +54,7 @@ public:
     float engageSpeed = 0.3f, startEngage = 0;
     float clutchMaxTorque = 0;  // 0: as the engine needs it
     float powerMultiplier = 1, powerMultiplierOrg = 1;
-    float launchBoost = 0;  // the car controller adds it to the multiplier, after a good start
+    float launchBoost = 0;  // added to the multiplier in each step: drag races give it after a good start
 
     // ---- Damage ----
     float damagePowerScale = 1;

@@ -13,7 +13,7 @@ namespace game {
 // The text chat of a session, from the room through the match. It keeps the last lines.
 class MultiplayerTextChat final : public engine::NetworkBehaviour {
 public:
-    static constexpr int MaxChatRows = 50, kLongest = 160;  // lines that are kept; characters in a message
+    static constexpr int MaxChatRows = 50, kLongest = 160;  // lines that are kept; bytes in a message
     static inline engine::Ref<MultiplayerTextChat> current;
 
     struct Line {

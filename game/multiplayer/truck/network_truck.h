@@ -93,7 +93,7 @@ public:
     void DriveAsBot(float throttle, float steering, bool brake);  // call this and the next function on the authority
     void ResetControlOnTurnEnd();
 
-    // ---- Placing. Any peer may call this; the authority moves the truck ----
+    // ---- Placing. The authority moves the truck; it obeys the session's leader, and the truck's owner and driver ----
     void MoveViaController(Vec3, Quat, bool kinematicAfterMove, bool seatOnGround);
     void SeedNetworkPose(Vec3, Quat);
 

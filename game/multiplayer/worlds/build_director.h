@@ -23,9 +23,8 @@ namespace game {
 class BuildOrders;
 
 // Lets several players build in a world at the same time. All send their changes to the host, which numbers them and tells
-// everyone,
-// so that the last change to an object counts everywhere. It sits on the runner of free roam, and does nothing outside
-// worlds.
+// everyone, so that the last change to an object counts everywhere. It sits on the runner of free roam, and does nothing
+// outside worlds.
 //
 // What a player has sent stays theirs until the host has told everyone, and is sent again meanwhile. Every peer knows the
 // whole world, so whoever is the next host carries on, and saves what the last one has not.

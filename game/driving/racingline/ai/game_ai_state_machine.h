@@ -22,7 +22,8 @@ public:
     void OnCompleteRace();
 
     float CurrentProgress() const { return state_.currentProgress; }
-    float RecoveryProgress() const { return bestProgress_; }  // the furthest progress that the truck has made
+    // the furthest progress that the truck has made since it last respawned
+    float RecoveryProgress() const { return bestProgress_; }
     float PlannedSpeedAt(Vec3 position) const;
 
 protected:
