@@ -15,8 +15,7 @@ namespace game {
 class PublishedLevel;
 
 // The settings of a level for one of its game modes: whether the level offers it, where trucks start, and where its cameras
-// are. Each
-// lies on an object of the editor's scene, beside the runner that plays it.
+// are. Each lies on an object of the editor's scene, beside the runner that plays it.
 // Source files: game_mode_data.cpp, game_mode_cameras.cpp.
 class GameModeData : public BaseInspectableData {
 public:

@@ -205,7 +205,7 @@ void Runner::LimitOvertime() {
     if (beyond >= 1) run_->Tricks()->timer->Subtract(int(beyond));
 }
 
-// Tells the others when overtime begins and ends: only the player's own clock knows.
+// Tells the others when the player's time will be up: only the player's own clock knows.
 void Runner::TellClock() {
     NetworkFreestylePlayerData* const data = OwnData();
     if (!data || !run_ || !run_->Running()) return;

@@ -19,8 +19,7 @@ namespace game {
 class MatchSpectator;
 
 // The steps that all matches share: from the room to the level, and back. One object serves one match. Its host decides, and
-// if they
-// leave, the next one goes on from the same state.
+// if they leave, the next one goes on from the same state.
 //     State_PreInit -> all load the level -> InitializeMultiplayerGamemode -> ... -> State_GoToLobby -> the room again
 class MultiplayerGamemodeRunnerBase : public MatchRunner {
 public:

@@ -44,7 +44,7 @@ public:
     void MarkResults() { SetStage(MultiplayerStage::Results); }
     void MarkReturnedToRoom() { SetStage(MultiplayerStage::Room); }
     void ManageSessionStatus(std::string_view status);  // "OPEN", "CLOSED", or "NONE": open while it has room
-    void PrepareMatchStart();                           // every peer calls these two
+    void PrepareMatchStart();                           // call it on the host
     void ResetRoomState();
 
     std::optional<engine::Parse::Map> TryBuildHeartbeat() const;  // nothing: the session shouldn't be listed

@@ -30,7 +30,7 @@ public:
 
     Ref<game::FusionLauncher> fusionLauncher;
     Ref<game::FusionSessionInfo> fusionSessionInfo;
-    int startGameEntityCount = 0;  // players when the match began
+    int startGameEntityCount = 0;  // players when the match began, on the peer that led the room. Nothing reads it yet
 
     // These work only in a session.
     NetworkPlayer& SpawnNetworkPlayer() const;

@@ -12,8 +12,7 @@
 #include "game/online/backend/request/conversion.h"
 
 // Interfaces with which browsers and displays show a level, a pack of props or a livery. Content is held by std::shared_ptr.
-// Bindings find
-// an interface through the registry, so a class names in its Describe each one that it adds:
+// Bindings find an interface through the registry, so a class names in its Describe each one that it adds:
 //     t.Name("PublishedLevel").Base<CommunityLevelBase>().Base<IPreviewImageSource>();
 namespace game {
 

@@ -9,8 +9,7 @@
 #include "game/framework/core/response.h"
 #include "game/online/generation/records.h"
 
-// Textures for surfaces of levels. A tag says for which kind of surface. All who
-// show the same one at a time share it.
+// Textures for surfaces of levels. A tag says for which kind of surface. All who show the same one at a time share it.
 namespace game::AITextureClient {
 
 using engine::Task;

@@ -70,8 +70,8 @@ public:
     engine::Task<Response<>> Save(engine::Parse::Map parameters, std::function<void(float)> uploadProgress = {},
                                   engine::Cancel = {});
 
-    // Lists of revisions are oldest first. The history is asked for again only for the latest, and
-    // when more of it is wanted than before.
+    // Lists of revisions are oldest first. The history is asked for again only for the latest, and when more of it is wanted
+    // than before.
     engine::Task<Response<Revision::List>> GetRevisions(int count, CloudFuncOptions = {});
     engine::Task<Response<Revision::List>> GetPublishedRevisions(int count);
     engine::Task<Response<std::shared_ptr<Revision>>> GetLatestRevision();

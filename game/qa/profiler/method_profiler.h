@@ -3,8 +3,7 @@
 #include <string>
 
 // Measures where the time of the main thread goes: the events of behaviours, class by class, and each ProfilerScope. It
-// costs
-// nothing while it is off.
+// costs nothing while it is off.
 // Frames of more than 100 ms become a step in reports, with the dearest methods; the last of them, and of those that took 2 MB
 // of memory, are kept as hitches. Testers' games have it on from the start, unless their service says
 // {"performance":{"enabled":false}}.

@@ -46,7 +46,8 @@ public:
     bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);
     bool ReplaceEntry(const Id&, std::string source, TextMap files, TextMap values);
     void DiscardDamaged();
-    void DescribeIn(PublishedLevel&) const;  // writes the scripts' names, authors and texts into the level
+    // writes into the level the scripts' names, their texts, and the community's records that they came from
+    void DescribeIn(PublishedLevel&) const;
     // Adds a copy of another player's script. If `enabled`, it runs at once, and a mode becomes the one that is played.
     // Without a name, it keeps its own.
     Id ApplyCommunity(const CommunityGameMode&, bool enabled = true, const std::string& name = "");

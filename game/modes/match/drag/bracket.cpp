@@ -150,7 +150,7 @@ std::vector<int> Bracket::Placings(int entrants) const {
     for (int heat = RoundStart(RoundCount() - 1); !IsRaceOff() && heat < HeatCount(); heat++) {
         const int winner = winners[std::size_t(heat)];
         if (!winner) continue;
-        place(winner);  // 0 if both were out
+        place(winner);  // -1 if both were out
         place(lanes[std::size_t(2 * heat)].entrant);
         place(lanes[std::size_t(2 * heat) + 1].entrant);
     }

@@ -274,7 +274,7 @@ void Runner::WatchPresence() {
     }
 }
 
-// Waits for a missing racer, but only for a limited time, only once, and not for one who was given up before.
+// Waits for a missing racer, but only for a limited time, twice in a heat at most, and not for one who was given up before.
 void Runner::HoldOrForfeit(int lanes) {
     const NetworkSession& session = Network()->Session();
     int deadline = 0;

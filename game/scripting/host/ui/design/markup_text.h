@@ -10,9 +10,8 @@ namespace game {
 
 using StyleChanges = std::vector<std::pair<std::string, std::string>>;  // "left" and "12px"
 
-// A document that is changed as text, so that all else stays as its author wrote it. Elements are counted from 0 in the order
-// in which they begin, as the bindings of ViewContent are. It must have no errors, or
-// no text.
+// A document that is changed as text, so that all else stays as its author wrote it. Elements are counted from 0 in the
+// order in which they begin, as the bindings of ViewContent are. It must have no errors, or no text.
 class MarkupText {
 public:
     explicit MarkupText(std::string text) : text_(std::move(text)) { Read(); }
