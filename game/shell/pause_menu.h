@@ -82,7 +82,8 @@ private:
     bool backToMenu_ = false;
 };
 
-// Pauses by Escape, and pauses and resumes by the pause action. It stands above the menu, which is inactive in the game.
+// Pauses by Escape, and when the player looks at another window; pauses and resumes by the pause action. It stands above the
+// menu, which is inactive in the game.
 class UIPauser final : public engine::Behaviour {
 public:
     void OnLateUpdate() override;

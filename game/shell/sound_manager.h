@@ -78,7 +78,8 @@ private:
 enum class SoundType { MetalLarge, MetalSmall, Wood, Plastic, Rubber };
 void Describe(engine::Type<SoundType>&);
 
-// Makes a prop heard when something runs into it. Wood cracks once, and clatters from then on.
+// Makes a prop of wood or heavy metal heard when something runs into it; other types stay silent. Wood cracks once, and
+// clatters from then on.
 class SoundSource final : public engine::Behaviour {
 public:
     SoundType type = SoundType::MetalLarge;

@@ -28,7 +28,7 @@ public:
     bool Stopped() const { return stopped_; }
     engine::ui::sprite::Label* TimerText() const { return timerText_.Get(); }
 
-    void OnAwake() override;  // does nothing, so that the timer isn't one of the menus that are found by name
+    void OnAwake() override;  // leaves out that of Menu, so that the timer isn't one of the menus that are found by name
     static void Describe(engine::Type<UITimer>&);
 
 protected:

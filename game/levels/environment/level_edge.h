@@ -52,7 +52,7 @@ private:
         engine::Ref<engine::Body> chassis;
         std::vector<engine::Ref<engine::Body>> bodies;
     };
-    std::vector<Driven> trucks_;  // the trucks' positions when they were last checked
+    std::vector<Driven> trucks_;  // those that were there at the last look
 };
 
 }  // namespace game

@@ -87,7 +87,8 @@ public:
     // ---- Where one starts. On every peer
     virtual float StartRingRadius(const Context& ctx) const { return std::max(6.f, ctx.EventRadius() / 2); }
     virtual Vec3 GetStartPosition(const Context&, int joinIndex, int joinCount) const;
-    virtual Quat GetStartRotation(const Context&, int joinIndex, int joinCount) const;  // towards the centre
+    // in a circle towards the centre, else level
+    virtual Quat GetStartRotation(const Context&, int joinIndex, int joinCount) const;
 
     // ---- What a player reads, ten times a second
     virtual std::string StatusText(const Context&, const Participant& self) const { return ""; }
@@ -101,7 +102,7 @@ public:
         return p.Has(Flag::IsIt) ? EventRole::It : EventRole::Neutral;
     }
     virtual bool IsConcealed(const Context&, const Participant&) const { return false; }  // no compass or map shows them
-    // Whether this player may see no map
+    // Whether the world is hidden from this player's camera
     virtual bool IsBlindfolded(const Context&, const Participant& self) const { return false; }
     virtual std::string BadgeOf(const Context&, const Participant&) const;  // a word over their truck, if they have a role
     virtual void BindWidget(EventWidget&, Context&) {}                      // called once, to connect the widget's buttons

@@ -35,7 +35,7 @@ struct EventParticipant {
     engine::NetworkId entity = {};  // only set for a bot
     int score = 0;                  // what players see, and what is kept as a record
     int standing = 0;               // decides the rank: the highest wins
-    int aux = 0;                    // an event's own, like the next four and markTick
+    int aux = 0;                    // an event's own, like letterMask, aux2, aux3, role and markTick
     Flag flags = Flag::None;
     uint8_t letterMask = 0;
     uint8_t wins = 0;  // rounds won

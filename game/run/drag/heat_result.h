@@ -6,7 +6,7 @@ namespace game {
 
 struct LevelAsset;
 
-// What is known when a race is called off. A split that is 0 was not driven.
+// What is known when a race ends. A split that is 0 was not driven.
 struct HeatFacts {
     struct Lane {
         Splits splits{};

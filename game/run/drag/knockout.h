@@ -8,8 +8,8 @@
 
 namespace game {
 
-// A drag event: twelve trucks qualify, and eight race in pairs until one is left. The player drives their own races, and
-// all others are drawn by lot.
+// A drag event: up to twelve trucks drive for eight places, and those eight race in pairs until one is left. The player
+// drives their own races, and all others are drawn by lot.
 //     knockout = std::make_shared<Knockout>(*this, std::move(fixture), level, truck);
 //     co_await knockout->Play(true);  // then the places stand in knockout->fixture
 class Knockout final : public std::enable_shared_from_this<Knockout> {

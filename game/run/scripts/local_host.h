@@ -7,7 +7,7 @@
 namespace game {
 
 // The base of hosts for a single player: trucks, world and HUD are all on this machine. As long as it exists, it is
-// Match::Host.
+// Match::host.
 class LocalMatchHost : public IScriptedMatchHost {
 public:
     LocalMatchHost();

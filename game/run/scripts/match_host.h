@@ -34,7 +34,7 @@ public:
     virtual TruckList All() const = 0;
     virtual std::string Name(Truck) const = 0;
     virtual bool IsLocal(Truck) const = 0;
-    virtual TruckList Players() const;                        // players whose truck a human drives
+    virtual TruckList Players() const;                        // trucks with a human at the wheel
     virtual Truck LastHitBy(Truck) const { return nullptr; }  // nullptr if the last hit was more than 4 seconds ago
     virtual int Points(Truck) const { return 0; }
     virtual bool IsEliminated(Truck) const { return false; }

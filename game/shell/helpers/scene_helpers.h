@@ -56,7 +56,7 @@ public:
     static void Describe(engine::Type<PlatformVisibilityControl>&);
 };
 
-// Called by buttons in templates.
+// What buttons in templates can call.
 class NativeAchievementAndLeaderboardButtonHelper final : public engine::Behaviour {
 public:
     void OpenNativeAchievements();

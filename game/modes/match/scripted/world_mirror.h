@@ -45,7 +45,8 @@ struct ScriptSpawnedProp {
 // copies, and gravity.
 class ScriptWorldMirror final : public IScriptWorldHost {
 public:
-    // 48 objects that are moved or coloured, and 32 that are only hidden or shown.
+    // How many objects may differ from the level at a time, be they moved, coloured, hidden or shown; and how many copies
+    // there may be
     static constexpr int PropCap = 80, SpawnCap = LocalScriptWorldHost::MaxSpawned;
 
     explicit ScriptWorldMirror(engine::NetworkBehaviour& runner) : runner_(runner) {}

@@ -41,7 +41,7 @@ bool AnyLoose(const Context& ctx) {
     return false;
 }
 
-// Letters are counted in half points: two units are a point, for each letter and second.
+// Scores are counted in units. A letter brings two each tick, so that holding one for a second is a point.
 double SecondsPerUnit(const Context& ctx) { return ctx.TickSeconds() / 2; }
 bool IsTrailing(const Context& ctx, const Participant& p) {
     int leader = 0;

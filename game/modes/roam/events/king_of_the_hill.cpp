@@ -10,7 +10,7 @@ namespace game {
 namespace {
 
 // What the event keeps in the context. For a participant, `aux` is their time alone on the hill, in quarters of a tick.
-enum Data { kHill, kMoves };  // 0: nobody is on the hill; a slot + 1; or kContested
+enum Data { kHill, kMoves };  // kHill: 0 if nobody is on it, else the holder's slot + 1, or kContested
 enum Point { kNext };
 
 constexpr int kContested = -1;

@@ -51,7 +51,7 @@ bool Mode::Stage(Context& ctx, EventPropKind kind, Vec3 ground, int worth) {
     return true;
 }
 
-// The first wave comes down around the vault, the others away from it. Each third one brings a jackpot.
+// The first wave comes down around the vault, the others away from it. Each third of these brings a jackpot.
 void Mode::StageWave(Context& ctx, Vec3 vault, bool frenzy) {
     constexpr int kTries = 9, kFirst = 8, kOthers = 6;
     constexpr float kFromLast = 25, kFromVault = 23, kFirstRing = 12, kSpread = 9;

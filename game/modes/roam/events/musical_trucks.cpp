@@ -23,7 +23,7 @@ enum Data {
     kFinal,
     kStopLeader,  // who led when the music stopped, slot + 1
     kHisPads,     // a bit for each pad that kStopLeader has claimed in this scramble
-    kStolenPads,  // pads that were taken away from a player
+    kStolenPads,  // pads that were taken away from kStopLeader
     kComplete,
     kStopped,
     kClaimers,  // who has claimed each pad: slot + 1
@@ -124,7 +124,7 @@ void Mode::Tick(Context& ctx) {
     }
 }
 
-// Every second round has one pad less, but there are always pads for half of the players.
+// Every second round has one pad less, but there are always pads for half of the players, up to kMostPads.
 void Mode::StartRound(Context& ctx) {
     constexpr float kGrace = 1.5f, kWholeRound = 17.5f, kShortest = 14;
     const int round = ctx.GetModeData(kRound), players = CountActive(ctx);

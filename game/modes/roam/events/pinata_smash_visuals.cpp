@@ -129,9 +129,8 @@ public:
 private:
     static constexpr float kRing = 6.5f, kForeseen = 0.5f;
     static constexpr double kPiecesLast = 4;  // seconds
-    static constexpr float kHangs = 4, kTop = 5.5f,
-                           // of the piñata: its middle above the ground; from there to the rope; the rope's length
-        kRope = 10;
+    // Metres: the piñata's middle above the ground; from there to the rope; the rope's length
+    static constexpr float kHangs = 4, kTop = 5.5f, kRope = 10;
     struct Candy {
         SceneObject *object = nullptr, *plain = nullptr, *gold = nullptr;
         Vec3 from = {};

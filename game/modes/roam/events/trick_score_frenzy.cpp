@@ -25,8 +25,8 @@ constexpr int kFinalStage = std::numeric_limits<int>::max();
 constexpr int kMostCombo = 50'000, kWorthBusting = 50;
 
 enum class Fx : uint8_t {
-    Banked = 1,  // a: points; b: multiplier in per cent, plus 65,536 for each place gained
-    Busted,      // a: points; b: 65,536 for each place lost
+    Banked = 1,  // a: points; b: multiplier in per cent, plus 65,536 times the player's slot
+    Busted,      // a: points; b: 65,536 times the player's slot
     Frenzy       // a: 1 for the final frenzy
 };
 
