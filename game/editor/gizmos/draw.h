@@ -5,7 +5,7 @@
 #include "engine/core/colour.h"
 #include "engine/core/maths.h"
 
-// Guide lines over the picture of a camera. Call these while it draws: in OnPostRender, or from Camera::AfterDraw.
+// Guide lines over the picture of a camera. Call these while it draws: in OnPostRender, or from Camera::afterDraw.
 //     Draw::color = {0, 1, 0};
 //     Draw::Cube(centre, size, transform.Forward(), transform.Up());
 namespace game::Draw {

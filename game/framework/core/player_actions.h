@@ -8,7 +8,7 @@ class Action;
 
 namespace game {
 
-// Something that the player can do, whatever it is bound to in input.json. Idle while PlayerActions::Blocked is set.
+// Something that the player can do, whatever it is bound to in input.json. Idle while PlayerActions::blocked is set.
 class PlayerAction {
 public:
     explicit PlayerAction(const char* name) : name_(name) {}

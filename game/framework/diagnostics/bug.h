@@ -72,7 +72,7 @@ std::string Line(std::string_view message = {}, std::source_location caller = st
 void Breadcrumb(std::string_view message, Facts = {});
 void Breadcrumb(std::string_view message, BreadcrumbType, Facts = {});
 void Breadcrumb(std::exception_ptr);        // an exception that was caught, with those nested in it
-void Report(std::exception_ptr, Severity);  // sends a report of an exception that should never happen
+void Report(std::exception_ptr, Severity);  // notes an exception that should never happen
 void SetTag(std::string_view key, engine::Value, std::string_view group = "app");
 
 extern Subscriber<BreadcrumbArgs> OnBreadcrumb;

@@ -17,7 +17,7 @@ constexpr std::string_view kNames[] = {
     "Hindi",      "Unknown",
 };
 
-// Hindi is listed because devices may use it, though the game isn't translated into it.
+// All but Hindi, which only has a name: devices may use it.
 constexpr LanguageInfo kKnown[] = {
     {LanguageId::English, "en", 1033},
     {LanguageId::Unknown, "en", 1033},

@@ -5,7 +5,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/behaviour.h"
 
-// Components with which a template gives shaders a value, once, when it comes to life.
+// Components with which a template gives shaders a value.
 namespace game {
 
 // Sets "_WindDirection" for all shaders to the forward direction of its object. When it goes, there is no wind any more.

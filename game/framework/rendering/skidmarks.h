@@ -43,7 +43,7 @@ public:
     ~Skidmarks();
 
     void SetTexture(engine::Texture&, engine::Vec4 scaleOffset);
-    void Clear();  // removes all marks, and ends the strips that callers have begun
+    void Clear();  // removes all marks. Callers must begin new strips
 
     void LayWheelMark(const WheelContact&, int& lastIndex, int& previousLastIndex);
 

@@ -48,7 +48,7 @@ public:
 
     void OnAwake() override;
     void OnEnable() override;
-    void OnStart() override;  // also before the first change of visibility. `started` tells whether it has run
+    void OnStart() override;  // also before the first change of visibility. `started_` tells whether it has run
     void OnUpdate() override {}
     void OnLateUpdate() override;
     void OnDestroy() override;

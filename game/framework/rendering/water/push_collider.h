@@ -10,7 +10,7 @@ namespace game {
 // else.
 class PushCollider : public engine::Behaviour {
 public:
-    // The water is nullptr if the object left or entered another kind of zone. The body is the nearest one above
+    // The water is nullptr if the object has entered another kind of zone. The body is the nearest one above
     engine::Event<Water*, engine::Body*> onPushEnter;
     engine::Event<> onPushExit, collidersCleared;
 
