@@ -19,7 +19,7 @@ public:
     float minZoom = 30, maxZoom = 100;                                   // metres back, or half the height of a flat view
     float minFocusZoom = 30, maxFocusZoom = 250;
     float minRot = 30, maxRot = 90;  // degrees down
-    float smoot = 0.04f;             // scales all of the following speeds
+    float smoot = 0.04f;             // scales the following speeds, but not that of the wheel
     float editorRotSpeed = 4, editorZoomSpeed = 4, editorTiltSpeed = 1, mobileZoomSpeed = 1.3f, mobileTiltSpeed = 0.02f;
     // pixels and degrees that two fingers must move before they zoom or rotate
     float zoomSensitivity = 15, rotateSensitivity = 15;

@@ -33,7 +33,7 @@ public:
 
     void SetRotationPosition(engine::Vec3 position, engine::Quat rotation);
     void SetHomePosition(engine::Vec3 position, engine::Quat rotation, float fov) { home_ = {position, rotation, fov}; }
-    void ResetRotation();  // turns back to its first direction. If it has none, it looks level
+    void ResetRotation();  // goes back to its home. Without one, it stays where it is and looks level
     void AdjustFOV(float degrees) { droneCam->SetFieldOfView(degrees); }
     void MatchRenderSettings(const engine::Camera* reference);
     bool IsUpright() const;
@@ -70,7 +70,8 @@ private:
     std::optional<SolidScenery> scenery_;  // made when the camera first moves
 };
 
-// Turns the drone beside it while the right mouse button, or one finger, is dragged over the level.
+// Turns the drone beside it while the right mouse button, or one finger, is dragged over the level; or by the right stick of
+// a pad.
 class DroneLookControls final : public engine::Behaviour {
 public:
     void OnUpdate() override;

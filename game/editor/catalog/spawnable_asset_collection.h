@@ -28,7 +28,7 @@ public:
     std::string addressableLabel;
     std::string indexReference;  // the address of a SpawnableAssetIndex
 
-    engine::Task<SpawnableAssets> GetProps();  // leaves out missing files. The templates stay loaded
+    engine::Task<SpawnableAssets> GetProps();  // leaves out missing files
 
     void BeforeWrite() override;
 

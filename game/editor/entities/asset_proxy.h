@@ -16,7 +16,7 @@ struct AssetProxy {
     std::string assetResourcePath;
     std::shared_ptr<engine::AssetReference> assetReference;
 
-    // These throw ArgumentError if there is no such asset.
+    // These throw ArgumentError if they get nothing, or an address at which there is no asset.
     static AssetProxy FromResourcePath(std::string path);
     static AssetProxy FromAssetReference(std::shared_ptr<engine::AssetReference>);
     static AssetProxy FromAddress(std::string_view path);  // finds the GUID of the template at this address

@@ -4,7 +4,7 @@
 #include "engine/ui/canvas/graphic.h"
 #include "game/editor/filtering/filterable_collection.h"
 
-// The controls that narrow a list. Each also judges the items that join the collection later.
+// The controls that narrow a list. The search also judges items that join the collection later.
 namespace game {
 
 class SearchableContent final : public engine::Behaviour {

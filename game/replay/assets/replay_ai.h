@@ -18,7 +18,7 @@ using GameEntities::ReplayAIAsset;
 enum class Kind { Sticker, Sound };
 
 std::vector<ReplayAIAsset> History(Kind);  // finished ones, the newest first
-// nothing: the picture belongs to another player, or doesn't exist
+// nothing: it belongs to another player, or doesn't exist
 std::optional<ReplayAIAsset> Find(std::string_view mediaId);
 engine::Task<Response<>> SyncHistory(engine::Cancel);  // adds what the player has made on other machines
 engine::Task<Response<ReplayAIAsset>> Generate(Kind, std::string prompt, engine::Cancel);  // may take five minutes

@@ -11,8 +11,8 @@ class Camera;
 
 namespace game {
 
-// The three shaders of replays, and the chains of passes that make one effect each. The textures that they return are valid
-// until EndFrame.
+// The three shaders of the finish, and the chains of passes that make one effect each. The textures that they return are
+// valid until EndFrame.
 class ReplayPasses {
 public:
     using Texture = engine::Texture;

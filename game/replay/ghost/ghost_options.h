@@ -10,7 +10,7 @@ class GhostModeOptions final : public ModeOptions {
 public:
     bool ghost = false, available = false;
     std::string rival;                 // the rival's name, or the reason why there is none
-    std::function<void()> onRendered;  // the two above have changed
+    std::function<void()> onRendered;  // `available` and `rival` have changed
 
     static std::string BoardMode(std::string gamemodeTag);  // the mode's name on leaderboards
 

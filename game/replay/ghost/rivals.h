@@ -28,7 +28,7 @@ public:
 
     const std::string name, score, replayUrl;
     const int levelScore;
-    engine::Promise<Response<ReplayRecording::Shared>> Download();  // only the first call downloads it
+    engine::Promise<Response<ReplayRecording::Shared>> Download();  // only the first call downloads it, unless that fails
 
 private:
     std::optional<engine::Promise<Response<ReplayRecording::Shared>>> download_;

@@ -5,7 +5,7 @@
 // The moments worth showing: the player's long jumps, flips and top speed, and anybody's hard hits and wrecks.
 namespace game::ReplayHighlights {
 
-void Compute(ReplayRecording&);  // sets Highlights and HighlightScore of its metadata
+void Compute(ReplayRecording&);  // sets `highlights` and `highlightScore` of its meta data
 
 void FindAirAndFlips(const ReplayRecording&, int truck, std::vector<ReplayHighlight>& found);
 void FindTopSpeed(const ReplayRecording&, int truck, std::vector<ReplayHighlight>& found);

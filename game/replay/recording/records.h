@@ -113,7 +113,7 @@ struct ReplayProp {
 struct ReplayKeyframe {
     std::vector<int> refs;
     StateLayer::Shared meshState, scrape;       // nullptr: there is none
-    std::vector<int> nextSeq;                   // for each reference: the number of its next torn piece,
+    std::vector<int> nextSeq;                   // for each reference, the number of its next torn piece
     std::vector<std::vector<int>> hangingSeqs;  // for each reference, the numbers of the panels that still hang on
 };
 

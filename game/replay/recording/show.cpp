@@ -29,7 +29,7 @@ void AppendTrack(ReplayTrack& to, const ReplayTrack& from, int tickBase) {
         to.Append(from.ticks[i] + tickBase, from.positions[i], from.rotations[i]);
 }
 
-// Between its rounds the truck stands where it was, on its wheels and with its engine idle.
+// Between its rounds the truck stands where it was, on its wheels and with nobody on the pedals.
 void AppendSamples(ReplayTruck& to, const ReplayTruck& from, int tickBase) {
     const int start = tickBase + from.firstTick;
     if (to.rpm.empty()) to.firstTick = start;

@@ -39,7 +39,7 @@ public:
     engine::Ref<engine::Sprite> left, right, top, bottom, front, back;
 
     Direction GetDirection() const { return direction_; }
-    void SetDirection(Direction);                // None: the button shows its usual sprite
+    void SetDirection(Direction);                // None: shows its usual sprite
     engine::Sprite* GetSprite(Direction) const;  // nullptr for None
 
     static void Describe(engine::Type<DirectionalImage>&);

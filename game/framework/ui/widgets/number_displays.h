@@ -8,7 +8,7 @@
 #include "engine/ui/canvas/graphic.h"
 #include "game/framework/ui/canvas_names.h"
 
-// Scores and times from a picture of sixteen signs. They may change in every frame: no text is set, nothing is allocated.
+// Scores and times from a picture of fifteen signs. They may change in every frame: no text is set, nothing is allocated.
 namespace game {
 
 class UVTimerFontAsset final : public engine::DataAsset {

@@ -71,7 +71,7 @@ class OptionsMenuRowDoubleButton final : public OptionsMenuRowComponent {
 public:
     engine::Ref<canvas::Button> leftButton, rightButton;
     engine::Ref<canvas::Label> rightLabel;
-    engine::WiredEvent<bool> onClick;  // true: the left arrow was clicked
+    engine::WiredEvent<bool> onClick;  // true: the left button was clicked
 
     void OnAwake() override;
     void OnPointerClick(canvas::PointerEvent&) override;

@@ -71,7 +71,7 @@ public:
     bool horizontal = false, vertical = false;
     float horizontalThreshold = 0, verticalThreshold = 0;  // percent of its width and height
 
-    // The listener must outlive this button, or be replaced with nullptr
+    // The listener must outlive this zone, or be replaced with nullptr
     void RegisterListener(IListener* one) { listener_ = one; }
 
     void OnPointerDown(canvas::PointerEvent&) override { tracking_ = true; }

@@ -6,7 +6,7 @@ namespace game::directing {
 
 // A dialogue of the commentators with its start time. It isn't part of the edit yet.
 struct Call {
-    std::optional<ReplaySound> sound;  // the recording of this line, if there is one
+    std::optional<ReplaySound> sound;  // its recording, if there is one
     std::vector<ReplayOverlay> captions;
     int subject = -1;          // the truck that the commentators speak of
     std::optional<float> at;   // the moment that they speak of
@@ -17,7 +17,7 @@ struct Call {
     float To() const { return std::max(at.value_or(end), end); }
 };
 
-// A welcome, a word on each highlight, and a farewell. None while the commentary is off, or a seat is empty.
+// A welcome, a word on each highlight, and a farewell. None if a seat is empty.
 std::vector<Call> Commentate(Direction&);
 
 }  // namespace game::directing

@@ -15,7 +15,7 @@ float GroundBelow(Vec3 place);                            // height of the groun
 std::optional<float> RoomFor(Vec3 from, Vec3 way);        // how far a camera gets; nothing: all the way
 std::optional<Vec3> FirstInSight(Vec3 from, Vec3 to);     // where props or walls block the view
 
-std::vector<Vec3> ParkedTrucks();  // places of trucks that don't drive
+std::vector<Vec3> ParkedTrucks();  // places of trucks that don't drive, and of cars to crush, as if they were such trucks
 // The camera's place, or one above a parked truck that it would be inside of.
 Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera);
 

@@ -3,7 +3,7 @@
 #include "game/replay/overlay/entry.h"
 #include "game/replay/overlay/widgets/broadcast.h"
 
-// Graphics that follow the replay. Each builder clones its document into the entry, and leaves a function in its `Live`,
+// Graphics that follow the replay. Each builder clones its document into the entry, and leaves a function in its `live`,
 // which keeps the widget's state. The broadcast outlives that; the overlay does not.
 namespace game::overlays {
 

@@ -44,7 +44,7 @@ public:
     const std::vector<float>& Seams() const { return cuts_; }
     const Lane* BandAt(float panelY) const;  // nullptr: none
     static int RowAt(const Lane&, float panelY);
-    // The nearest edge or beat of another item that is closer to the time than `best`. If there is none, `best`.
+    // The nearest edge or beat of another item that is less than `reach` away from the time. If there is none, `best`.
     float SnapTime(float time, EditItem dragged, float best, float reach) const;
 
     static int Pack(std::vector<LaneClip>&);  // sorts them, sets their rows, and gives how many there are
