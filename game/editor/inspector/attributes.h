@@ -21,7 +21,8 @@ struct InspectableGroupingAttribute {
 struct InspectableGroupingDynamicAttribute {
     std::string_view methodName;  // a described method that gives the title as a LanguageKey
 };
-struct DisallowInspectMultipleObjectsAttribute {};  // with several objects selected, each gets rows of its own
+// With several objects selected, each gets rows of its own. Counts for derived classes, too.
+struct DisallowInspectMultipleObjectsAttribute {};
 
 // ---- On a member, or on the method of a button.
 

@@ -38,7 +38,7 @@ using Tabs = std::vector<PresetPropertyOptions*>;  // the first holds the member
 void ToggleProperty(IInspectable&, Name label, Name member, RowParent, const RowOptions& = {});
 void RangeProperty(IInspectable&, Name label, Name member, float min, float max, RowParent, const RangeOptions& = {});
 void RangeProperty(IInspectable&, Name label, Name member, Name minMaxGetter, RowParent,
-                   const RangeOptions& = {});  // the member is a Vec2
+                   const RangeOptions& = {});  // the getter gives a Vec2
 void Vector2RangeProperty(IInspectable&, Name label, Name member, float min, float max, RowParent, const RowOptions& = {});
 void ColorProperty(IInspectable&, Name label, Name member, RowParent, const ColorOptions& = {});  // Colour or Colour32
 void PresetProperty(IInspectable&, Name label, Name member, PresetPropertyOptions*, RowParent, const PopupOptions& = {});

@@ -12,7 +12,7 @@ namespace game::InspectorHelper {
 
 const engine::Member* GetMember(const engine::TypeRecord&, std::string_view name, bool suppressError = false);
 const engine::Member* GetMethod(const engine::TypeRecord&, std::string_view name, bool suppressError = false);
-// Finds a field or property. Read it with Get
+// Finds a field, a property or a method that only gives a value. Read it with Get
 const engine::Member* GetReadableMember(const engine::TypeRecord&, std::string_view name);
 
 // Members with a save key, those of base classes first

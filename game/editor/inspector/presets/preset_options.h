@@ -55,7 +55,7 @@ public:
 
     // Replace a key that is unknown.
     void ValidateKey(std::string& key, std::string_view byDefault) const;
-    // Replaces an unknown key by the first one, or by an empty text if there are no options
+    // Replaces an unknown key by the first one, or by an empty text if there are fewer than two options
     void ValidateKey(std::string& key) const;
 
     void RaiseDataChanged() const { onDataChanged.Raise(); }
