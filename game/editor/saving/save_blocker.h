@@ -14,7 +14,7 @@ class SaveBlocker : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onValidate;  // raised with IsValid
 
-    static std::span<const engine::Ref<SaveBlocker>> All();  // all that block saving at present, the oldest first
+    static std::span<const engine::Ref<SaveBlocker>> All();  // all that fail at present, the oldest first
 
     virtual std::string ErrorMessage() const = 0;
     virtual void Validate() { onValidate.Raise(isValid_); }
@@ -30,7 +30,7 @@ public:
     static void Describe(engine::Type<SaveBlocker>&);
 
 protected:
-    void SetValid(bool);  // blocks or lets go, and raises OnValidate
+    void SetValid(bool);  // blocks or lets go, and raises onValidate
 
     bool isValid_ = true;
 

@@ -22,7 +22,7 @@ std::string DescribeInterface();  // a line for each: [Toggle:On] "Shadows" /opt
 std::set<std::string> ScreensShown();
 std::string PanelAt(engine::Vec2 place);  // name of the panel that the element at this place belongs to; empty: it has none
 
-// Like the above, for a control on a canvas. Adds to the other facts about the object.
+// Adds what InterfaceOnScreen tells of elements to the facts about an object, if that is a control on a canvas.
 void AddElementInfo(Json::Map& node, engine::SceneObject&);
 
 }  // namespace game

@@ -44,7 +44,7 @@ void AddShown(const doc::Ptr<doc::Element>& element, float opacity, bool withDis
     for (const auto& part : element->Parts()) AddShown(part, opacity, withDisabled, all);
 }
 
-// Calls with each text that lies on a button, but not with those of another button inside it.
+// Calls with each part that lies on a button, but not with those of another button inside it.
 template <class F> void EachOn(const doc::Element& button, const F& call) {
     for (const auto& part : button.Parts()) {
         if (dynamic_cast<const doc::Button*>(part.get())) continue;

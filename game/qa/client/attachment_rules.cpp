@@ -112,7 +112,7 @@ std::set<std::string, std::less<>> SplitSchedule(std::string_view text) {
     return all;
 }
 
-// Seconds between two uploads of the same file; 0: the rule has no limit.
+// Seconds between two runs of the rule; 0: it isn't repeated.
 int PeriodOf(const Rule& rule) {
     constexpr std::string_view kPeriodic = "periodic_";
     for (const std::string& token : rule.schedule) {

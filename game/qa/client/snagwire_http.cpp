@@ -65,7 +65,7 @@ void SnagwireHttp::OpenServerFile(std::string url) {
     if (!url.empty()) Open(std::move(url)).Forget();
 }
 
-// Always the same id on this machine, since saved files are scrambled with it.
+// A digest, since saved files are scrambled with the device's own id. Each folder of saved data has another one.
 const std::string& SnagwireHttp::DeviceId() {
     static const std::string id = [] {
         const AppInfo& app = Application::Info();

@@ -25,7 +25,7 @@ Ref<SnagwireGoalBannerManaged> banner;
 constexpr std::pair<const char*, const char*> kControls[] = {
     {"prev", "prev"}, {"next", "next"}, {"skip", "skip"}, {"speed", "speed"}, {"report", "report"}};
 
-// Throws one chip out of the middle of the card; each tick is 16 ms.
+// A piece of confetti that is thrown out of the middle of the card. Its speed is that for each tick of 16 ms.
 struct Chip {
     doc::Ptr<doc::Element> element;
     float x, y, vx, vy;

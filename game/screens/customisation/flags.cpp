@@ -178,7 +178,7 @@ void Reward_Flag::Describe(Type<Reward_Flag>& t) {
         .With(Saveable{"maskTextureKeyLeft"}, InspectableConditionalAttribute{"m_isBuiltinFlagLeft"});
     t.Field("m_backgroundColorLeft", &T::backgroundColorLeft).With(Saveable{"backgroundColorLeft"});
     t.Field("m_colorLeft", &T::colorLeft).With(Saveable{"colorLeft"});
-    // These flags are read from old saves only: a designed flag has its own outline, and needs no mask.
+    // These hide the rows of the masks: a designed flag has its own outline, and needs none.
     t.Field("m_isBuiltinFlagCenter", &T::isBuiltinFlagCenter_).Passing();
     t.Field("m_isBuiltinFlagRight", &T::isBuiltinFlagRight_).Passing();
     t.Field("m_isBuiltinFlagLeft", &T::isBuiltinFlagLeft_).Passing();

@@ -61,15 +61,15 @@ public:
     engine::List<engine::Transform*> LooseObjects() override;
 
     FlagPole* SlotObject(FlagPosition position) const { return SlotAt(position).pole; }
-    void Reset();  // call it after the body was moved on its chassis: the poles are fixed anew
+    void Reset();  // call it when the body moves on its chassis: the poles are fixed anew
 
     // For events that give players special flags. None of this is saved.
     void SetTemporaryFlag(FlagPosition, const engine::Texture&);
     void HideTemporaryFlag(FlagPosition);
     void ClearTemporaryFlags() { ApplyPropertyChanges(); }
 
-    // ---- Generated flags, in generated_flags.cpp. An event id names one; while its picture is fetched the slot shows what it
-    // showed.
+    // ---- Generated flags, in generated_flags.cpp. An event id names one; until its picture is there, the slot shows its
+    // built-in flag.
     std::string aiFlagEventIdCenter, aiFlagEventIdRight, aiFlagEventIdLeft;
     std::string aiFlagUrlCenter, aiFlagUrlRight, aiFlagUrlLeft;
     struct SlotSnapshot {
@@ -83,7 +83,8 @@ public:
     void ClearAIFlag(FlagPosition);
     SlotSnapshot CaptureSlotSnapshot(FlagPosition) const;
     void RestoreSlotSnapshot(FlagPosition, const SlotSnapshot&);
-    const engine::Texture* GetSlotPreviewTexture(FlagPosition);  // nullptr: the slot is empty
+    // nullptr: the slot is empty, or its picture isn't there yet
+    const engine::Texture* GetSlotPreviewTexture(FlagPosition);
     bool AreAIFlagsReady() const;  // true once none is being loaded; flags that can't be loaded count as ready
     bool IsLoading() const override { return flagTextures_ && !AreAIFlagsReady(); }
     bool IsApplied() const override;

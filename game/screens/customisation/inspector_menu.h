@@ -15,7 +15,7 @@ class HeaderContentUI;
 class TruckReward;
 class UIDragState;
 
-// All areas of a truck in one list on a canvas, with a toggle for each that leads there and follows the scrolling.
+// The areas of a truck in one list on a canvas, except its paint. Toggles lead to them, and follow the scrolling.
 class Reward_InspectorMenu final : public engine::Behaviour {
 public:
     static constexpr std::string_view REWARD_MENU_VISBILITY = "reward_menu_visibility";

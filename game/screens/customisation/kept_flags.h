@@ -15,7 +15,8 @@ struct Sides {
     bool told = false;
 };
 
-engine::Task<engine::Ref<engine::Texture>> Load(std::string eventId, engine::Cancel);  // null: the picture was never stored
+// null: the picture isn't stored, or can't be read
+engine::Task<engine::Ref<engine::Texture>> Load(std::string eventId, engine::Cancel);
 Sides SidesOf(const std::string& eventId);
 
 engine::Task<> Keep(std::string eventId);  // stores a picture that has just been downloaded

@@ -35,10 +35,10 @@ public:
         int width = 0, position = 0;  // steps; more is wider, and further from the middle
     };
     void SetAxleGeometry(AxleGeometry front, AxleGeometry back);
-    void ResetSuspensionSettings();  // also resets the settings of the axles
+    void ResetSuspensionSettings();  // also resets the width and the place of the axles
 
     bool ApplySavedPose();           // false: no pose was saved
-    void CaptureSettledPose();       // stores the pose as soon as the truck doesn't move
+    void CaptureSettledPose();       // stores the pose when the truck has come to rest, or after a while
     void FlushPendingPoseCapture();  // stores the pose now, without waiting
 
     void ToggleSuspensionFlexTest();

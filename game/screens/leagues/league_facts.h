@@ -27,7 +27,7 @@ template <class... A> LanguageKey Compose(const char* pattern, const A&... parts
 
 int PointsForRank(int rank);  // league points for a place on an event's board: 10 for the first, 0 from the eleventh on
 
-// The tags in a text: eight words at most, each once, whatever stands between them.
+// The tags in a text, which blanks or commas part: eight at most, each once.
 std::vector<std::string> ReadTags(std::string_view typed);
 
 // A level's modes that can be an event of a league, by their tags. Free roam cannot.

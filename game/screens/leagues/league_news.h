@@ -17,7 +17,7 @@ public:
 
 private:
     const std::vector<LeaguePost>& Current() const;  // posts of the season that runs
-    int64_t SeenAt() const;                          // when the player last looked at the news, in ms since 1970
+    int64_t SeenAt() const;                          // date of the newest post that the player has seen, in ms since 1970
     void MarkSeen() const;
 
     void Render();

@@ -182,7 +182,7 @@ void LevelGroupBrowserMenu::BeginList() {
     query_->searchFilter = Trim(LastShown()[browseMode_].search);
     query_->forEdit = browseMode_ == BrowseMode::EDITOR;
     query_->excludeInProgress =
-        browseMode_ == BrowseMode::COMMUNITYPLAY && tab_ < kActive;  // leagues in progress have the last tab to themselves
+        browseMode_ == BrowseMode::COMMUNITYPLAY && tab_ < kActive;  // leagues in progress have a tab to themselves
     cursor_ = PageToken::Start();
     failed_ = false;
     Write("note", {"LOADING..."});

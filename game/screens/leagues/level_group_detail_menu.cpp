@@ -304,7 +304,7 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
 }
 
 // A tile can be dragged to another place by mouse or finger. A press on its picture without a drag adds that to the league's
-// picture.
+// pictures, or takes it out.
 void LevelGroupDetailMenu::DragTile(doc::Element& tile, int index) {
     // panel units: the width of the edge that scrolls, and the most that it scrolls in a step
     constexpr float kEdge = 90, kFastest = 18;

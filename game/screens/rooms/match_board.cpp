@@ -199,7 +199,7 @@ void Board::ShowRow(Line& line, const Row& row) {
     line.shown = -1;
 }
 
-// Shows what a running combo would bring.
+// Scores with a running combo pulse, since that can still be lost.
 void Board::PulseRunning() {
     constexpr float kPeriod = 0.9f;  // seconds
     const auto phase = float(std::fmod(Time::Unscaled(), kPeriod) / kPeriod);

@@ -32,7 +32,7 @@ private:
         ShownPicture picture;  // the world's picture
     };
 
-    static engine::Task<> AskDirectory(SessionList*);  // this task and the next end with the list
+    static engine::Task<> AskDirectory(SessionList*);  // this task and the next two end with the list
     static engine::Task<> AskForWorlds(SessionList*);  // fetches the next page of worlds
     static engine::Task<> AskForNewWorlds(SessionList*);
     void AddWorlds(std::span<const BuildWorldInfo>);  // adds those that are not in the list yet

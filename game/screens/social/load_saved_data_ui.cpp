@@ -128,8 +128,8 @@ Task<> LoadSavedDataUI::ListSaves() {
         DialogUtil::ShowInfoDialog({"There are no save files", "There are no save files"});
         co_return Close();
     }
-    // Sorts the saves: the player's own first, with the latest on top, then those of other players of this machine, and
-    // careers at the end.
+    // The player's own come first, then those of other players of this machine, and careers at the end. The list opens on
+    // the player's latest.
     const auto place = [](const CloudSaveMetadata& save) {
         return std::tuple(CloudSaveController::IsCareer(save), !IsTheirs(save), save.lastModified, save.name);
     };

@@ -39,7 +39,7 @@ private:
     engine::Task<> DeleteCurrentSave();
     engine::Task<> DownloadAndShareCurrentSave();
 
-    std::vector<CloudSaveMetadata> saves_;  // the oldest first
+    std::vector<CloudSaveMetadata> saves_;  // the player's own first, and the oldest of them before all
     int currentIndex_ = 0;
     std::map<std::string, engine::Ref<engine::Texture>> thumbnailCache_;
     engine::Task<> work_;

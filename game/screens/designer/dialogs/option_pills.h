@@ -34,7 +34,7 @@ public:
 
     // The selection as it is sent: an option's key, or a map with "custom".
     const engine::Parse::Map& Selected() const { return selected_; }
-    // The name may be in upper or lower case; nullptr: the player has written words of their own
+    // Give the group's name in capitals; nullptr: there is no such group, or the player has written words of their own
     const Option* SelectedOption(std::string_view group) const;
     void Restore(const engine::Parse::Map& saved);  // selects what was sent with an earlier request. Doesn't call `picked`
 

@@ -11,7 +11,7 @@ class Painter;
 
 namespace game::SvgPathOutline {
 
-// Strokes a path, as SVG writes them, into a room: as large as its view box fits there, and in the middle. Arcs are left out.
+// Strokes a path, as SVG writes them, into a room: as large as its view box fits there, and in the middle.
 void Paint(engine::ui::Painter&, engine::Vec2 room, std::string_view path, engine::Vec2 viewBox, engine::Colour,
            float width);
 

@@ -50,7 +50,7 @@ private:
     void OnUnwire() override;
     bool OnBackRequested() override;
 
-    engine::Rect PartOnStage() const;  // the part of the panel that the stage shows
+    engine::Rect PartOnStage() const;  // the part of the stage that shows the panel
     Vec2 ToStage(Vec2 uv) const;
     Vec2 ToAtlas(Vec2 stage) const;
     std::vector<int> OnPanel() const;  // places of the layers on the active panel, from below

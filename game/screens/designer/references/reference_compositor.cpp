@@ -103,8 +103,8 @@ bool ReferenceLayer::Covers(Vec2 uv) const {
 
 // ---- All layers together
 
-// The box around the panel's largest piece. A side may have small pieces elsewhere on the texture, and a picture that was
-// fitted around all of them would mostly lie in the gaps.
+// The box around the panel's largest piece. A side may have small pieces elsewhere, and a picture that was fitted around all
+// of them would mostly lie in the gaps.
 Rect ReferenceCompositor::PanelBoundsUv(int panel) const {
     const RectInt box = panel < 1 || !plan_.panels.Known() ? RectInt{} : plan_.panels.LargestPieces(std::span(&panel, 1))[0];
     if (box.width <= 0) return {0, 0, 1, 1};

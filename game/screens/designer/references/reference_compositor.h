@@ -34,7 +34,7 @@ public:
     // `size` must be the one that the plan was made for
     ReferenceCompositor(PanelPlan plan, int size) : plan_(std::move(plan)), size_(size) {}
 
-    engine::Rect PanelBoundsUv(int panel) const;       // if there is no such panel, it returns the whole texture
+    engine::Rect PanelBoundsUv(int panel) const;       // if there is no such panel, it returns the whole plan
     engine::Rect RoomUv(const ReferenceLayer&) const;  // where a new picture begins on its panel
     engine::Image Composite(std::span<const ReferenceLayer> fromBelow, const engine::Image* base = nullptr) const;
     // For the stage, which shows only this part. The panel itself is grey.

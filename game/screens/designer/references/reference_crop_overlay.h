@@ -22,8 +22,8 @@ public:
 
     // The pictures of panels only help the player to judge; they stay the caller's. Nothing chosen: the player cancelled.
     static engine::Promise<std::optional<CropSelection>> Open(const engine::Texture& picked, std::vector<PanelPicture> = {});
+    // Does the same, and gives the picture as the player has left it.
     static engine::Task<std::optional<engine::Image>> Cut(engine::Ref<engine::Texture> picked,
-                                                          // Returns the rest of the picture
                                                           std::vector<PanelPicture> = {});
     static void Describe(engine::Type<AIReferenceCropOverlay>&);
 

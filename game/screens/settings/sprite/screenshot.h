@@ -14,7 +14,7 @@ class CameraRotate;
 class UIScreenshot final : public ButtonMenu {
 public:
     static void Create(std::function<void()> onDone, CameraRotate&, const std::vector<const Menu*>& ignore = {});
-    static void Close();  // plays the sound of a tap, too
+    static void Close();  // does nothing if the menu isn't open
 
     void OnAwake() override;
     static void Describe(engine::Type<UIScreenshot>&);
