@@ -281,7 +281,7 @@ Task<> DrawBest(Words) {
     co_return;
 }
 
-// draw chosen: as before, but at most with the settings that the player has chosen
+// draw chosen: again with the settings that the player has chosen, whatever the machine can bear
 Task<> DrawChosen(Words) {
     Graphics::Limit({.samples = 16, .detailBias = kInfinity});
     Quality::Apply();

@@ -100,7 +100,7 @@ Task<> ShowLevel(std::vector<std::string>) {
 }
 
 std::string Difference(const std::vector<Thing>& own, Span others) {
-    constexpr float kFar = 1, kDent = 15;  // metres
+    constexpr float kFar = 1, kDent = 15;  // metres; how much more or less dented
     constexpr float kLost = -30;           // what has rolled over the level's edge falls for ever, and later for others
     if (others.size() != own.size() * 4 * sizeof(float))
         return fmt::format("there are {} things, not {}", others.size() / 4 / sizeof(float), own.size());
@@ -116,7 +116,7 @@ std::string Difference(const std::vector<Thing>& own, Span others) {
     return "";
 }
 
-// expect level alike 3: at least so many things are dented or have been pushed over, and everybody has them so
+// expect level alike 3: at least so many things are dented, and all things look and lie alike for everybody
 Task<> ExpectAlike(std::vector<std::string> words) {
     constexpr double kPatience = 20;
     std::string difference = "nobody shows his";

@@ -1,7 +1,7 @@
 // Whole events in one line of a tour.
 //     roam play Tag 2 5       with so many bots, for so many seconds, from the beacon to the fireworks. "to the end": as long
 //                             as it lasts. With several players all take this step: the host starts it, the others join
-//     expect bots ahead       in the results that are shown, a bot has won, alone or beside others, and most bots have points
+// expect bots ahead in the results that are shown, a bot has won, alone or beside others, and half of them have points
 //     expect bots score 10    all bots together have at least so many points
 #include <fmt/format.h>
 

@@ -223,7 +223,7 @@ private:
 // roam watch tag.png 20
 Task<> WatchEvent(Words words) {
     if (words.size() != 2) throw ArgumentError("Say a file and how many seconds");
-    // seconds between pictures, and how much better one must be: otherwise too many would be drawn for nothing
+    // how much livelier a moment must be than the last one that was kept: otherwise too many would be drawn for nothing
     constexpr double kLeast = 0.05, kBetter = 1.15;
     const Liveliness liveliness;
     const Cameraman cameraman;

@@ -20,8 +20,8 @@ int64_t BytesOf(const engine::MeshData&);
 
 int ResidentMegabytes();  // of the machine's memory that the program uses
 
-// For reports that memory ran out: the memory map from before. It is stored at each change of the scene; empty if that was
-// too long ago.
+// For reports that memory ran out: the memory map from before. It is stored when the scene changes and when memory gets //
+// short; empty if that was too long ago.
 void ParkPressureSnapshot();
 Json::Map GetParkedPressureSnapshot();  // any thread
 

@@ -41,8 +41,8 @@ struct WorkFile {
 };
 void Pack(Packing&, const WorkFile&);  // throws Error beyond the limits, and when it is cancelled
 
-// An archive takes the place of a folder, or joins it. After any failure the folder is as it was. If it brings another save, the game
-// goes on with that.
+// An archive takes the place of a folder, or joins it. If it can't take the place, the folder stays as it was. If it brings
+// // another save, the game goes on with that.
 struct Unpacking {
     engine::Path folder;
     bool clear = true;

@@ -30,7 +30,7 @@ public:
     // they let somebody in. Main thread.
     static void Open();                                   // does nothing if it is open already
     static void LetIn();                                  // the player has agreed to be looked in on, until they end it
-    static void Close();                                  // ends all that testers see and do here, until the next start
+    static void Close();                                  // ends all that testers see and do here, until it is opened again
     static bool IsConnected();                            // whether the service has accepted this game
     static bool IsOpenToVisitors(std::string_view path);  // also in a player's game, once they have been let in
     // True: whoever sits at this game has agreed already, and isn't asked. False: they are. Returns what was set before.

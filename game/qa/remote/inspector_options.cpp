@@ -1,7 +1,7 @@
 // What can be chosen for a member, and what there is to name:
 //     GET  /inspector/enum?type=WheelPos       /inspector/tags       /inspector/layers       /inspector/sorting-layers
 //     GET  /inspector/objects?type=Material      everything of that kind: what is loaded with its id, the rest with its path
-//     GET  /types      /namespaces      /members?type=Wheel      /signatures?type=Wheel&method=Burst
+//     GET  /types      /namespaces      /members?type=Wheel      /signatures?type=Wheel&method=Reset
 //     GET  /inspector/derived-types?type=Behaviour               /gameobject/component-types: those that can be added
 //     GET  /resolve?chain=DamageController.wheels&info=true      what lies there    /resolve-element-type: and what is in it
 #include <fmt/format.h>

@@ -1,7 +1,7 @@
 // The members of a component, by the registry of types:
 //     GET  /inspect?instanceid=12          its components     /fields?componentid=13       /methods?componentid=13
 //                                          with debug=true also members that are private, or follow from others
-//     POST /apply?componentid=13 {"mass":5000}                /invoke?componentid=13&method=Repair&args=1,true
+//     POST /apply?componentid=13 {"mass":5000}                /invoke?componentid=13&method=RaiseFailure&args=Wheel,2
 //     POST /invoke?componentid=13&method=MoveToGround [{"x":0,"y":1,"z":5},{"y":90}]        arguments that hold commas
 //     GET  /component?componentid=13       what files keep of it. What can be chosen: inspector_options.cpp
 #include <cmath>

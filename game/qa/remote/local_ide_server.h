@@ -11,9 +11,9 @@
 namespace game {
 
 // Lets testers on this machine look into the running game and change it, with any program that speaks HTTP: see the page of
-// this folder. Only games that were started with --development have it. Whoever asks needs the token of the day, which lies in
-// a file that only the player can read. Other machines get in only when the game was started with GRAVELMAW_LOOK_IN, a token
-// that they know; it then also tells the local network where it is.
+// this folder. Only games that were started with --development have it. Whoever asks needs a token, which is new at each
+// start // and lies in a file that only the player can read. Other machines get in only when the game was started with
+// GRAVELMAW_LOOK_IN, a token that they know; it then also tells the local network where it is.
 class LocalIdeServer {
 public:
     LocalIdeServer();

@@ -177,7 +177,7 @@ Task<RemoteReply> GetThumbnail(RemoteRequest request) {
     co_return co_await AsJpeg(std::move(image), request.Int("quality", 80));
 }
 
-// The texture of this property, or the material's first one.
+// The texture of this property; if none is named, the main one, or else the first.
 const Texture& TextureOf(const Material& material, const std::string& property) {
     if (!property.empty()) {
         if (const Texture* const texture = TextureIn(material, PropertyOf(material, property))) return *texture;

@@ -1,5 +1,5 @@
 // The program and its figures:
-//     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /scenes
+//     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats
 //     POST /perf/methods {"enabled":true}
 #include <fmt/format.h>
 #include <malloc.h>

@@ -27,8 +27,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr std::size_t kMostCorners = 2000;  // corners of a mesh; those with more are sent as their box
-constexpr float kSky = 10'000;              // metres: the sky and other things as large as that are left out
+// corners of a mesh; those with more are sent as their box, unless they are convex
+constexpr std::size_t kMostCorners = 2000;
+constexpr float kSky = 10'000;  // metres: the sky and other things as large as that are left out
 
 Camera* Watching() { return SceneCamera::Active() ? SceneCamera::Active() : Camera::Main(); }
 Vec3 Here() { return Watching() ? Watching()->GetTransform().Position() : Vec3(); }

@@ -17,8 +17,8 @@ enum class Vectors { AsObjects, AsTexts };
 // Objects by name and class; what is no finite number is null.
 Json JsonOf(const engine::Value&, Vectors = Vectors::AsObjects);
 
-// Converts the text to a value of this type. Parts that the text doesn't name keep their value from `before`. Objects are
-// named by their id. Throws ArgumentError if the text doesn't fit.
+// Converts JSON to a value of this type. Parts that it doesn't name keep their value from `before`. Objects are named by
+// their // id. Throws ArgumentError if it doesn't fit.
 engine::Value ValueOf(const Json&, const engine::TypeRecord&, const engine::Value& before = {});
 
 bool ContainsText(std::string_view text, std::string_view part);  // in any letter case

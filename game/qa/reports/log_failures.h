@@ -8,8 +8,8 @@
 
 namespace game {
 
-// Shaders that fail, graphics cards that hang and memory that runs out throw nothing: they only leave a line in the log. Of
-// each kind the first one becomes a report.
+// Shaders that fail, graphics cards that hang and memory that runs out throw nothing: they only leave a line in the log. The
+// // first of each kind becomes a report, for each shader that it names.
 class SnagwireLogWatch {
 public:
     SnagwireLogWatch();

@@ -7,8 +7,8 @@
 #include "engine/core/task.h"
 #include "game/qa/reports/report_upload.h"
 
-// Reports that could not get to the service wait here, on disk, for up to two days and ten tries. What a person
-// typed is tried for all of the two days. Main thread.
+// Reports that could not get to the service wait here, on disk, for up to two days and ten tries. What a person typed is
+// tried // for all of the two days. Main thread.
 namespace game::SnagwireManagedUploadQueue {
 
 engine::Task<> Run();  // runs until the task is dropped: each minute, it tries to send everything that waits

@@ -100,8 +100,8 @@ constexpr struct {
                {"unclip", "NoClip", &Unclip},
                {"clip", "Clip", &Clip}};
 
-// Finds an object by its name or path, or as search.h describes it. It may be out of sight, and also inactive if it is to be
-// switched on.
+// Finds an object by its name or path, or as search.h describes it. It may be out of sight. Inactive ones are found by their
+// // name; by a description only if `isInactive` is true.
 Task<SceneObject*> FindObject(std::string name, bool isInactive) {
     std::optional<Search> search = Search::Read(name);
     if (!search) {

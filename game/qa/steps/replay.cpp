@@ -158,7 +158,7 @@ Task<> PlugInCamera(std::vector<std::string> words) {
     co_return;
 }
 
-// pick song SECONDS: the same, with a song of the player's own: two beats a second
+// pick song SECONDS: in the next file dialog, the player chooses a song that is made now: two beats a second
 Task<> PickSong(std::vector<std::string> words) {
     const Path path = Application::Info().cache / "My song.wav";
     auto song = SoundWriter::Create(path, SoundFormat::Wav, 44'100, 2);
