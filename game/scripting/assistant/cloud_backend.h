@@ -34,7 +34,7 @@ public:
 private:
     struct Reply {
         Json::Map result{};
-        // failed: the service that we called reported an error. reached: it has answered
+        // failed: there is no result. reached: the service has answered, if only with an error
         bool failed = false, reached = true;
         std::string code{}, message{};
     };

@@ -19,8 +19,8 @@ std::string DiagnosticLine(const ScriptDiagnostic&);
 // Lists the problems, each with its line of code
 std::string DiagnosticsText(std::string_view code, const std::vector<ScriptDiagnostic>&);
 
-// Whether the run's files are all that was asked for. What is missing, in this order: one that compiles, or a script or document
-// at all; a sheet that a document names; a sheet for a document.
+// What an answer needs, in this order: all files compile, and what shows something has a script and a document; the sheets
+// exist // that documents name; each document names one.
 bool Ready(const AiRun&);
 std::string MissingStyleSheet(const AiRun&);   // its path, or ""
 std::string UiFileWithoutStyle(const AiRun&);  // its path, or ""

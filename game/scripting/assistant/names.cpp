@@ -10,7 +10,7 @@ constexpr bool IsCapital(char c) { return c >= 'A' && c <= 'Z'; }
 constexpr bool IsSmall(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); }
 constexpr bool IsInName(char c) { return IsCapital(c) || IsSmall(c) || c == '_'; }
 
-// The names in a text, from left to right.
+// The next name in a text. `at` moves to its end.
 std::string_view NextName(std::string_view text, std::size_t& at, auto isPart) {
     while (at < text.size() && !isPart(text[at])) at++;
     const std::size_t begin = at;

@@ -8,7 +8,7 @@ namespace game::AiRequestText {
 using Files = std::vector<std::pair<std::string, std::string>>;  // path and text
 
 struct Budget {
-    int chars, outputTokens, sampleChars = 0;  // limit for the rules and the message together
+    int chars, outputTokens, sampleChars = 0;  // `chars`: limit for the rules and the message together
 };
 Budget BudgetOf(const AiCheckedRequest&);
 

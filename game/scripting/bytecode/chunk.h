@@ -28,7 +28,7 @@ struct InlineCache {
         bool isExtension = false;  // a static method that gets the receiver first
         const ScriptMethod* method = nullptr;
         const ScriptField* field = nullptr;
-        const ScriptMethod* direct = nullptr;  // Method, if it can run on the arguments where they lie
+        const ScriptMethod* direct = nullptr;  // `method`, if it can run on the arguments where they lie
         bool widens = false;  // true: `direct` has parameters that are floats, so whole numbers must be converted
     };
 

@@ -36,8 +36,8 @@ private:
     std::string typeName_;
 };
 
-// A failure as the player reads it: "mode.script(3): message", with the message of the innermost error.
-// The line is known of the last failure only.
+// A failure as the player reads it: "mode.script(3): message". One that doesn't hold its line itself has the message of the
+// // innermost error, and its line is known only if it is the last failure.
 std::string DescribeFailure(const std::exception_ptr&, const std::string& path);
 // Whether this exception, or one inside it, means that a budget was used up.
 bool IsLimitFailure(const std::exception_ptr&);

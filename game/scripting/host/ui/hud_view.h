@@ -19,7 +19,7 @@ struct ScriptHudSources {
     std::function<bool()> showsErrors{};  // true for an author who tests, false for players
 };
 
-// The ready-made texts, bars, banner and scoreboard of scripts, on a layer of their own. Scripts speak to the Model.
+// The ready-made texts, bars, banner and scoreboard of scripts, on a layer of their own. Scripts speak to `model`.
 class UiToolkitScriptHud final : public IScriptMatchHud, private IScriptHudView {
 public:
     UiToolkitScriptHud(UiToolkitSurface&, const IModClock&, ScriptHudSources = {}, HudLimits = {});
