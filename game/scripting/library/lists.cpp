@@ -11,7 +11,7 @@ namespace {
 using Items = HeapVector<StackSlot>;
 constexpr std::size_t kNowhere = std::size_t(-1);
 
-// The members of Array are static: they get the array first, and then the same as those of List.
+// The static members of Array get the array first, and then the same as those of List.
 ListCell& Own(Call c) { return c.member.isStatic ? c.Argument<ListCell>(0) : c.This<ListCell>(); }
 StackSlot& Operand(Call c) { return c[c.member.isStatic]; }
 std::size_t Size(Call c) { return Own(c).items.size(); }

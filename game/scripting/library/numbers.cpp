@@ -145,7 +145,7 @@ void AddNumbers(LibraryTypes& types) {
     AddNumber<uint64_t>(types, "UInt64", UInt64);
     AddNumber<float>(types, "Single", Single);
     AddNumber<double>(types, "Double", Double);
-    AddNumber<double>(types, "Decimal", Double);  // the lexer reads 1.5m as a double too
+    AddNumber<double>(types, "Decimal", Double);  // the parser reads 1.5m as a double too
     types.push_back({"System.Boolean", Bool, "IComparable", OfPrimitive("bool")});
     types.push_back({"System.Convert", Class, "", OfConvert()});
     types.push_back({"System.Math", Class, "",

@@ -18,7 +18,7 @@ public:
     ~Parser();
 
     const CompilationUnit* ParseCompilationUnit();
-    // These neither read nor report anything after the expression or statement.
+    // These read nothing after the expression or statement. Still, the lexer has reported its errors there.
     const Expression* ParseExpression();
     const Statement* ParseStatement();
 

@@ -22,7 +22,7 @@ struct ScriptMemberRule {
     NameList pure{};      // members without side effects, which scripts may also use on objects that they may only look at
 };
 
-// Members of `type` are served by the public static ones of `target`, which get the receiver first.
+// Members of `type` are served by the public static ones of `target`, which get the receiver first if they take an object.
 struct ScriptRedirect {
     std::string type, target;
     NameList members{};      // empty: all

@@ -11,8 +11,8 @@ namespace game {
 
 enum class ScriptObjectOwner { None, Level, Spawned, Template };
 
-// Scripts may use the objects of the level, what they spawned, and their templates; all else is null to them. An object of
-// the level is remembered as it was when a script first saw it.
+// Scripts may use the objects of the level, what they spawned, and their templates. They may only look at handles, such as
+// // trucks, and all else is null to them. An object of the level is remembered as it was when a script first saw it.
 class EngineObjectSandbox final : public IScriptObjectSandbox {
 public:
     struct Ownership {

@@ -127,8 +127,7 @@ struct ConstructorDeclaration : Node<NodeKind::ConstructorDeclaration, MemberDec
 };
 
 struct IndexerCarrier : Node<NodeKind::IndexerCarrier, MemberDeclaration> {
-    // Resumes state machines one after the other: in a long chain of methods that await each other, nested calls would use
-    // up the stack.
+    // get_Item, set_Item or both: whichever the script gives a body.
     Nodes<MethodDeclaration> methods;
 };
 

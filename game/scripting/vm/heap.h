@@ -21,14 +21,14 @@ public:
 };
 
 enum class CellKind : uint8_t {
-    // These hold no slots, so they can't be part of a reference cycle.
+    // These hold no slots, or only those of texts, so they can't be part of a reference cycle.
     Text,
     Box,
     Type,
     Builder,
     Plain,
     Handlers,
-    // These hold slots.
+    // These hold slots for any value.
     Program,
     Object,
     Lambda,

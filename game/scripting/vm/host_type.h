@@ -123,7 +123,7 @@ struct HostMember {
     const engine::Member* source = nullptr;  // set for a member that the engine describes
     Native run = nullptr, write = nullptr;   // set for a member of the scripts' own library
 
-    mutable uint64_t passedGuard[2] = {};  // for reading and for writing: the guard's Stamp when it last allowed this member
+    mutable uint64_t passedGuard[2] = {};  // for reading and for writing: the guard's stamp when it last allowed this member
 
     bool IsGenericDefinition() const { return !genericNames.empty(); }
     bool IsSeen(Look, const HostType& through) const;

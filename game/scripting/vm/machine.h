@@ -66,7 +66,8 @@ struct Machine {
         return caller.from;
     }
 
-    // Drops handlers of this frame up to the one that takes the exception, and leaves that alone on the stack.
+    // Drops this frame's handlers up to the one that takes the exception, and leaves nothing but the exception on the stack.
+    // // Null: none takes it.
     const Instruction* FindHandler(const StackSlot& exception);
     // After an exception, finds the handler in this frame or one that called it. Throws again if there is none.
     const Instruction* Recover(const std::exception_ptr&);
