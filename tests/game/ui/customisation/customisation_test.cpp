@@ -206,7 +206,7 @@ TEST_F(CustomisationTest, AreasOpenWithTheTrucksThatThePlayerOwns) {
     }
     doc::Element panel;
     Part<Reward_Tyres>().CreateControlsUI(panel);
-    ASSERT_EQ(panel.Children().size(), 1u);
+    ASSERT_EQ(panel.Children().size(), 2u);  // what unlocks it, and where to get that
     EXPECT_EQ(panel.Find<doc::Label>({}, "inspector-locked")->Get(),
               "<color=white>BUY </color> 75 <color=white> TRUCKS<br> TO UNLOCK </color> CUSTOM TYRES");
     EXPECT_FALSE(Part<Reward_CustomSuspension>().IsUnlocked());  // locked, since nobody is signed in
