@@ -220,11 +220,10 @@ void Hud::ShowResults(const FreeroamHudView& view) {
     page.SetClass("hud", "celebration-winner", shown && view.hasWon);
     if (!shown) return;
     page.SetText("ev-results-title", view.title);
+    page.SetHidden("ev-podium", !view.showsWinner);
     for (std::size_t place = 0; place < 3; place++) {
         const std::string column = "ev-podium-" + std::to_string(place + 1);
-        // If nobody has won, nobody stands on the podium.
-        const FreeroamHudView::Row* const row =
-            view.showsWinner && place < view.standings.size() ? &view.standings[place] : nullptr;
+        const FreeroamHudView::Row* const row = place < view.standings.size() ? &view.standings[place] : nullptr;
         page.SetClass(column, "ev-podium__col--empty", !row);
         page.SetClass(column, "ev-podium__col--self", row && row->isSelf);
         page.SetText(column + "-name", row ? row->name : "-");
@@ -232,9 +231,9 @@ void Hud::ShowResults(const FreeroamHudView& view) {
     }
     const auto self = std::ranges::find(view.standings, true, &FreeroamHudView::Row::isSelf);
     const bool played = self != view.standings.end();
-    page.SetHidden("ev-results-place", !played || !view.showsWinner);  // without a winner, no places are shown
+    page.SetHidden("ev-results-place", !played && view.showsWinner);
     page.SetHidden("ev-results-stat", !played);
-    page.SetHidden("ev-results-reward", !played || (view.winsCount && !view.hasWon));
+    page.SetHidden("ev-results-reward", !played || !view.showsWinner || (view.winsCount && !view.hasWon));
     if (played) {
         page.SetText("ev-results-place", Say(LanguageKey("final_rank", "FINAL RANK: {0}").With(self->rank)));
         page.SetText("ev-results-stat", view.result);
@@ -244,6 +243,7 @@ void Hud::ShowResults(const FreeroamHudView& view) {
                                                                 "Wins count for the champions when others play too"}));
         page.SetRole("ev-results-reward", view.winsCount ? EventRole::Safe : EventRole::Neutral);
     }
+    if (!view.showsWinner) page.SetText("ev-results-place", Say({"roam_nobody_won", "NOBODY WON"}));
     page.SetText("celebration-title", view.hasWon ? Say({"menu_multiplayer_freeroam_hud_you_win", "YOU WIN!"})
                                                   : Say({"mp_drag_winner", "WINNER"}));
     page.SetText("celebration-name", view.standings.empty() ? "" : view.standings.front().name);
