@@ -276,7 +276,7 @@ void Runner::OnMenu(Run&, PauseMenuAction action) {
     if (action == PauseMenuAction::Restart)
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_cant_restart", "Can't Restart Run in Multiplayer"});
     if (action != PauseMenuAction::EndRun && action != PauseMenuAction::MainMenu) return;
-    MultiplayerSpinner::AskToLeaveMatch();
+    MultiplayerSpinner::AskToLeaveRoam();
 }
 
 void Runner::Describe(Type<Runner>& t) {

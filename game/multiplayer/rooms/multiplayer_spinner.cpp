@@ -44,6 +44,7 @@ static void Ask(LanguageKey question) {
         .Build();
 }
 void MultiplayerSpinner::AskToLeave() { Ask({"leave_session", "LEAVE SESSION?"}); }
+void MultiplayerSpinner::AskToLeaveRoam() { Ask({"exit_to_menu", "EXIT TO MENU?"}); }
 
 // A player who leads the match can also end it for everybody.
 void MultiplayerSpinner::AskToLeaveMatch() {

@@ -13,5 +13,6 @@ void CloseSpinner();
 void LeaveSession();     // called when the player chooses to leave
 void AskToLeave();       // asks the player whether to leave the session
 void AskToLeaveMatch();  // asks the player whether to leave a match that is going on
+void AskToLeaveRoam();   // the same for free roam, where no match is lost
 
 }  // namespace game::MultiplayerSpinner
