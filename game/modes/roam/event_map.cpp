@@ -24,6 +24,7 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/world_entry.h"
 #include "game/screens/levels/level_browser_controller.h"
 
@@ -50,6 +51,9 @@ Bounds Runner::LevelBox() const {
     Bounds all = box.value_or(Bounds{{}, {kLeast, 5, kLeast}});
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
         all.Include(Bounds{truck->GetTransform().Position(), {kRound, 0, kRound}});
+    // In a world, players also look for free ground to build on.
+    if (const auto* const edge = BuildDirector::instance ? Find::First<LevelEdge>() : nullptr)
+        for (const float corner : {-kMost, kMost}) all.Include(edge->Within({corner, all.centre.y, corner}));
     all.half.x = std::clamp(all.half.x, kLeast, kMost), all.half.z = std::clamp(all.half.z, kLeast, kMost);
     return all;
 }
@@ -110,7 +114,7 @@ void Runner::MakeMap() {
     map_->onDrone = [this] { FlyDrone(true); };
     map_->onJoin = [this] { events_->JoinActiveEvent(); };
     map_->onLeave = [this] { events_->LeaveActiveEvent(); };
-    map_->onTurnBack = &MultiplayerSpinner::AskToLeaveMatch;
+    map_->onTurnBack = &MultiplayerSpinner::AskToLeaveRoam;
     map_->onTruck = [this](uint32_t id) { GoBeside(id); };
     map_->onPlace = [this](Vec3 above) {
         if (const auto* const edge = Find::First<LevelEdge>()) above = edge->Within(above);

@@ -8,6 +8,7 @@
 #include "engine/assets/assets.h"
 #include "engine/input/input.h"
 #include "engine/render/graphics.h"
+#include "engine/render/light.h"
 #include "engine/render/texture.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -138,6 +139,13 @@ void FreeroamMap::OnDestroy() {
 
 // ---- The picture
 
+// The camera hangs so high that fog would hide the ground.
+static void DrawFromAbove(Camera& camera) {
+    const Fog fog = std::exchange(Lighting::Haze(), {});
+    camera.Draw();
+    Lighting::Haze() = fog;
+}
+
 bool FreeroamMap::TakePicture() {
     constexpr float kAbove = 90, kMargin = 1.06f;
     const Vec3 half = box.half * kMargin;
@@ -154,9 +162,9 @@ bool FreeroamMap::TakePicture() {
     camera_->SetFar(400);
     camera_->SetTarget(picture_.Get());
     object.GetTransform().SetPose(box.centre + Vec3::Up() * (half.y + kAbove), Quat::Look(-Vec3::Up(), Vec3::Forward()));
-    camera_->Draw();
+    DrawFromAbove(*camera_);
     renewed_ = Graphics::OnRenewed.Add([this] {
-        if (camera_) camera_->Draw();
+        if (camera_) DrawFromAbove(*camera_);
     });
     Root()->Find("map-image")->Inline().BackgroundImage(doc::Picture(static_cast<Texture*>(picture_.Get())));
     return true;
