@@ -156,10 +156,10 @@ void DropdownProperty(IInspectable& obj, Name label, Name member, std::vector<st
 }
 
 void DropdownIndexProperty(IInspectable& obj, Name label, Name member, std::vector<std::string> shown, Section& parent,
-                           const RowOptions& options) {
+                           const RowOptions& options, const std::vector<std::string>& held) {
     Request request(obj, label, member, parent, options);
     request.InSection<DropdownPresetControl>("OptionDropdownPropertyUI", [&](DropdownPresetControl& row) {
-        row.SetOptions(ValuesOfChoices(request.Edited(), shown), shown);
+        row.SetOptions(ValuesOfChoices(request.Edited(), held.empty() ? shown : held), shown);
     });
 }
 

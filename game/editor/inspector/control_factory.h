@@ -62,7 +62,8 @@ void TimeProperty(IInspectable&, Name label, Name member, float min, float max, 
 void Vector3Property(IInspectable&, Name label, Name member, Section&, const RowOptions& = {});
 void EnumProperty(IInspectable&, Name label, Name member, Section&, const RowOptions& = {});
 void DropdownIndexProperty(IInspectable&, Name label, Name member, std::vector<std::string> shown, Section&,
-                           const RowOptions& = {});
+                           const RowOptions& = {},
+                           const std::vector<std::string>& held = {});  // what a text member holds for each, if not the same
 void TextProperty(IInspectable&, Name label, Name member, Section&,
                   const TextOptions& = {});  // a StringProperty with more room
 void LargeButton(IInspectable&, Name method, const LanguageKey& text, Section&, const ButtonOptions& = {});

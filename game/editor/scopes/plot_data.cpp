@@ -14,6 +14,7 @@
 #include "game/editor/inspector/attributes.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/scopes/world_record.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/rendering/property_blocks.h"
 #include "game/framework/util/random_id.h"
 
@@ -115,8 +116,11 @@ void PlotData::CreateControlsUI(SceneObject& parent) {
         const bool isSomebody = assignedUserName_ != Unassigned && ResolveUserId;
         assignedUserId_ = assignedUserName_ == name ? id : isSomebody ? ResolveUserId(assignedUserName_) : "";
     };
+    std::vector<std::string> shown = players;
+    std::ranges::replace(shown, std::string(Unassigned), Language::GetTranslation({Unassigned, Unassigned}));
     // shows names as they are: DropdownProperty would put spaces before their capitals
-    DropdownIndexProperty(*this, "Assigned Player", "m_assignedUserName", players, parent, {.onValueChange = changed});
+    DropdownIndexProperty(*this, "Assigned Player", "m_assignedUserName", shown, parent, {.onValueChange = changed},
+                          players);
 }
 
 void PlotData::Describe(Type<PlotData>& t) {
