@@ -205,10 +205,13 @@ void MultiplayerMainMenu::ShowSessions() {
                   Language::GetTranslation(
                       ServerIsSilent() ? kServerIsSilent
                                        : LanguageKey("mp_no_relay", "No match server is set up: nobody else can join")));
-    else if (online_ || SessionListTracker::counts)  // a relay only knows its own players
+    else if (online_ || SessionListTracker::counts) {
+        // A relay only knows its own players, but at once. The backend's number may be older than the list below.
+        const int nearby = SessionListTracker::counts ? SessionListTracker::counts->TotalOnline() : 0;
         WriteText(*Root(), "online",
-                  Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE")
-                                               .With(online_ ? *online_ : SessionListTracker::counts->TotalOnline())));
+                  Language::GetTranslation(
+                      LanguageKey("mp_online_count", "{0} ONLINE").With(std::max(online_.value_or(0), nearby))));
+    }
     if (page_ != "join") return;
     sessions_.Show(*Root()->Find("sessions"), [](const std::string& session, const std::string& region) {
         if (ScreenIsFree()) Join(session, region).Forget();
