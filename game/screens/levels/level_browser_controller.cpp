@@ -77,6 +77,15 @@ LevelBrowserController& LevelBrowserController::CreateForScript(std::string obje
     auto& browser = Create(std::move(chosen), std::move(action));
     browser.scriptId_ = std::move(objectId);
     browser.scriptName_ = std::move(name);
+    browser.hasOwnFilters_ = true;
+    return browser;
+}
+
+LevelBrowserController& LevelBrowserController::CreateForMode(LevelQuery::GameMode mode, Selected chosen,
+                                                              LanguageKey action) {
+    auto& browser = Create(std::move(chosen), std::move(action));
+    browser.usualModes_ = browser.ownFilters_.gameModes = mode;
+    browser.hasOwnFilters_ = true;
     return browser;
 }
 
@@ -91,11 +100,12 @@ LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected c
     browser.browseMode_ = mode;
     browser.selectionCallback_ = std::move(chosen);
     browser.action_ = std::move(action);
+    if (mode == ADDLEVEL) browser.usualModes_ = kLeagueModes;
     return browser;
 }
 
 void LevelBrowserController::Fill() {
-    filters_ = scriptId_.empty() ? &LastFilters(browseMode_) : &scriptFilters_;
+    filters_ = hasOwnFilters_ ? &ownFilters_ : &LastFilters(browseMode_);
     scriptId_.empty() ? Write("title", TitleOf(browseMode_)) : WriteRaw("title", scriptName_);
     browser_.emplace(Root(), LanguageKey::None,  // ResetQuery says it
                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
@@ -203,8 +213,7 @@ void LevelBrowserController::SetFilterDropdownValue(int index) {
 }
 
 LanguageKey LevelBrowserController::WhenEmpty() const {
-    const int usualModes = browseMode_ == ADDLEVEL ? kLeagueModes : int(LevelQuery::ALL);
-    const bool narrowed = !Trim(filters_->search).empty() || filters_->gameModes != usualModes ||
+    const bool narrowed = !Trim(filters_->search).empty() || filters_->gameModes != usualModes_ ||
                           (MayFilterMods() && filters_->withMods) ||
                           (Tab().filter == LevelTab::Filter::Period && timePeriod_ != LevelQuery::TimePeriod::AllTime);
     if (Tab().filter != LevelTab::Filter::None && narrowed)

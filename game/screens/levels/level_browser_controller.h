@@ -20,6 +20,8 @@ public:
     static LevelBrowserController& CreateAddLevelMenu(Selected);  // lists published levels that can be added to a league
     static LevelBrowserController& CreateTemplatesMenu(Selected);
     static LevelBrowserController& CreateWorldMenu(Selected);  // what the player has published, for a world to stand on
+    // Lists levels that have this game mode, until the player asks for others.
+    static LevelBrowserController& CreateForMode(LevelQuery::GameMode, Selected, LanguageKey action);
     // Lists levels that use this mode or mod. Without `chosen`, they can only be looked at.
     static LevelBrowserController& CreateForScript(std::string objectId, std::string name, Selected chosen = {},
                                                    LanguageKey action = {});
@@ -61,7 +63,9 @@ private:
     Selected selectionCallback_;
     LanguageKey action_;                 // text of the button that chooses a level
     std::string scriptId_, scriptName_;  // the script that levels must use; empty: all levels are listed
-    Filters scriptFilters_;  // filters for the levels with that script; they begin empty, whatever was looked for before
+    int usualModes_ = LevelQuery::ALL;   // the game modes of a list that nobody has filtered
+    Filters ownFilters_;                 // for one script or game mode: they begin anew, whatever was looked for before
+    bool hasOwnFilters_ = false;
     Filters* filters_ = nullptr;
     LevelQuery::TimePeriod timePeriod_ = LevelQuery::TimePeriod::AllTime;
     AllLevelsQuery::SortType sortType_ = AllLevelsQuery::SortType::Default;

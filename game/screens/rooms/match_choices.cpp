@@ -115,7 +115,11 @@ void OfferPlaces(doc::Element& root, const std::string& id, const std::string& n
 
 void BrowseLevels(doc::Element& root, const std::string& before) {
     root.Find<doc::Dropdown>("level")->SetQuietly(before);
-    LevelBrowserController::Create(
+    const std::string_view chosen = ChosenMode(root).key;
+    LevelBrowserController::CreateForMode(
+        chosen == "dragrace"    ? LevelQuery::DRAGRACE
+        : chosen == "freestyle" ? LevelQuery::FREESTYLE
+                                : LevelQuery::SCRIPTED,
         [held = std::weak_ptr(root.shared_from_this())](const HeldLevel& level) {
             const auto root = held.lock();
             if (!root || !level) return;
