@@ -146,7 +146,7 @@ void Runner::ShowPhase() {
         case Intro: return ShowBracket(*copy, -1, false);
         case Bracket: return ShowBracket(*copy, WinnerOf(Heat()) ? -1 : Heat(), true);
         case HeatIntro:
-            board_->SetVersus(heat.empty() ? round : round + " \u00B7 " + heat, RacerIn(0), RacerIn(1));
+            board_->SetVersus(heat.empty() ? round : Language::Joined({round, " \u00B7 ", heat}), RacerIn(0), RacerIn(1));
             return board_->ShowPanels(Panels::Versus);
         case Staging:
         case Racing: return ShowTree(true);
@@ -190,8 +190,9 @@ void Runner::ShowBracket(const Copy& copy, int liveHeat, bool animate) {
     board_->SetBracket(bracket.size, slots, liveHeat < 0 ? -1 : bracket.BoardMatch(liveHeat), animate);
 
     std::string heading = RoundName(copy, Heat());
-    if (liveHeat >= 0 && bracket.BoardMatch(liveHeat) < 0) heading += " \u00B7 " + RacerIn(0).name + " - " + RacerIn(1).name;
-    if (liveHeat >= 0 && bracket.IsRaceOff()) heading += " \u00B7 " + HeatText(copy, liveHeat);
+    if (liveHeat >= 0 && bracket.BoardMatch(liveHeat) < 0)
+        heading = Language::Joined({heading, " \u00B7 ", RacerIn(0).name, " - ", RacerIn(1).name});
+    if (liveHeat >= 0 && bracket.IsRaceOff()) heading = Language::Joined({heading, " \u00B7 ", HeatText(copy, liveHeat)});
     if (liveHeat < 0 && netPhase_ == Bracket) heading = Translated({"mp_drag_champion", "CHAMPION"});
     board_->SetBracketRound(heading);
     board_->SetBug(Translated({"mp_drag_bracket", "DRAG BRACKET"}), "");
@@ -217,9 +218,10 @@ void Runner::ShowHeatResult(const Copy& copy) {
                                     : LanguageKey("mp_drag_wins_by", "WINS BY {0} S");
         detail = Translated(how.With(Seconds(margin)));
     } else if (won.Has(LaneFlags::Finished)) {
-        detail = Translated({"mp_drag_et", "TIME"}) + " " + Seconds(FromLaunch(won));
+        detail = Language::Joined({Translated({"mp_drag_et", "TIME"}), " ", Seconds(FromLaunch(won))});
     } else {
-        detail = "DNF: " + Translated({"mp_drag_farthest", "WHO CAME FARTHEST WINS"});
+        detail =
+            Language::Joined({Translated({"DNF", "DNF"}), ": ", Translated({"mp_drag_farthest", "WHO CAME FARTHEST WINS"})});
     }
     const DragBoard::RacerView racer = RacerIn(side);
     board_->SetResult(Translated({"mp_drag_winner", "WINNER"}), racer.name, racer.truck, detail);
