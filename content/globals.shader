@@ -40,7 +40,7 @@ vec3 LitPart(vec4 colour) {
 }
 #endif
 #else
-// Paint whose shine the player has chosen: 0 is dull, 1 as it came, and towards 2 it turns to polished metal.
+// `metal`: from 0, which is paint, to 1, which mirrors what stands around it.
 vec4 LitMetal(vec4 colour, vec3 normal, float gloss, float metal) {
     Surface surface = Plain(colour, normal, gloss);
     surface.metal = metal;
@@ -61,6 +61,8 @@ vec4 LitMetal(vec4 colour, vec3 normal, float gloss, float metal) {
 #endif
     return Lit(surface);
 }
+
+// Paint whose shine the player has chosen: 0 is dull, 1 as it came, and towards 2 it turns to polished metal.
 vec4 LitFinish(vec4 colour, vec3 normal, float gloss, float shine) {
     return LitMetal(colour, normal, min(gloss * min(shine, 1.0), 1.0), 0.6 * max(shine - 1.0, 0.0));
 }
