@@ -118,10 +118,14 @@ void Mode::RestoreForeignSceneLights() {
 
 // ---- Going out
 
+// Whether the truck is a body that the player only looked at, and doesn't want to own.
+bool Mode::DropsTruck() const {
+    return truckAsset_ && !returnToGarage_ && Database::Truck(truckAsset_->oid) == truckAsset_ &&
+           Database::IsOnlyLookedAt(truckAsset_->oid);
+}
+
 void Mode::Back() {
-    const bool isKnown = truckAsset_ && Database::Truck(truckAsset_->oid);
-    dropsTruck_ = isKnown && !returnToGarage_ && Database::IsOnlyLookedAt(truckAsset_->oid);
-    if (isKnown && !dropsTruck_) Database::profile->truck = truckAsset_->oid;
+    if (truckAsset_ && Database::Truck(truckAsset_->oid) && !DropsTruck()) Database::profile->truck = truckAsset_->oid;
     returnToGarage_ ? GoTo::Garage() : GoTo::MainMenu();
 }
 
@@ -137,17 +141,19 @@ void Mode::OnApplicationPause(bool paused) {
     if (paused && liveryGeneratorUI_) liveryGeneratorUI_->PersistCurrentTruckIfLoaded();
 }
 
-Task<> Mode::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
+Task<> Mode::Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) {
     HideLoading();
     RestoreForeignSceneLights();
     if (liveryGeneratorUI_) liveryGeneratorUI_->PersistCurrentTruckIfLoaded();
     Database::Save();
     if (const TruckRoot* const truck = Generator::Trucks::playerTruck.Get()) Generator::Cameras::ClearAllFromOwner(*truck);
+    // The truck was built without its damage, so that mustn't be saved as it is here.
+    if (liveryGeneratorUI_) liveryGeneratorUI_->Stage().Clear();
     Generator::UI::ClearAllFromType(typeName);
     Generator::Trucks::ClearAll();
     if (const Scene scene = Scenes::Find(kScene); scene.Valid() && scene.IsLoaded()) co_await Scenes::Unload(scene);
-    if (const auto livery = dropsTruck_ ? Database::GetLiveryUnlockedRecord(truckAsset_->oid) : std::nullopt)
-        Database::DeleteLiveryUnlockedRecord(*livery);
+    const bool showsIt = dynamic_cast<GameModeGarage*>(next.get());
+    if (DropsTruck() && !showsIt) Database::DeleteLiveryUnlockedRecord(*Database::GetLiveryUnlockedRecord(truckAsset_->oid));
 }
 
 }  // namespace game

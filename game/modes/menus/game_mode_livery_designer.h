@@ -33,9 +33,10 @@ private:
     void RestoreForeignSceneLights();
     void OpenScreen();
     void OnKeyDown();
+    bool DropsTruck() const;
 
     const TruckAsset* truckAsset_;
-    bool returnToGarage_, dropsTruck_ = false;
+    bool returnToGarage_;
     engine::Ref<ZOZizizaGeneratorUI> liveryGeneratorUI_;
     std::shared_ptr<IPopupDialog> loadingSpinner_;
     std::vector<engine::Ref<engine::Light>> suppressedSceneLights_;
