@@ -1,5 +1,7 @@
 #include "game/screens/post_run/post_run_screen.h"
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/render/texture.h"
@@ -48,7 +50,8 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
     screen.photoMenus_.assign(photoMenus.begin(), photoMenus.end());
     screen.ShowPhotoMenus(false);
 
-    orbit.lookAtOffset = {0, -1, 0};  // looks below the truck, so that it stands above the buttons
+    // Looks below the truck, so that it stands above the buttons; on its roof, its wheels would be cut off then
+    orbit.lookAtOffset = {0, std::max(-orbit.target->Up().y, 0.f) - 1, 0};
     orbit.staysBeforeWalls = true;
     // A truck that stands on its nose or tail is as tall as the picture, so the camera moves back. kOnEnd: how far its nose
     // must point up or down, where 1 is straight; kFarther: metres
@@ -192,7 +195,7 @@ Task<> PostRunScreen::SharePhotoAsync() {
     Hide();
     bool shared = false;
     try {
-        shared = co_await SharePhoto::ShareScreenAsync();
+        shared = co_await SharePhoto::ShareScreenAsync(this);
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }
