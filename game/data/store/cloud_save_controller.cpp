@@ -76,6 +76,8 @@ Task<bool> Upload(Copy copy, std::string name) {
 }
 
 Task<Bytes> Picture() {
+    constexpr double kPatience = 3;  // seconds, since the player may page on and on
+    if (isPosed) co_await AnyOf(Until(isPosed), RealSeconds(kPatience));
     co_return (co_await CloudSaveUtility::CaptureThumbnailPngAsync(kThumbnailHeight)).value_or(Bytes());
 }
 

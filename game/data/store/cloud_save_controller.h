@@ -17,6 +17,9 @@ namespace game::CloudSaveController {
 // copied automatically.
 inline std::function<bool(bool forced)> mayAutoSave;
 
+// Whether the truck stands where pictures show it. If this isn't set, pictures don't wait.
+inline std::function<bool()> isPosed;
+
 // Saves automatically, a second after the last call: a copy for this weekday, and once a day copies for this week and this
 // month. Does nothing if nothing has changed. Copies that no later save has come from are kept under another name: see
 // SavedCareer. False: no copy was made.

@@ -104,6 +104,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     Scenes::SetActive(Scenes::Find("Game"));
     MaterialCache::Clear();
     showroom_ = &Showroom::Open();
+    CloudSaveController::isPosed = [hall = showroom_] { return !hall || hall->IsTruckInPlace(); };
     menu_ = Generator::UI::CreateImmediate("ui_main_menu", typeName, "ui_main_menu").Get<MainMenu>();
     co_await Until([this] { return !menu_ || menu_->IsWired(); });
     if (!menu_) throw Error("The main menu cannot be shown");

@@ -125,6 +125,7 @@ void Showroom::CreateCamera() {
 // ---- The truck on the stage
 
 TruckRoot* Showroom::Shown() const { return playerTruck_.Get(); }
+bool Showroom::IsTruckInPlace() const { return !arrival_.Running(); }
 
 void Showroom::ShowTruck(const TruckAsset& asset, bool fromRight) {
     Trucks::Remove(playerTruck_.Get(), false);
@@ -134,7 +135,7 @@ void Showroom::ShowTruck(const TruckAsset& asset, bool fromRight) {
         fmt::format("truck_list_selection_{0}", asset.oid), asset, truckTarget_ + side, TruckRotation(),
         {.callBack = [this](TruckRoot& truck, int) { TruckLoaded(truck); }, .id = asset.oid, .loadDamage = true});
     Trucks::ReleaseUnusedTruckAssets();
-    StartRoutine(Arrive(playerTruck_));
+    arrival_ = StartRoutine(Arrive(playerTruck_));
 }
 
 void Showroom::TruckLoaded(TruckRoot& truck) {

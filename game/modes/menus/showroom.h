@@ -26,7 +26,8 @@ public:
     void ShowTruck(const TruckAsset&, bool fromRight);
     // Loads them a little later than the shown truck
     void ShowSecondaryTrucks(const TruckAsset& next, const TruckAsset& afterNext);
-    TruckRoot* Shown() const;  // nullptr: none
+    TruckRoot* Shown() const;     // nullptr: none
+    bool IsTruckInPlace() const;  // false while it slides in
 
     void Orbit(bool);  // the player walks round the truck: by dragging, with keys or with a stick
     void SwitchLights(bool on);
@@ -52,6 +53,7 @@ private:
     engine::Ref<CameraRotate> cameraRotate_;  // only set while the player turns the camera
 
     engine::Ref<TruckRoot> playerTruck_;
+    engine::Routine arrival_;
     std::array<engine::Routine, 2> pendingSecondaryTrucks_;
 };
 
