@@ -38,7 +38,7 @@ void ScreenshotShareDialog::Fill() {
 Task<> ScreenshotShareDialog::Share() {
     DialogRoot()->Class("posing");
     co_await NextFrame();
-    const bool shared = co_await SharePhoto::ShareScreenAsync();
+    const bool shared = co_await SharePhoto::ShareScreenAsync(this);
     DialogRoot()->Class("posing", false);
     if (!shared) DialogUtil::ShowInfoDialog({"photo_not_shared", "The photo could not be saved."});
 }

@@ -41,15 +41,14 @@ static Task<bool> Save(Image image) {
 }
 
 Task<bool> SharePhoto::SaveScreenAsync() { co_return co_await Save(co_await Photograph()); }
-Task<bool> SharePhoto::ShareScreenAsync() { co_return co_await ShareImageAsync(co_await Photograph()); }
 
-Task<bool> SharePhoto::ShareImageAsync(Image image) {
-    const bool shared = co_await Save(std::move(image));
+Task<bool> SharePhoto::ShareScreenAsync(Ref<const Behaviour> screen) {
+    const bool shared = co_await SaveScreenAsync();
     // Without a file manager, nothing else shows it.
     if (shared)
         StandaloneNotificationUI::ShowNotification(
             Language::GetTranslation({"photo_saved", "Photo saved"}),
-            Language::GetTranslation({"photo_saved_where", "It is in your Pictures folder."}));
+            Language::GetTranslation({"photo_saved_where", "It is in your Pictures folder."}), screen.Get());
     co_return shared;
 }
 

@@ -108,14 +108,15 @@ void GameNotificationsManager::Describe(Type<GameNotificationsManager>& t) {
 static constexpr float NOTIFICATION_DURATION = 5, FADE_DURATION = 1;  // seconds
 static constexpr float NOTIFICATION_WIDTH = 400, NOTIFICATION_HEIGHT = 80, NOTIFICATION_SPACING = 10, kMargin = 20;
 
-void StandaloneNotificationUI::ShowNotification(std::string title, std::string body) {
+void StandaloneNotificationUI::ShowNotification(std::string title, std::string body, const Behaviour* screen) {
     auto& overlay = FindOrCreate<StandaloneNotificationUI>("StandaloneNotificationUI", true);
-    overlay.cards_.push_back({std::move(title), std::move(body), 0, -NOTIFICATION_HEIGHT});
+    overlay.cards_.push_back({std::move(title), std::move(body), 0, -NOTIFICATION_HEIGHT, screen});
     if (!overlay.Get<AudioSource>()) overlay.GetObject().Add<AudioSource>();
     if (AudioClip* sound = Assets::Load<AudioClip>("Sounds/notification")) overlay.Get<AudioSource>()->PlayOnce(sound);
 }
 
 void StandaloneNotificationUI::OnUpdate() {
+    std::erase_if(cards_, [](const Card& card) { return !card.screen.IsNull() && !card.screen; });
     for (float place = kMargin; Card & card : cards_) {
         card.age += Time::UnscaledDelta();
         card.y = Lerp(card.y, place, Clamp01(5 * Time::UnscaledDelta()));

@@ -48,7 +48,8 @@ private:
 // Cards at the upper right, which stay five seconds and fade.
 class StandaloneNotificationUI final : public engine::Behaviour {
 public:
-    static void ShowNotification(std::string title, std::string body);
+    // `screen`: the card goes with it, since the next screen may have something in that place
+    static void ShowNotification(std::string title, std::string body, const Behaviour* screen = nullptr);
 
     void OnUpdate() override;
     void OnGui() override;
@@ -58,6 +59,7 @@ private:
     struct Card {
         std::string title, body;
         float age = 0, y = 0;  // seconds; pixels from the top
+        engine::Ref<const Behaviour> screen;
     };
     std::vector<Card> cards_;
 };

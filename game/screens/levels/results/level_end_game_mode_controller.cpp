@@ -237,7 +237,7 @@ Task<> Controller::ShareScreenshot() {
     co_await NextFrame();
     bool shared = false;
     try {
-        shared = co_await SharePhoto::ShareScreenAsync();
+        shared = co_await SharePhoto::ShareScreenAsync(this);
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }
