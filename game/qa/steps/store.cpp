@@ -27,6 +27,7 @@
 #include "game/online/levels/store_calls.h"
 #include "game/replay/ghost/ghost_options.h"
 #include "game/screens/leagues/unsent_runs.h"
+#include "game/shell/game_mode_machine.h"
 
 using namespace engine;
 
@@ -53,7 +54,12 @@ Task<> Join(std::vector<std::string> words) {
 }
 
 Task<> ComeBack(std::vector<std::string> words) {
-    if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync();
+    if (ParseAccountAPI::User()) {
+        co_await ParseAccountAPI::LogoutAsync();
+        // Signing out opens the menu anew, and that is over by the time that players have typed their password.
+        co_await Frames(30);
+        co_await Until([] { return !GameModeMachine::Instance() || !GameModeMachine::Instance()->ChangingMode(); });
+    }
     auto coming = ParseAccountAPI::LogInAsync(words.at(0), "only on a tour", false);
     co_await Until([&] { return coming.Done() || Question(); });
     if (coming.Done()) (co_await std::move(coming)).Throw();
