@@ -6,8 +6,8 @@
 
 namespace game {
 
-// In languages that are read from the right, the direct children of its object stand the other way round. Templates place them for
-// English. Where a layout group places them, they change their order.
+// In languages that are read from the right, the direct children of its object stand the other way round, since templates
+// place them for English. Where a layout group places them, they change their order.
 class ReadingOrder final : public engine::Behaviour {
 public:
     void OnAwake() override;
