@@ -7,6 +7,7 @@
 
 #include "engine/net/session/session.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/online/backend/cloud_functions.h"
 
 using namespace engine;
@@ -80,8 +81,8 @@ std::string FormatSchedule(const std::optional<WeekHours>& utc, int offsetHours)
         }
         if (!length) continue;
         static constexpr const char* kDays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
-        text = Language::Joined({text, shown++ ? ", " : "", Language::GetTranslation(LanguageKey(kDays[day], kDays[day])),
-                                 fmt::format(" {}–{}", Hour(from), Hour(from + length))});
+        text = Language::Joined(
+            {text, shown++ ? ", " : "", Said(kDays[day]), fmt::format(" {}–{}", Hour(from), Hour(from + length))});
     }
     return text;
 }

@@ -14,6 +14,7 @@
 #include "engine/ui/doc/scroll_view.h"
 #include "game/framework/io/json.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/util/random_id.h"
 #include "game/framework/util/small_letters.h"
 #include "game/qa/client/snagwire_http.h"
@@ -143,7 +144,7 @@ void AddSupportPictures(doc::Element& parent, const std::vector<SupportMedia>& m
         const auto image = parent.AddNew<doc::Image>();
         image->Class("sent-picture");
         ShowSupportPicture(*image, url);
-        const auto open = parent.AddNew<doc::Button>(Language::GetTranslation(LanguageKey("Open", "Open")));
+        const auto open = parent.AddNew<doc::Button>(Said("Open"));
         open->Class("open-picture"), open->Class("hidden");
         open->clicked.Add([url] { OpenWhole(url).Forget(); }).Forget();
         image->Tap([at = image.get(), button = open.get(), large = false]() mutable {

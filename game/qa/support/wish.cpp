@@ -2,6 +2,7 @@
 
 #include "engine/ui/doc/controls.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/reports/short_text.h"
 
@@ -37,7 +38,7 @@ SupportWish SupportWish::Read(const Json::Map& item) {
 }
 
 void AddTagChip(doc::Element& row, const SupportTag& tag, bool filled, std::function<void()> pressed) {
-    const auto chip = row.AddNew<doc::Button>(Language::GetTranslation(LanguageKey(tag.name, tag.name)));
+    const auto chip = row.AddNew<doc::Button>(Said(tag.name));
     chip->SetClasses("ui-button about");
     chip->Inline().BackgroundColour(filled ? tag.colour : tag.colour.WithAlpha(0.22f));
     const bool isLight = 0.299f * tag.colour.r + 0.587f * tag.colour.g + 0.114f * tag.colour.b > 0.6f;

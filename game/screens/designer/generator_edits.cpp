@@ -7,6 +7,7 @@
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/pad_hints.h"
 #include "game/framework/util/trim.h"
@@ -214,7 +215,7 @@ static Task<bool> ConfirmLettering(std::string prompt) {
         Language::GetTranslation(
             LanguageKey("livery_edit_text_mode_confirm", "Are you sure you want to use \"{0}\" with text mode?")
                 .With(TruncatePrompt(prompt, kShown))),
-        Language::GetTranslation(LanguageKey("livery_yes", "YES")), Language::GetTranslation(LanguageKey("NO", "NO")));
+        Language::GetTranslation(LanguageKey("livery_yes", "YES")), Said("NO"));
 }
 
 Task<> Screen::EditCurrentLivery() {

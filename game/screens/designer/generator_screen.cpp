@@ -22,6 +22,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
@@ -389,9 +390,8 @@ void Screen::LoadPlacementOptions() {
     std::vector<ZOZizizaInputPanel::Option> options{{"", Language::GetTranslation(LanguageKey("livery_auto", "Auto"))}};
     if (const ZOZizizaData* const livery = stage_.Livery())
         if (const auto known = AIGenericClient::GetCachedPlacements(livery->fbxHash, livery->truckModelName))
-            for (const auto& [key, label] : *known)
-                options.emplace_back(key, Language::GetTranslation(LanguageKey(label, label)));
-    options.emplace_back(ZOZizizaInputPanel::CustomPlacementKey, Language::GetTranslation(LanguageKey("Custom", "Custom")));
+            for (const auto& [key, label] : *known) options.emplace_back(key, Said(label));
+    options.emplace_back(ZOZizizaInputPanel::CustomPlacementKey, Said("Custom"));
     inputPanel_.SetPlacementOptions(std::move(options));
 }
 

@@ -15,6 +15,7 @@
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
@@ -104,8 +105,7 @@ void HangUpPoster(Screen& screen, const AIGenerationResult& result, std::functio
         .newTexture = result.cachedTexture,
         .newId = result.eventId};
     for (int i = 0; i < 3; i++)
-        config.slots[std::size_t(i)] = {Language::GetTranslation(LanguageKey(at(i)->DisplayTitle(), at(i)->DisplayTitle())),
-                                        at(i)->EventId(), at(i)->CurrentTexture()};
+        config.slots[std::size_t(i)] = {Said(at(i)->DisplayTitle()), at(i)->EventId(), at(i)->CurrentTexture()};
     config.apply = [at, result](int slot) { at(slot)->Apply(result.eventId, result.imageUrl); };
     config.clear = [at](int slot) { at(slot)->Clear(); };
     config.capture = [at](int slot) { return std::any(std::pair(at(slot)->EventId(), at(slot)->Url())); };
@@ -168,7 +168,7 @@ void DesignFlag(Screen& screen) {
                  if (!*handedOver) ComeBack(screen);
              },
          .skipEditScreen = true,
-         .acceptLabel = Language::GetTranslation(LanguageKey("ACCEPT", "ACCEPT")),
+         .acceptLabel = Said("ACCEPT"),
          .closeAfterAccept = true,
          .transferTextureOnApply = true,
          .promptPlaceholder = Language::GetTranslation(

@@ -2,6 +2,7 @@
 
 #include "engine/core/date_time.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/generation/livery_client.h"
 #include "game/online/levels/file_images.h"
@@ -53,7 +54,7 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
                                            "Name the league first — the logo designer builds the emblem around its name."});
     const auto context = std::make_shared<Parse::Map>(Parse::Map{{AILogoGenerationDialog::LogoTextContextKey, name}});
     AILogoGenerationDialog::Open(
-        {.displayName = Language::GetTranslation(LanguageKey("Logo Designer", "Logo Designer")),
+        {.displayName = Said("Logo Designer"),
          .outputSize = {512, 512},
          .targetKey = "logo",
          .promptTemplate = "logo_generate",
@@ -75,7 +76,7 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
              },
          .context = context,
          .skipEditScreen = true,
-         .acceptLabel = Language::GetTranslation(LanguageKey("ACCEPT", "ACCEPT")),
+         .acceptLabel = Said("ACCEPT"),
          .closeAfterAccept = true});
 }
 

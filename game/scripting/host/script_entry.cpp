@@ -1,10 +1,11 @@
 #include "game/scripting/host/script_entry.h"
 
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 
 namespace game {
 
-static std::string MissingWord() { return Language::GetTranslation(LanguageKey("Missing", "Missing")); }
+static std::string MissingWord() { return Said("Missing"); }
 
 const ModEntrySchema& ScriptEntry::Schema(const ScriptEntryContext& context) const {
     schema_.Refresh(context.loader, source, path);

@@ -10,6 +10,7 @@
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/member_values.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 
 using namespace engine;
 
@@ -109,7 +110,7 @@ std::string DropdownPresetControl::FormatKeys(std::string_view key) {
 
 std::string DropdownPresetControl::TextOf(std::string_view key) {
     const std::string english = FormatKeys(key);
-    return Language::GetTranslation(LanguageKey(english, english));
+    return Said(english);
 }
 
 void DropdownPresetControl::SetOptions(std::vector<Value> values, const std::vector<std::string>& texts) {

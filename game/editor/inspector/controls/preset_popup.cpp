@@ -11,6 +11,7 @@
 #include "engine/ui/canvas/graphic.h"
 #include "engine/ui/canvas/layout.h"
 #include "engine/ui/canvas/scrolling.h"
+#include "game/framework/localization/said.h"
 
 using namespace engine;
 
@@ -54,8 +55,7 @@ void PresetOptionPopup::BuildTabBar(int initialTab) {
         canvas::Toggle& toggle = Instantiate(*tabTemplate, tabBarRoot.Get());
         toggle.SetQuietly(i == initialTab);
         toggle.GetObject().SetActive(true);
-        toggle.Get<canvas::Label>(Where::Below)->text =
-            Language::GetTranslation(LanguageKey(tabs_[i]->Label(), tabs_[i]->Label()));
+        toggle.Get<canvas::Label>(Where::Below)->text = Said(tabs_[i]->Label());
         const auto show = [this, i](bool on) {
             if (on) ActivateTab(i);
         };

@@ -4,6 +4,7 @@
 #include "game/editor/inspector/document/frame.h"
 #include "game/editor/inspector/document/rows.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 
 using namespace engine;
@@ -91,9 +92,7 @@ private:
         if (preview_.tabs.size() < 2) return;
         strip_ = &AddPiece(panel, "inspector-tabstrip");
         for (int i = 0; i < std::ssize(preview_.tabs); i++)
-            AddPiece<doc::Button>(
-                *strip_, "inspector-tab",
-                Language::GetTranslation(LanguageKey(preview_.tabs[i]->Label(), preview_.tabs[i]->Label())))
+            AddPiece<doc::Button>(*strip_, "inspector-tab", Said(preview_.tabs[i]->Label()))
                 .clicked.Add([this, i] { ShowTab(i); })
                 .Forget();
     }

@@ -10,6 +10,7 @@
 #include "engine/render/texture.h"
 #include "game/driving/livery/livery_textures.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/generation/generic_images.h"
@@ -133,7 +134,7 @@ OffsetQuery::Page ReadLiveries(LiveryFilter filter, int first, int count, Cancel
 
 std::string AIGenericEventContent::Title() const {
     if (!event->userPrompt().empty()) return event->userPrompt();
-    if (maker.empty()) return Language::GetTranslation(LanguageKey("(no prompt)", "(no prompt)"));
+    if (maker.empty()) return Said("(no prompt)");
     return event->truckName().empty() ? Ownership::NameOf(maker) : event->truckName();  // only its maker may read the prompt
 }
 std::string AIGenericEventContent::Description() const { return AgeOf(*event); }
@@ -141,19 +142,17 @@ Task<Response<IPreviewImageSource::Image>> AIGenericEventContent::GetImageAsync(
     return GenericImage(event, std::move(cancel));
 }
 
-std::string LiveryContent::Title() const {
-    return event->truckName().empty() ? Language::GetTranslation(LanguageKey("Unnamed", "Unnamed")) : event->truckName();
-}
+std::string LiveryContent::Title() const { return event->truckName().empty() ? Said("Unnamed") : event->truckName(); }
 std::string LiveryContent::Description() const {
     if (event->IsEdit()) {
         const std::string change = TruncatePrompt(event->editPrompt(), kShownPrompt - 1);
-        const std::string edit = Language::GetTranslation(LanguageKey("edit", "edit"));
+        const std::string edit = Said("edit");
         return Joined(AgeOf(*event), change.empty() ? edit : Language::Joined({edit, ": ", change}));
     }
     std::string detail = TruncatePrompt(StripNamePlacement(event->userPrompt()), kShownPrompt - 1);
     if (detail.empty() && editCount > 0) {
         const char* const edits = editCount == 1 ? "edit" : "edits";
-        detail = Language::Joined({std::to_string(editCount), " ", Language::GetTranslation(LanguageKey(edits, edits))});
+        detail = Language::Joined({std::to_string(editCount), " ", Said(edits)});
     }
     return Joined(AgeOf(*event), detail);
 }

@@ -6,6 +6,7 @@
 #include "engine/ui/doc/controls.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account.h"
@@ -26,7 +27,7 @@ std::string FormatTimeAgo(DateTime created, DateTime now) {
         const std::string text = fmt::format("{{0}}{} ago", unit);
         return Language::GetTranslation(LanguageKey(text, text).With(int(count)));
     };
-    if (minutes < 1) return Language::GetTranslation(LanguageKey("just now", "just now"));
+    if (minutes < 1) return Said("just now");
     if (minutes < 60) return told(minutes, "m");
     if (minutes < 1440) return told(minutes / 60, "h");
     if (minutes < 1440 * 30) return told(minutes / 1440, "d");

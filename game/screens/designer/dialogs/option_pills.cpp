@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/util/trim.h"
 #include "game/online/generation/generic_client.h"
 
@@ -24,9 +25,9 @@ std::string OptionPills::DisplayLabel(const Group& group) {
     const auto has = [&](std::initializer_list<const char*> words) {
         return std::ranges::any_of(words, [&](const char* word) { return text.contains(word); });
     };
-    if (has({"style"})) return Language::GetTranslation(LanguageKey("STYLE", "STYLE"));
-    if (has({"move", "pose", "trick"})) return Language::GetTranslation(LanguageKey("POSE", "POSE"));
-    if (has({"location", "background"})) return Language::GetTranslation(LanguageKey("BACKGROUND", "BACKGROUND"));
+    if (has({"style"})) return Said("STYLE");
+    if (has({"move", "pose", "trick"})) return Said("POSE");
+    if (has({"location", "background"})) return Said("BACKGROUND");
     const std::string upper = Cased(group.Label.empty() ? group.Key : group.Label, &std::toupper);
     return upper.empty() ? upper : Language::GetTranslation(LanguageKey::FromData(std::string_view(upper)));
 }
@@ -59,7 +60,7 @@ void OptionPills::AddRow(Element& container, const Group& group) {
         if (option.Key.empty()) continue;
         if (first.empty()) first = option.Key;
         const std::string& label = option.Label.empty() ? option.Key : option.Label;
-        const auto chip = row.chipRow->AddNew<Button>(Language::GetTranslation(LanguageKey(label, label)));
+        const auto chip = row.chipRow->AddNew<Button>(Said(label));
         chip->Class("pill-chip");
         chip->tooltip = option.Snippet;
         chip->clicked.Add([this, name = group.Key, key = option.Key] { Pick(name, key); }).Forget();
@@ -73,7 +74,7 @@ void OptionPills::AddRow(Element& container, const Group& group) {
 
 void OptionPills::AddCustom(Element& groupRow, Row& row) {
     const std::string name = row.group->Key;
-    const auto chip = row.chipRow->AddNew<Button>(Language::GetTranslation(LanguageKey("Custom", "Custom")));
+    const auto chip = row.chipRow->AddNew<Button>(Said("Custom"));
     chip->SetClasses("ui-button pill-chip pill-chip-custom");
     row.customRow = groupRow.AddNew();
     row.customRow->Class("pill-custom-row");

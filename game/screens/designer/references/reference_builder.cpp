@@ -12,6 +12,7 @@
 #include "engine/ui/doc/controls.h"
 #include "game/driving/livery/truck_pictures.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/designer/references/picture_edits.h"
@@ -195,7 +196,7 @@ void Builder::ShowNow() {
         const auto known =
             std::ranges::find_if(panelNames_, [&](const auto& each) { return PanelMap::IsOn(activePanel_, each.first); });
         name = known != panelNames_.end()
-                   ? Language::GetTranslation(LanguageKey(known->second, known->second))
+                   ? Said(known->second)
                    : Language::GetTranslation(LanguageKey("livery_panel_number", "Panel {0}").With(activePanel_));
         if (const auto at = std::ranges::find(own, active_); own.size() > 1 && at != own.end())
             name += fmt::format("  ({}/{})", at - own.begin() + 1, own.size());
