@@ -71,6 +71,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"Inspect", [](Mode& mode) { mode.Enter(State::OrbitCamera); }},
     {"camera_back", [](Mode& mode) { mode.Enter(State::Truck); }},
     {"btnTruckCollection", [](Mode& mode) { mode.TruckCollectionDelegate(); }},
+    {"btnNewTrucks", [](Mode& mode) { mode.OpenTruckCollection(TruckSort::Newest); }},
     {"btnCreateTruck", [](Mode& mode) { mode.CreateTruck(); }},
     {"GarageButton", [](Mode& mode) { mode.OpenGarage(); }},
     {"EditorButton", [](Mode& mode) { mode.OpenLevelEditor(); }},

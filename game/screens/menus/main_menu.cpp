@@ -24,6 +24,7 @@ using namespace engine;
 namespace game {
 
 static constexpr int kSortingOrder = 100;
+static constexpr int kPulseEveryMs = 2500, kPulseMs = 300;
 
 MainMenu* MainMenu::Instance() { return Find::First<MainMenu>(); }
 
@@ -35,6 +36,11 @@ bool MainMenu::WireUI(doc::Element& root) {
     if (!root.Find("main-menu")) return false;
     for (const auto& button : root.FindAll<doc::Button>()) WireClick(button, [this, name = button->Name()] { Send(name); });
     WireClickable(root.Find("presents"), [this] { Send("btnTruckCollection"); });
+    if (const auto button = root.Find("btnNewTrucks"))
+        button->Every(kPulseEveryMs, [&element = *button] {
+            element.Class("pulse");
+            element.After(kPulseMs, [&element] { element.Class("pulse", false); });
+        });
     FocusFollowsMouse(root);
     root.Find<doc::Label>("signed-in")->SetMarkup(false);
     stepsAside_ =
