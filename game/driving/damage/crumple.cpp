@@ -47,11 +47,10 @@ CrumpledDent::CrumpledDent(Vec3 centre, Vec3 direction, float radius)
     }
 }
 
-Vec3 CrumpledDent::Offset(Vec3 rest, float depth) const {
+Vec3 CrumpledDent::Offset(Vec3 rest, float depth, float fold) const {
     const bool buckles = Crumple::buckles && Crumple::depth > 0, twists = Crumple::twist > 0;
     if (!buckles && !twists) return direction_ * depth;
 
-    const float fold = Buckle(rest * Crumple::frequency);
     Vec3 offset = direction_ * depth;
     if (buckles) {
         offset = direction_ * (depth * (1 + fold * Crumple::depth));

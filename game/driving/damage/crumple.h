@@ -27,8 +27,10 @@ class CrumpledDent {
 public:
     CrumpledDent(engine::Vec3 centre, engine::Vec3 direction, float radius);
 
-    // How far a corner at `rest` moves when the dent is this deep
-    engine::Vec3 Offset(engine::Vec3 rest, float depth) const;
+    // How far a corner at `rest` moves when the dent is this deep. `fold` is FoldAt(rest): callers keep it, since it never changes
+    // and takes most of the time.
+    engine::Vec3 Offset(engine::Vec3 rest, float depth, float fold) const;
+    static float FoldAt(engine::Vec3 rest) { return Buckle(rest * Crumple::frequency); }
 
 private:
     engine::Vec3 centre_, direction_, tangent_, twistAxis_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "engine/core/time.h"
 #include "engine/render/frame.h"
@@ -19,6 +20,7 @@ using namespace engine;
 namespace game {
 
 static constexpr float kStill = 1e-10f;  // square of a distance: smaller moves are ignored
+static constexpr float kUnknown = 9;     // no fold: those are from -1 to 1
 static const Property kHighDetail{"_HighDetail"};
 
 static float Squared(Vec3 v) { return Dot(v, v); }
@@ -32,6 +34,7 @@ void DentedMesh::Copy() {
     if (settings.usePieces) torn.Prepare(data);
     shading.Prepare(data);
     oldVertices = vertices = currentVertices = data.points;
+    folds_.assign(corners, kUnknown);
     MakeBlocks();
     vertVelocity.assign(corners, {});
     for (auto* numbers : {&deform, &damage}) numbers->assign(corners, 0);
@@ -58,6 +61,12 @@ void DentedMesh::MakeBlocks() {
 
 void DentedMesh::NoteStray(std::size_t corner) {
     strayed_ = std::max(strayed_, Distance(vertices[corner], oldVertices[corner]));
+}
+
+float DentedMesh::FoldAt(std::size_t corner) {
+    float& fold = folds_[corner];
+    if (fold == kUnknown) fold = CrumpledDent::FoldAt(oldVertices[corner]);
+    return fold;
 }
 
 // ---- A dent, and how it comes to be seen
@@ -88,7 +97,7 @@ bool DentedMesh::Dent(const Hit& hit, DentMode how) {
         deform[i] += amount;
         const Vec3 before = vertices[i];
         if (!set.stopAtLowestPoint || oldVertices[i].y > floor) {
-            vertices[i] += crumpled.Offset(oldVertices[i], amount * toLocal);
+            vertices[i] += crumpled.Offset(oldVertices[i], amount * toLocal, FoldAt(i));
             if (set.stopAtLowestPoint)
                 vertices[i].y = std::min(std::max(vertices[i].y, CrushedHeight(oldVertices[i], floor)), oldVertices[i].y);
         }
@@ -109,14 +118,26 @@ bool DentedMesh::IsSeen() const {
     return renderer && renderer->IsVisible();
 }
 
+// Most corners are at rest.
+std::size_t DentedMesh::NextMoving(std::size_t from) const {
+    const uint8_t* const flags = animateVerticeAdded.data();
+    const void* const found = std::memchr(flags + from, true, vertices.size() - from);
+    return found ? std::size_t(static_cast<const uint8_t*>(found) - flags) : vertices.size();
+}
+
+void DentedMesh::NoteShown(std::size_t first, std::size_t end) {
+    firstShown_ = firstShown_ < endShown_ ? std::min(firstShown_, first) : first;
+    endShown_ = std::max(endShown_, end);
+}
+
 bool DentedMesh::Ease(float share) {
     animating = false;
     bool moved = false;
     const float seconds = std::min(Time::Delta(), 0.033f);
     const float damping = std::exp(-std::max(settings.springDamping, 0.f) * seconds);
-    for (std::size_t i = 0; i < vertices.size(); i++) {
-        if (!animateVerticeAdded[i]) continue;
+    for (std::size_t i = NextMoving(0); i < vertices.size(); i = NextMoving(i + 1)) {
         moved = true;
+        NoteShown(i, i + 1);
         animateVerticeAdded[i] = MoveCorner(i, seconds, damping, share);
         if (animateVerticeAdded[i]) animating = true;
     }
@@ -142,7 +163,9 @@ bool DentedMesh::MoveCorner(std::size_t i, float seconds, float damping, float e
 
 void DentedMesh::Upload() {
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
-    data.points = currentVertices;
+    std::copy(currentVertices.begin() + std::ptrdiff_t(firstShown_), currentVertices.begin() + std::ptrdiff_t(endShown_),
+              data.points.begin() + std::ptrdiff_t(firstShown_));
+    firstShown_ = endShown_ = 0;
     // New normals take half the time of a dent, and only matter if somebody sees them
     const bool isDrawn = !Graphics::Facts().name.empty();
     if (isDrawn && !(animating && Unwatched::SkipsScreen())) shading.Turn(currentVertices, data.normals);
@@ -158,6 +181,7 @@ void DentedMesh::Upload() {
 
 void DentedMesh::Restore() {
     vertices = currentVertices = oldVertices;
+    NoteShown(0, vertices.size());
     strayed_ = 0;
     std::ranges::fill(vertVelocity, Vec3());
     for (auto* numbers : {&deform, &damage}) std::ranges::fill(*numbers, 0.f);
@@ -199,6 +223,18 @@ MeshData DentedMesh::Shape() {
     if (settings.painted) now.colours = whole.colours;
     else std::ranges::transform(colors, std::back_inserter(now.colours), [](Colour c) { return Colour32(c); });
     return now;
+}
+
+std::optional<std::size_t> DentedMesh::NearestCorner(Vec3 point, float square) const {
+    std::optional<std::size_t> nearest;
+    for (std::size_t first = 0; const Block& block : blocks_) {
+        const std::size_t end = std::min(first + kBlock, vertices.size());
+        if (const float far = block.radius + strayed_ + std::sqrt(square); Squared(block.middle - point) <= far * far)
+            for (std::size_t i = first; i < end; i++)
+                if (const float away = Squared(vertices[i] - point); away < square) square = away, nearest = i;
+        first = end;
+    }
+    return nearest;
 }
 
 std::vector<uint32_t> DentedMesh::NearestBodyVertices(Vec3 point, std::size_t most) const {
@@ -282,6 +318,7 @@ void DentedMesh::Read(const MeshBlock& block) {
         if (inside(index)) destroyed[std::size_t(index)] = true;
     for (const auto& [index, g, a] : block.worn)
         if (inside(index)) colors[std::size_t(index)].g = float(g) / 255, colors[std::size_t(index)].a = float(a) / 255;
+    NoteShown(0, vertices.size());
     torn.TakeOut(block.torn);
     trianglesChanged = settings.usePieces && !block.torn.empty();
     swapColours = true;

@@ -84,8 +84,9 @@ public:
             first = end;
         }
     }
-    float Strayed() const { return strayed_; }  // how far a corner is from where it was made, at most
 
+    // The one nearest to a point as dented, torn off or not, if the square of its distance is less than this
+    std::optional<std::size_t> NearestCorner(Vec3 point, float square) const;
     // Only corners that haven't been torn off
     std::vector<uint32_t> NearestBodyVertices(Vec3 point, std::size_t most) const;
     bool IsOverHole(Vec3 worldPoint, float radius) const;
@@ -103,11 +104,15 @@ private:
     };
     void MakeBlocks();
     void NoteStray(std::size_t corner);
+    void NoteShown(std::size_t first, std::size_t end);
+    float FoldAt(std::size_t corner);
+    std::size_t NextMoving(std::size_t from) const;
+    bool MoveCorner(std::size_t corner, float seconds, float damping, float ease);
 
     std::vector<Block> blocks_;
-    float strayed_ = 0;
-
-    bool MoveCorner(std::size_t corner, float seconds, float damping, float ease);
+    float strayed_ = 0;                          // how far a corner is from where it was made, at most
+    std::vector<float> folds_;                   // of corners that were dented before
+    std::size_t firstShown_ = 0, endShown_ = 0;  // corners that are shown elsewhere since the last upload
 };
 
 // How strongly something acts at a distance: 1 at the middle, nothing any more at the square of the radius.

@@ -115,16 +115,9 @@ void ScrapedPaint::PaintStreaks(const Contact& newest, float band) {
 }
 
 std::optional<ScrapedPaint::Snapped> ScrapedPaint::SnapToShell(Vec3 point, Vec3 normal, float nearest) const {
-    std::optional<Snapped> found;
-    const std::vector<Vec3>& vertices = mesh_.vertices;
-    mesh_.EachNear(point, std::sqrt(nearest) + mesh_.Strayed(), [&](std::size_t i) {
-        const Vec3 away = vertices[i] - point;
-        if (Dot(away, away) >= nearest) return;
-        nearest = Dot(away, away);
-        found = {{}, i};
-    });
-    if (found) found->point = point - normal * Dot(normal, point - vertices[found->corner]);
-    return found;
+    const auto corner = mesh_.NearestCorner(point, nearest);
+    if (!corner) return {};
+    return Snapped{point - normal * Dot(normal, point - mesh_.vertices[*corner]), *corner};
 }
 
 // ---- Paint of other trucks
