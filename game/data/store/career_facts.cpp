@@ -104,26 +104,18 @@ void Put(RecordStore& store, CareerOwner owner) {
     store.Flush();
 }
 
-// A thousand states are months of play. A player who comes back after longer keeps a copy too many.
-static void Add(std::vector<std::string>& states, const std::string& state) {
-    constexpr std::size_t kMost = 1000;
-    std::erase(states, state);
-    states.push_back(state);
-    if (states.size() > kMost) states.erase(states.begin());
-}
-
 CareerFacts NoteState(RecordStore& store, const std::string& owner) {
     CareerFacts now = FactsOf(store);
     CareerOwner record = now.owner;
     record.owner = owner;
     if (record.owner == now.owner.owner && !now.past.empty() && now.past.back() == now.state) return now;
-    Add(record.states, now.state);
+    Lineage::Note(record.states, now.state);
     record.played = now.played;
     Put(store, record);
     now.owner = record, now.past = record.states;
     return now;
 }
 
-void Decline(CareerOwner& owner, const SavedCareer& other) { Add(owner.declined, other.state); }
+void Decline(CareerOwner& owner, const SavedCareer& other) { Lineage::Note(owner.declined, other.state); }
 
 }  // namespace game::Database

@@ -17,7 +17,7 @@ struct CareerOwner : Info {
     std::string owner;  // an owner's name as in Ownership
     // The player's accounts at other servers, and kMachine if they began without an account
     std::vector<std::string> accounts;
-    std::vector<std::string> states;    // see SavedCareer::past
+    std::vector<std::string> states;    // see Lineage::past
     std::vector<std::string> declined;  // states of other careers, with which its player didn't want to go on
     engine::DateTime played;            // when the last of `states` was noted
 

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <string>
-#include <vector>
-
 #include "engine/core/date_time.h"
+#include "game/framework/util/lineage.h"
 
 namespace game {
 
@@ -12,18 +10,15 @@ namespace game {
 // A copy of a career may only be deleted if a remaining one has gone on from it, or if its player deletes it. So code that
 // replaces one copy with another calls HasGoneOnFrom first: on this machine, `careers.cpp` and `saves_here.cpp`; in the
 // account, `saves.js` of the backend.
-struct SavedCareer {
-    int cash = 0, trucks = 0;  // trucks that were bought
-    engine::DateTime played;   // when something was last won, bought or driven, by the clock of the machine
-    std::string state;         // a digest of all that was won, bought, driven and customised. Empty: nothing is known of it
-    std::string olderState;    // the digest that older versions of the game would have made of the same career
-    std::vector<std::string> past;  // the states in which copies of it were made, the last one at the end
+struct SavedCareer : Lineage {  // its state is a digest of all that was won, bought, driven and customised
+    int cash = 0, trucks = 0;   // trucks that were bought
+    engine::DateTime played;    // when something was last won, bought or driven, by the clock of the machine
+    std::string olderState;     // the digest that older versions of the game would have made of the same career
 
     static constexpr int kCashAtFirst = 165'000;
     bool IsPlayed() const { return trucks > 0 || cash > kCashAtFirst; }
     // Whether this career began as the other one and went on from there, so that nothing is lost if it replaces the other.
-    // This compares what both have noted, not their dates.
-    bool HasGoneOnFrom(const SavedCareer& other) const;
+    bool HasGoneOnFrom(const SavedCareer& other) const { return Knows(other.state) || Knows(other.olderState); }
 };
 
 }  // namespace game

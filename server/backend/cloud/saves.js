@@ -4,8 +4,9 @@
 // player deletes it.
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, defineDeletion, account, perMinute} = require('./rights');
-const {Text, Words, Whole, Decimal, Bytes, Maybe} = require('./forms');
+const {Text, Whole, Decimal, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
+const {Lineage, LINEAGE, latest} = require('./lineage');
 const {contentOf} = require('../reading');
 const files = require('../files');
 const {addressOf} = require('../senders');
@@ -31,18 +32,15 @@ const isAutomatic = save => save.get('name').startsWith('AUTO_SAVE');
 
 // ---- Which copy is a continuation of which
 
-// The game sends an id for the career's present state, and the ids of its earlier states. Older versions of the game send
-// neither: their saves replace the last one with the same name.
+// Older versions of the game send no states: their saves replace the last one with the same name.
 const stateOf = save => save.get('career')?.state;
-// All copies of a player are compared with each other, so each copy's states are collected only once. The latest thousand
-// are enough.
-const MOST_STATES = 1000, known = new WeakMap();
-const latest = past => past.split(' ').slice(-MOST_STATES);
-function knows(save, state) {
-  if (!known.has(save)) known.set(save, new Set([stateOf(save), ...latest(save.get('past') ?? '')]));
-  return known.get(save).has(state);
+// All copies of a player are compared with each other, so each one's states are collected only once.
+const known = new WeakMap();
+function statesOf(save) {
+  if (!known.has(save)) known.set(save, new Lineage({state: stateOf(save), past: save.get('past')}));
+  return known.get(save);
 }
-const hasGoneOn = (later, earlier) => stateOf(earlier) ? knows(later, stateOf(earlier)) : !stateOf(later) && later.get('name') === earlier.get('name');
+const hasGoneOn = (later, earlier) => stateOf(earlier) ? statesOf(later).hasGoneOnFrom(statesOf(earlier)) : !stateOf(later) && later.get('name') === earlier.get('name');
 
 // If both copies have the same state, the older one is outdated, so that one of them always stays.
 const isOutdatedBy = (save, other) => other !== save && hasGoneOn(other, save) &&
@@ -75,12 +73,12 @@ async function needShare(request, old) {
   if (more > 0 && !takeShare('careers', {account: request.user.id, address: addressOf(request)}, more)) refuse('The server has no room for more saved games.');
 }
 
-const CAREER = {state: Text(40), past: Words(64 << 10), cash: Whole, trucks: Whole, played: Decimal};
+const CAREER = {...LINEAGE, state: Text(40), cash: Whole, trucks: Whole, played: Decimal};
 
 // The old files are deleted only after the new ones are complete.
 define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20)), career: Maybe(CAREER)}, request => {
   const user = request.user, {past = '', ...career} = request.params.career ?? {};
-  const told = {name: nameOf(request), savedAt: Date.now(), career, past: latest(past).join(' ')};
+  const told = {name: nameOf(request), savedAt: Date.now(), career, past: latest(past)};
   return inTurn(`saves ${user.id}`, async () => {
     const all = await findAll('SavedGame', {user}), fresh = new Parse.Object('SavedGame', told);
     const isReplaced = save => save.get('name').startsWith('AUTO_SAVE_REPLACED');
@@ -102,7 +100,7 @@ define('ListSavedGames', account, perMinute(60), {state: Maybe(Text(40))}, async
   const all = await findAll('SavedGame', {user});
   return {saves: all.toSorted((a, b) => b.get('savedAt') - a.get('savedAt')).map(save => ({
     ...save.get('career'), name: save.get('name'), savedAt: save.get('savedAt'), picture: save.get('picture') ?? null,
-    isLatest: !isOutdated(save, all), hasGoneOn: state !== undefined && knows(save, state),
+    isLatest: !isOutdated(save, all), hasGoneOn: statesOf(save).knows(state),
   }))};
 });
 

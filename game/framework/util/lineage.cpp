@@ -1,0 +1,24 @@
+#include "game/framework/util/lineage.h"
+
+#include <algorithm>
+
+namespace game {
+
+bool Lineage::Knows(std::string_view earlier) const {
+    return !earlier.empty() && (state == earlier || std::ranges::count(past, earlier));
+}
+
+void Lineage::GoOnTo(std::string next) {
+    if (next == state) return;
+    if (!state.empty()) Note(past, state);
+    state = std::move(next);
+}
+
+void Lineage::Note(std::vector<std::string>& states, const std::string& state) {
+    constexpr std::size_t kMost = 1000;
+    std::erase(states, state);
+    states.push_back(state);
+    if (states.size() > kMost) states.erase(states.begin());
+}
+
+}  // namespace game

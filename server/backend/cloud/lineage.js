@@ -1,0 +1,22 @@
+// Tells which of two copies of a player's work has gone on from the other: careers and levels ask here, as the game asks
+// `Lineage`. The game names the present state of what it sends, and the states that this has come from, with blanks between
+// them. Names and dates don't decide: people copy folders, and play on two machines. A copy may only be replaced by one that
+// has gone on from it, or by its player.
+const {Text, Words, Maybe} = require('./forms');
+
+const MOST_STATES = 1000;  // the latest ones; that is months of work
+const latest = past => past.split(' ').slice(-MOST_STATES).join(' ');
+
+class Lineage {
+  constructor({state, past}) {
+    this.state = state ?? '';
+    this.known = new Set([this.state, ...latest(past ?? '').split(' ')]);
+  }
+  knows(state) { return Boolean(state) && this.known.has(state); }
+  hasGoneOnFrom(earlier) { return this.knows(earlier.state); }  // also if both are the same
+}
+
+// For the form of a function that stores a copy. Its record needs the same fields.
+const LINEAGE = {state: Maybe(Text(40)), past: Words(64 << 10)};
+
+module.exports = {Lineage, LINEAGE, latest};
