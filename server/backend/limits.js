@@ -31,7 +31,7 @@ const HEADERS = {'x-parse-application-id': /^/, 'x-parse-windows-key': /^/, 'x-p
 
 // Functions that accept larger bodies, but only from accounts.
 const LARGE = {
-  SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb', SaveGame: '32mb',
+  SaveLevel_v6: '64mb', KeepLevelCopy: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb', SaveGame: '32mb',
   AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', AI_BringPicture: '6mb', UploadUserLiveryTruck_v2: '8mb', ScriptAI_Turn: '2mb',
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };

@@ -18,7 +18,7 @@ const classes = {
     levelPlays: 'Number',  // plays of all levels that the player has made
     publishedBytes: 'Number',  // bytes of all levels that the player has published, including deleted ones
     savesFrom: 'String',  // the address from which the last of them was saved
-    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', deletedReplays: 'Array', isBannedFromEvents: 'Boolean',
+    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', deletedReplays: 'Array', deletedLevels: 'Array', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
     Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',
@@ -32,6 +32,8 @@ const classes = {
   Revision: {
     levelId: 'String', level: 'PublishedLevel', author: '_User', day: 'Number', timeslot: 'Number', isPublished: 'Boolean',
     revisionNumber: 'Number', revisionText: 'String', levelEditorVersion: 'Number', levelFile: 'File', binaryFile: 'File', binaryExists: 'Boolean', bytes: 'Number',
+    state: 'String', past: 'String',
+    isKept: 'Boolean', told: 'Object', picture: 'File',  // only of what a machine keeps in the account: see cloud/level_copies.js
   },
   Rating: {levelId: 'String', Level: 'PublishedLevel', User: '_User', Rating: 'Number', Review: 'String'},
   Leaderboards: {

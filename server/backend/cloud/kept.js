@@ -4,6 +4,7 @@
 const {createHmac} = require('node:crypto');
 const {MASTER, wrong} = require('./checks');
 const {findAll, findByIds, findOne} = require('./records');
+const {Lineage} = require('./lineage');
 const {diskSize} = require('../files');
 const {PLAYERS, addressOf} = require('../senders');
 const {sql} = require('../sql');
@@ -21,8 +22,18 @@ function forget(records, field) {
 // reviews are deleted. The levels on which worlds stand have no owner from the start: see levels.js.
 const UNLISTED = {IsHidden: true, IsFeatured: false, IsTemplate: false, TemplateSetting: 0, AverageRating: 0, RatingCount: 0, Draft: {}};
 
+// The ids of levels that a player has deleted, those of the server and of the machines, the latest at the end. A machine that
+// still has one asks here, so that it doesn't bring it back.
+const MOST_DELETED = 2000;
+const deletedLevelsOf = async user => (await user.fetch(MASTER)).get('deletedLevels') ?? [];
+async function noteDeleted(level) {
+  const owner = level.get('Owner');
+  if (owner) await owner.save({deletedLevels: [...await deletedLevelsOf(owner), level.get('ownId'), level.id].filter(Boolean).slice(-MOST_DELETED)}, MASTER);
+}
+
 async function letGoOfLevel(level) {
   const levelId = level.id;
+  await noteDeleted(level);
   for (const className of ['Rating', 'Leaderboards']) await destroyAll(className, {levelId});
   await destroyAll('Revision', {levelId, isPublished: false});
   if (!level.get('IsPublished')) return level.destroy(MASTER);
@@ -31,9 +42,17 @@ async function letGoOfLevel(level) {
   return forget([level], 'Owner');
 }
 
+// What a machine keeps in the account is no revision that players see. It goes when a later copy has gone on from it.
+// Otherwise it becomes one, without a note.
+async function makeWay(kept, later) {
+  if (!kept) return;
+  if (new Lineage(later.attributes).hasGoneOnFrom(new Lineage(kept.attributes))) await kept.destroy(MASTER);
+  else await kept.save({isKept: false}, MASTER);
+}
+
 // Published revisions are never deleted, so they always count towards their maker's share of the disk. When it is full, the
-// oldest drafts are deleted, but never a level's latest one. Accounts are free, so all who save from one address together
-// have the share of PLAYERS players.
+// oldest drafts can make room, but never a level's latest one, and only if their maker agrees. Accounts are free, so all who
+// save from one address together have the share of PLAYERS players.
 const PART_OF_DISK = 1 / 20, LARGEST_SHARE = 4 * 2 ** 30;  // bytes
 const PART_FOR_ADDRESS = 1 / 2;  // share of the disk for all who play at one address together
 
@@ -45,10 +64,15 @@ const USED = `
         UNION ALL SELECT NULL, bytes FROM "LeftLevels" WHERE address = $3) AS makers`;
 
 const OLD_DRAFTS = `
-  SELECT "objectId" AS id, bytes FROM "Revision" draft WHERE author = $1 AND NOT "isPublished" AND bytes > 0
+  SELECT draft."objectId" AS id, bytes, "revisionText" AS note, "Name" AS level
+  FROM "Revision" draft JOIN "PublishedLevel" ON "PublishedLevel"."objectId" = "levelId"
+  WHERE author = $1 AND NOT "isPublished" AND bytes > 0
   AND EXISTS (SELECT 1 FROM "Revision" later WHERE later."levelId" = draft."levelId" AND later."revisionNumber" > draft."revisionNumber")
-  ORDER BY "createdAt"`;
+  ORDER BY draft."createdAt"`;
 
+const isFull = () => wrong('Your levels fill your share of this server\'s disk. You can still save them on your machine.');
+
+// Gives the drafts that would have to go for so many bytes more.
 async function needShare(request, bytes) {
   const {user} = request, address = addressOf(request), disk = await diskSize(), share = Math.min(disk * PART_OF_DISK, LARGEST_SHARE);
   const [{own, together}] = await sql(USED, [user.id, address, marked(address)]);
@@ -56,11 +80,11 @@ async function needShare(request, bytes) {
     wrong('The levels of all who play at your address fill its share of this server\'s disk. You can still save them on your machine.');
   await sql('UPDATE "_User" SET "savesFrom" = $2 WHERE "objectId" = $1 AND "savesFrom" IS DISTINCT FROM $2', [user.id, address]);
   let missing = own + bytes - share;
-  if (missing <= 0) return;
-  const dropped = (await sql(OLD_DRAFTS, [user.id])).filter(draft => missing > 0 && (missing -= draft.bytes, true));
-  if (missing > 0) wrong('Your levels fill your share of this server\'s disk. You can still save them on your machine.');
-  await Parse.Object.destroyAll(await findByIds('Revision', dropped.map(({id}) => id)), MASTER);
+  if (missing <= 0) return [];
+  const inTheWay = (await sql(OLD_DRAFTS, [user.id])).filter(draft => missing > 0 && (missing -= draft.bytes, true));
+  return missing > 0 ? isFull() : inTheWay;
 }
+const dropDrafts = async drafts => Parse.Object.destroyAll(await findByIds('Revision', drafts.map(({id}) => id)), MASTER);
 
 const countPublished = (user, bytes) =>
   sql('UPDATE "_User" SET "publishedBytes" = coalesce("publishedBytes", 0) + $2 WHERE "objectId" = $1', [user.id, bytes]);
@@ -94,4 +118,4 @@ async function isPaintNamed({id}) {
   return false;
 }
 
-module.exports = {UNLISTED, destroyAll, forget, letGoOfLevel, needShare, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};
+module.exports = {UNLISTED, destroyAll, forget, letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare, dropDrafts, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};

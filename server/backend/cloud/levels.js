@@ -6,10 +6,10 @@ const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, s
 const {sql} = require('../sql');
 const {grant} = require('./points');
 const {Tries} = require('./tries');
-const {UNLISTED, letGoOfLevel, needShare, countPublished} = require('./kept');
+const {LINEAGE, latest} = require('./lineage');
+const {UNLISTED, letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare, dropDrafts, countPublished} = require('./kept');
 
-// Ms. Of all drafts that are saved within one slot, only the last is kept.
-const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;
+const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // ms. Games know when a revision was made by its day and the slot in it
 const MOST_PLAYS_TO_DELETE = 99;
 // The status of a template; a level that is this similar to its template counts as a copy, which the game tells its maker.
 const TEMPLATE = {SUBMITTED: 2, FEATURED: 3}, A_COPY = 0.95;
@@ -42,6 +42,7 @@ const countPlay = id => sql(`
 
 const newLevel = (owner, ownId) => new Parse.Object('PublishedLevel', {
   Owner: owner, ownId, AverageRating: 0, RatingCount: 0, HighestPlayCount: 0, Version: 0, IsPublished: false, IsHidden: false, IsFeatured: false,
+  IsTemplate: false, TemplateSetting: 0,
 });
 
 async function creditsFor(ids) {
@@ -92,19 +93,22 @@ async function takePictures(level, request) {
   }
 }
 
-// Published revisions are kept for ever under their own numbers, because replays were driven on them. A new draft replaces
-// the draft that it is based on, but not one that was saved on another machine meanwhile.
+// Revisions keep their numbers for ever, because replays were driven on them, and drafts have notes by which players find them.
 async function addRevision(level, request, files, bytes) {
-  const now = Date.now(), {isPublished, basedOn, revisionText, levelEditorVersion} = request.params;
-  const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished};
-  const replaced = isPublished ? [] : await findAll('Revision', {...slot, revisionNumber: basedOn});
+  const now = Date.now(), {isPublished, revisionText, levelEditorVersion, state, past} = request.params;
+  const kept = await findOne('Revision', {levelId: level.id, isKept: true});
   const revision = await new Parse.Object('Revision').save({
-    ...slot, ...files, bytes, level, author: request.user, binaryExists: true,
-    revisionNumber: level.get('Version'), revisionText, levelEditorVersion,
+    levelId: level.id, level, author: request.user, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished,
+    ...files, bytes, binaryExists: true, revisionNumber: level.get('Version'), revisionText, levelEditorVersion, state, past: latest(past),
   }, MASTER);
-  await Parse.Object.destroyAll(replaced, MASTER);
+  await makeWay(kept, revision);
   if (isPublished) await countPublished(request.user, bytes);
   return revision;
+}
+
+// The revision that this request has made already, if its answer was lost and the player has tried again.
+async function madeBefore(level, {params: {state, revisionText, isPublished}}) {
+  return state && level.id ? findOne('Revision', {levelId: level.id, state, revisionText, isPublished}) : undefined;
 }
 
 const newLevels = new Tries('new levels', 40, DAY / 24);
@@ -120,16 +124,19 @@ async function levelMadeBy(request) {
 
 // A level is marked as published only after its revision has been stored.
 const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
-  const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request);
+  const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request), before = await madeBefore(level, request);
+  if (before) return {level: present(request, level), revision: wire(before)};
   await describe(level, request);
-  const {levelDataBytes, levelDataBytesBinary} = request.params;
+  const {levelDataBytes, levelDataBytesBinary, dropsDrafts} = request.params;
   if (!levelDataBytes?.length || !levelDataBytesBinary?.length) wrong('The level has no data.');
   const bytes = levelDataBytes.length + levelDataBytesBinary.length;
-  await needShare(request, bytes);
+  const inTheWay = await needShare(request, bytes);
+  if (inTheWay.length && !dropsDrafts) return dropsDrafts === undefined ? isFull() : {drops: inTheWay.map(({note, level: of}) => ({note, level: of}))};
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
   await takePictures(level, request);
   await level.save({Version: level.get('Version') + 1}, MASTER);
   const revision = await addRevision(level, request, files, bytes);
+  await dropDrafts(inTheWay);
   if (revision.get('isPublished')) {
     const isNew = !level.get('PublishedAt');
     await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date()}, MASTER);
@@ -137,16 +144,24 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
   }
   return {level: present(request, level), revision: wire(revision)};
 });
+
 // The ids of scripts in the store. A script that was written inside this level has an empty id.
 const SCRIPTS = List(30, Words(40));
 const LEVEL = {
-  level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), basedOn: Whole, baseLevel: Maybe(Id), baseLevelCredits: Words(100), similarityToBase: Decimal,
+  level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), ...LINEAGE, baseLevel: Maybe(Id), baseLevelCredits: Words(100), similarityToBase: Decimal,
   gameModes: List(MOST_MODES, Whole), gameModeData: Table(MOST_MODES, Whole),
   scriptedModeIds: SCRIPTS, scriptedModeNames: List(30, Words(100)), modIds: SCRIPTS, modNames: List(30, Words(100)),
-  isPublished: Flag, isTemplate: Flag, templateSetting: Count(TEMPLATE.FEATURED), internalUse: List(30, Words(100)), levelEditorVersion: Whole,
+  isPublished: Flag, isTemplate: Flag,
+  // Whether old drafts may go if the player's share of the disk is full. Only games that can ask them send it.
+  dropsDrafts: Maybe(Flag), templateSetting: Count(TEMPLATE.FEATURED), internalUse: List(30, Words(100)), levelEditorVersion: Whole,
   levelDataBytes: Bytes(LARGEST_LEVEL), levelDataBytesBinary: Bytes(LARGEST_LEVEL), thumbnailBytes: Maybe(Bytes(LARGEST_PICTURE)), screenshotBytes: Maybe(Bytes(LARGEST_PICTURE)),
 };
-define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), LEVEL, saveLevel);
+// A level that its maker has deleted on another machine meanwhile becomes a new one.
+async function levelToSave(request) {
+  const isGone = request.params.level && request.user && (await deletedLevelsOf(request.user)).includes(request.params.level);
+  return isGone ? undefined : ownerOrMaker('PublishedLevel', 'level')(request);
+}
+define('SaveLevel_v6', levelToSave, perMinute(30), LEVEL, saveLevel);
 
 // A copy of the level for a world, so that its maker can't change the ground under it. Undefined: it was never published.
 async function copyOf(level) {
@@ -173,9 +188,10 @@ define('GetLevelFromName_v3', anybody, perMinute(300), {name: Text(200)}, async 
 async function revisionsOf(request, publishedOnly, most) {
   const level = await visibleLevel(request), showsDrafts = !publishedOnly && manages(request, level);
   const {revision, levelEditorVersion} = request.params;  // a replay names the revision that it was driven on
-  return read('Revision', `
-    WHERE "levelId" = $1 AND ($2 = '' OR "objectId" = $2) AND ("isPublished" OR $3) AND "levelEditorVersion" <= $4
+  const revisions = await read('Revision', `
+    WHERE "levelId" = $1 AND ($2 = '' OR "objectId" = $2) AND ("isPublished" OR $3) AND "isKept" IS NOT TRUE AND "levelEditorVersion" <= $4
     ORDER BY "revisionNumber" DESC, "createdAt" DESC LIMIT ${most}`, [level.id, revision ?? '', showsDrafts, levelEditorVersion], 'author');
+  return revisions.map(({past, ...one}) => one);
 }
 
 define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: PageSize(), levelEditorVersion: Whole}, request =>
@@ -209,4 +225,4 @@ defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', 'isHidden');
 defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', 'isFeatured');
 defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', 'isFeaturedTemplate', isOn => isOn ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
 
-module.exports = {LEVEL, saveLevel, copyOf, manages, present, presentRead, visibleLevel, countPlay};
+module.exports = {LEVEL, LARGEST_LEVEL, LARGEST_PICTURE, MOST_MODES, levelMadeBy, saveLevel, copyOf, manages, present, presentRead, visibleLevel, countPlay};

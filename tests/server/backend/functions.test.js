@@ -46,33 +46,25 @@ test('every function that saves finds its fields', async () => {
   await call('ResetPasswordWithCode', {emailOrUsername: 'annie', code, newPassword: 'hunter3'});
 });
 
-test('what was published stays, even if its maker publishes again at once or deletes the level; of drafts, the latest counts', async () => {
-  const SLOT = 10 * 60 * 1000;
+test('what was published stays, even if its maker publishes again at once or deletes the level, and so do drafts', async () => {
   const ben = await backend.join('Ben');
-  let level, basedOn;
+  let level;
   const save = async (revisionText, isPublished = true, more = {}) => {
-    const content = {level, basedOn, name: 'Quarry', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), revisionText, isPublished, ...more};
-    ({result: {level: {objectId: level}, revision: {revisionNumber: basedOn}}} = await backend.call('SaveLevel_v6', content, ben));
+    const content = {level, name: 'Quarry', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), revisionText, isPublished, ...more};
+    ({result: {level: {objectId: level}}} = await backend.call('SaveLevel_v6', content, ben));
   };
   const kept = async publishedOnly =>
     (await backend.call('GetRevisions', {level, levelEditorVersion: 99, limit: 9, publishedOnly}, ben)).result.map(one => one.revisionText);
 
-  await backend.setClock(Math.ceil(backend.now() / SLOT) * SLOT);
   await save('one');
   await save('two');
   await save('a draft', false);
   const nameFor = async as => (await backend.call('GetLevel_v3', {level}, as)).result.Name, name = 'Quarry at night';
   await save('a draft of another name', false, {name});
   assert.deepEqual([await nameFor(ben), await nameFor()], [name, 'Quarry']);
-  await save('its next draft', false);
-  const earlier = basedOn;
-  await save('on the laptop', false);
-  await save('on the desktop', false, {basedOn: earlier});
-
-  await backend.setClock(backend.now() + SLOT);
   await save('three');
   assert.deepEqual(await kept(true), ['three', 'two', 'one']);
-  assert.deepEqual(await kept(false), ['three', 'on the desktop', 'on the laptop', 'two', 'one']);
+  assert.deepEqual(await kept(false), ['three', 'a draft of another name', 'a draft', 'two', 'one']);
 
   await backend.call('DeleteLevel_v3', {level}, ben);
   assert.equal((await backend.call('DeleteLevel_v3', {level}, ben)).result, true, 'a slow call is sent again');

@@ -64,11 +64,11 @@ test('nor do small files', options, async () => {
   await backend.setClock(Date.now());
 });
 
-test('what a maker has published counts for good, and old drafts make room for more', options, async () => {
+test('what a maker has published counts for good, and old drafts make room for more if the maker agrees', options, async () => {
   await backend.setClock(backend.now() + 2 * DAY);
   const mia = await backend.join('Mia');  // she can upload 35 MB
-  const save = (isPublished, level) => backend.call('SaveLevel_v6', {
-    level, name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(5 * MB), levelDataBytesBinary: bytes(MB), isPublished}, mia);
+  const save = (isPublished, level, dropsDrafts = true) => backend.call('SaveLevel_v6', {
+    level, dropsDrafts, revisionText: 'Before the big change', name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(5 * MB), levelDataBytesBinary: bytes(MB), isPublished}, mia);
   const publish = async level => {
     let count = 0, answer;
     while (!(answer = await save(true, level)).error) count++;
@@ -78,7 +78,12 @@ test('what a maker has published counts for good, and old drafts make room for m
   const revisions = async level => (await backend.call('GetRevisions', {level, levelEditorVersion: 99, limit: 9}, mia)).result.map(one => one.isPublished);
   const [draft, level] = [(await save(false)).result.level.objectId, (await save(true)).result.level.objectId];
   for (let i = 0; i < 2; i++) await backend.setClock(backend.now() + DAY / 24), await save(false, level);
-  assert.equal(await publish(level), 3);
+  assert.ok((await save(true, level, false)).result.level);
+  const {result: {drops}} = await save(true, level, false);
+  assert.deepEqual([drops[0], (await revisions(level)).length], [{note: 'Before the big change', level: 'Pit'}, 4], 'nothing has gone yet');
+  assert.match((await save(true, level, null)).error, /share/, 'older games cannot ask');
+  await backend.setClock(backend.now() + DAY);
+  assert.equal(await publish(level), 2);
   assert.deepEqual([await revisions(level), await revisions(draft)], [[true, true, true, true], [false]]);
   await backend.call('DeleteLevel_v3', {level}, mia);
   assert.equal(await publish(), 0, 'others may have driven there');
