@@ -1,6 +1,9 @@
 #include "game/framework/util/lineage.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
+#include <ranges>
 
 namespace game {
 
@@ -12,6 +15,15 @@ void Lineage::GoOnTo(std::string next) {
     if (next == state) return;
     if (!state.empty()) Note(past, state);
     state = std::move(next);
+}
+
+std::string Lineage::PastText() const { return fmt::format("{}", fmt::join(past, " ")); }
+
+Lineage Lineage::FromTexts(std::string state, std::string_view past) {
+    Lineage read{std::move(state), {}};
+    for (const auto before : std::views::split(past, ' '))
+        if (!before.empty()) read.past.emplace_back(before.begin(), before.end());
+    return read;
 }
 
 void Lineage::Note(std::vector<std::string>& states, const std::string& state) {

@@ -17,9 +17,13 @@ struct Lineage {
     std::string state;
     std::vector<std::string> past;  // the states that it has come from, the last one at the end
 
-    void GoOnTo(std::string next);  // call it when the contents have changed, before any copy of them is made
+    void GoOnTo(std::string next);               // call it when the contents have changed, before any copy of them is made
     bool Knows(std::string_view earlier) const;  // whether that is its state, or one that it has come from
     bool HasGoneOnFrom(const Lineage& earlier) const { return Knows(earlier.state); }  // also if both are the same
+
+    // The backend takes and gives `past` as one text, with blanks between the states.
+    std::string PastText() const;
+    static Lineage FromTexts(std::string state, std::string_view past);
 
     // Adds a state, or moves it to the end. Of more than a thousand, the oldest are forgotten: that is months of work, and
     // whoever comes back after longer keeps a copy too many.
