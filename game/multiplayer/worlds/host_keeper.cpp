@@ -34,18 +34,19 @@ Task<> BuildSessionHostKeeper::Beat(std::string worldId, std::string session) {
                  " (claim held by another peer, or the call failed).");
 }
 
-static Task<> Release(Task<> saving, std::string worldId) {
+static Task<> Release(Task<> saving, std::string worldId, std::string session) {
     const KeepsProgram keeps;
     for (const double latest = Time::Unscaled() + kSavesWithin; !saving.Done() && Time::Unscaled() < latest;)
         co_await NextFrame();
     std::move(saving).Forget();  // not stopped, since the request may still succeed
-    co_await BuildWorldClient::ReleaseSessionAsync(std::move(worldId));
+    co_await BuildWorldClient::ReleaseSessionAsync(std::move(worldId), std::move(session));
 }
 
 void BuildSessionHostKeeper::ReleaseIfLastHost(const NetworkSession* runner, Task<> saving) {
     if (!runner || !runner->Running() || !runner->IsMaster() || runner->Players().size() > 1)
         return std::move(saving).Forget();
-    if (auto world = BuildServerSession::TryGetWorldId(runner)) Release(std::move(saving), *std::move(world)).Forget();
+    if (auto world = BuildServerSession::TryGetWorldId(runner))
+        Release(std::move(saving), *std::move(world), runner->Info()->name).Forget();
 }
 
 void BuildSessionHostKeeper::Describe(Type<BuildSessionHostKeeper>& t) {

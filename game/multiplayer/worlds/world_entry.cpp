@@ -72,8 +72,9 @@ std::string notEntered;  // the session that the last entry led to, until its wo
 // One attempt to enter a world. It exists as long as the attempt runs, and for the spinner's button.
 struct Attempt {
     CancelSource cancel;
-    bool finished = false, isHost = false;
+    bool finished = false;
     std::string worldId, shown;
+    std::string opened;  // the session that this player is to host; empty: none
 };
 using AttemptPtr = std::shared_ptr<Attempt>;
 
@@ -85,7 +86,8 @@ void Cancel(const AttemptPtr& attempt) {
     MultiplayerSpinner::CloseSpinner();
     if (Launcher().IsRunnerStartingOrRunning()) Launcher().LeaveSession();
     // Players who wait for this player to open the world need not wait any longer.
-    if (running && attempt->isHost) BuildWorldClient::ReleaseSessionAsync(attempt->worldId).Forget();
+    if (running && !attempt->opened.empty())
+        BuildWorldClient::ReleaseSessionAsync(attempt->worldId, attempt->opened).Forget();
 }
 
 void Show(const AttemptPtr& attempt, const LanguageKey& message) {
@@ -114,7 +116,7 @@ std::string LevelOf(const BuildWorldJoinInfo& world) { return world.baseLevelId.
 constexpr std::string_view kMode = "freeroam";
 
 Task<> Host(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, std::string region) {
-    attempt->isHost = true;
+    attempt->opened = session;
     co_await Launcher().CreateSession({.sessionName = std::move(session),
                                        .roomCapacity = world.maxPlayers,
                                        .maxPlayers = world.maxPlayers,
@@ -206,8 +208,8 @@ Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
                               .With(RegionPingService::Describe(region)));
             const bool failed = co_await JoinRunning(attempt, world, session, region, waited < kHostMayReturn);
             if (!failed || attempt->cancel.Token().Requested()) co_return;
-            // The host's game has crashed, and the backend may not know it yet.
-            if (Launcher().LastJoinFailure() == EndReason::NotFound) roomGone = true;
+            // The backend may not know yet that the host's game has crashed, or that everybody has left.
+            roomGone = Launcher().LastJoinFailure() == EndReason::NotFound;
         }
         Show(attempt, {"menu_multiplayer_freeroam_world_waiting", "Another player is opening this world..."});
         const int pause = claim.retryMs > 0 ? claim.retryMs : kUsualWait;
@@ -257,7 +259,7 @@ Task<> ToItsEnd(AttemptPtr attempt, Task<> entry) {
     attempt->finished = true;
     if (FusionLauncher::connectionStatus != FusionConnectionStatus::Failed) co_return;
     MultiplayerSpinner::CloseSpinner();
-    if (attempt->isHost) co_await BuildWorldClient::ReleaseSessionAsync(attempt->worldId);
+    if (!attempt->opened.empty()) co_await BuildWorldClient::ReleaseSessionAsync(attempt->worldId, attempt->opened);
 }
 
 struct Busy {

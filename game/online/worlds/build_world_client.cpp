@@ -147,8 +147,9 @@ Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, s
     co_return answer.Value()["ok"].Bool();
 }
 
-Task<> ReleaseSessionAsync(std::string objectId, Cancel cancel) {
-    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_releaseSession", {{"objectId", objectId}}, cancel,
+Task<> ReleaseSessionAsync(std::string objectId, std::string sessionKey, Cancel cancel) {
+    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_releaseSession",
+                                     {{"objectId", objectId}, {"sessionKey", sessionKey}}, cancel,
                                      CloudFuncOptions::NoRetry);
 }
 

@@ -67,11 +67,11 @@ Task<Response<BuildWorldJoinInfo>> CreateAsync(std::string name, std::string bas
 Task<Response<BuildWorldJoinInfo>> JoinAsync(std::string objectId, std::string password = {}, Cancel = {});
 std::string PasswordFor(std::string_view worldId);  // the password that the player last joined this world with
 
-// `shutOutOf`: the session that the player was sent to last, and couldn't join.
+// `shutOutOf`: the session that the player was sent to last, and couldn't join. `roomGone`: because it was no longer there.
 Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, std::string shutOutOf, Cancel = {});
 Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, std::string region,
                                  Cancel = {});  // false: the backend didn't accept it
-Task<> ReleaseSessionAsync(std::string objectId, Cancel = {});
+Task<> ReleaseSessionAsync(std::string objectId, std::string sessionKey, Cancel = {});
 
 Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel = {});
 // returns the revision that is stored now

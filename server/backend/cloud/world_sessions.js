@@ -90,7 +90,9 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
   // claims that the session exists. Otherwise visitors could keep others out by reporting a session that isn't there, or a
   // version that others don't have.
   const isBelieved = async () => isOwn || mayEnd || manages(request, world) || Date.now() - claim.heard > SURELY_DEAD || (!claim.builds && !await isVouchedFor(world, claim));
-  if (claim?.ready && roomGone && await isBelieved()) claim = undefined;
+  // Only the session that this player couldn't find is gone. Another player may have opened a new one since.
+  const isGone = roomGone && (!shutOutOf || shutOutOf === claim?.key);
+  if (claim?.ready && isGone && await isBelieved()) claim = undefined;
   // A player who may build always gets in, however a visitor has opened the world: if need be, by starting a new session. So
   // does everybody else, unless others are already in the visitor's session.
   const isUnfit = async () => claim.version !== version || tried.includes(claim.key) || (!claim.ready && !isOwn && await hasWaited(request, world));
@@ -117,8 +119,10 @@ define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {..
   return {ok: true};
 }));
 
-define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {objectId: Id}, inTurnFor(async (request, world) => {
-  if ((await claimOf(world))?.host === request.user.id) await claims.delete(world.id);
+// A host who leaves first saves, which may take half a minute. By then the same player may have opened the next session.
+define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {objectId: Id, sessionKey: Words(80)}, inTurnFor(async (request, world) => {
+  const claim = await claimOf(world), {sessionKey} = request.params;
+  if (claim?.host === request.user.id && (!sessionKey || sessionKey === claim.key)) await claims.delete(world.id);
 }));
 
 // ---- Players

@@ -276,6 +276,33 @@ test('a late sign of life costs no host his world', async () => {
   assert.equal((await ready(guest)).ok, true, 'he is gone');
 });
 
+test('friends who come back at the same moment meet in one session', async () => {
+  const [anna, ben, carl] = await Promise.all(['Annika', 'Benno', 'Carlo'].map(name => backend.join(name)));
+  const {objectId} = await call(anna, 'buildworld_create_v3', {name: 'Meadow', maxPlayers: 8});
+  const acquire = (as, gone) => call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone: Boolean(gone), shutOutOf: gone});
+  const ready = (as, sessionKey) => call(as, 'buildworld_markSessionReady_v2', {objectId, sessionKey, networkVersion: '1'});
+  const release = (as, sessionKey) => call(as, 'buildworld_releaseSession', {objectId, sessionKey});
+
+  const {sessionKey: last} = await acquire(anna);
+  await ready(anna, last);
+  assert.equal((await acquire(carl)).sessionKey, last);
+  await release(anna, last);
+  const {role, sessionKey: present} = await acquire(ben);
+  assert.equal(role, 'host');
+  await ready(ben, present);
+  for (const [who, name] of [[anna, 'the owner'], [carl, 'a friend']]) {
+    const found = await acquire(who, last);
+    assert.deepEqual([found.role, found.sessionKey], ['join', present], `${name}, who has found the last session closed`);
+  }
+
+  // Anna's game was still saving the last session when she opened this one.
+  await release(ben, present);
+  const {sessionKey: hers} = await acquire(anna);
+  await ready(anna, hers);
+  await release(anna, last);
+  assert.equal((await acquire(ben)).sessionKey, hers);
+});
+
 test('who is banned stays out by each door, and passwords are not guessed', async () => {
   const [owner, eve, guest] = await Promise.all(['Oscar', 'Evelyn', 'Gina'].map(name => backend.join(name)));
   const {objectId} = (await backend.call('buildworld_create_v3', {name: 'Den', maxPlayers: 8, password: 'sesame'}, owner)).result, worldId = objectId;
