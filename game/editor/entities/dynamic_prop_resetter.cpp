@@ -19,6 +19,7 @@ namespace game {
 static constexpr std::size_t kMostTouches = 100;  // other props that one may touch; in a real heap it touches a few dozen
 static constexpr std::size_t kCrowd = 400;  // neighbours; among thousands, even counting those that one touches takes long
 static std::size_t allTouches = 0;          // the sum for all loose props
+static bool allHeld = false;
 
 void DynamicPropResetter::OnAwake() {
     rigidbody_ = Get<Body>();
@@ -74,6 +75,7 @@ Task<> DynamicPropResetter::LoosenSoon() {
 // large heaps would cost far too much.
 void DynamicPropResetter::SetLoose(bool loose) {
     allTouches -= std::exchange(touches_, 0);
+    loose = loose && !allHeld;
     const std::size_t touches = loose ? Touches() : 0;
     const bool canMove = touches < kMostTouches && Budgets::kTouches.Allows(allTouches + touches);
     if (canMove) allTouches += touches_ = touches;
@@ -100,6 +102,7 @@ void DynamicPropResetter::InvokeResetAll(bool restore, bool delayIfNoRecord) {
 }
 
 void DynamicPropResetter::HoldAll(bool held) {
+    allHeld = held;
     for (DynamicPropResetter* prop : Find::All<DynamicPropResetter>(Inactive::Include)) {
         if (prop->rigidbody_) prop->OnPlayStateChanged(!held);
         if (!held) prop->ForceResetProps(false);

@@ -32,8 +32,10 @@ public:
     // those that don't know their place yet follow as soon as they do.
     static void InvokeResetAll(bool restore, bool delayIfNoRecord = false);
     void ForceResetProps(bool restore);
-    static void HoldAll(bool held);  // holds all loose props in place while somebody edits and game time goes on
-    void SetLoose(bool);  // true: physics may move the prop, if the budget for touches allows it; false: it is frozen
+    // While somebody edits and game time goes on, holds all loose props where they were built, new ones too.
+    static void HoldAll(bool held);
+    // True: physics may move the prop, if nobody holds it and the budget for touches allows it. False: it is frozen.
+    void SetLoose(bool);
 
     void OnRestore() override { RecordTransformState(); }
     void OnAwake() override;
