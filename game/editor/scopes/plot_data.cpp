@@ -31,6 +31,19 @@ const std::string& PlotData::PlotId() {
     return plotId_;
 }
 
+// Friends tell their plots apart by the colours, so a new plot gets one that no other has, as long as there is any.
+void PlotData::ChooseColour() {
+    static constexpr Colour kColours[] = {{0.2f, 0.8f, 1},  {1, 0.55f, 0.1f},   {0.45f, 0.95f, 0.3f},
+                                          {1, 0.3f, 0.65f}, {1, 0.95f, 0.25f},  {0.6f, 0.4f, 1},
+                                          {1, 1, 1},        {0.9f, 0.15f, 0.1f}};
+    const auto all = Find::All<PlotData>(Inactive::Include);
+    const auto isTaken = [&](Colour colour) {
+        return std::ranges::any_of(all, [&](const PlotData* plot) { return plot != this && Near(plot->color_, colour); });
+    };
+    const auto free = std::ranges::find_if_not(kColours, isTaken);
+    if (isTaken(color_) && free != std::end(kColours)) color_ = *free;
+}
+
 std::string PlotData::Around(const Component& part) {
     if (!idAt) return "";
     const Transform* top = &part.GetTransform();  // the topmost object, since only that is sure to lie within the plot
@@ -77,6 +90,7 @@ static void DrawEdges(LineRenderer& line, Vec3 half) {
 }
 
 void PlotData::ApplyPropertyChanges() {
+    if (plotId_.empty() && IsEditing()) ChooseColour();
     PlotId();
     const Vec3 size{width, height, depth};
     if (!wireframe_) {

@@ -41,6 +41,7 @@ public:
 
 private:
     void OnEnableStateChanged(bool enabled) override;
+    void ChooseColour();
 
     std::string plotId_, assignedUserId_, assignedUserName_ = Unassigned;
     engine::Colour color_{0.2f, 0.8f, 1};

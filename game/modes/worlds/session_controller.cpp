@@ -30,6 +30,7 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/gamemodes/simple_modes.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/roam/freeroam_runner.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -107,7 +108,7 @@ void BuildSessionController::Check() {
     // Visitors see for a while why they have no button for building.
     constexpr double kNotice = 20;  // seconds
     const bool isVisitor = settled && !isBuilder && !locked && !BuildRosterReporter::LocalRole().empty();
-    if (!isVisitor) visitorSince_ = Time::Unscaled();
+    if (!isVisitor || !NetworkTruck::local) visitorSince_ = Time::Unscaled();  // the map of starts hides it
     hud_->SetVisitorNotice(isVisitor && Time::Unscaled() - visitorSince_ < kNotice);
     // If the world is damaged, the text depends on whether the player owns it, since owners can restore it.
     const bool knowsWho = !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();
@@ -216,6 +217,15 @@ static void HideLevelSettings(const RuntimeSceneEditor& editor) {
     }
 }
 
+// Leaves the folders of other modes out of the list of objects: in a world, whatever is dragged into one disappears.
+static void HideFoldersOfOtherModes() {
+    for (const GameModeData* mode : Find::All<GameModeData>(Inactive::Include)) {
+        if (dynamic_cast<const FreeroamData*>(mode) || !mode->spawnGroup) continue;
+        for (auto* part : mode->spawnGroup->GetAll<RuntimeEditableEntity>(Where::Below, Inactive::Include))
+            part->notViewable = true;
+    }
+}
+
 Task<> BuildSessionController::EnterEditMode() {
     const Ref<BuildSessionController> self = this;
     editing_ = true;
@@ -224,6 +234,7 @@ Task<> BuildSessionController::EnterEditMode() {
     DynamicPropResetter::HoldAll(true);
     BuildSceneScopes::TakeLocalChanges();
     BuildSceneScopes::isBuilding = true;
+    HideFoldersOfOtherModes();
     HoldTruck(true);
     hud_->SetEditing(true);
     const Ref<RuntimeSceneEditor> editor = co_await RuntimeSceneEditor::GetInstanceOrStartNew();
