@@ -9,6 +9,8 @@
 #include "engine/scene/transform.h"
 #include "engine/types/codec.h"
 #include "game/editor/entities/deleted_object_link.h"
+#include "game/editor/scopes/tree_changes.h"
+#include "game/editor/viewport/selection.h"
 
 using namespace engine;
 
@@ -24,8 +26,8 @@ std::unordered_map<std::string, Vec3> basePositions;
 
 struct Looks {
     std::size_t hash;
-    std::vector<TreeId> objects;
-    bool operator==(const Looks&) const = default;
+    WorldTree tree;
+    bool operator==(const Looks& other) const { return hash == other.hash && tree.Objects() == other.tree.Objects(); }
 };
 std::map<TreeId, Looks> shown;        // what each tree looked like when it was last sent or received
 std::map<TreeId, Looks> shownBefore;  // the same from before the last changes were taken
@@ -34,7 +36,7 @@ std::set<TreeId> putOff, passedOver;
 
 Looks LooksOf(const WorldTree& tree) {
     const Bytes bytes = ToBinary(*tree.objects);
-    return {std::hash<std::string_view>()(AsText(bytes)), tree.Objects()};
+    return {std::hash<std::string_view>()(AsText(bytes)), tree};
 }
 
 const RuntimeEntityBase& TopOf(const RuntimeEntityBase& entity) {
@@ -115,6 +117,20 @@ void TakeAway(SceneObject& object, const std::unordered_set<TreeId>& wanted) {
     DestroyNow(&object);
 }
 
+// The selection, for when others have changed something in it: that is then made anew.
+std::vector<ObjectId> SelectedIds() {
+    std::vector<ObjectId> ids;
+    for (const Ref<SceneObject>& object : Selection::Selected())
+        if (object) ids.push_back(ObjectIdentification::GetIdentifier(*object));
+    return ids;
+}
+void SelectAgain(const std::vector<ObjectId>& ids) {
+    if (ids.empty() || Selection::FirstSelected()) return;
+    std::vector<SceneObject*> objects;
+    for (const ObjectId id : ids) objects.push_back(ObjectIdentification::TryFind(id));
+    Selection::SelectObjects(objects);
+}
+
 // Loads a portion of a world's objects. If the world gets too large, the portions before this one stay.
 Task<> Load(SavedEntityCollection some) {
     try {
@@ -148,12 +164,6 @@ WorldTrees MarkLoadedAsBaseContent() {
     return level;
 }
 
-static std::set<TreeId> Missing(const std::vector<TreeId>& all, const std::vector<TreeId>& in) {
-    std::set<TreeId> missing(all.begin(), all.end());
-    for (const TreeId id : in) missing.erase(id);
-    return missing;
-}
-
 WorldTrees TakeLocalChanges() {
     WorldTrees changes;
     std::map<TreeId, Looks> now;
@@ -163,12 +173,10 @@ WorldTrees TakeLocalChanges() {
         const Looks& looks = now[tree.id] = LooksOf(tree);
         const auto before = shown.find(tree.id);
         if (before != shown.end() && before->second == looks) continue;
-        const std::vector<TreeId> objects = before == shown.end() ? std::vector<TreeId>() : before->second.objects;
-        tree.brought = Missing(looks.objects, objects), tree.took = Missing(objects, looks.objects);
-        changes.push_back(std::move(tree));
+        changes.push_back(ChangeBetween(before == shown.end() ? WorldTree() : before->second.tree, std::move(tree)));
     }
     for (const auto& [id, looks] : shown)
-        if (!standing.contains(id)) changes.push_back({.id = id, .took = Missing(looks.objects, {})});
+        if (!standing.contains(id)) changes.push_back(ChangeBetween(looks.tree, {.id = id}));
     shownBefore = std::exchange(shown, std::move(now));
     PutOff(isBuilding ? std::set<TreeId>() : putOff);  // changes by driving are never sent
     return changes;
@@ -193,12 +201,21 @@ Task<> Show(WorldTrees trees) {
         if (isBuilding && (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])))
             changing.insert(id), passedOver.insert(id);
 
+    std::erase_if(trees, [&](const WorldTree& tree) {
+        return changing.contains(tree.id) || (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree));
+    });
+    if (isBuilding) {
+        WorldTrees before;
+        for (const WorldTree& tree : trees)
+            if (const auto here = now.find(tree.id); here != now.end()) before.push_back(here->second.tree);
+        UndoManager::LeaveToOthers(OthersWorkBetween(before, trees));
+    }
+
+    const std::vector<ObjectId> selected = isBuilding ? SelectedIds() : std::vector<ObjectId>();
     const auto tops = FindTops();
     SavedEntityCollection some;
     std::unordered_set<TreeId> made;
     for (const WorldTree& tree : trees) {
-        if (changing.contains(tree.id)) continue;
-        if (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree)) continue;
         if (const auto present = tops.find(tree.id); present != tops.end() && present->second)
             Remove(*present->second, !tree.objects);
         shown.erase(tree.id);
@@ -223,6 +240,7 @@ Task<> Show(WorldTrees trees) {
     Physics::Sync();
     for (const TreeId id : made) arriving.erase(id);
     for (const WorldTree& tree : Capture(&made)) shown[tree.id] = LooksOf(tree);
+    SelectAgain(selected);
 }
 
 std::optional<Vec3> WhereIs(const std::string& id) {

@@ -5,6 +5,7 @@
 
 #include "engine/core/date_time.h"
 #include "game/editor/scopes/plot_data.h"
+#include "game/editor/scopes/tree_changes.h"
 
 using namespace engine;
 
@@ -49,7 +50,7 @@ TreeId WorldRecord::TreeOf(TreeId object) const {
 }
 
 void WorldRecord::Put(WorldTree tree) {
-    tree.brought.clear(), tree.took.clear();
+    tree.brought.clear(), tree.took.clear(), tree.changed.reset();
     lastEdit_ = std::max(lastEdit_, tree.edit);
     WorldTree& known = trees_[tree.id];
     for (const TreeId object : known.Objects())
@@ -89,7 +90,9 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
     const auto takeOut = [&](TreeId id, const std::set<TreeId>& objects) {
         for (WorldTree& left : Without(trees_.at(id), objects)) put(std::move(left));
     };
-    for (const WorldTree& change : changes) {
+    for (const WorldTree& sent : changes) {
+        const WorldTree* const here = Find(sent.id);
+        const WorldTree change = here ? Merged(sent, *here) : sent;
         const std::vector<TreeId> present = change.Objects();
         // Objects that now belong to other trees stay as they are there, or stay deleted.
         std::set<TreeId> left;

@@ -39,9 +39,8 @@ public:
     bool IsAsInLevel(const WorldTree& tree) const { return !tree.edit && level_.contains(tree.id); }
     bool Apply(WorldTree);  // false: the tree that is here is as new
 
-    // Takes over one player's changes as the newest ones. Each object is in one place only: where it was put last. If a
-    // player moves a group without knowing that something was added to it or taken out, only the rest moves. Returns all
-    // trees that have changed.
+    // Takes over one player's changes, and keeps what others have changed meanwhile about other things, or in other ways: see
+    // tree_changes.h. Each object is in one place only: where it was put last. Returns all trees that have changed.
     WorldTrees Commit(WorldTrees changes);
     int64_t NextEdit();  // a new number for an edit, higher than all others, even those of earlier sessions
 

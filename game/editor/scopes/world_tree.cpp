@@ -1,6 +1,7 @@
 #include "game/editor/scopes/world_tree.h"
 
 #include <algorithm>
+#include <charconv>
 #include <map>
 
 #include "engine/types/codec.h"
@@ -9,11 +10,12 @@ using namespace engine;
 
 namespace game {
 
-static constexpr const char *kMark = "world_tree", *kId = "id", *kEdit = "edit", *kBrought = "brought", *kTook = "took";
+static constexpr const char *kMark = "world_tree", *kId = "id", *kEdit = "edit", *kBrought = "brought", *kTook = "took",
+                            *kChanged = "changed";
 
 // ---- Poses
 
-static Mat4 PoseOf(const SavedEntity& entity) {
+Mat4 PoseOf(const SavedEntity& entity) {
     const auto turned = [](Vec3 at, Vec3 angles, Vec3 scale) { return Mat4::Pose(at, Quat::Euler(angles), scale); };
     if (entity.data) return turned(entity.data->localPosition, entity.data->localRotation, entity.data->localScale);
     const CommonEntityData& known = entity.predefinedObjData;
@@ -34,16 +36,31 @@ template <class Data> static void Place(Data& data, const Mat4& pose) {
     data.localScale = {Length(right), Length(up), Length(forward)};
 }
 
-static void Place(SavedEntity& entity, const Mat4& pose) {
-    if (entity.IsPredefinedObject()) Place(entity.predefinedObjData, pose);
-    const auto place = [&]<class Data>(const Data* data) {
-        if (!data) return;
-        auto placed = std::make_shared<Data>(*data);
-        Place(*placed, pose);
-        entity.data = placed;
-    };
-    place(dynamic_cast<const PropEntityRestorationData*>(entity.data.get()));
-    place(dynamic_cast<const EntityGroupRestorationData*>(entity.data.get()));
+std::shared_ptr<EntityRestoreData> CopyOf(const EntityRestoreData& data) {
+    if (const auto* prop = dynamic_cast<const PropEntityRestorationData*>(&data))
+        return std::make_shared<PropEntityRestorationData>(*prop);
+    if (const auto* group = dynamic_cast<const EntityGroupRestorationData*>(&data))
+        return std::make_shared<EntityGroupRestorationData>(*group);
+    return std::make_shared<DeletionLinkRestorationData>(dynamic_cast<const DeletionLinkRestorationData&>(data));
+}
+
+template <class F> static void Edit(SavedEntity& entity, F edit) {
+    if (entity.IsPredefinedObject()) edit(entity.predefinedObjData);
+    if (entity.data) entity.data = CopyOf(*entity.data), edit(*entity.data);
+}
+template <class F> static void Look(const SavedEntity& entity, F at) {
+    if (entity.data) at(*entity.data);
+    else at(entity.predefinedObjData);
+}
+
+void Place(SavedEntity& entity, const Mat4& pose) {
+    Edit(entity, [&](auto& data) { Place(data, pose); });
+}
+void Turn(SavedEntity& entity, const SavedEntity& as) {
+    Look(as, [&](const auto& like) { Edit(entity, [&](auto& data) { data.localRotation = like.localRotation; }); });
+}
+void Resize(SavedEntity& entity, const SavedEntity& as) {
+    Look(as, [&](const auto& like) { Edit(entity, [&](auto& data) { data.localScale = like.localScale; }); });
 }
 
 // ---- Numbers
@@ -168,6 +185,11 @@ WorldTrees WithoutMoves(WorldTrees changes) {
 // ---- As a level
 
 static std::vector<TreeId> ListOf(const std::set<TreeId>& ids) { return {ids.begin(), ids.end()}; }
+static std::vector<std::string> ListOf(const Aspects& changed) {
+    std::vector<std::string> list;
+    for (const auto& [id, aspect] : changed) list.push_back(std::to_string(id) + " " + aspect);
+    return list;
+}
 
 SceneEditData Pack(const WorldTrees& trees) {
     SceneEditData level;
@@ -185,6 +207,7 @@ SceneEditData Pack(const WorldTrees& trees) {
         mark = {{kId, Value(tree.id)}, {kEdit, Value(tree.edit)}};
         if (!tree.brought.empty()) mark[kBrought] = Value(ListOf(tree.brought));
         if (!tree.took.empty()) mark[kTook] = Value(ListOf(tree.took));
+        if (tree.changed) mark[kChanged] = Value(ListOf(*tree.changed));
     }
     return level;
 }
@@ -200,6 +223,19 @@ static std::set<TreeId> ListIn(const PropertyMap& mark, const char* key) {
     const auto found = mark.find(key);
     const auto* const list = found == mark.end() ? nullptr : found->second.As<std::vector<TreeId>>();
     return list ? std::set<TreeId>(list->begin(), list->end()) : std::set<TreeId>();
+}
+
+static std::optional<Aspects> ChangedIn(const PropertyMap& mark) {
+    const auto found = mark.find(kChanged);
+    const auto* const list = found == mark.end() ? nullptr : found->second.As<std::vector<std::string>>();
+    if (!list) return {};
+    Aspects changed;
+    for (const std::string& text : *list) {
+        TreeId id = 0;
+        const char* const end = std::from_chars(text.data(), text.data() + text.size(), id).ptr;
+        if (end != text.data() + text.size()) changed.emplace(id, end + 1);
+    }
+    return changed;
 }
 
 // For objects below the top one, which have no numbers of their own in older files.
@@ -223,6 +259,7 @@ WorldTrees Unpack(const SceneEditData& level) {
             if (i > 0) continue;
             tree.id = id, tree.edit = NumberIn(found.mapped(), kEdit);
             tree.brought = ListIn(found.mapped(), kBrought), tree.took = ListIn(found.mapped(), kTook);
+            tree.changed = ChangedIn(found.mapped());
         }
         const SavedEntity& root = objects->entities.front();
         if (root.data || root.IsPredefinedObject()) tree.objects = objects;

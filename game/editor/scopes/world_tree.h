@@ -3,8 +3,10 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "game/editor/saving/scene_edit_data.h"
@@ -12,6 +14,7 @@
 namespace game {
 
 using TreeId = int64_t;  // the number of an object, for life: on top of a tree or somewhere in a group. 0: none
+using Aspects = std::set<std::pair<TreeId, std::string>>;  // of objects: see tree_changes.h
 
 // What is changed, sent and stored as one: an object without a parent, with all that lies below it.
 struct WorldTree {
@@ -23,6 +26,8 @@ struct WorldTree {
     // For a change: the objects that its builder has put into the tree or taken out. All other differences from the present
     // state are somebody else's work, which the builder hasn't received yet.
     std::set<TreeId> brought = {}, took = {};
+    // For a change: what its builder has changed about the other objects. Nothing: all that differs
+    std::optional<Aspects> changed = {};
 
     engine::Vec3 Position() const;
     std::vector<TreeId> Objects() const;      // the ids of its objects, the topmost first
@@ -56,6 +61,12 @@ WorldTrees TakeOut(WorldTrees& changes, const std::function<bool(const WorldTree
 // Leaves out what went from one tree into another: it is gone from the first only when the other is accepted.
 WorldTrees WithoutMoves(WorldTrees changes);
 
+engine::Mat4 PoseOf(const SavedEntity&);  // as seen from its parent
+void Place(SavedEntity&, const engine::Mat4&);
+void Turn(SavedEntity&, const SavedEntity& as);  // as seen from their parents, like Resize
+void Resize(SavedEntity&, const SavedEntity& as);
 std::vector<engine::Mat4> PosesOf(const SavedEntityCollection&);  // the pose of each object in the world
+
+std::shared_ptr<EntityRestoreData> CopyOf(const EntityRestoreData&);  // records share their data, so it must not be changed
 
 }  // namespace game

@@ -5,6 +5,7 @@
 #include "engine/scene/transform.h"
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/scopes/tree_changes.h"
 #include "game/editor/viewport/selection.h"
 
 using namespace engine;
@@ -51,12 +52,23 @@ void EntityLifetimeCommand::Capture(const RuntimeEditableEntity& entity) {
     commonData_ = CommonEntityData::FromObject(entity.GetObject());
     propertyMaps_ = SerializationHelper::SaveDataToPropertyMaps(entity.GetObject());
     parentId_ = IdOf(entity.GetTransform().Parent());
+    place_ = TransformState::Create(entity.GetTransform());
     childEntities_ = SavedEntityCollection::CreateRestorationDataForDoomedChildren(entity.GetTransform(), true);
 }
 
 bool EntityLifetimeCommand::Fail(std::string_view why) {
     LogUndoMessage(true, why);
     return false;
+}
+
+bool EntityLifetimeCommand::LeaveToOthers(const OthersWork& work) {
+    if (const auto joined = work.joined.find(TreeId(entityId_)); joined != work.joined.end())
+        othersObjects_.insert(joined->second.begin(), joined->second.end());
+    if (parentId_ && work.HasDeleted(parentId_)) {
+        parentId_ = 0;
+        commonData_.localPosition = place_.position, commonData_.localRotation = place_.rotation.Angles();
+    }
+    return !work.HasDeleted(entityId_);
 }
 
 bool EntityLifetimeCommand::Delete() {
@@ -66,6 +78,9 @@ bool EntityLifetimeCommand::Delete() {
     auto* const entity = object->Get<RuntimeEditableEntity>();
     if (!entity) return Fail("Unable to find entity component on identified object.");
 
+    for (const ObjectId id : othersObjects_)
+        if (SceneObject* const others = TryFind(id); others && others->GetTransform().IsUnder(object->GetTransform()))
+            others->GetTransform().SetParent(object->GetTransform().Parent(), Keep::World);
     Capture(*entity);
     const DeletedObjectLink* const link = entity->DeleteEntity(false);
     if (!linkId_) return !link || Fail("Entity deletion unexpectedly returned a deleted object link.");
@@ -130,6 +145,11 @@ UndoOperationPtr EntityReparentedCommand::Reparent(SceneObject& obj, Transform* 
     return Create(obj, oldParent);
 }
 
+bool EntityReparentedCommand::LeaveToOthers(const OthersWork& work) {
+    return !work.HasDeleted(objectId_) && !work.HasChanged(objectId_, kParent) && !work.HasDeleted(oldParentId_) &&
+           !work.HasDeleted(newParentId_);
+}
+
 bool EntityReparentedCommand::MoveTo(ObjectId parentId) const {
     SceneObject *const object = TryFind(objectId_), *const parent = TryFind(parentId);
     if (!object || (parentId && !parent)) {
@@ -147,6 +167,10 @@ std::string EntityReparentedCommand::ToString() const {
 
 UndoOperationPtr ObjectRenameCommand::Create(const SceneObject& obj, std::string oldName) {
     return std::make_shared<ObjectRenameCommand>(ObjectIdentification::GetIdentifier(obj), std::move(oldName), obj.Name());
+}
+
+bool ObjectRenameCommand::LeaveToOthers(const OthersWork& work) {
+    return !work.HasDeleted(objectId_) && !work.HasChanged(objectId_, kName);
 }
 
 // Renames the object. Old names are restored exactly, since the name that a prop came with may have letters that players

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/editor/undo/undo_manager.h"
+#include "game/framework/scene/hierarchy.h"
 
 // The edits that change what there is and what it is called. Each is made for UndoManager::PushAction.
 namespace game {
@@ -24,6 +26,7 @@ public:
 
     EntityLifetimeCommand(const RuntimeEditableEntity&, const DeletedObjectLink*, bool creationEvent);
     std::string ToString() const override;
+    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return creationEvent_ ? Restore() : Delete(); }
@@ -41,6 +44,8 @@ private:
     bool creationEvent_, isGroup_, wasSelected_;
     AssetProxy assetData_;
     std::optional<SavedEntityCollection> childEntities_;
+    TransformState place_;              // in the world, for when its parent is gone
+    std::set<ObjectId> othersObjects_;  // others have put them into this group, so they stay when it goes
 };
 
 class EntityReparentedCommand final : public UndoOperation {
@@ -54,6 +59,7 @@ public:
     EntityReparentedCommand(ObjectId object, ObjectId oldParent, ObjectId newParent)
         : objectId_(object), oldParentId_(oldParent), newParentId_(newParent) {}
     std::string ToString() const override;
+    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return MoveTo(newParentId_); }
@@ -70,6 +76,7 @@ public:
     ObjectRenameCommand(ObjectId object, std::string oldName, std::string newName)
         : objectId_(object), oldName_(std::move(oldName)), newName_(std::move(newName)) {}
     std::string ToString() const override;
+    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return Rename(newName_); }

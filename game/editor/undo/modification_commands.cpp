@@ -5,6 +5,7 @@
 #include "engine/scene/transform.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/scopes/tree_changes.h"
 #include "game/framework/collections/dictionary_diff.h"
 
 using namespace engine;
@@ -73,6 +74,16 @@ std::string PropertyModificationCommand::ToString() const {
     return fmt::format("[PropertyModificationCommand] {{ objectId={} | changeMap={{ {} }} }}", objectId_, components);
 }
 
+bool PropertyModificationCommand::LeaveToOthers(const OthersWork& work) {
+    for (PropertyMaps* values : {&oldValues_, &newValues_}) {
+        for (auto& [guid, members] : *values)
+            std::erase_if(members,
+                          [&](const auto& member) { return work.HasChanged(objectId_, MemberAspect(guid, member.first)); });
+        std::erase_if(*values, [](const auto& component) { return component.second.empty(); });
+    }
+    return !oldValues_.empty() && !work.HasDeleted(objectId_);
+}
+
 UndoOperationPtr TransformModificationCommand::Create(const SceneObject& obj, const TransformState& oldState) {
     return std::make_shared<TransformModificationCommand>(ObjectIdentification::GetIdentifier(obj), oldState,
                                                           TransformState::Create(obj.GetTransform()));
@@ -94,6 +105,28 @@ bool TransformModificationCommand::Move(const TransformState& from, const Transf
     RuntimeEditorEvents::NotifyEntityTransformChanged(
         EntityTransformChangeData{object->Get<RuntimeEntityBase>(), previous, current});
     return true;
+}
+
+// Goes on from where others have left the object. If they have moved its group, its own move is undone within that group.
+bool TransformModificationCommand::LeaveToOthers(const OthersWork& work) {
+    if (work.HasDeleted(objectId_)) return false;
+    const auto found = work.moved.find(TreeId(objectId_));
+    if (found == work.moved.end()) return true;
+    const auto& [before, after, inGroup] = found->second;
+    const auto turn = [](const Mat4& pose) { return Quat::Look(pose.Vector(Vec3::Forward()), pose.Vector(Vec3::Up())); };
+    const bool isMoved = work.HasChanged(objectId_, kPlace), isTurned = work.HasChanged(objectId_, kTurn),
+               isResized = work.HasChanged(objectId_, kSize), hasAnotherOrigin = work.HasChanged(objectId_, kOrigin);
+    for (TransformState* state : {&oldState_, &newState_}) {
+        Mat4 pose = Mat4::Pose(state->position, state->rotation, state->scale);
+        if (hasAnotherOrigin) pose = pose * Inverse(before) * after;
+        else if (!isMoved && !isTurned && !isResized) pose = after * Inverse(before) * pose;
+        state->position = (isMoved ? after : pose).Point({});
+        state->rotation = turn(isTurned ? after : pose);
+        if (isResized)
+            state->scale = {Length(inGroup.Vector(Vec3::Right())), Length(inGroup.Vector(Vec3::Up())),
+                            Length(inGroup.Vector(Vec3::Forward()))};
+    }
+    return oldState_ != newState_;
 }
 
 std::string TransformModificationCommand::ToString() const {

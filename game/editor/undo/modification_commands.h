@@ -22,6 +22,7 @@ public:
 
     explicit PropertyModificationCommand(ObjectId object) : objectId_(object) {}
     std::string ToString() const override;
+    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return Load(newValues_); }
@@ -53,6 +54,7 @@ public:
     TransformModificationCommand(ObjectId object, const TransformState& oldState, const TransformState& newState)
         : objectId_(object), oldState_(oldState), newState_(newState) {}
     std::string ToString() const override;
+    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return Move(oldState_, newState_); }

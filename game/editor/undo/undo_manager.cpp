@@ -102,6 +102,11 @@ std::string AggregateUndoOperation::ToString() const {
     return text + "}";
 }
 
+bool AggregateUndoOperation::LeaveToOthers(const OthersWork& work) {
+    std::erase_if(innerOperations_, [&](const auto& operation) { return !operation->LeaveToOthers(work); });
+    return !innerOperations_.empty();
+}
+
 bool AggregateUndoOperation::ExecuteAll(bool undo) {
     std::vector<std::exception_ptr> failures;
     bool any = false;
@@ -148,6 +153,13 @@ void ClearBuffers() {
     _undoBuffer.clear();
     _redoBuffer.clear();
     OnBuffersModified.Raise();
+}
+
+void LeaveToOthers(const OthersWork& work) {
+    std::size_t given = 0;
+    for (Operations* buffer : {&_undoBuffer, &_redoBuffer})
+        given += std::erase_if(*buffer, [&](const auto& operation) { return !operation->LeaveToOthers(work); });
+    if (given) OnBuffersModified.Raise();
 }
 
 AggregationScope BeginAggregationScope() {

@@ -10,6 +10,8 @@
 
 namespace game {
 
+struct OthersWork;
+
 struct UndoEventArgs {
     bool isUndo;
 };
@@ -29,6 +31,9 @@ public:
     // These return false if the target is in that state already, or is gone. They throw UndoException.
     bool Undo() { return Execute(true); }
     bool Redo() { return Execute(false); }
+
+    // Where several build in one scene: gives up whatever would undo what others have done since. False: nothing is left.
+    virtual bool LeaveToOthers(const OthersWork&) { return true; }
 
     engine::Event<UndoOperation&, UndoEventArgs> onUndoRedo;
 
@@ -50,6 +55,7 @@ class AggregateUndoOperation final : public UndoOperation {
 public:
     explicit AggregateUndoOperation(std::vector<UndoOperationPtr>);
     std::string ToString() const override;
+    bool LeaveToOthers(const OthersWork&) override;
 
 private:
     bool TryRedo() override { return ExecuteAll(false); }
@@ -77,6 +83,7 @@ UndoOperationPtr PushAction(IUndoOperationBuilder&);  // gives what was built an
 void Undo();                                          // if an operation throws, the whole history is lost
 void Redo();                                          // if an operation throws, everything that could be redone is lost
 void ClearBuffers();
+void LeaveToOthers(const OthersWork&);  // call it before what others have done is shown
 
 // All that is pushed while one lives becomes a single step. Scopes nest.
 //     const auto step = UndoManager::BeginAggregationScope();

@@ -4,6 +4,7 @@
 #include "engine/types/type.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/inspector/entity_sections.h"
+#include "game/editor/scopes/tree_changes.h"
 #include "game/editor/undo/entity_commands.h"
 
 using namespace engine;
@@ -17,6 +18,9 @@ public:
     GroupOriginCommand(const Transform& group, Vec3 from)
         : id_(ObjectIdentification::GetIdentifier(group.GetObject())), from_(from), to_(group.Position()) {}
     std::string ToString() const override { return "GroupOriginCommand { id=" + std::to_string(id_) + " }"; }
+    bool LeaveToOthers(const OthersWork& work) override {
+        return !work.HasDeleted(id_) && !work.HasChanged(id_, kPlace) && !work.HasChanged(id_, kOrigin);
+    }
 
 private:
     bool TryRedo() override { return MoveOrigin(to_); }

@@ -15,6 +15,7 @@
 #include "game/editor/saving/sign_words.h"
 #include "game/editor/scopes/plot_data.h"
 #include "game/editor/scopes/scene_scopes.h"
+#include "game/editor/scopes/tree_changes.h"
 #include "game/framework/core/keeps_program.h"
 #include "game/framework/core/online_chat.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -276,6 +277,7 @@ void BuildDirector::PushChanges(WorldTrees changes) {
             if (present.contains(id)) tree.brought.insert(id);
         for (const TreeId id : last.took)
             if (!present.contains(id)) tree.took.insert(id);
+        if (tree.changed && last.changed) tree.changed->merge(*last.changed);
         last = tree;
     }
     sendAgainAt_ = Time::Unscaled() + kSendAgain;
@@ -355,7 +357,7 @@ void BuildDirector::Hear(const WorldTrees& trees, Kind kind) {
         store_->record.Apply(tree);
         touched_.insert(tree.id);
         const auto own = unconfirmed_.find(tree.id);
-        if (own == unconfirmed_.end() || kind == Kind::Corrected || own->second == tree) {
+        if (own == unconfirmed_.end() || kind == Kind::Corrected || Includes(tree, own->second)) {
             if (own != unconfirmed_.end() && kind == Kind::Corrected) TellRefused(own->second);
             if (own != unconfirmed_.end()) Settle(own->second, kind);
             shown.push_back(tree);
@@ -430,13 +432,13 @@ Task<> BuildDirector::Judge(PlayerRef from, Changes submitted) {
         const WorldTree* const present = record.Find(change.id);
         const bool mayChange = everywhere || record.Refuses(player->userId, change, &BuildSceneScopes::WhereIs, accepted) ==
                                                  WorldRecord::Refusal::None;
-        if (present && *present == change) told.push_back(*present);
+        if (present && Includes(*present, change)) told.push_back(*present);
         else if (!halted && mayChange) accepted.push_back(change);
     }
     if (!accepted.empty()) Commit(accepted);
     for (const WorldTree& change : changes) {
         const WorldTree* const present = record.Find(change.id);
-        if (!halted && (!present || *present != change))
+        if (!halted && (!present || !Includes(*present, change)))
             corrected.push_back(present ? *present : WorldTree{.id = change.id});
     }
     if (!told.empty()) Send(from, told, Kind::Told);

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+
+#include "game/editor/scopes/world_tree.h"
+
+// Several players may change one tree within seconds, none of them knowing what the others do. These put all of it together.
+//
+// What can be changed about an object by itself is an aspect: where it stands, how it is turned, its name, each saved member of
+// its components. If two players change the same aspect, the later one counts.
+namespace game {
+
+// These aren't changed if the object has only gone along with its group.
+inline constexpr const char *kPlace = "place", *kTurn = "turn", *kSize = "size";
+inline constexpr const char* kOrigin = "origin";  // kPlace of a group whose members have stayed where they were
+inline constexpr const char *kParent = "parent", *kName = "name";
+std::string MemberAspect(const std::string& dataGuid, const std::string& key);
+
+Aspects Differences(const WorldTrees& before, const WorldTrees& after);  // about objects that stand in both
+WorldTree ChangeBetween(const WorldTree& before, WorldTree after);       // `after`, with what its builder has done
+
+// What others have done to objects that players have made, for this player's undo steps: these must not undo it.
+struct OthersWork {
+    struct Move {
+        engine::Mat4 before, after, inGroup;  // `inGroup`: the pose that it has in its group now
+    };
+    Aspects changed;
+    std::set<TreeId> gone;
+    std::map<TreeId, std::set<TreeId>> joined;  // what has come into each group, or into a group below it
+    std::map<TreeId, Move> moved;               // also what has only gone along with its group
+
+    bool HasChanged(ObjectId id, const std::string& aspect) const { return changed.contains({TreeId(id), aspect}); }
+    bool HasDeleted(ObjectId id) const { return gone.contains(TreeId(id)); }
+};
+OthersWork OthersWorkBetween(const WorldTrees& before, const WorldTrees& after);
+
+// The tree as it is here, with what a builder has changed, and with what others have put into it meanwhile.
+WorldTree Merged(const WorldTree& change, const WorldTree& present);
+bool Includes(const WorldTree& present, const WorldTree& change);  // whether the builder need not send this again
+
+}  // namespace game
