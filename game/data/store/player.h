@@ -11,7 +11,6 @@ void SaveProfile();  // failures are logged
 // All that `change` stores, cash and records alike, is saved: or, if the program is killed meanwhile, none of it.
 void SaveTogether(const std::function<void()>& change);
 
-inline constexpr int MultiplierCash = 2;  // factor for the prizes of the career
 void EarnCash(int value, std::string_view source);
 void SpendCash(int value, std::string_view itemID, std::string_view itemCategory, std::string_view itemName);
 

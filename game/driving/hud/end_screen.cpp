@@ -9,8 +9,6 @@
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/tween.h"
-#include "game/data/store/database.h"
-#include "game/data/store/player.h"
 #include "game/driving/hud/counters.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/ui/labels.h"
@@ -30,19 +28,14 @@ void UIEndScreen::OnUpdateLanguage() {
                       {"tap", TapToContinue()}});
 }
 
-void UIEndScreen::Pay(int money, int sponsor, std::string_view gamemode) {
-    winningsMoney_ = money * kWinningsTimes;
-    sponsorMoney_ = sponsor * kSponsorTimes;
-    cash->Get<UICash>()->onItsWay = winningsMoney_ + sponsorMoney_;
-    Database::SaveTogether([&] {
-        Database::EarnCash(winningsMoney_, "single_event_" + std::string(gamemode));
-        Database::EarnCash(sponsorMoney_, "singleEvent");
-    });
+void UIEndScreen::Expect(const Winnings& winnings) {
+    winnings_ = winnings;
+    cash->Get<UICash>()->onItsWay = WinningsMoney() + SponsorMoney();
 }
 
 void UIEndScreen::ShowWinnings(float damage) {
-    winningsCash->SetCash(winningsMoney_, 1);
-    sponsorCash->SetCash(sponsorMoney_ / kSponsorTimes, kSponsorTimes);
+    winningsCash->SetCash(WinningsMoney(), 1);
+    sponsorCash->SetCash(winnings_.sponsor.amount, winnings_.sponsor.times);
     repairs->Set(std::to_string(RoundToInt(damage * 100)) + "%");
     SoundManager::StartCashTick();
     winningsCash->cashFinished = [this] { MoveWinnings(); };
@@ -65,9 +58,9 @@ void UIEndScreen::Finish() {
 
 void UIEndScreen::MoveWinnings() {
     SoundManager::StopCashTick();
-    Fly(winningsAnimated.Get(), winningsMoney_);
+    Fly(winningsAnimated.Get(), WinningsMoney());
 }
-void UIEndScreen::MoveSponsor() { Fly(sponsorAnimated.Get(), sponsorMoney_); }
+void UIEndScreen::MoveSponsor() { Fly(sponsorAnimated.Get(), SponsorMoney()); }
 
 void UIEndScreen::Fly(Label* label, int amount) {
     cash->Get<UICash>()->onItsWay -= amount;

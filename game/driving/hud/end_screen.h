@@ -1,9 +1,9 @@
 #pragma once
 
-#include <string_view>
 #include <vector>
 
 #include "game/framework/ui/menu.h"
+#include "game/shell/prizes.h"
 
 namespace engine::ui::sprite {
 class Control;
@@ -34,7 +34,7 @@ public:
 };
 
 // The end of an event: who came where, and what the player gets.
-//     endScreen->Pay(money, sponsor, "freestyle");  // once the event is decided: the player may close the game before the rest
+//     endScreen->Expect(winnings);  // just before they are paid, which is once the event is decided
 //     endScreen->SetVisibility(true);
 //     endScreen->ShowWinnings(truck.damageController->Total());  // the amounts count up
 //     endScreen->OnCheckRacePosition(place);  // from now on a tap reaches screenButton->input
@@ -55,15 +55,12 @@ public:
 
     static UIEndScreen* Instance() { return instance_.Get(); }  // the newest; nullptr: there is none
 
-    // The amounts given here are multiplied by these before they are paid
-    static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;
-
-    void Pay(int money, int sponsor, std::string_view gamemode);
+    void Expect(const Winnings&);                // these aren't counted as the player's cash until they have flown there
     void ShowWinnings(float damage);             // `damage`: 0 to 1
     void OnCheckRacePosition(int raceposition);  // 1 is the first
     void Finish();                               // shows the final amounts at once
-    int SponsorMoney() const { return sponsorMoney_; }
-    int WinningsMoney() const { return winningsMoney_; }
+    int SponsorMoney() const { return winnings_.sponsor.Cash(); }
+    int WinningsMoney() const { return winnings_.place.Cash(); }
 
     void OnAwake() override;
     void OnDestroy() override;
@@ -79,7 +76,7 @@ private:
 
     static inline engine::Ref<UIEndScreen> instance_;
 
-    int sponsorMoney_ = 0, winningsMoney_ = 0;
+    Winnings winnings_;
 };
 
 }  // namespace game

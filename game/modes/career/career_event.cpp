@@ -11,6 +11,7 @@
 #include "game/data/store/achievements.h"
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
+#include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/cameras/camera_static.h"
 #include "game/driving/factory/cameras.h"
@@ -82,11 +83,13 @@ Task<> LookAtPlayer(Ref<Level> level) {
 
 // ---- The end
 
-int Prize(const LevelAsset& level, int place) {
-    return level.positionEarnings[std::size_t(std::clamp(place, 1, int(level.positionEarnings.size())) - 1)];
+void Pay(const Winnings& winnings, UIEndScreen& endScreen, std::string_view gamemode) {
+    endScreen.Expect(winnings);
+    Database::SaveTogether([&] {
+        Database::EarnCash(winnings.place.Cash(), "single_event_" + std::string(gamemode));
+        Database::EarnCash(winnings.sponsor.Cash(), "singleEvent");
+    });
 }
-
-int PaidPrize(const LevelAsset& level, int place) { return Prize(level, place) * UIEndScreen::kWinningsTimes; }
 
 void ReportScore(const std::string& leaderboard, int64_t score) {
     GameModeMachine::Instance()->nativePlatform.ReportScore(Scoring::GetKey(leaderboard), score);

@@ -3,11 +3,13 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/core/event.h"
 #include "engine/core/task.h"
 #include "game/run/run.h"
+#include "game/shell/prizes.h"
 
 // Steps that all events in the career's arenas share, in the order in which they happen.
 namespace game {
@@ -35,8 +37,8 @@ engine::Task<> LookAtPlayer(engine::Ref<Level>);
 
 // ---- The end
 
-int Prize(const LevelAsset&, int place);      // place 1 is the winner's
-int PaidPrize(const LevelAsset&, int place);  // the cash that the end screen shows for this place
+// Pays what the screen will show. Call it once the event is decided: the player may close the game before the results.
+void Pay(const Winnings&, UIEndScreen&, std::string_view gamemode);
 void ReportScore(const std::string& leaderboard, int64_t score);
 void CountUp(const std::string& preference);
 void CheckAchievementsOnFinish(float damage);  // call it when the player has won

@@ -15,8 +15,6 @@ namespace game {
 namespace {
 
 constexpr int kField = 12;
-constexpr int kMostSponsored = 10'000'000;  // points
-constexpr float kMostSponsorship = 5000;    // cash
 
 struct Score {
     int points;
@@ -56,13 +54,6 @@ FreestyleRanking RankFreestyle(const LevelAsset& level, std::span<TruckAsset* co
         ranking.player = result;
     }
     return ranking;
-}
-
-Winnings FreestyleWinnings(const LevelAsset& level, const FreestyleResult& player, int stuckTricks) {
-    const auto place = std::clamp<std::size_t>(std::size_t(player.position - 1), 0, level.positionEarnings.size() - 1);
-    const float points = float(std::clamp(player.points, 0, kMostSponsored));
-    const float sponsorship = level.sponsorshipMultiplier * points / float(std::max(stuckTricks, 1));
-    return {level.positionEarnings[place], int(std::clamp(sponsorship, 0.f, kMostSponsorship))};
 }
 
 }  // namespace game

@@ -20,9 +20,4 @@ struct FreestyleRanking {
 FreestyleRanking RankFreestyle(const LevelAsset&, std::span<TruckAsset* const> field, const TruckAsset& player, int score,
                                const FreestyleResults& event);
 
-struct Winnings {
-    int money = 0, sponsor = 0;  // cash
-};
-Winnings FreestyleWinnings(const LevelAsset&, const FreestyleResult& player, int stuckTricks);
-
 }  // namespace game

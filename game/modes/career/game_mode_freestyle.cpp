@@ -127,9 +127,11 @@ FreestyleRanking GameModeFreestyle::Settle(Run& run, bool forfeit) {
     FreestyleRanking ranking =
         RankFreestyle(levelAsset_, competitors_, player_, forfeit ? 0 : truck.trickController->total, event);
     if (!forfeit) ReplaySession::SetResult(ranking.player.position, int(ranking.results.size()), 0, false);
-    const Winnings winnings = FreestyleWinnings(levelAsset_, ranking.player, truck.trickController->stuckTricks);
+    const Winnings winnings{
+        Prizes::ForEvent(levelAsset_, ranking.player.position),
+        Prizes::FreestyleSponsor(levelAsset_, ranking.player.points, truck.trickController->stuckTricks)};
     Database::SaveTogether([&] {
-        endScreen_->Pay(winnings.money, winnings.sponsor, "freestyle");
+        Pay(winnings, *endScreen_, "freestyle");
         Record(ranking);
     });
     return ranking;
@@ -143,8 +145,8 @@ void GameModeFreestyle::ShowResults(const FreestyleRanking& ranking) {
     endScreen_->OnCheckRacePosition(ranking.player.position);
     std::vector<ResultsRow> rows;
     for (const FreestyleResult& result : ranking.results)
-        rows.push_back(
-            {result.truck, result.isPlayer, FormatNumber(result.points, "N0"), PaidPrize(levelAsset_, result.position)});
+        rows.push_back({result.truck, result.isPlayer, FormatNumber(result.points, "N0"),
+                        Prizes::ForEvent(levelAsset_, result.position).Cash()});
     FillResultsTable(*endScreen_->positions, rows);
 }
 

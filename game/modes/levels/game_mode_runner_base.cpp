@@ -30,6 +30,7 @@
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/pause_menu.h"
+#include "game/shell/prizes.h"
 #include "game/shell/timers.h"
 
 using namespace engine;
@@ -38,7 +39,6 @@ namespace game {
 
 static constexpr float kAbyss = -60;  // metres: a truck down there has fallen off the level
 // Published levels pay for time, not for points, since their builders can make points as easy as they like.
-static constexpr int kCashPerSecond = 4, kPaidSeconds = 120;
 
 static void SetOffFireworks(const char* waitingFor) { TaggedEvents::Invoke("FireworkTrigger", waitingFor); }
 
@@ -207,7 +207,7 @@ std::function<void()> GameModeRunnerBase::SettleRanked(const Result& result) {
                     .truckoid = ProfileTruck().oid,
                     .horsepower = Database::FindTruckHorsePower(ProfileTruck()),
                     .bestCombo = result.bestCombo,
-                    .rewards = kCashPerSecond * std::min(int(result.seconds), kPaidSeconds),
+                    .rewards = Prizes::ForPlayersLevel(result.seconds),
                     .title = result.title,
                     .details = result.message,
                     .objectives = result.objectives,

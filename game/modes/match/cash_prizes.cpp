@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
 #include <string>
 #include <utility>
 
@@ -14,15 +13,6 @@
 using namespace engine;
 
 namespace game {
-
-static constexpr std::array FullField = {10000, 5000, 2000, 2000};
-
-std::array<int, 4> MultiplayerCashPrizes::ForField(int competed) {
-    std::array prizes = FullField;
-    const auto field = float(std::clamp(competed, 1, int(prizes.size())));
-    for (int& prize : prizes) prize = int(std::nearbyint(float(prize) * field / float(prizes.size())));
-    return prizes;
-}
 
 int MultiplayerCashPrizes::Award(const NetworkObject& match, int cash) {
     static std::pair<std::string, int> last;

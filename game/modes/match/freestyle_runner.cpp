@@ -36,6 +36,7 @@
 #include "game/screens/rooms/match_spectator.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/pause_menu.h"
+#include "game/shell/prizes.h"
 #include "game/shell/timers.h"
 
 using namespace engine;

@@ -19,6 +19,7 @@
 #include "game/screens/podium/entry_showcase.h"
 #include "game/screens/podium/podium_showcase.h"
 #include "game/screens/rooms/match_board.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 

@@ -58,7 +58,7 @@ Task<> ShowResults(std::vector<std::string> words) {
     UITrick::SetVisible(false);
     Generator::UI::ClearAllFromType("Run");
     auto& screen = Create<UIEndScreen>("ui_end_screen");
-    screen.Pay(2000, 1500, "freestyle");
+    screen.Expect({{2000, 12}, {1500, 6}});
     screen.SetVisibility(true);
     screen.ShowWinnings(0.125f);
     screen.OnCheckRacePosition(place);

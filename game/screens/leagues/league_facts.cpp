@@ -8,7 +8,6 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
-#include "game/shell/services/game_config.h"
 
 using namespace engine;
 
@@ -46,20 +45,6 @@ std::string LeagueCountdown::TimeAgo(DateTime utc, DateTime now) {
     if (days < 1) return GetTranslation(LanguageKey("announce_hours_ago", "{0}H AGO").With(hours));
     if (days == 1) return GetTranslation({"announce_yesterday", "YESTERDAY"});
     return GetTranslation(LanguageKey("announce_days_ago", "{0}D AGO").With(days));
-}
-
-int LeaguePrizes::ForPlace(int place, int rotationDays) {
-    struct Prizes {
-        int days, cash[3];
-    };
-    static constexpr Prizes kPrizes[] = {{1, {500'000, 150'000, 50'000}},
-                                         {7, {1'000'000, 200'000, 100'000}},
-                                         {14, {3'000'000, 500'000, 200'000}},
-                                         {30, {5'000'000, 1'000'000, 400'000}}};
-    static constexpr const char* kKeys[] = {"LEAGUE_PRIZE_FIRST_{}D", "LEAGUE_PRIZE_SECOND_{}D", "LEAGUE_PRIZE_THIRD_{}D"};
-    const auto row = std::ranges::find(kPrizes, rotationDays, &Prizes::days);
-    if (row == std::end(kPrizes) || place < 1 || place > 3) return 0;
-    return GameConfig::GetInt(fmt::format(fmt::runtime(kKeys[place - 1]), rotationDays), row->cash[place - 1]);
 }
 
 int PointsForRank(int rank) { return rank < 1 ? 0 : std::max(11 - rank, 0); }

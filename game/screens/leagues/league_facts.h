@@ -6,7 +6,7 @@
 #include "game/framework/localization/language_key.h"
 #include "game/online/levels/leagues/level_group.h"
 
-// Prizes and durations of leagues, for the screens that show them.
+// Facts about leagues, for the screens that show them.
 namespace game {
 
 namespace LeagueCountdown {
@@ -15,10 +15,6 @@ std::string FormatEndedOn(engine::DateTime utc);       // a text like "MAR 07", 
 std::string StateOf(const LevelGroup&, bool running);  // "ENDS IN 1D 4H", "ENDED MAR 07". Empty: it does not end
 std::string TimeAgo(engine::DateTime utc, engine::DateTime now);  // a text like "5M AGO" or "YESTERDAY"
 }  // namespace LeagueCountdown
-
-namespace LeaguePrizes {
-int ForPlace(int place, int rotationDays);  // the prize in cash; 0: none
-}
 
 // Puts texts into a pattern like "{0} / {1}". In Arabic, texts that are merely joined stand the wrong way round.
 template <class... A> LanguageKey Compose(const char* pattern, const A&... parts) {

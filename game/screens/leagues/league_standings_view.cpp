@@ -11,6 +11,7 @@
 #include "game/screens/collection/truck_icons.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/levels/level_views.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 

@@ -25,6 +25,7 @@
 #include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/shell/go_to.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 
@@ -35,7 +36,6 @@ using Language::GetTranslation;
 using RunResult = LevelGroupLeaderboards::RunResult;
 
 constexpr double kSendAgainAfter[] = {2, 10, 60};  // seconds
-constexpr int kRewards[] = {0, 250, 500, 1000};    // cash by the number of places gained; three or more count alike
 
 LanguageKey ReasonFor(const RunResult& run, int reward, bool forfeited) {
     if (forfeited) return {"DID NOT FINISH"};
@@ -50,7 +50,9 @@ std::string BehindText(int gap) {
     return GetTranslation(gap == 1 ? LanguageKey("1 PT BEHIND") : LanguageKey("pts_behind", "{0} PTS BEHIND").With(gap));
 }
 
-int RewardOf(const LevelRun& run, const RunResult& result) { return run.newScore >= 1 ? RewardFor(result) : 0; }
+int RewardOf(const LevelRun& run, const RunResult& result) {
+    return run.newScore >= 1 ? Prizes::ForLeagueRun(result.firstRun, result.placesMovedUp) : 0;
+}
 
 LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& league, std::string runId) {
     std::map<std::string, bool> objectives;
@@ -89,8 +91,6 @@ Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun>
 }
 
 }  // namespace
-
-int RewardFor(const RunResult& run) { return run.firstRun ? kRewards[3] : kRewards[std::clamp(run.placesMovedUp, 0, 3)]; }
 
 LevelEndLeagueUI::Kept LevelEndLeagueUI::Keep(const LevelRun& run, const LeagueRun& league) {
     if (league.isTest) return nullptr;

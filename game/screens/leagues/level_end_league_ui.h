@@ -58,6 +58,4 @@ private:
     engine::Task<> counting_, downloading_;
 };
 
-int RewardFor(const LevelGroupLeaderboards::RunResult&);  // cash: most for a first run and for three places climbed
-
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 #include "game/screens/leagues/league_facts.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 

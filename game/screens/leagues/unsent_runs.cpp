@@ -17,6 +17,7 @@
 #include "game/replay/library/replay_library.h"
 #include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/popups/league_podiums.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 
@@ -69,7 +70,7 @@ int RewardOf(const KeptLeagueRun& kept, const LevelGroupLeaderboards::RunResult&
     league.rotationPeriodDays = kept.periodDays;
     if (kept.anchor > 0) league.rotationAnchor = DateTime::FromUnix(kept.anchor);
     GamePopups::RecordLeagueRun(league);
-    return kept.score >= 1 ? RewardFor(result) : 0;
+    return kept.score >= 1 ? Prizes::ForLeagueRun(result.firstRun, result.placesMovedUp) : 0;
 }
 
 void SendReplay(const KeptLeagueRun& kept, std::vector<std::string> boards) {

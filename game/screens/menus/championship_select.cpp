@@ -10,6 +10,7 @@
 #include "game/data/store/player.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/shell/prizes.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -113,9 +114,8 @@ void ChampionshipSelectMenu::Select(int position) {
     WriteText(hero, "hero-name", NameOf(position));
     WriteText(hero, "hero-events",
               Language::GetTranslation(LanguageKey("event_count", "{0} EVENTS").With(int(events.size()))));
-    WriteText(
-        hero, "hero-prize",
-        Translated("PRIZE:") + " " + CashText(Database::Championship(oid)->positionEarnings[0] * Database::MultiplierCash));
+    WriteText(hero, "hero-prize",
+              Translated("PRIZE:") + " " + CashText(Prizes::ForChampionship(*Database::Championship(oid), 1).Cash()));
     for (int trophy = 1; const char* medal : {"medal-bronze", "medal-silver", "medal-gold"})
         WriteText(hero, medal, std::to_string(std::ranges::count(trophies, trophy++)));
     WriteText(hero, "start-label", Translated(Database::FindUnfinishedChampionship(oid) ? "CONTINUE" : "START"));

@@ -13,12 +13,12 @@
 #include "game/data/store/player.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/failures/mechanical_failures.h"
-#include "game/driving/hud/end_screen.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/screens/menus/level_backdrop.h"
 #include "game/screens/menus/mode_toggle_config.h"
 #include "game/shell/button_sound.h"
+#include "game/shell/prizes.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -130,7 +130,7 @@ void LevelSelect::ShowLevel(const LevelAsset& level) {
     const ChampionshipInfo* const series = Database::Championship(level.championship);
     WriteText(root, "levelName", level.levelName);
     WriteText(root, "series", series ? series->championshipName : "");
-    WriteText(root, "firstPrize", CashText(level.positionEarnings.front() * UIEndScreen::kWinningsTimes));
+    WriteText(root, "firstPrize", CashText(Prizes::ForEvent(level, 1).Cash()));
     WriteText(root, "requiredHorsepower", level.requiredPower ? fmt::format("{} HP", level.requiredPower) : "N/A");
     WriteText(root, "statPoints", score ? FormatNumber(score->points, "0,0") : "0");
     WriteText(root, "statTimeDrag", drag ? TimeHelperS::SSmmmDot(drag->Total()) : "-");

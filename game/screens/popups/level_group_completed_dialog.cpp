@@ -8,6 +8,7 @@
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_group_card_view.h"
 #include "game/screens/popups/prize_claims.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 

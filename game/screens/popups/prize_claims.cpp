@@ -12,6 +12,7 @@
 #include "game/online/levels/store_calls.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_group_card_view.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 

@@ -51,18 +51,4 @@ TEST_F(FreestyleRankingTest, ADrawIsThePlayers) {
     EXPECT_TRUE(ranking.results[0].isPlayer);
 }
 
-TEST_F(FreestyleRankingTest, WinningsHaveLimits) {
-    struct Case {
-        int points, stuck, sponsor;
-    };
-    for (const Case& each : {Case{0, 0, 0}, {10'000, 1, 1000}, {10'000, 4, 250}, {2'000'000'000, 1, 5000}}) {
-        FreestyleResult result;
-        result.points = each.points;
-        result.position = 2;
-        const Winnings winnings = FreestyleWinnings(level_, result, each.stuck);
-        EXPECT_EQ(winnings.money, 7500);
-        EXPECT_EQ(winnings.sponsor, each.sponsor) << each.points;
-    }
-}
-
 }  // namespace game

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "game/modes/match/cash_prizes.h"
 #include "game/multiplayer/rooms/gamemodes.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/truck/follower.h"
@@ -65,13 +64,6 @@ TEST(ReliableDataTest, AnUnfinishedSetGoesHalfAMinuteAfterItsFirstBlock) {
     reassembly.ReceiveReliableDataBlock(kSender, Blocks(2001)[1], 125);
     EXPECT_EQ(reassembly.EvictStaleReassemblyBuffers(129), 0);
     EXPECT_EQ(reassembly.EvictStaleReassemblyBuffers(130), 1);
-}
-
-TEST(CashPrizesTest, ASmallFieldIsPaidLess) {
-    using Prizes = std::array<int, 4>;
-    const std::pair<int, Prizes> cases[] = {
-        {0, {2500, 1250, 500, 500}}, {3, {7500, 3750, 1500, 1500}}, {8, {10000, 5000, 2000, 2000}}};
-    for (const auto& [competed, prizes] : cases) EXPECT_EQ(MultiplayerCashPrizes::ForField(competed), prizes) << competed;
 }
 
 TEST(JoinCodeTest, BeginsWithTheLowestBits) {

@@ -27,6 +27,7 @@
 #include "game/screens/levels/level_render_texture.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
+#include "game/shell/prizes.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -129,7 +130,7 @@ Task<> GameModeChampionship::ShowProgress() {
     progress_->eventName->text = Language::GetTranslation(LanguageKey::FromData(level.levelName));
     progress_->eventType->text =
         Language::GetTranslation(LanguageKey::FromData(next.type == EventInfoType::Drag ? "DRAG" : "FREESTYLE"));
-    progress_->event1stPlace->text = CashText(PaidPrize(level, 1));
+    progress_->event1stPlace->text = CashText(Prizes::ForEvent(level, 1).Cash());
     picture_ = co_await LevelRenderTexture::Create(level.prefab);
     progress_->eventDisplay->texture = picture_.Get();
 
@@ -175,8 +176,7 @@ void GameModeChampionship::ShowSummary() {
     const auto place = std::ranges::find(entrants_, true, &ChampionshipEntrant::isPlayer) - entrants_.begin();
     progress_->position->text = Language::GetTranslation(
         LanguageKey("championship_position_ordinal", "{0} POSITION").With(OrdinalKey(int(place) + 1)));
-    const int prize =
-        championship_.positionEarnings[std::min(std::size_t(place), championship_.positionEarnings.size() - 1)];
+    const Prize prize = Prizes::ForChampionship(championship_, int(place) + 1);
     const bool isLast = std::ranges::all_of(DatabaseAssets::AllChampionships, [this](const ChampionshipInfo& each) {
         // This run hasn't been stored as finished yet
         return Database::HasDriven(each.oid) != (each.oid == championship_.oid);
@@ -184,9 +184,9 @@ void GameModeChampionship::ShowSummary() {
     results_.finished = DateTime::Now();
     Database::SaveTogether([&] {
         Database::StoreObject(results_);
-        Database::EarnCash(prize * Database::MultiplierCash, "championship");
+        Database::EarnCash(prize.Cash(), "championship");
     });
-    progress_->winnings->SetCash(prize, Database::MultiplierCash);
+    progress_->winnings->SetCash(prize.amount, prize.times);
     buttons_.push_back(progress_->endScreen->clicked.Add([this, isLast] { isLast ? CloseLast() : BackDelegate(); }));
 }
 

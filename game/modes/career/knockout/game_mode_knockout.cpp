@@ -246,7 +246,7 @@ Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
     // Paid before the offer to try again, since the player may close the game instead of answering. In a championship the
     // event is driven anew then.
     if (mayRetry && !entry_.championshipResults)
-        PayInAdvance(PaidPrize(levelAsset_, WorstPlaceIn(knockout_->fixture.Round())));
+        PayInAdvance(Prizes::ForEvent(levelAsset_, WorstPlaceIn(knockout_->fixture.Round())).Cash());
     return AfterHeat(ShowHeatResult(endDragRace_, heat.Result(), mayRetry));
 }
 

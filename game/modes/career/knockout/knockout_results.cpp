@@ -23,10 +23,11 @@ void GameModeKnockout::OnRaced(const Fixture& fixture) {
     ReportScore("TOTAL_DRAG", int64_t(Database::GetTotalDragTime()));
 }
 
-static int SponsorMoney(const Fixture& fixture, const LevelAsset& level, int truck) {
-    return (fixture.fastestDrag == truck ? level.fastestDragAward : 0) +
-           (fixture.longestLead == truck ? level.longestLeadAward : 0) +
-           (fixture.biggestScore == truck ? level.crowdFavouriteAward : 0);
+static Winnings WinningsIn(const Fixture& fixture, const LevelAsset& level, int truck) {
+    return {Prizes::ForEvent(level, fixture.FindOverallPosition(truck)),
+            Prizes::DragSponsor(level, {.fastest = fixture.fastestDrag == truck,
+                                        .longestLead = fixture.longestLead == truck,
+                                        .crowdFavourite = fixture.biggestScore == truck})};
 }
 
 void GameModeKnockout::PayInAdvance(int cash) {
@@ -41,8 +42,7 @@ void GameModeKnockout::OnDecided(const Fixture& fixture) {
     const int place = fixture.FindOverallPosition(profileTruck_.oid);
     Database::SaveTogether([&] {
         PayInAdvance(0);
-        endScreen_->Pay(Prize(levelAsset_, place), SponsorMoney(fixture, levelAsset_, profileTruck_.oid),
-                        sideBySide_ ? "side_by_side" : "drag");
+        Pay(WinningsIn(fixture, levelAsset_, profileTruck_.oid), *endScreen_, sideBySide_ ? "side_by_side" : "drag");
         if (place == 1) levelUnlocked_ = UnlockPrizeLevel(levelAsset_, entry_.championshipResults.has_value());
         if (entry_.championshipResults)
             Database::AddChampionshipResults(*entry_.championshipResults, fixture.results.positions);
@@ -59,7 +59,8 @@ void GameModeKnockout::ShowResults() {
     const std::vector<int>& positions = fixture.results.positions;
     std::vector<ResultsRow> rows;
     for (std::size_t i = 0; i < (sideBySide_ ? 8 : positions.size()); i++)
-        rows.push_back({positions[i], positions[i] == profileTruck_.oid, "", PaidPrize(levelAsset_, int(i) + 1)});
+        rows.push_back(
+            {positions[i], positions[i] == profileTruck_.oid, "", Prizes::ForEvent(levelAsset_, int(i) + 1).Cash()});
     endScreen_->SetVisibility(true);
     endScreen_->ShowWinnings(Generator::Trucks::playerTruck->damageController->Total());
     endScreen_->OnCheckRacePosition(fixture.FindOverallPosition(profileTruck_.oid));

@@ -22,6 +22,7 @@
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/screens/rooms/match_spectator.h"
 #include "game/shell/pause_menu.h"
+#include "game/shell/prizes.h"
 
 using namespace engine;
 

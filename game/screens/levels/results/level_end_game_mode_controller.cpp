@@ -27,8 +27,7 @@ namespace {
 
 using Controller = LevelEndGameModeController;
 
-constexpr int kMultiplier = 6, kDoubled = 2 * kMultiplier;  // what the run's reward is multiplied by
-constexpr float kCountSpeed = 4;                            // share of the rest that is counted up each second
+constexpr float kCountSpeed = 4;  // share of the rest that is counted up each second
 constexpr int kPulseMs = 200;
 
 struct PageParts {
@@ -63,7 +62,7 @@ static Promise<RunStanding> StandingOf(const LevelRun& run) {
 static bool Earns(const LevelRun& run) { return run.newScore >= 1; }
 
 Controller::Settled Controller::Settle(LevelRun run) {
-    if (Earns(run)) Database::EarnCash(run.rewards * kDoubled, "communitylevel");
+    if (Earns(run)) Database::EarnCash(run.rewards.Cash(), "communitylevel");
     const Promise<RunStanding> standing = StandingOf(run);
     return {std::move(run), standing};
 }
@@ -191,15 +190,16 @@ Task<> Controller::Watch() {
 void Controller::ShowCash() {
     const bool earns = Earns(run_);
     Write("bonus-label", {"cash_bonus", "CASH BONUS!"});
-    WriteText(*Root(), "bonus-cash", CashText(earns ? run_.rewards : 0));
+    WriteText(*Root(), "bonus-cash", CashText(earns ? run_.rewards.amount : 0));
     if (earns) counting_ = AnimateCash();
 }
 
 Task<> Controller::AnimateCash() {
-    WriteText(*Root(), "multiplier", std::to_string(kMultiplier) + "<size=80%>X</size>");
-    co_await CountCash("multiplier", run_.rewards, run_.rewards * kMultiplier);
+    const int cash = run_.rewards.Cash();
+    WriteText(*Root(), "multiplier", std::to_string(run_.rewards.times / 2) + "<size=80%>X</size>");
+    co_await CountCash("multiplier", run_.rewards.amount, cash / 2);
     co_await RealSeconds(0.3);
-    co_await CountCash("doubled", run_.rewards * kMultiplier, run_.rewards * kDoubled);
+    co_await CountCash("doubled", cash / 2, cash);
 }
 
 Task<> Controller::CountCash(const char* bonus, int from, int to) {

@@ -6,6 +6,7 @@
 #include "game/replay/recording/replay_recording.h"
 #include "game/screens/levels/leaderboards/board_rows.h"
 #include "game/screens/levels/results/level_objectives.h"
+#include "game/shell/prizes.h"
 
 namespace game {
 
@@ -15,7 +16,7 @@ struct LevelRun {
     std::string gamemodeTag;
     std::optional<int> newScore;  // points, or milliseconds. Nothing: the run was forfeited
     int truckoid = 0, horsepower = 0, bestCombo = 0;
-    int rewards = 0;                       // cash, before the bonuses
+    Prize rewards = {};
     LanguageKey title = {}, details = {};  // describe how the run went, in words of its game mode
     std::vector<LevelObjective> objectives = {};
     ReplayRecording::Shared recording = {};  // null: there is none. The session forgets it when the player drives again

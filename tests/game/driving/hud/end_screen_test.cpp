@@ -23,7 +23,8 @@ protected:
         auto& screen = *Generator::UI::CreateImmediate("ui_end_screen", "Test", "ui_end_screen").Get<UIEndScreen>();
         screen.SetVisibility(false);
         Run(0.1);
-        screen.Pay(money, sponsor, "drag");
+        screen.Expect({{money, 12}, {sponsor, 6}});
+        Database::profile->AddCash(screen.WinningsMoney() + screen.SponsorMoney());
         Run(0.1);
         screen.SetVisibility(true);
         screen.ShowWinnings(damage);
@@ -33,7 +34,7 @@ protected:
     static int Cash() { return Database::profile->cash(); }
 };
 
-TEST_F(EndScreenTest, MoneyIsPaidThenCounted) {
+TEST_F(EndScreenTest, MoneyCountsUpThenFliesToTheCash) {
     UIEndScreen& screen = Show(2000, 1500, 0.375f);
     EXPECT_EQ(Cash(), 33'000);
     EXPECT_EQ(screen.repairs->Text(), "38%");
@@ -50,7 +51,7 @@ TEST_F(EndScreenTest, MoneyIsPaidThenCounted) {
     EXPECT_EQ(Cash(), 33'000);
 }
 
-TEST_F(EndScreenTest, WhoeverLeavesEarlyIsPaidOnce) {
+TEST_F(EndScreenTest, WhoeverLeavesEarlyHasAllOfIt) {
     for (const double when : {0.0, 0.5, 1.3}) {
         const int before = Cash();
         UIEndScreen& screen = Show(2000, 0, 0);
