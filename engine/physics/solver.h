@@ -5,9 +5,9 @@
 
 #include "engine/physics/broadphase.h"
 #include "engine/physics/bullet.h"
+#include "engine/physics/collision_ways.h"
 #include "engine/physics/joint_constraint.h"
 #include "engine/physics/pairs.h"
-#include "engine/physics/surface_contact.h"
 
 namespace engine {
 
@@ -34,8 +34,7 @@ class ContactSolver final : public btSequentialImpulseConstraintSolver {
     void LineUp(std::span<btTypedConstraint*> joints, float seconds);
 
     std::vector<JointConstraint::Turn> turns_;
-    std::vector<int> overlaps_;  // contacts that are pushed apart
-    std::vector<int> rounds_;    // for each body, how many of its joints were already put in line
+    std::vector<int> rounds_;  // for each body, how many of its joints were already put in line
 };
 
 // Members of Dynamics that must exist before Bullet's world does.

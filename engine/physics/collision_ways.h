@@ -4,12 +4,11 @@
 
 namespace engine {
 
+class SolidsContact;
 class SurfaceContact;
 class BodyOnSurface;
 
-// Tells Bullet how to find contacts between two shapes. Between a convex solid and a mesh, a quicker way replaces Bullet's own:
-// most triangles whose boxes meet that of the solid don't touch it. One look along their normals shows this, while Bullet
-// would search for the closest points. Capsules, on which a truck without tyres rides, need no search at all.
+// Tells Bullet how to find contacts between two shapes. Where a hull or a mesh takes part, quicker ways replace Bullet's own.
 class CollisionWays final : public btDefaultCollisionConfiguration {
 public:
     CollisionWays();
@@ -21,6 +20,7 @@ private:
                                                        const btCollisionObjectWrapper*,
                                                        const btCollisionObjectWrapper*) override;
     };
+    Create<SolidsContact, false> solids_;
     Create<SurfaceContact, false> solidOnSurface_;
     Create<SurfaceContact, true> surfaceUnderSolid_;
     Create<BodyOnSurface, false> bodyOnSurface_;
