@@ -146,6 +146,15 @@ TEST_F(DamageTest, ALostWheelRollsOnAndComesBack) {
     EXPECT_TRUE(wheel.contact.onGroundDown);
 }
 
+TEST_F(DamageTest, ALostWheelRollsFarAndLiesStillInTheEnd) {
+    truck_.front->SetVelocity({0, 0, 20});
+    damage_.wheels[1]->angularVelocity = 20 / damage_.wheels[1]->radius;
+    const Body& wheel = *damage_.RemoveWheel(1, false)->Get<Body>();
+    Run(40);
+    EXPECT_GT(wheel.GetTransform().Position().z, 60);
+    EXPECT_TRUE(wheel.Asleep());
+}
+
 TEST_F(DamageTest, LostWheelsAreAFeatOnlyOfWhoDrivesHimself) {
     struct Service : NativePlatformNone {
         int reports = 0;
