@@ -1,5 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { KnownFiles, fileIn } from './known_files.js'
+import cut from '../cut.js'
 import proxy from '../proxy.js'
 
 const LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'  // without letters and digits that look alike
@@ -145,7 +146,7 @@ class Game {
         }
         const request = this.asked.get(message.requestId)  // undefined if no page waits for it
         if (message.t === 'aiProgress' && request) {
-            request.steps.push({ text: String(message.text).slice(0, 300) })
+            request.steps.push({ text: cut(String(message.text), 300) })
             if (request.steps.length > KEPT_STEPS) request.steps.shift()
         }
         if (message.t === 'aiResult' && request) {

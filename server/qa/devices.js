@@ -3,6 +3,7 @@
 const {randomUUID} = require('node:crypto');
 const {WebSocketServer} = require('ws');
 const {Arriving} = require('../arriving');
+const cut = require('../cut');
 const {senderOf} = require('../proxy');
 
 const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
@@ -13,7 +14,7 @@ const LONGEST_NAME = 500;
 
 // Explains why a game was away, from the game's own report.
 const describe = ({consecutiveFailures, outageMs, lastError}) =>
-  `${Math.round(Number(outageMs) / 1000)} s, ${Number(consecutiveFailures)} tries: ${String(lastError).slice(0, 200)}`;
+  `${Math.round(Number(outageMs) / 1000)} s, ${Number(consecutiveFailures)} tries: ${cut(String(lastError), 200)}`;
 
 class Devices {
   #games = new Map();

@@ -5,13 +5,14 @@ const {createHash, randomBytes} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
 const {clock, plain} = require('./names');
+const cut = require('../cut');
 
 // Characters of a text, of a title or name, and of a line.
 const LONGEST = 8000, LONGEST_TITLE = 200, LONGEST_LINE = 128 << 10;
 // Bytes of one file, and of all files. The parts that lists show are kept in memory, which this limits, too.
 const MOST_IN_A_TALK = 2 << 20, MOST_IN_ALL = 256 << 20;
 
-const MOST_PICTURES = 10;
+const MOST_PICTURES = 10, LONGEST_NAME = 40;  // pictures of a message; characters of a picture's name
 const PICTURES = [  // allowed pictures and videos. A file is recognised by the bytes `holds` at the position `at`
   {ending: 'png', type: 'image/png', at: 0, holds: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', type: 'image/jpeg', at: 0, holds: Buffer.from([0xff, 0xd8, 0xff])},
   {ending: 'mp4', type: 'video/mp4', at: 4, holds: Buffer.from('ftyp')},
@@ -162,7 +163,7 @@ class Talks {
   }
 
   shown(names) {
-    const pictures = (Array.isArray(names) ? names : []).slice(0, MOST_PICTURES).map(String).filter(name => fs.existsSync(this.picture(name)));
+    const pictures = (Array.isArray(names) ? names : []).slice(0, MOST_PICTURES).map(name => cut(String(name), LONGEST_NAME)).filter(name => fs.existsSync(this.picture(name)));
     return pictures.length ? {pictures} : {};
   }
 
@@ -172,7 +173,7 @@ class Talks {
   }
 }
 
-const text = (value, most = LONGEST) => (typeof value === 'string' ? value : '').slice(0, most);
+const text = (value, most = LONGEST) => cut(typeof value === 'string' ? value : '', most);
 const short = value => text(value, LONGEST_TITLE);
 // Checks the data about where in the game the player was. If it is invalid, the message is stored without it.
 const isContext = value => typeof value === 'object' && value !== null && JSON.stringify(value).length < LONGEST_LINE / 2;

@@ -6,6 +6,7 @@
 // when they are missing. All other kinds have an empty value instead. Null counts as missing, and so does an empty text
 // where a text is required.
 const {wrong} = require('./checks');
+const cut = require('../../cut');
 
 const LONGEST_KEY = 200;
 
@@ -24,9 +25,6 @@ function textIn(value, name, most) {
 }
 
 // ---- Texts
-
-// Doesn't cut a surrogate pair in half: the database can't store half of one.
-const cut = (text, most) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '');
 
 const Text = most => needed((value, name) => textIn(value, name, most));
 const Id = Text(40);

@@ -1,5 +1,6 @@
 const fs = require('node:fs');
 const path = require('node:path');
+const cut = require('../../cut');
 
 // The choices that players have beside their own words. `snippet` is added to the painter's prompt.
 const option = (key, label, snippet, more) => ({key, label, snippet, note: '', ...more});
@@ -47,7 +48,7 @@ const pills = {
 // The words that the choices add to a prompt. Words that the player typed are used as they are.
 const words = (kind, selected) => (pills[kind] ?? []).map(({key, options}) => {
   const chosen = selected?.[key];
-  return typeof chosen?.custom === 'string' ? chosen.custom.slice(0, 100) : options.find(one => one.key === chosen)?.snippet ?? '';
+  return typeof chosen?.custom === 'string' ? cut(chosen.custom, 100) : options.find(one => one.key === chosen)?.snippet ?? '';
 }).filter(Boolean).join(' ');
 
 // The choices that are stored with the picture: only those with simple keys, since players can send anything.

@@ -1,7 +1,7 @@
 // What belongs to an account beside its name: photos, posters, messages. Its points are in points.js.
 const {MASTER, wrong} = require('./checks');
 const {define, account, perMinute} = require('./rights');
-const {Id, Words, Whole, Bytes, Maybe, List, Table, PageSize} = require('./forms');
+const {cut, Id, Words, Whole, Bytes, Maybe, List, Table, PageSize} = require('./forms');
 const {needPlace, upload} = require('./records');
 const files = require('../files');
 const {sql} = require('../sql');
@@ -21,7 +21,7 @@ define('SetPosterAssignments', account, perMinute(60), {assignments: Table(200, 
   const slots = Object.entries(request.params.assignments).slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
   const ours = async url => typeof url === 'string' ? (await files.byAddress(url))?.url() ?? '' : '';  // only pictures of this server, and not from a stranger's
   const posterAssignments = Object.fromEntries(await Promise.all(slots.map(async ([slot, one]) =>
-    [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: await ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}])));
+    [slot, {eventId: cut(String(one?.eventId ?? ''), 40), url: await ours(one?.url), updatedAt: cut(String(one?.updatedAt ?? ''), 40)}])));
   await request.user.save({posterAssignments}, MASTER);
 });
 
