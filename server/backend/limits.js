@@ -7,8 +7,9 @@ const {turnToRead} = require('./reading');
 const {open, playersOwn, sendable} = require('./schema');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS, addressOf, turnsByAddress} = require('./senders');
-const {takeShare} = require('./shares');
+const {fitsShare, takeShare} = require('./shares');
 const {MOST_OF_ADDRESS} = require('./sql');
+const wholeBody = require('../whole_body');
 
 const LARGEST = 256 << 10;
 // Limits for one body. Reading a million values would stop the process for half a second, and very deep ones would overflow
@@ -29,13 +30,13 @@ const QUESTION = {where: /^/, limit: /^\d{1,9}$/, skip: /^\d{1,9}$/, order: /^-?
 // The last one is a name that the device chooses. It is stored with each session, and must not look like an address.
 const HEADERS = {'x-parse-application-id': /^/, 'x-parse-windows-key': /^/, 'x-parse-session-token': /^/, 'x-parse-installation-id': /^[\w-]{1,100}$/};
 
-// Functions that accept larger bodies, but only from accounts.
+// Functions that accept larger bodies, but only from accounts, in MB.
 const LARGE = {
-  SaveLevel_v6: '64mb', KeepLevelCopy: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb', SaveGame: '32mb',
-  AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', AI_BringPicture: '6mb', UploadUserLiveryTruck_v2: '8mb', ScriptAI_Turn: '2mb',
-  buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
+  SaveLevel_v6: 64, KeepLevelCopy: 64, SaveCommunityLevelProp: 64, SaveCommunityGameMode: 4, UploadScreenshot: 8, SaveGame: 32,
+  AI_CreateLivery: 2, AI_EditLivery: 2, AI_Generate: 1, AI_BringPicture: 6, UploadUserLiveryTruck_v2: 8, ScriptAI_Turn: 2,
+  buildworld_saveState_v2: 64, buildplot_save_v2: 16, buildworld_setScreenshot: 8,
 };
-const LARGEST_FILE = '64mb';
+const LARGEST_FILE = 64 << 20;
 const CAREERS = '/functions/SaveGame';  // careers have a share of the disk of their own: see cloud/saves.js
 
 // ---- Making requests unambiguous
@@ -108,16 +109,23 @@ async function accountOf(request) {
 
 const refuse = (response, status, error) => response.status(status).set('Connection', 'close').json({code: status === 429 ? 155 : 130, error});
 
-const forAccounts = read => async (request, response, next) => {
+// A body counts only once it has come whole: what somebody merely announces costs nobody else anything.
+const forAccounts = (most, parser) => async (request, response, next) => {
   const account = await accountOf(request), address = addressOf(request), bytes = Number(request.get('Content-Length'));
   if (!account) return next();
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
+  if (bytes > most) return refuse(response, 413, 'That is too large.');
+  if (request.get('Content-Encoding')) return refuse(response, 415, 'Send it as it is.');
   const kind = bytes > LARGEST || request.path.startsWith('/files/') ? 'uploads' : 'records';
-  if (request.path !== CAREERS && !takeShare(kind, {account, address}, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
-  if (response.destroyed) return;  // the client has gone, so no event would end its turn
+  const hasShare = share => request.path === CAREERS || share(kind, {account, address}, bytes) || void refuse(response, 429, 'That was all for today. The server has no room for more.');
+  if (!hasShare(fitsShare)) return;
   request.hasTurn = request.isCounted = true;
+  const whole = await wholeBody.take(request, address, '.', () => room() >= FOR_LOGINS).catch(({status, message}) => void refuse(response, status ?? 500, message));
+  if (!whole || response.destroyed) return;  // the client has gone, so no event would end its turn
+  response.on('close', () => whole.destroy());
+  if (!hasShare(takeShare)) return;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
-  read(request, response, next);
+  wholeBody.parse(parser)(whole, request, response, next);
 };
 
 // Anybody may send small bodies.
@@ -148,8 +156,8 @@ function bodies() {
   const router = express.Router();
   router.use(asTheGameSpells, withoutBody);
   router.use(['/users', '/classes', '/logout'], isSeldom);
-  for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
-  router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, inflate: false, type: () => true})));
+  for (const [name, megabytes] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(megabytes << 20, json(megabytes << 20)));
+  router.post('/files/:name', forAccounts(LARGEST_FILE, express.raw({limit: LARGEST_FILE, inflate: false, type: () => true})));
   router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)), asTheGameWraps);
   router.use('/functions', only(IN_FORMS));
   router.use(['/users', '/classes'], only(sendable));

@@ -15,16 +15,19 @@ const SHARES = {
   careers: share('careers', 1 << 10, () => FOR_RECORDS),   // and a player who has used up both can still save their career
 };
 
-// Counts the bytes. False if the player or the address has reached its limit.
-function takeShare(kind, {account, address}, size) {
+// Whether so many bytes more are within the limits of the player and of the address.
+function fitsShare(kind, {account, address}, size) {
   const {sent, least, leaves} = SHARES[kind], free = Math.max(room() - leaves(), 0), bytes = Math.max(size, least);
-  if (account && sent.count(account) + bytes > Math.min(free / 3, MOST_A_DAY)) return false;
-  if (sent.count(address) + bytes > Math.min(free / 2, PLAYERS * MOST_A_DAY)) return false;
-  for (const who of [account, address]) if (who) sent.add(who, bytes);
-  return true;
+  return (!account || sent.count(account) + bytes <= Math.min(free / 3, MOST_A_DAY)) && sent.count(address) + bytes <= Math.min(free / 2, PLAYERS * MOST_A_DAY);
+}
+// Counts the bytes, if they are.
+function takeShare(kind, sender, size) {
+  const {sent, least} = SHARES[kind], fits = fitsShare(kind, sender, size);
+  if (fits) for (const who of [sender.account, sender.address]) if (who) sent.add(who, Math.max(size, least));
+  return fits;
 }
 
 // The account and address that sent the request.
 const senderOf = request => ({account: request.auth?.user?.id ?? request.user?.id, address: addressOf(request)});
 
-module.exports = {takeShare, senderOf};
+module.exports = {fitsShare, takeShare, senderOf};

@@ -2,6 +2,7 @@
 // too.
 const fs = require('node:fs');
 const {blockOf} = require('../proxy');
+const wholeBody = require('../whole_body');
 
 const MB = 1 << 20;
 const LARGEST_FILE = 64 * MB, MOST_FILES = 100, LARGEST_TEXT = 8 * MB;
@@ -63,8 +64,15 @@ function wholeRequest(request, response, next) {
   next(bytes > LARGEST_REQUEST ? tooMuch(413, 'That is too large.') : undefined);
 }
 
-// Forms with files stay in memory until they are complete, and some never are. So each address can send two at a time, and
-// there is a limit for all together. Others wait for their turn, which lasts until the response has been sent.
+// Forms with files are taken in on the disk, and read into memory when they are complete: some never are.
+const wholeForm = folder => (request, response, next) => wholeBody.take(request, blockOf(request.ip), folder, () => roomIn(folder) > 0).then(whole => {
+  request.whole = whole;
+  response.on('close', () => whole?.destroy());
+  if (whole && !response.destroyed) next();
+}).catch(next);
+
+// Each address can have two of them read at a time, and there is a limit for all together. Others wait for their turn, which lasts
+// until the response has been sent.
 const FORMS_AT_ONCE = 2, MOST_WAITING = 50, MOST_IN_MEMORY = 1 << 30;  // the last one: bytes
 const running = new Set();
 let waiting = [];
@@ -91,4 +99,4 @@ function formTurn(request, response, next) {
   beginForms();
 }
 
-module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, LONGEST_DEVICE, needRoom, takeShare, beginTalk, beginReport, takeWords, needShortName, wholeRequest, formTurn};
+module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, LONGEST_DEVICE, needRoom, takeShare, beginTalk, beginReport, takeWords, needShortName, wholeRequest, wholeForm, formTurn};

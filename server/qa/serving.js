@@ -7,7 +7,7 @@ const path = require('node:path');
 const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
-const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, takeWords, needShortName, wholeRequest, formTurn} = require('./limits');
+const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, takeWords, needShortName, wholeRequest, wholeForm, formTurn} = require('./limits');
 const {links} = require('./links');
 const {plain} = require('./names');
 const {isReady} = require('../keep');
@@ -17,6 +17,7 @@ const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
 const {support} = require('./support');
 const {Talks} = require('./talks');
+const {parse} = require('../whole_body');
 
 // The key that games need. It is created at the first start.
 function keyIn(folder) {
@@ -82,7 +83,8 @@ async function main(where, port, host = '127.0.0.1') {
   const talks = new Talks(path.join(folder, 'talks'));
   talks.heads('wish');  // reads all talks now, since that takes seconds when there are many
   const reports = new Reports(path.join(folder, 'reports'), talks);
-  const form = [wholeRequest, formTurn, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
+  const readForm = parse(multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any());
+  const form = [wholeRequest, wholeForm(folder), formTurn, (request, response, next) => readForm(request.whole, request, response, next)];
 
   const app = express();
   app.set('trust proxy', isProxy);  // the operator's proxy tells the sender's address: see backend/README.md
@@ -97,11 +99,13 @@ async function main(where, port, host = '127.0.0.1') {
     const {iceServers, ...config} = own();  // left out, since these servers have passwords that only live pictures need
     response.json(config);
   });
-  // Counts the bytes of everything that is stored as it arrives. Reports are counted after they are unpacked.
-  const countBody = (request, response, next) => request.method !== 'POST' ? next() : wholeRequest(request, response, error => {
-    if (!error) takeShare(folder, request.ip, Number(request.get('Content-Length')));
-    next(error);
-  });
+  // Counts the bytes of everything that is stored as it arrives. Reports are counted after they are unpacked, and other forms when
+  // they have come.
+  const count = (request, response, next) => {
+    takeShare(folder, request.ip, Number(request.get('Content-Length')));
+    next();
+  };
+  const countBody = (request, response, next) => request.method !== 'POST' || request.is('multipart') ? next() : wholeRequest(request, response, error => error ? next(error) : count(request, response, next));
   app.post('/api/v1/scripts/result', countBody, express.json({limit: '1mb'}), (request, response) => {
     const scripts = path.join(folder, 'scripts'), at = new Date().toISOString(), device = String(request.get('X-Device-Id'));
     fs.mkdirSync(scripts, {recursive: true});
@@ -124,7 +128,7 @@ async function main(where, port, host = '127.0.0.1') {
     if (request.method === 'POST') talks.needRoom(), takeWords(request.ip, request.is('multipart') ? 0 : Number(request.get('Content-Length')));
     next();
   };
-  app.use(countBody, countWords, support(talks, form, () => needRoom(folder), ownIn(folder, 'tags.json')));
+  app.use(countBody, countWords, support(talks, [...form, count], () => needRoom(folder), ownIn(folder, 'tags.json')));
   app.use((error, request, response, next) => {
     const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
     if (status === 500) console.error(error);

@@ -1,0 +1,50 @@
+// Takes in a request's body on the disk, before anything else is done for it. So a body that was announced, but comes slowly or not
+// at all, holds no memory, and no other request waits for it.
+const {randomBytes} = require('node:crypto');
+const fs = require('node:fs/promises');
+const path = require('node:path');
+const {PLAYERS} = require('./proxy');
+
+const MOST_OF_ADDRESS = PLAYERS * (64 << 20);  // bytes that come at the same time
+const coming = new Map();  // by address: the bytes that have come, of bodies that aren't complete yet
+
+function count(address, bytes) {
+  const all = (coming.get(address) ?? 0) + bytes;
+  if (all > 0) coming.set(address, all);
+  else coming.delete(address);
+  return all;
+}
+
+// Resolves to a stream of the body, with the request's headers, for body parsers. Undefined: the client has gone. Throws if the
+// address sends too much at once, or if `hasRoom`, which is asked again and again, says that the disk is full.
+async function take(request, address, folder, hasRoom) {
+  const place = path.join(folder, `coming_${randomBytes(16).toString('hex')}`), file = await fs.open(place, 'wx+', 0o600);
+  await fs.rm(place);  // so nothing is left over, even if this process is killed
+  let bytes = 0;
+  try {
+    for await (const part of request.iterator({destroyOnReturn: false})) {
+      bytes += part.length;
+      if (count(address, part.length) > MOST_OF_ADDRESS) throw Object.assign(new Error('That was too much at once.'), {status: 429});
+      if (!hasRoom()) throw Object.assign(new Error('The server is full.'), {status: 503});
+      await file.appendFile(part);
+    }
+  } catch (error) {
+    await file.close();
+    if (error.status) throw error;
+    return undefined;
+  } finally {
+    count(address, -bytes);
+  }
+  const {method, url, headers} = request;
+  return Object.assign(file.createReadStream({start: 0}), {method, url, headers});
+}
+
+// Has a body parser read what has come whole, and gives the request what it has found.
+const parse = parser => (whole, request, response, next) => parser(whole, response, error => {
+  const {body, files} = whole;
+  whole.destroy();
+  Object.assign(request, {body, _body: true, ...files && {files}});  // _body: other parsers leave the request alone
+  next(error);
+});
+
+module.exports = {take, parse};
