@@ -6,8 +6,12 @@ const LONGEST = 1000;
 
 const answers = new AsyncLocalStorage();  // the response to the request for which this code runs
 
-// The first handler of each request, so that errors in all others can be assigned to it.
-const alone = (request, response, next) => answers.run(response, next);
+// The first handler of each request, so that errors in all others can be assigned to it. Some work goes on when the answer has
+// been sent, such as painting a picture. The request's body, which may be large, needn't wait for that in memory.
+function alone(request, response, next) {
+  response.on('finish', () => { request.body = undefined; });
+  answers.run(response, next);
+}
 
 // The error's text may contain what players have sent. Control characters are removed, since a terminal would obey them.
 const wordsOf = error => String(error?.stack ?? error).replace(/[^\P{C}\n]/gu, ' ').slice(0, LONGEST);

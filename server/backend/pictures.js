@@ -12,6 +12,7 @@ const {ours} = require('./address');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS} = require('./senders');
 const files = require('./files');
+const {PictureQueue} = require('./picture_queue');
 const {readAll} = require('./replies');
 const {Shared} = require('./shared');
 const {inPlace} = require('./turns');
@@ -29,25 +30,21 @@ const fromModel = new Tries('model', 2000, DAY), byAddress = new Tries('model by
 
 const isOffline = () => !fs.existsSync(PAINTER);
 
-// ---- The queue. Players take turns, so whoever orders many pictures only delays their own. Each process has its own queue,
-// and all processes on a machine share the number of painters that may run at once
+// ---- The queue. Each process has its own, and all processes on a machine share the number of painters that may run at once
 
 let running = 0;
-const waiting = new Map();  // the waiting orders by player, in the order of their turns
-const ahead = player => [...waiting].reduce((sum, [other, orders]) => sum + (other === player ? orders.length : 1), 0);
+const queue = new PictureQueue();
 
 function letNextIn() {
-  if (running >= AT_ONCE || !waiting.size) return;
-  const [player, orders] = waiting.entries().next().value;
-  waiting.delete(player);
-  if (orders.length > 1) waiting.set(player, orders.slice(1));
+  if (running >= AT_ONCE || queue.isEmpty) return;
   running++;
-  orders[0]();
+  queue.beginNext();
 }
 
-async function inQueue(player, work) {
-  await new Promise(resolve => {
-    waiting.set(player, [...waiting.get(player) ?? [], resolve]);
+// `bytes`: what waits in memory with this order.
+async function inQueue(payer, bytes, work) {
+  await new Promise((resolve, reject) => {
+    queue.add(payer, bytes, resolve, () => reject(new Error('Too many pictures are ordered from there. Please try again later.')));
     letNextIn();
   });
   try {
@@ -122,7 +119,7 @@ async function make(order, example, keep, address) {
 }
 
 const addressOf = token => `${ours()}/pictures/${token}`;
-const makeNow = (job, example, keep, {player, address}) => inQueue(player, () => make(job, example, keep, address));
+const makeNow = (job, example, keep, payer) => inQueue(payer, JSON.stringify(job).length + (example?.length ?? 0), () => make(job, example, keep, payer.address));
 
 // An address that answers at once, for a picture that is ready already.
 async function ready() {
@@ -133,7 +130,7 @@ async function ready() {
 
 // Starts making a picture. Its address answers when it is ready.
 async function order(job, example, keep, payer) {
-  const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(payer.player)) / AT_ONCE));
+  const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + queue.ahead(payer)) / AT_ONCE));
   await made.set(token, LOST);  // stays there until the picture is ready, in case this process ends before
   const arrive = await onTheirWay.hold(token);
   const done = makeNow(job, example, keep, payer).then(file => ({status: 200, file: file.name()}), error => ({status: 422, text: error.message}));

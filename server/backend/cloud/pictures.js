@@ -7,7 +7,7 @@ const {Text, Id, Words, OneOf, Decimal, Count, Flag, Bytes, Upload, Maybe, List,
 const {findAll, findOne, inTurn} = require('./records');
 const {Tries} = require('./tries');
 const {takeShare} = require('../shares');
-const {addressOf} = require('../senders');
+const {PLAYERS, addressOf} = require('../senders');
 const {soundFrom, knownSounds} = require('../assets/described');
 const {waveOf} = require('../assets/waves');
 const files = require('../files');
@@ -25,14 +25,15 @@ const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 // ---- One order
 
-const running = new Shared('orders of pictures', 30 * 1000);  // by player and order
+const running = new Shared('orders of pictures', 30 * 1000);  // {player, address} by order
 const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
 const enter = (request, size = LARGE) => inTurn(`pictures ${request.user.id}`, async () => {
   const {user} = request;
   if (today.isOver(user.id) || !takeShare('uploads', {account: user.id, address: addressOf(request)}, size)) refuse('[COOLDOWN] Those were all pictures for today.');
-  if ((await running.entries(`${user.id} `)).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last pictures are done.');
+  const payer = payerOf(request), all = (await running.entries()).map(([, order]) => order), countOf = key => all.filter(order => order[key] === payer[key]).length;
+  if (countOf('player') >= MOST_AT_ONCE || countOf('address') >= MOST_AT_ONCE * PLAYERS) refuse('[COOLDOWN] Wait until your last pictures are done.');
   today.add(user.id);
-  return running.hold(`${user.id} ${randomBytes(8).toString('hex')}`);
+  return running.hold(randomBytes(8).toString('hex'), payer);
 });
 
 // A request that is repeated gets the same answer as the first time.
