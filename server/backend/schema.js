@@ -95,7 +95,7 @@ const classes = {
   BuildWorld: {
     Owner: '_User', name: 'String', baseLevelId: 'String', baseLevelName: 'String', maxPlayers: 'Number', listed: 'Boolean',
     passwordSalt: 'String', passwordHash: 'String', revision: 'Number', state: 'File', plotAssignments: 'Object', screenshot: 'File',
-    presence: 'Array', trusted: 'Array', admitted: 'Array',
+    presence: 'Array', trusted: 'Array', admitted: 'Array', guests: 'Array',
     level: 'PublishedLevel', closed: 'Boolean', restores: 'Number', buildingDisabled: 'Boolean', noBuildDuringEvents: 'Boolean',
     destroyAt: 'Date',  // only in older worlds, which were closed before the field `closed` existed
   },

@@ -58,8 +58,12 @@ async function register(request) {
 }
 
 // The machine and the address from which a player signs in. Known ones are remembered, so that strangers who guess at the
-// password can't lock the player out.
+// password can't lock the player out. Nor can they with the machine's name, since it counts together with the address.
 const placesOf = request => [request.installationId, addressOf(request)].filter(Boolean);
+function guesserOf(request, user) {
+  const known = placesOf(request).filter(one => user?.get('places')?.includes(one));
+  return {who: [...new Set([...known, addressOf(request)])].join(' '), isKnown: known.length > 0};
+}
 async function remember(user, request) {
   const known = user.get('places') ?? [], places = placesOf(request);
   if (!places.every(place => known.includes(place))) await user.save({places: [...new Set([...places, ...known])].slice(0, MOST_PLACES)}, MASTER);
@@ -78,9 +82,8 @@ function wrongLogin(why = 'Invalid username/password.') {
 // Runs `enter` for the user whose password the request holds.
 async function withPassword(request, enter) {
   const user = await findUser(request.params.emailOrUsername), password = request.params.password;
-  const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request), secret = user?.id ?? 'nobody';
-  return passwords.count(secret, who, {
-    isKnown: place !== undefined || !user,
+  return passwords.count(user?.id ?? 'nobody', request, {
+    ...guesserOf(request, user),
     check: () => {
       if (!user) throw wrongLogin();
       return enter(user, password);
@@ -141,4 +144,4 @@ define('AdminEndImpersonation', administrator, perMinute(30), {sessionToken: Tex
 // An administrator who is none any more loses the sessions by which they looked into others' accounts.
 const endVisits = admin => sql('DELETE FROM "_Session" WHERE "objectId" = ANY($1)', [admin.get('visits') ?? []]);
 
-module.exports = {LONGEST_PASSWORD, findUser, placesOf};
+module.exports = {LONGEST_PASSWORD, findUser, guesserOf};

@@ -7,12 +7,11 @@ const {define, anybody, account, administrator, perMinute} = require('./rights')
 const {Text, Id, Words, Whole, Flag, Maybe, List} = require('./forms');
 const {read, findByIds, findOne, byId, needPlace, owned, inTurn} = require('./records');
 const {presentRead} = require('./levels');
-const {manages, upToDate, asEdited, leagueByCode, join, askedLeague, eventOf, eventsIn, playable, progressOf, reached} = require('./league_records');
+const {manages, upToDate, asEdited, leagueByCode, joinedBy, join, askedLeague, eventOf, eventsIn, playable, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
 const {noting} = require('./league_changes');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
 const {Guesses} = require('./tries');
-const {addressOf} = require('../senders');
 const files = require('../files');
 
 // Levels in a league; pictures on its card; leagues of one player.
@@ -120,8 +119,8 @@ define('GetLevelGroup_v2', anybody, perMinute(300), {levelGroupId: Id}, async re
 
 const guesses = new Guesses('codes of leagues', Infinity);
 async function guessed(request, code) {
-  const who = request.user?.id ?? addressOf(request);
-  return guesses.count('codes', who, {check: () => leagueByCode(code), refuse: () => undefined});
+  const league = await leagueByCode(code), isTheirs = league && request.user && (manages(request, league) || (await joinedBy(request.user)).includes(league.id));
+  return isTheirs ? league : guesses.count('codes', request, {check: () => league, refuse: () => undefined});
 }
 
 define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), inviteCode: Words(40), forEdit: Flag}, async request => {

@@ -6,7 +6,7 @@ const {define, anybody, perMinute, perHour} = require('./rights');
 const {Text} = require('./forms');
 const {Guesses, Tries} = require('./tries');
 const {addressOf} = require('../senders');
-const {LONGEST_PASSWORD, findUser, placesOf} = require('./accounts');
+const {LONGEST_PASSWORD, findUser, guesserOf} = require('./accounts');
 const mail = require('../mail');
 const {Shared, isAlive} = require('../shared');
 
@@ -55,11 +55,10 @@ const wrongCode = () => new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code
 
 define('ResetPasswordWithCode', anybody, perHour(60), {emailOrUsername: Text(200), code: Text(20), newPassword: Text(LONGEST_PASSWORD)}, async request => {
   const user = await findUser(request.params.emailOrUsername), password = request.params.newPassword;
-  const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request);
   const refuse = () => { throw wrongCode(); };
   if (!user) refuse();
   const made = await codes.get(user.id), isRight = made && Date.now() < made.until && codeFrom(made.seed) === request.params.code;
-  await guesses.count(user.id, who, {isKnown: place !== undefined, check: () => isRight || refuse(), refuse});
+  await guesses.count(user.id, request, {...guesserOf(request, user), check: () => isRight || refuse(), refuse});
   await codes.delete(user.id);
   await user.save({password}, MASTER);
   return true;

@@ -1,7 +1,8 @@
 // Counts how often somebody has done something, to limit it. All processes of the backend count together.
+const {PLAYERS, addressOf} = require('../senders');
 const {countTogether, isAlive} = require('../shared');
 
-const SECOND = 1000, MINUTE = 60 * SECOND, DAY = 24 * 3600 * SECOND;
+const SECOND = 1000, QUARTER = 15 * 60 * SECOND, DAY = 24 * 3600 * SECOND;
 
 // What this process has counted since it last wrote to the shared counts, by name and key.
 const untold = new Map();
@@ -49,21 +50,31 @@ class Tries {
   }
 }
 
-// Guards passwords and codes. Each player or address has ten wrong guesses in a quarter of an hour, and all together have
-// `fromAll` in a day. After that, even a right guess is refused. Each guess is counted in the database at once, so using
-// several processes doesn't help.
+// Guards passwords and codes. Accounts are free, so guesses also count for the address that they come from. All strangers
+// together have `fromAll` wrong guesses at one secret in a day, and an address only a quarter of them: it takes several to keep
+// others out. After too many, even a right guess is refused. Each guess is counted in the database at once, so using several
+// processes doesn't help.
+const WRONG = 10;  // guesses of one player in a quarter of an hour
+
 class Guesses {
   constructor(name, fromAll) {
     Object.assign(this, {name, fromAll});
   }
 
-  // Runs `check`, which throws or returns nothing if the guess is wrong. Calls `refuse` if there were too many. `isKnown`:
-  // the limit for all together doesn't apply, so others can't lock this player out by guessing.
-  async count(secret, who, {check, refuse, isKnown = false}) {
-    const each = `${this.name} ${secret} ${who}`, all = `${this.name} ${secret}`;
-    const tell = count => countTogether([{id: each, count, until: Date.now() + 15 * MINUTE}, {id: all, count, until: Date.now() + DAY}]);
+  // Runs `check`, which throws or returns nothing if the guess is wrong. Calls `refuse` if there were too many. `who`: the
+  // player or machine that guesses. `isKnown`: they have been let in before, so only their own guesses count, and nobody can
+  // lock them out.
+  async count(secret, request, {check, refuse, who = request.user?.id ?? addressOf(request), isKnown = false}) {
+    const address = addressOf(request), most = Math.min(WRONG * PLAYERS, this.fromAll / 4);
+    const own = [{id: `${secret} ${who}`, most: WRONG, period: QUARTER}, {id: `${secret} ${who} today`, most, period: DAY}];
+    const ofStrangers = [
+      {id: `${secret} from ${address}`, most, period: DAY}, {id: `all from ${address}`, most: WRONG * PLAYERS, period: QUARTER},
+      {id: secret, most: this.fromAll, period: DAY},
+    ];
+    const limits = isKnown ? own : [...own, ...ofStrangers];
+    const tell = count => countTogether(limits.map(({id, period}) => ({id: `${this.name} ${id}`, count, until: Date.now() + period})));
     const counts = await tell(1);  // counted before the check, or many guesses at once would slip through
-    const isOver = counts.get(each).count > 10 || (!isKnown && counts.get(all).count > this.fromAll);
+    const isOver = limits.some(({id, most}) => counts.get(`${this.name} ${id}`).count > most);
     const found = isOver || await check();
     if (found) await tell(-1);
     return isOver ? refuse() : found;

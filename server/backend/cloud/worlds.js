@@ -47,7 +47,12 @@ async function passwordFields(password) {
   return {passwordSalt: password && salt.toString('hex'), passwordHash: password && (await hashOf(password, salt)).toString('hex'), admitted: []};
 }
 
-// Players who have given the password once are remembered, since the game doesn't send it with every call.
+// Players who have given the password once are remembered, since the game doesn't send it with every call. After a change they
+// need the new one, but remain `guests`, whom nobody can lock out by guessing.
+function setPassword(world, fields) {
+  const {guests = [], admitted = []} = world.attributes;
+  world.set({...fields, guests: [...new Set([...guests, ...admitted])].slice(-MOST_ADMITTED)});
+}
 const needsPassword = (request, world) => Boolean(world.get('passwordHash')) && !writes(request, world) && !world.get('admitted')?.includes(request.user?.id);
 
 const guesses = new Guesses('worlds', 300);
@@ -56,7 +61,7 @@ async function checkPassword(request, world) {
   const hash = world.get('passwordHash'), {id} = request.user, {password} = request.params;
   if (!password) refuse('This world has a password.');
   const isRight = async () => timingSafeEqual(await hashOf(password, Buffer.from(world.get('passwordSalt'), 'hex')), Buffer.from(hash, 'hex'));
-  if (!await guesses.count(world.id, id, {check: isRight, refuse: () => refuse('Too many wrong passwords. Try again later.')})) refuse('That password is wrong.');
+  if (!await guesses.count(world.id, request, {isKnown: world.get('guests')?.includes(id), check: isRight, refuse: () => refuse('Too many wrong passwords. Try again later.')})) refuse('That password is wrong.');
   await world.save({admitted: [...world.get('admitted') ?? [], id].slice(-MOST_ADMITTED)}, MASTER);
 }
 
@@ -173,7 +178,7 @@ define('buildworld_setListed_v2', managerOf('objectId'), perMinute(60), {objectI
 define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), {objectId: Id, name: Maybe(Text(200)), password: Maybe(Words(100)), maxPlayers: Maybe(Count(LEAST_PLAYERS, MOST_PLAYERS)), buildingDisabled: Maybe(Flag), noBuildDuringEvents: Maybe(Flag)}, async (request, world) => {
   const {name, password, ...others} = request.params;  // contains only the settings that were sent
   if (name) world.set('name', nameIn(request));
-  if (password !== undefined) world.set(await passwordFields(password));
+  if (password !== undefined) setPassword(world, await passwordFields(password));
   for (const key of ['maxPlayers', 'buildingDisabled', 'noBuildDuringEvents']) if (key in others) world.set(key, others[key]);
   return settings(await world.save(null, MASTER));
 });

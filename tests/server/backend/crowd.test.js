@@ -1,0 +1,86 @@
+// Accounts are free, so a stranger may have made many, for which no limit counts any more. Each test has fifty from one or two
+// addresses, and somebody else who mustn't notice them.
+const assert = require('node:assert/strict');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
+const {after, before, test} = require('node:test');
+const {Backend, bytes} = require('./backend');
+
+const PLAYERS = 8, STRANGERS = ['192.0.2.1', '198.51.100.2'], ANNAS = '203.0.113.3';
+
+let backend, anna, crowd;
+before(async () => {
+  // A painter that takes its time
+  const painter = path.join(fs.mkdtempSync(path.join(os.tmpdir(), 'painter-')), 'paint');
+  fs.writeFileSync(painter, '#!/bin/sh\ncat > /dev/null; sleep 0.5; echo "No paint is left" >&2; exit 1\n', {mode: 0o755});
+  Object.assign(process.env, {GRAVELMAW_PROXY: '127.0.0.1', GRAVELMAW_PAINTER: painter});  // so a header can name the sender's address
+  backend = await Backend.start();
+  anna = await backend.join('Anna');
+  crowd = [];
+  for (let i = 0; i < 50; i++)  // some at a time, over days
+    crowd.push((await backend.send('POST', 'users', {username: `Stranger ${i}`, password: 'hunter2', email: `s${i}@example.org`}, undefined, {'X-Forwarded-For': `10.0.${i}.1`})).sessionToken);
+});
+after(() => backend.stop());
+
+const from = (address, as, name, parameters) => backend.send('POST', `functions/${name}`, parameters, as, {'X-Forwarded-For': address});
+// Everybody in the crowd calls the function `times` times. Returns how many calls weren't refused.
+async function all(times, name, parameters, isHeard = ({code}) => code === undefined, addresses = STRANGERS) {
+  let heard = 0;
+  for (const [i, one] of crowd.entries()) {
+    const answers = await Promise.all(Array.from({length: times}, (_, n) => from(addresses[i % addresses.length], one, name, parameters(i, n))));
+    heard += answers.filter(isHeard).length;
+  }
+  return heard;
+}
+
+test('a crowd guesses at codes of leagues no more than the players of its address, and whoever has joined one still gets in', async () => {
+  const content = {name: 'Canyon', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
+  const level = (await backend.result(anna, 'SaveLevel_v6', content)).level.objectId;
+  const {inviteCode, levelGroupId} = await backend.result(anna, 'SaveLevelGroup', {levelIds: [level], gameModes: ['FREESTYLE'], groupName: 'Ours', published: false});
+  const enter = async (address, as) => (await from(address, as, 'GetLevelGroup_v3', {inviteCode})).result.levelGroupId;
+  const ben = await backend.join('Ben');
+  assert.equal(await enter(STRANGERS[0], ben), levelGroupId);
+
+  await all(9, 'GetLevelGroup_v3', (i, n) => ({inviteCode: `Z${i % 10}${n}Z`}));
+  for (const [i, one] of crowd.entries()) assert.equal(await enter(STRANGERS[i % 2], one), undefined);
+  assert.equal(await enter(STRANGERS[0], ben), levelGroupId);
+  assert.equal(await enter(ANNAS, await backend.join('Carl')), levelGroupId);
+});
+
+test('a crowd keeps no friends out of a world, whether they have been there before or not', async () => {
+  const [dora, eli] = [await backend.join('Dora'), await backend.join('Eli')];
+  const {objectId} = await backend.result(anna, 'buildworld_create_v3', {name: 'Home', maxPlayers: 8, password: 'mudpie'});
+  const join = async (address, as, password) => (await from(address, as, 'buildworld_join_v3', {objectId, password})).result?.objectId;
+  assert.equal(await join(ANNAS, dora, 'mudpie'), objectId);
+  const guesses = await all(10, 'buildworld_join_v3', (i, n) => ({objectId, password: `${i} ${n}`}), ({error}) => error === 'That password is wrong.');
+  assert.ok(guesses <= 2 * 10 * PLAYERS, `${guesses}`);
+  assert.equal(await join(ANNAS, eli, 'mudpie'), objectId, 'for the first time');
+
+  await backend.result(anna, 'buildworld_updateSettings_v2', {objectId, password: 'newone'});
+  assert.equal(await join(STRANGERS[0], dora, 'newone'), objectId, 'and she even sits among them');
+  assert.equal(await join(ANNAS, dora, 'mudpie'), objectId, 'she needs no password any more');
+});
+
+// A server that the player has visited may know the name of her machine.
+test('a crowd that guesses at a password locks out neither its player at home nor on a new machine', async () => {
+  const login = (address, password, machine = 'annas-machine') =>
+    backend.send('POST', 'functions/LogInAsyncCaseInsensitive', {emailOrUsername: 'Anna', password}, undefined, {'X-Forwarded-For': address, 'X-Parse-Installation-Id': machine});
+  assert.ok((await login(ANNAS, 'hunter2')).result);
+  for (const address of STRANGERS) for (let i = 0; i < 15; i++) {
+    await Promise.all(Array.from({length: 10}, (_, n) => login(address, 'guess', n % 2 ? 'annas-machine' : `machine-${n}`)));
+    await backend.setClock(backend.now() + 16 * 60_000);
+  }
+  for (const machine of ['annas-machine', 'another']) assert.match((await login(STRANGERS[0], 'hunter2', machine)).error, /Too many/);
+  for (const [address, machine] of [[ANNAS, 'annas-machine'], [ANNAS, 'new'], ['203.0.113.99', 'new']]) assert.ok((await login(address, 'hunter2', machine)).result, address);
+});
+
+test('a crowd orders as many pictures as the players of its address, and others wait for one or two of them', async () => {
+  const order = {userPrompt: 'flames', promptType: 'design', prefabName: 'livery_pickup_1', liveryObjectId: 'x', disabledToggles: []};
+  const ordered = await all(3, 'AI_CreateLivery', (i, n) => ({...order, requestId: `${i} ${n}`}), ({result}) => result?.ktx2WaitUrl, [STRANGERS[0]]);
+  assert.ok(ordered >= 3 * PLAYERS - 3 && ordered < 100, `${ordered}`);
+  await all(3, 'AI_CreateLivery', (i, n) => ({...order, requestId: `${i} ${n} more`}), undefined, [STRANGERS[0]]);
+  const began = Date.now(), {ktx2WaitUrl, estimatedSeconds} = (await from(ANNAS, anna, 'AI_CreateLivery', {...order, requestId: 'annas'})).result;
+  assert.equal((await fetch(ktx2WaitUrl)).status, 422);
+  assert.ok(Date.now() - began < 4000 && estimatedSeconds < 30, `${Date.now() - began} ms, ${estimatedSeconds} s`);
+});
