@@ -22,9 +22,9 @@ export class Leaving {
         }
     }
 
-    // `longest`: the bytes that are counted for a request that doesn't tell its length.
-    watchAnswer(response, address, longest) {
-        const { end, req: { headers, socket } } = response
+    // Returns a function that takes the number of bytes whenever a part of the request has come. What it only announces doesn't count.
+    watchAnswer(response, address) {
+        const { end, req: { socket } } = response
         let own = 0
         const count = bytes => {
             own += bytes
@@ -36,6 +36,6 @@ export class Leaving {
             socket.setTimeout(PATIENCE)
             return end.call(response, body)
         }
-        count(headers['transfer-encoding'] ? longest : Number(headers['content-length'] ?? 0))
+        return count
     }
 }

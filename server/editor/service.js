@@ -21,11 +21,13 @@ const HEADERS = {
 const answer = (response, status, type, body) => response.writeHead(status, { ...HEADERS, 'Content-Type': `${type}; charset=utf-8` }).end(body)
 const answerJson = (response, status, body) => answer(response, status, 'application/json', JSON.stringify(body))
 
-async function bodyOf(request, most = MOST_BODY) {
+// `came` hears how long each part is.
+async function bodyOf(request, came, most = MOST_BODY) {
     const parts = []
     let size = 0
     for await (const part of request) {
         if ((size += part.length) > most) throw Object.assign(new Error('That is too large.'), { status: 413 })
+        came(part.length)
         parts.push(part)
     }
     return size ? JSON.parse(Buffer.concat(parts)) : null
@@ -46,21 +48,21 @@ function isOwn({ headers }, host) {
 export async function serve(port, host) {
     const games = new Games(), leaving = new Leaving()
     const server = oneByOne.createServer({}, async (request, response) => {
-        leaving.watchAnswer(response, proxy.senderOf(request), MOST_BODY)
+        const came = leaving.watchAnswer(response, proxy.senderOf(request))
         try {
             if (!isOwn(request, host)) return answerJson(response, 403, { error: `The script editor is at ${games.address}` })
             const [path] = request.url.split('?')
             if (request.method === 'GET' && TYPES[path])
                 return answer(response, 200, TYPES[path], await readFile(new URL(path === '/' ? 'index.html' : path.slice(1), page)))
             if (request.method === 'POST' && path === '/pair') {
-                const session = games.pair(String((await bodyOf(request, LONGEST_CODE))?.code ?? ''), proxy.senderOf(request))
+                const session = games.pair(String((await bodyOf(request, came, LONGEST_CODE))?.code ?? ''), proxy.senderOf(request))
                 return answerJson(response, 200, { session })
             }
             if (!path.startsWith('/api/')) return answerJson(response, 404, { error: 'There is nothing here.' })
             const game = games.of(request.headers['x-session'])
             if (request.method === 'GET' && path === '/api/ai')
                 return answerJson(response, 200, game.newsOf(new URLSearchParams(request.url.slice(path.length)).get('requestId')))
-            const { status, body } = await game.answer(request.method, request.url, await bodyOf(request))
+            const { status, body } = await game.answer(request.method, request.url, await bodyOf(request, came))
             answerJson(response, status, body)
         } catch (error) {
             answerJson(response, error.status ?? (error instanceof SyntaxError ? 400 : 500), { error: error.message })

@@ -16,7 +16,7 @@ const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
 const MOST_TOKENS = 16_000;  // the most tokens in an answer
 const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = PLAYERS * TOKENS_A_DAY, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // tokens of questions and answers together
 
-// `jobs`: {player} by the job's id. `questions` and `answers`, by the job's id and the turn's number: {asked} while the
+// `jobs`: {player, address} by the job's id. `questions` and `answers`, by the job's id and the turn's number: {asked} while the
 // model works on a question, and then its answer.
 const jobs = new Shared('jobs', LASTS), questions = new Shared('questions', 15 * 1000), answers = new Shared('answers of the assistant', LASTS);
 const LOOKS_EVERY = 2000;  // ms between two checks whether the player has given up; another process may have received that
@@ -41,9 +41,11 @@ const worst = request => Math.ceil(JSON.stringify(request).length / 4) + request
 
 define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id: player}) => inTurn(`assistant ${player}`, async () => {
   if (model.isOffline()) refuse('[NO_MODEL] This server has no language model.');
-  if ((await jobs.entries()).filter(([, job]) => job.player === player).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last requests are done.');
+  const address = addressOf(request), all = (await jobs.entries()).map(([, job]) => job);
+  if (all.filter(job => job.player === player).length >= MOST_AT_ONCE || all.filter(job => job.address === address).length >= MOST_AT_ONCE * PLAYERS)
+    refuse('[COOLDOWN] Wait until your last requests are done.');
   const jobId = randomBytes(16).toString('hex');
-  await jobs.set(jobId, {player});
+  await jobs.set(jobId, {player, address});
   return {jobId};
 }));
 

@@ -5,7 +5,11 @@ const {Id, Words, Count, Whole, PageSize} = require('./forms');
 const {read, findOne, countOf, inTurn, wire} = require('./records');
 const {visibleLevel} = require('./levels');
 const {grant} = require('./points');
+const {Tries} = require('./tries');
+const {PLAYERS, addressOf} = require('../senders');
 const {sql} = require('../sql');
+
+const newReviews = new Tries('reviews', PLAYERS, 24 * 3600 * 1000);  // of one level from one address
 
 const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: request.user}, 'User');
 
@@ -13,7 +17,10 @@ define('ReviewLevel_v3', account, perMinute(30), {level: Id, rating: Count(5), r
   const level = await visibleLevel(request);
   if (isOwner(request, level)) refuse('You have made this level. Others rate it.');
   return inTurn(`review ${level.id}`, async () => {
-    const review = await ownReview(request, level) ?? new Parse.Object('Rating', {levelId: level.id, Level: level, User: request.user});
+    const known = await ownReview(request, level), from = `${level.id} ${addressOf(request)}`;
+    if (!known && newReviews.isOver(from)) refuse('Too many players have rated this level from there today.');
+    if (!known) newReviews.add(from);
+    const review = known ?? new Parse.Object('Rating', {levelId: level.id, Level: level, User: request.user});
     await review.save({Rating: request.params.rating, Review: request.params.review}, MASTER);
     await sql(`
       UPDATE "PublishedLevel" SET "RatingCount" = count, "AverageRating" = coalesce(average, 0)

@@ -9,11 +9,12 @@ const {Backend, bytes} = require('./backend');
 
 const PLAYERS = 8, STRANGERS = ['192.0.2.1', '198.51.100.2'], ANNAS = '203.0.113.3';
 
-let backend, anna, crowd;
+let backend, anna, crowd, mayPaint;
 before(async () => {
-  // A painter that takes its time
+  // A painter that waits until it may go on
   const painter = path.join(fs.mkdtempSync(path.join(os.tmpdir(), 'painter-')), 'paint');
-  fs.writeFileSync(painter, '#!/bin/sh\ncat > /dev/null; sleep 0.5; echo "No paint is left" >&2; exit 1\n', {mode: 0o755});
+  mayPaint = `${painter}_now`;
+  fs.writeFileSync(painter, `#!/bin/sh\ncat > /dev/null; until [ -e "${mayPaint}" ]; do sleep 0.1; done; sleep 0.5; exit 1\n`, {mode: 0o755});
   Object.assign(process.env, {GRAVELMAW_PROXY: '127.0.0.1', GRAVELMAW_PAINTER: painter});  // so a header can name the sender's address
   backend = await Backend.start();
   anna = await backend.join('Anna');
@@ -78,9 +79,16 @@ test('a crowd that guesses at a password locks out neither its player at home no
 test('a crowd orders as many pictures as the players of its address, and others wait for one or two of them', async () => {
   const order = {userPrompt: 'flames', promptType: 'design', prefabName: 'livery_pickup_1', liveryObjectId: 'x', disabledToggles: []};
   const ordered = await all(3, 'AI_CreateLivery', (i, n) => ({...order, requestId: `${i} ${n}`}), ({result}) => result?.ktx2WaitUrl, [STRANGERS[0]]);
-  assert.ok(ordered >= 3 * PLAYERS - 3 && ordered < 100, `${ordered}`);
-  await all(3, 'AI_CreateLivery', (i, n) => ({...order, requestId: `${i} ${n} more`}), undefined, [STRANGERS[0]]);
-  const began = Date.now(), {ktx2WaitUrl, estimatedSeconds} = (await from(ANNAS, anna, 'AI_CreateLivery', {...order, requestId: 'annas'})).result;
-  assert.equal((await fetch(ktx2WaitUrl)).status, 422);
-  assert.ok(Date.now() - began < 4000 && estimatedSeconds < 30, `${Date.now() - began} ms, ${estimatedSeconds} s`);
+  assert.equal(ordered, 3 * PLAYERS);
+  const {ktx2WaitUrl} = (await from(ANNAS, anna, 'AI_CreateLivery', {...order, requestId: 'annas'})).result;
+  fs.writeFileSync(mayPaint, '');
+  await fetch(ktx2WaitUrl);
+  assert.ok(Number(backend.sql(`SELECT count(*) FROM "ZOZizizaEvent" WHERE status = 'running'`)) > 2 * PLAYERS, 'the crowd still waits');
+});
+
+test('a crowd rates a level no more than the players of its address', async () => {
+  const content = {name: 'Quarry', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
+  const level = (await backend.result(anna, 'SaveLevel_v6', content)).level.objectId;
+  for (const time of ['first', 'again']) assert.equal(await all(1, 'ReviewLevel_v3', i => ({level, rating: 1, review: `${time} ${i}`})), 2 * PLAYERS, time);
+  assert.equal((await from(ANNAS, await backend.join('Fay'), 'ReviewLevel_v3', {level, rating: 5})).code, undefined);
 });
