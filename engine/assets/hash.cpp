@@ -1,6 +1,7 @@
 #include "engine/assets/hash.h"
 
 #include <openssl/evp.h>
+#include <openssl/hmac.h>
 #include <openssl/rand.h>
 #include <openssl/sha.h>
 
@@ -26,6 +27,14 @@ static std::string Hex(const Digest& digest) {
 }
 
 std::string Sha256(Span bytes) { return Hex(Sha256Digest(bytes)); }
+
+std::string Sha256With(std::string_view key, std::string_view text) {
+    Digest digest;
+    if (!HMAC(EVP_sha256(), key.data(), int(key.size()), reinterpret_cast<const unsigned char*>(text.data()), text.size(),
+              reinterpret_cast<unsigned char*>(digest.data()), nullptr))
+        throw Error("The text cannot be digested");
+    return Hex(digest);
+}
 
 namespace PasswordDigest {
 

@@ -13,6 +13,8 @@ using Digest = std::array<std::byte, 32>;
 
 Digest Sha256Digest(Span);
 std::string Sha256(Span);  // the same as 64 hex digits
+std::string Sha256With(std::string_view key,
+                       std::string_view text);  // HMAC, as hex digits: only who has the key can make it
 
 // What may be stored of a password: a text with a random salt, and a digest that is slow on purpose (PBKDF2, some 0.1 s).
 namespace PasswordDigest {

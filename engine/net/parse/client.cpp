@@ -88,13 +88,16 @@ Task<std::shared_ptr<User>> Client::SignUp(std::string name, std::string passwor
 Task<> Client::LogOut(Cancel cancel) {
     const auto user = Current();
     if (!user) co_return;
+    co_await EndSession(user->SessionToken(), std::move(cancel));
+    if (Current() == user) Forget();
+}
+
+Task<> Client::EndSession(std::string token, Cancel cancel) {
     try {
-        co_await Run({.path = "logout", .session = user->SessionToken(), .data = Map()}, {.secret = true},
-                     std::move(cancel));
+        co_await Run({.path = "logout", .session = std::move(token), .data = Map()}, {.secret = true}, std::move(cancel));
     } catch (const Fault& fault) {
         if (fault.Code() != 209) throw;
     }
-    if (Current() == user) Forget();
 }
 
 void Client::Forget() {
@@ -126,6 +129,7 @@ Task<Data> Client::Call(std::string function, Map parameters, RunOptions options
 
 const Data& Client::Stored(std::string_view key) { return Now().kept[key]; }
 void Client::Store(std::string key, Data value) { Now().kept.Set(std::move(key), std::move(value)); }
+void Client::ForgetStored() { Now().kept.Clear(); }
 
 const Server& SignedIn::Where() { return Now().server; }
 std::string SignedIn::Installation() {

@@ -90,6 +90,11 @@ void Kept::Set(std::string key, Data value) {
     if (!file_.empty()) Write();
 }
 
+void Kept::Clear() {
+    values_ = {};
+    if (!file_.empty()) Write();
+}
+
 void Kept::Write() const {
     try {
         std::filesystem::create_directories(file_.parent_path());

@@ -13,6 +13,7 @@ public:
 
     const Data& operator[](std::string_view key) const { return values_[key]; }
     void Set(std::string key, Data);  // an empty Data removes the key
+    void Clear();
 
 private:
     void Write() const;

@@ -1,6 +1,4 @@
 // How a session keeps its entry in the backend's directory.
-#include "engine/app/application.h"
-#include "engine/assets/hash.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -10,6 +8,7 @@
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 using namespace game;
@@ -63,7 +62,7 @@ std::optional<Parse::Map> FusionSessionInfo::TryBuildHeartbeat() const {
                       {"runMode", text("RunMode")},
                       {"joinCode", text("JoinCode")},
                       // other machines of the same player recognise their own codes by it
-                      {"machine", Sha256(AsBytes(Application::Info().deviceId))},
+                      {"machine", Ownership::MachineHere()},
                       {"maxPing", matchmaking ? RegionPingService::MaxPingMs() : 0}};
 }
 

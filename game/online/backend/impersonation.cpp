@@ -86,6 +86,7 @@ BackendFault Refusal(std::string message) { return {Parse::Code::OtherCause, std
 
 bool IsImpersonating() { return !current.sessionToken.empty() && User() && User()->SessionToken() == current.sessionToken; }
 const std::string& ImpersonatedUsername() { return current.username; }
+const std::string& AdministratorsSession() { return current.adminRestoreToken; }
 
 Task<Response<bool>> BeginImpersonationAsync(std::string identifier, std::optional<std::string> reason, Cancel token) {
     identifier = std::string(Trim(identifier));

@@ -10,6 +10,7 @@ namespace game::ParseAccountAPI {
 
 bool IsImpersonating();
 const std::string& ImpersonatedUsername();
+const std::string& AdministratorsSession();  // which has been put aside; empty: nobody is impersonated
 
 // `identifier`: a username or an e-mail address. Neither shows a dialog.
 engine::Task<Response<bool>> BeginImpersonationAsync(std::string identifier, std::optional<std::string> reason = {},

@@ -1,10 +1,10 @@
 #include "game/online/levels/user_level_rating.h"
 
-#include "engine/app/application.h"
 #include "engine/core/lifecycle.h"
 #include "engine/types/shared.h"
 #include "engine/types/type.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -20,14 +20,14 @@ Task<Response<UserLevelRating::Held>> UserLevelRating::SaveReview(std::string le
                                           {{"level", levelId},
                                            {"rating", rating},
                                            {"review", OnlineChat::Passed(std::move(review))},
-                                           {"deviceId", Application::Info().deviceId}},
+                                           {"deviceId", Ownership::MachineHere()}},
                                           token, options);
 }
 
 Task<Response<UserLevelRating::Held>> UserLevelRating::GetByLevelAndCurrentUser(std::string levelId,
                                                                                 CloudFuncOptions options, Cancel token) {
     return ParseUtil::CallCloudFunc<Held>("GetLevelReviewByUser",
-                                          {{"level", levelId}, {"deviceId", Application::Info().deviceId}}, token, options);
+                                          {{"level", levelId}, {"deviceId", Ownership::MachineHere()}}, token, options);
 }
 
 Task<Response<UserLevelRating::List>> UserLevelRating::GetAllByLevel(std::string levelId, int count, int page,

@@ -1,6 +1,7 @@
 // All functions that the game can call. A call of an unknown one gets the protocol's error 141.
 require('./guards');
 require('./accounts');
+require('./session_proof');
 require('./new_passwords');
 require('./archived_liveries');
 require('./assistant');

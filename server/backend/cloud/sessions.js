@@ -32,12 +32,13 @@ function fairly(all) {
 const ofVersion = async request => (await living()).filter(session => session.appVersion === request.params.appVersion);
 
 // A machine keeps its code for ever. Whoever uses a code first also sends a secret of their machine, which is needed from
-// then on. So nobody else can receive that player's friends under the code, even while the player is away. `false`: the code
-// belongs to somebody else.
+// then on. So nobody else can receive that player's friends under the code, even while the player is away. The secret changes
+// when this server moves; then the code's first user brings the new one. `false`: the code belongs to somebody else.
 async function mayUse(joinCode, machine, user) {
   if (!joinCode) return false;
   const known = await findOne('JoinCode', {joinCode});
   if (!known && machine && (await findAll('JoinCode', {user})).length < MOST_MACHINES) await new Parse.Object('JoinCode', {joinCode, machine, user}).save(null, MASTER);
+  if (machine && known?.get('user')?.id === user.id && known.get('machine') !== machine) await known.save({machine}, MASTER);
   return !known || known.get('machine') === machine;
 }
 

@@ -245,6 +245,13 @@ TEST_F(CloudTest, ActingAsAPlayerEndsWithTheirSession) {
         else Await(LogoutAsync());
         EXPECT_EQ(Ownership::Player(), isRefused ? "admin" : Ownership::kMachine);
         Run(10);  // the server gets the message
+        const auto ends = [](const std::string& session) {
+            return [session](const WebRequest& one) {
+                return one.url.ends_with("/logout") && HeaderOf(one.headers, "X-Parse-Session-Token") == session;
+            };
+        };
+        for (const char* session : {"token-bob", "token-admin"})
+            EXPECT_EQ(std::ranges::any_of(requests_, ends(session)), !isRefused) << session;
         LogIn("carl");
         EXPECT_FALSE(IsImpersonating());
         Await(EndImpersonationAsync());

@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/net/parse/codes.h"
 #include "game/online/backend/connection.h"
+#include "game/online/backend/session_proof.h"
 
 using namespace engine;
 
@@ -66,6 +67,7 @@ ParseCommandRunner& ParseCommandRunner::Current() { return *installed; }
 
 Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOptions options, Cancel cancel) {
     if (!ParseUtil::IsInitialized()) throw Parse::Fault(Parse::Code::ConnectionFailed, "Failed to connect to server");
+    co_await SessionProof::Settled(command.session);
     WebRequest request = command.Build();
     request.once = Creates(command) || options.resends == 0;
     const std::string url = request.url;

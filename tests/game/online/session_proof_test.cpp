@@ -1,0 +1,116 @@
+#include "engine/assets/hash.h"
+#include "engine/net/parse/json.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr const char *kHome = "http://home.test:7461", *kElsewhere = "http://friend.test:7461", *kSession = "r:annas";
+
+// Starts the game at one server after the other, like a player who visits friends.
+class VisitsTest : public OnlineTest {
+protected:
+    struct Server {
+        const char* address;
+        std::string id;       // what it says of itself
+        bool knows, isOlder;  // Anna's session; older servers can't prove that they do
+    };
+
+    void Visit(const Server& server) {
+        answering_.End();
+        Application::Stop();
+        Application::Start({.content = {"content"},
+                            .headless = true,
+                            .pictures = false,
+                            .firstScene = false,
+                            .persistent = folder_,
+                            .cache = folder_,
+                            .made = std::filesystem::current_path() / "build/made"});
+        heard_.clear();
+        answering_ = Web::Answer([this, server](const WebRequest& request) { return Answer(server, request); });
+        ConnectTo(std::string(server.address) + "/parse", server.id);
+        Run(0.5);
+    }
+    static void LogIn() { ParseAccountAPI::LogInAsync("anna", "hunter2", false).Forget(), Run(0.5); }
+    bool HasHeard(std::string_view header, std::string_view value) const {
+        return std::ranges::any_of(heard_, [&](const WebRequest& one) { return HeaderOf(one.headers, header) == value; });
+    }
+    static std::string Machine() { return Parse::Client::Stored("CurrentInstallation").Text(); }
+
+    List<WebRequest> heard_;
+
+private:
+    std::optional<WebReply> Answer(const Server& server, const WebRequest& request) {
+        heard_.push_back(request);
+        std::string answer = R"({"objectId":"anna","username":"Anna"})";
+        if (request.url.ends_with("/LogInAsyncCaseInsensitive")) answer = R"({"result":"r:annas"})";
+        else if (request.url.ends_with("/ProveSession") && server.isOlder)
+            answer = R"({"code":141,"error":"Invalid function"})";
+        else if (request.url.ends_with("/ProveSession"))
+            answer = R"({"result":{"proof":")" + Proof(server, request) + "\"}}";
+        else if (request.url.contains("/functions/")) answer = R"({"result":{}})";
+        const bool isRefused = answer.contains("code");
+        return WebReply{.end = isRefused ? WebEnd::ErrorStatus : WebEnd::Ok,
+                        .status = isRefused ? 400 : 200,
+                        .body = Bytes(AsBytes(answer).begin(), AsBytes(answer).end())};
+    }
+    static std::string Proof(const Server& server, const WebRequest& request) {
+        const Parse::Data asked = Parse::ReadJson(AsText(request.body)).value;
+        return server.knows ? Sha256With(kSession, asked["question"].Text() + " " + asked["address"].Text()) : "guessed";
+    }
+
+    Subscription answering_;
+};
+
+TEST_F(VisitsTest, ASessionAndTheMachinesIdGoOnlyToTheServerThatHasThem) {
+    const Server home{kHome, "home", true, false};
+    const struct {
+        const char* what;
+        Server server;
+        bool isHome;
+    } cases[] = {
+        {"the next day", home, true},
+        {"another server", {kElsewhere, "friend", false, false}, false},
+        {"one that claims to be the one at home", {kElsewhere, "home", false, false}, false},
+        {"the same, and it says that it is too old for a proof", {kElsewhere, "home", false, true}, false},
+        {"another one at the same address, in another house", {kHome, "home", false, false}, false},
+        {"the same, and it says that it is too old for a proof", {kHome, "home", false, true}, false},
+        {"the one from home has moved", {kElsewhere, "home", true, false}, true},
+    };
+    Visit(home), LogIn();
+    const std::string machine = Machine();
+    for (const auto& [what, server, isHome] : cases) {
+        SCOPED_TRACE(what);
+        Visit(server);
+        EXPECT_EQ(HasHeard("X-Parse-Session-Token", kSession), isHome);
+        EXPECT_EQ(ParseAccountAPI::User() != nullptr, isHome);
+        if (server.address != kHome) EXPECT_EQ(HasHeard("X-Parse-Installation-Id", machine), isHome);
+        Visit(home);
+        EXPECT_EQ(Machine(), machine);
+        if (!ParseAccountAPI::User()) LogIn();
+        EXPECT_EQ(Ownership::ServerOf("anna"), "home.test:7461");
+    }
+}
+
+TEST_F(VisitsTest, AnOlderServerIsBelievedAtItsOldAddress) {
+    const Server home{kHome, "home", true, true};
+    Visit(home), LogIn(), Visit(home);
+    EXPECT_TRUE(HasHeard("X-Parse-Session-Token", kSession));
+    EXPECT_TRUE(ParseAccountAPI::User());
+}
+
+// Everybody can read the id of Anna's account in what she has published.
+TEST_F(VisitsTest, AnAccountOfAnotherServerWithTheSameIdIsSomebodyElse) {
+    Visit({kHome, "home", true, false}), LogIn();
+    Visit({kElsewhere, "friend", false, false}), LogIn();
+    EXPECT_EQ(Popups("deny").size(), 1u);
+    EXPECT_FALSE(ParseAccountAPI::User());
+    LogIn();
+    EXPECT_EQ(Popups("confirm").size(), 1u) << "it has moved, and can't prove it";
+    EXPECT_TRUE(ParseAccountAPI::User());
+}
+
+}  // namespace
+}  // namespace game

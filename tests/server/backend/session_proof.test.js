@@ -1,0 +1,26 @@
+// A game asks a server whether it is the one that gave it its session, before it sends that.
+const assert = require('node:assert/strict');
+const {createHash, createHmac} = require('node:crypto');
+const {after, before, test} = require('node:test');
+const {Backend} = require('./backend');
+
+let backend, anna, player;
+before(async () => {
+  backend = await Backend.start();
+  anna = await backend.join('Anna');
+  player = (await backend.send('GET', 'users/me', undefined, anna)).objectId;
+});
+after(() => backend.stop());
+
+test('a server proves that it knows a session, without seeing it, and only for its own addresses', async () => {
+  const {port} = new URL(backend.url), question = 'x7';
+  const proofOf = async (token, address) => (await backend.result(undefined, 'ProveSession', {player, session: createHash('sha256').update(token).digest('hex'), question, address})).proof;
+  const right = address => createHmac('sha256', anna).update(`${question} ${address}`).digest('hex');
+  for (const address of ['', `127.0.0.1:${port}`, `localhost:${port}`]) assert.equal(await proofOf(anna, address), right(address), address);
+  // A server that lies would pass the question on to us, with its own address.
+  for (const address of [`192.168.0.12:${port}`, '127.0.0.1:1', 'liar.example.org:7461', '127.0.0.1', '@', `127.0.0.1:${port}@liar.example.org`])
+    assert.equal(await proofOf(anna, address), undefined, address);
+  assert.equal(await proofOf('r:guessed', ''), undefined);
+  await backend.send('POST', 'logout', {}, anna);
+  assert.equal(await proofOf(anna, ''), undefined);
+});
