@@ -1,5 +1,5 @@
 // Uploads, in the folder "files" of the backend's own. Each name begins with random characters, so no file is ever
-// overwritten.
+// overwritten. Some grow, and records that name such a file say how much of it counts: see cloud/grown_states.js.
 const {randomBytes} = require('node:crypto');
 const {statfsSync} = require('node:fs');
 const fs = require('node:fs/promises');
@@ -39,8 +39,10 @@ async function flushFolder() {
   }
 }
 
+const full = () => { throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.'); };
+
 async function write(name, bytes, leaves = forUploads()) {
-  if (room() < leaves + bytes.length) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
+  if (room() < leaves + bytes.length) full();
   await fs.mkdir(FOLDER, {recursive: true});
   try {
     await fs.writeFile(placeOf(name), bytes, {flush: true});
@@ -62,6 +64,24 @@ async function save(name, bytes, leaves = forUploads()) {
   await write(full, bytes, leaves);
   return named(full);
 }
+
+// Writes behind the first `from` bytes of a file. False: it hasn't got so many.
+async function append(file, from, bytes, leaves = FOR_RECORDS) {
+  if (room() < leaves + bytes.length) full();
+  const open = await fs.open(pathOf(file), 'r+').catch(() => undefined);
+  if (!open) return false;
+  try {
+    if ((await open.stat()).size < from) return false;
+    await open.write(bytes, 0, bytes.length, from);
+    await open.datasync();
+    return true;
+  } finally {
+    await open.close();
+  }
+}
+
+// The first bytes of a file.
+const start = async (file, count) => (await fs.readFile(pathOf(file))).subarray(0, count);
 
 // A file that the game has uploaded and now names in a parameter; undefined if there is none. Only the name is used: a
 // player could otherwise store an address on another server, and all others would load it.
@@ -113,4 +133,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, FOR_RECORDS, forUploads, room, diskSize, named, save, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};
+module.exports = {adapter, FOR_RECORDS, forUploads, room, diskSize, named, save, append, start, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};

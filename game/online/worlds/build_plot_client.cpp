@@ -34,7 +34,8 @@ Task<Response<>> DefineAsync(std::string worldId, std::string plotId, Map bounds
     co_return co_await ParseUtil::CallWithin<>(kSlow, "buildplot_define_v2", std::move(parameters), cancel);
 }
 
-Task<Saved> SaveAsync(std::string worldId, std::string plotId, Bytes data, int revision, int objectCount, Cancel cancel) {
+static Task<Saved> Send(const char* function, std::string worldId, std::string plotId, Bytes data, int revision,
+                        int objectCount, Cancel cancel) {
     using enum BuildPlotSaveStatus;
     if (data.empty()) co_return {};
     const Map parameters{{"worldId", worldId},
@@ -42,18 +43,25 @@ Task<Saved> SaveAsync(std::string worldId, std::string plotId, Bytes data, int r
                          {"dataBytes", ToBase64(data)},
                          {"revision", revision},
                          {"objectCount", objectCount}};
-    const auto answer = co_await ParseUtil::CallWithin<Map>(kSlow, "buildplot_save_v2", parameters, cancel,
-                                                            CloudFuncOptions::ExpectScriptErrors);
+    const auto answer =
+        co_await ParseUtil::CallWithin<Map>(kSlow, function, parameters, cancel, CloudFuncOptions::ExpectScriptErrors);
     if (!answer.Success()) {
         const BackendFault* const fault = ParseUtil::FindParseException(answer.Exception());
         const int code = fault ? int(fault->Code()) : 0;
-        co_return {code == kNotFound ? NotDefined : code == kForbidden ? Forbidden : Failed};
+        co_return {code == kNotFound ? NotDefined : code == kForbidden ? Forbidden : Failed, 0, answer.Exception()};
     }
     const Map& saved = answer.Value();
     if (saved["ok"].Bool()) co_return {Saved, Conversion::AsNumber(saved["revision"]).Int()};
     if (saved["overLimit"].Bool()) co_return {OverLimit};
     if (saved["stale"].Bool()) co_return {Stale, Conversion::AsNumber(saved["revision"]).Int()};
     co_return {};
+}
+
+Task<Saved> SaveAsync(std::string worldId, std::string plotId, Bytes data, int revision, int objectCount, Cancel cancel) {
+    return Send("buildplot_save_v2", std::move(worldId), std::move(plotId), std::move(data), revision, objectCount, cancel);
+}
+Task<Saved> AddAsync(std::string worldId, std::string plotId, Bytes data, int revision, int objectCount, Cancel cancel) {
+    return Send("buildplot_addState", std::move(worldId), std::move(plotId), std::move(data), revision, objectCount, cancel);
 }
 
 Task<Response<>> DeleteAsync(std::string worldId, std::string plotId, Cancel cancel) {
@@ -64,14 +72,15 @@ Task<Response<>> RecoverAsync(std::string worldId, std::string plotId, Cancel ca
 }
 
 Task<Response<std::vector<BuildPlotState>>> LoadAsync(std::string worldId, Cancel cancel) {
-    Map parameters{{"worldId", worldId}};
+    Map parameters{{"worldId", worldId}, {"additions", true}};
     if (const std::string password = BuildWorldClient::PasswordFor(worldId); !password.empty())
         parameters.Set("password", password);
     co_return Each<BuildPlotState>(
         co_await ParseUtil::CallWithin<Data>(kQuick, "buildplot_load_v2", std::move(parameters), cancel),
         [](const Data& plot) {
-            return BuildPlotState{plot["plotId"].Text(), plot["assignedUserObjectId"].Text(),
-                                  plot["assignedUserName"].Text(), plot["stateUrl"].Text(), NumberIn(plot, "revision")};
+            return BuildPlotState{plot["plotId"].Text(),           plot["assignedUserObjectId"].Text(),
+                                  plot["assignedUserName"].Text(), plot["stateUrl"].Text(),
+                                  NumberIn(plot, "revision"),      BuildAdditions::Read(plot)};
         });
 }
 

@@ -10,6 +10,7 @@
 #include "engine/core/task.h"
 #include "engine/net/parse/data.h"
 #include "game/framework/core/response.h"
+#include "game/online/worlds/build_additions.h"
 
 // The plots of a world, and the states to which it can go back. Nothing is shown or tried again here.
 namespace game {
@@ -17,6 +18,7 @@ namespace game {
 struct BuildPlotState {
     std::string plotId, assignedUserObjectId, assignedUsername, stateUrl;
     int revision = 0;
+    BuildAdditions additions;
 };
 
 struct BuildCheckpointInfo {
@@ -34,13 +36,16 @@ using engine::Task;
 
 struct Saved {
     BuildPlotSaveStatus status = BuildPlotSaveStatus::Failed;
-    int revision = 0;  // the plot's present revision on the backend
+    int revision = 0;                   // the plot's present revision on the backend
+    std::exception_ptr exception = {};  // why it has failed
 };
 
 // Leave out any of the last three to keep it as it is. An empty user takes the plot away from its owner.
 Task<Response<>> DefineAsync(std::string worldId, std::string plotId, engine::Parse::Map bounds = {},
                              std::optional<std::string> assignedUserObjectId = {}, int maxObjects = 0, Cancel = {});
 Task<Saved> SaveAsync(std::string worldId, std::string plotId, engine::Bytes, int revision, int objectCount, Cancel = {});
+// The same for what has changed since, in a file of its own. `objectCount` is still for the whole plot
+Task<Saved> AddAsync(std::string worldId, std::string plotId, engine::Bytes, int revision, int objectCount, Cancel = {});
 Task<Response<>> DeleteAsync(std::string worldId, std::string plotId, Cancel = {});
 Task<Response<>> RecoverAsync(std::string worldId, std::string plotId, Cancel = {});
 Task<Response<std::vector<BuildPlotState>>> LoadAsync(std::string worldId, Cancel = {});

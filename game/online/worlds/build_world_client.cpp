@@ -154,7 +154,7 @@ Task<> ReleaseSessionAsync(std::string objectId, std::string sessionKey, Cancel 
 }
 
 Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel cancel) {
-    Map parameters{{"objectId", objectId}};
+    Map parameters{{"objectId", objectId}, {"additions", true}};
     AddText(parameters, "password", PasswordFor(objectId));
     co_return (co_await ParseUtil::CallCloudFunc<Map>("buildworld_loadState_v2", parameters, cancel,
                                                       CloudFuncOptions::RetryTransient, {.timeout = kQuick}))
@@ -165,17 +165,26 @@ Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel canc
                                    .noBuildDuringEvents = answer["noBuildDuringEvents"].Bool(),
                                    .stateUrl = answer["stateUrl"].Text(),
                                    .ownerObjectId = answer["ownerObjectId"].Text(),
+                                   .additions = BuildAdditions::Read(answer),
                                    .plotAssignments = answer["plotAssignments"].Map()};
         });
+}
+
+static Response<int> ReadSaved(const Response<Map>& answer) {
+    if (answer.Success() && !answer.Value()["ok"].Bool()) return Error("The world was not saved");
+    return answer.Cast([](const Map& saved) { return Conversion::AsNumber(saved["revision"]).Int(); });
 }
 
 Task<Response<int>> SaveStateAsync(std::string objectId, Bytes data, int revision, Map plotAssignments, Cancel cancel) {
     if (data.empty()) co_return ArgumentError("There is nothing to save", "data");
     Map parameters{{"objectId", objectId}, {"dataBytes", ToBase64(data)}, {"revision", revision}};
     if (!plotAssignments.empty()) parameters.Set("plotAssignments", std::move(plotAssignments));
-    const auto answer = co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_saveState_v2", parameters, cancel);
-    if (answer.Success() && !answer.Value()["ok"].Bool()) co_return Error("The world was not saved");
-    co_return answer.Cast([](const Map& saved) { return Conversion::AsNumber(saved["revision"]).Int(); });
+    co_return ReadSaved(co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_saveState_v2", parameters, cancel));
+}
+
+Task<Response<int>> AddStateAsync(std::string objectId, Bytes data, int revision, Cancel cancel) {
+    const Map parameters{{"objectId", objectId}, {"dataBytes", ToBase64(data)}, {"revision", revision}};
+    co_return ReadSaved(co_await ParseUtil::CallWithin<Map>(kQuick, "buildworld_addState", parameters, cancel));
 }
 
 Task<Response<>> CloseAsync(std::string objectId, Cancel cancel) {

@@ -8,6 +8,7 @@
 #include "engine/core/cancel.h"
 #include "engine/net/parse/data.h"
 #include "game/framework/core/response.h"
+#include "game/online/worlds/build_additions.h"
 
 // Worlds that last, as the backend keeps them. A call that failed is a failed Response, never an empty answer, and stands in
 // the log.
@@ -46,6 +47,7 @@ struct BuildWorldState {
     int revision = 0, restores = 0;  // how often the world was put back to an older state
     bool buildingDisabled = false, noBuildDuringEvents = false;
     std::string stateUrl, ownerObjectId;
+    BuildAdditions additions;
     engine::Parse::Map plotAssignments;
 };
 
@@ -77,6 +79,8 @@ Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel = {}
 // returns the revision that is stored now
 Task<Response<int>> SaveStateAsync(std::string objectId, engine::Bytes, int revision,
                                    engine::Parse::Map plotAssignments = {}, Cancel = {});
+// The same for what has changed since, in a file of its own
+Task<Response<int>> AddStateAsync(std::string objectId, engine::Bytes, int revision, Cancel = {});
 
 Task<Response<>> CloseAsync(std::string objectId, Cancel = {});
 Task<Response<WorldSettings>> SetListedAsync(std::string objectId, std::optional<bool> listed,

@@ -1,12 +1,12 @@
 // What is built in a world: the frame, which its host saves, and the plots, which are saved one by one. Each state has a
-// number, and is only replaced by one with the next number. So if two players save at the same time, the second is refused
-// and gets the present state.
+// number, and only one with the next number replaces it or adds to it. So if two players save at the same time, the second
+// is refused and gets the present state.
 const {MASTER, wrong, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, Table} = require('./forms');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {ENTRY, VISIT, guestOf, builderOf, managerOf, writes, orders} = require('./worlds');
-const files = require('../files');
+const {isStored, stateIn, replace, add, goBack, addressesFor} = require('./grown_states');
 
 const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;  // saved states of the frame, and of each plot
 const MOST_OBJECTS = 200, MOST_ALLOWED = 5000, MOST_PLOTS = 200;
@@ -18,17 +18,17 @@ const change = (record, work) => inTurn(`world ${record.get('worldId') ?? record
 
 // ---- The frame
 
-define('buildworld_loadState_v2', guestOf('objectId'), perMinute(60), ENTRY, (request, world) => ({
-  revision: world.get('revision'), stateUrl: world.get('state')?.url() ?? '', ownerObjectId: world.get('Owner')?.id ?? '', restores: world.get('restores') ?? 0, ...orders(world),
+define('buildworld_loadState_v2', guestOf('objectId'), perMinute(60), {...ENTRY, additions: Flag}, (request, world) => ({
+  revision: world.get('revision'), ...addressesFor(request, world), ownerObjectId: world.get('Owner')?.id ?? '', restores: world.get('restores') ?? 0, ...orders(world),
   ...(world.get('plotAssignments') && {plotAssignments: world.get('plotAssignments')}),
 }));
 
 async function keepCheckpoint(world, kind, label) {
-  if (!world.get('state')) return;
+  if (!isStored(world)) return;
   const all = sortedBy(await findAll('BuildCheckpoint', {worldId: world.id}), one => one.createdAt);
   if (kind === 'auto' && Date.now() - all[0]?.createdAt < HOUR) return;
   await new Parse.Object('BuildCheckpoint').save({
-    worldId: world.id, label, kind, frameRevision: world.get('revision'), state: world.get('state'), plotCount: (await plotsOf(world)).length,
+    worldId: world.id, label, kind, frameRevision: world.get('revision'), ...stateIn(world), plotCount: (await plotsOf(world)).length,
   }, MASTER);
   await Parse.Object.destroyAll(all.slice(MOST_CHECKPOINTS - 1), MASTER);
 }
@@ -37,10 +37,19 @@ define('buildworld_saveState_v2', builderOf('objectId'), perMinute(60), {objectI
   const last = world.get('revision'), {revision, dataBytes, plotAssignments} = request.params;
   if (JSON.stringify(plotAssignments).length > LONGEST_ASSIGNMENTS) wrong('That is too much about the plots.');
   if (revision !== last + 1) return {ok: false, revision: last};
-  const state = await files.save('world.bin', dataBytes);
   await keepCheckpoint(world, 'auto', new Date().toISOString());
-  await world.save({state, revision: last + 1, ...(Object.keys(plotAssignments).length > 0 && {plotAssignments})}, MASTER);
+  await replace(world, 'world.bin', dataBytes);
+  await world.save({revision: last + 1, ...(Object.keys(plotAssignments).length > 0 && {plotAssignments})}, MASTER);
   return {ok: true, revision: last + 1};
+}));
+
+define('buildworld_addState', builderOf('objectId'), perMinute(300), {objectId: Id, revision: Whole, dataBytes: Bytes(LARGEST_FRAME)}, (request, asked) => change(asked, async world => {
+  const last = world.get('revision'), {revision, dataBytes} = request.params;
+  if (revision !== last + 1) return {ok: false, revision: last};
+  await keepCheckpoint(world, 'auto', new Date().toISOString());
+  await add(world, dataBytes);
+  await world.save({revision}, MASTER);
+  return {ok: true, revision};
 }));
 
 define('buildworld_history', managerOf('worldId'), perMinute(60), {worldId: Id}, async (request, world) =>
@@ -53,7 +62,8 @@ define('buildworld_history', managerOf('worldId'), perMinute(60), {worldId: Id},
 define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), {worldId: Id, checkpointId: Id, frameOnly: Flag}, (request, asked) => change(asked, async world => {
   const checkpoint = await findOne('BuildCheckpoint', {objectId: request.params.checkpointId, worldId: world.id}) ?? wrong('There is no such state.');
   await keepCheckpoint(world, 'restore', 'pre-restore');
-  await world.save({state: checkpoint.get('state'), revision: world.get('revision') + 1, restores: (world.get('restores') ?? 0) + 1}, MASTER);
+  await goBack(world, checkpoint);
+  await world.save({revision: world.get('revision') + 1, restores: (world.get('restores') ?? 0) + 1}, MASTER);
   if (!request.params.frameOnly) for (const plot of await allPlots(world)) await putBack(plot, checkpoint.createdAt);
 }));
 
@@ -68,11 +78,11 @@ const plotIn = (request, world) => findOne('BuildPlot', {worldId: world.id, plot
 // The plot's earlier states, newest first. One is stored at most once an hour, and whenever the plot is removed.
 const olderStates = async plot => sortedBy(await findAll('BuildPlotState', {plot}), one => one.get('since'));
 async function keepState(plot, always) {
-  if (!plot.get('state')) return;
+  if (!isStored(plot)) return;
   const all = await olderStates(plot);
   if (!always && Date.now() - all[0]?.createdAt < HOUR) return;
-  const {state, revision, objectCount} = plot.attributes;
-  await new Parse.Object('BuildPlotState').save({plot, state, revision, objectCount, since: plot.get('savedAt') ?? 0}, MASTER);
+  const {revision, objectCount} = plot.attributes;
+  await new Parse.Object('BuildPlotState').save({plot, ...stateIn(plot), revision, objectCount, since: plot.get('savedAt') ?? 0}, MASTER);
   await Parse.Object.destroyAll(all.slice(MOST_CHECKPOINTS - 1), MASTER);
 }
 
@@ -81,7 +91,8 @@ async function putBack(plot, time) {
   const then = (await olderStates(plot)).find(one => one.get('since') <= time);
   if (!then) return;
   if (plot.get('deletedAt') > time) plot.unset('deletedAt');
-  await plot.save({state: then.get('state'), objectCount: then.get('objectCount'), revision: plot.get('revision') + 1, savedAt: Date.now()}, MASTER);
+  await goBack(plot, then);
+  await plot.save({objectCount: then.get('objectCount'), revision: plot.get('revision') + 1, savedAt: Date.now()}, MASTER);
 }
 
 const PLOT = {worldId: Id, plotId: Text(60)};
@@ -109,15 +120,19 @@ async function builderOnPlot(request) {
   return writes(request, world) || plot.get('assigned')?.id === request.user.id ? plot : refuse('This plot belongs to somebody else.');
 }
 
-define('buildplot_save_v2', builderOnPlot, perMinute(600), {...PLOT, password: Words(100), dataBytes: Bytes(LARGEST_PLOT), revision: Whole, objectCount: Whole}, (request, asked) => change(asked, async plot => {
+// The whole plot, or what has changed on it. `objectCount` is for the whole plot either way.
+const savePlot = store => (request, asked) => change(asked, async plot => {
   const {revision, objectCount, dataBytes} = request.params;
   if (objectCount > plot.get('maxObjects')) return {ok: false, overLimit: true};
   if (revision !== plot.get('revision') + 1) return {ok: false, stale: true, revision: plot.get('revision')};
-  const state = await files.save('plot.bin', dataBytes);
   await keepState(plot);
-  await plot.save({state, revision, objectCount, savedAt: Date.now()}, MASTER);
+  await store(plot, dataBytes);
+  await plot.save({revision, objectCount, savedAt: Date.now()}, MASTER);
   return {ok: true, revision};
-}));
+});
+const PLOT_STATE = {...PLOT, password: Words(100), dataBytes: Bytes(LARGEST_PLOT), revision: Whole, objectCount: Whole};
+define('buildplot_save_v2', builderOnPlot, perMinute(600), PLOT_STATE, savePlot((plot, bytes) => replace(plot, 'plot.bin', bytes)));
+define('buildplot_addState', builderOnPlot, perMinute(600), PLOT_STATE, savePlot(add));
 
 define('buildplot_delete_v2', builderOf('worldId'), perMinute(300), PLOT, (request, asked) => change(asked, async world => {
   const plot = await plotIn(request, world) ?? notDefined();
@@ -130,9 +145,9 @@ define('buildplot_recover_v2', builderOf('worldId'), perMinute(300), PLOT, (requ
   await plot.save(null, MASTER);
 }));
 
-define('buildplot_load_v2', guestOf('worldId'), perMinute(60), VISIT, async (request, world) => (await plotsOf(world)).map(plot => ({
+define('buildplot_load_v2', guestOf('worldId'), perMinute(60), {...VISIT, additions: Flag}, async (request, world) => (await plotsOf(world)).map(plot => ({
   plotId: plot.get('plotId'), assignedUserObjectId: plot.get('assigned')?.id ?? '', assignedUserName: plot.get('assigned')?.get('username') ?? '',
-  bounds: plot.get('bounds') ?? {}, revision: plot.get('revision'), stateUrl: plot.get('state')?.url() ?? '',
+  bounds: plot.get('bounds') ?? {}, revision: plot.get('revision'), ...addressesFor(request, plot),
 })));
 
 // How much each player has built. Single changes aren't recorded.

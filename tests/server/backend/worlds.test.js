@@ -145,6 +145,53 @@ test('a session that the server has forgotten is found again, and nobody can nam
   assert.deepEqual(await ready(sessionKey, emil), {ok: false});
 });
 
+// Game files are the whole state, and each addition behind its length.
+async function standing({stateUrl, additions: {url, bytes}}) {
+  const parts = [stateUrl ? await read(stateUrl) : ''], all = url ? Buffer.from(await (await fetch(url)).arrayBuffer()).subarray(0, bytes) : Buffer.alloc(0);
+  for (let at = 0; at < all.length; at += 4 + all.readUInt32LE(at)) parts.push(all.subarray(at + 4, at + 4 + all.readUInt32LE(at)).toString());
+  return parts.join('+');
+}
+
+test('a change to a world costs what it is, and older states stay as they were', async () => {
+  const anna = await backend.join('Annabel'), HOUR = 3600 * 1000;
+  const {objectId} = await call(anna, 'buildworld_create_v3', {name: 'Sandtown', baseLevelId: '', maxPlayers: 8}), worldId = objectId;
+  await call(anna, 'buildplot_define_v2', {worldId, plotId: 'a', maxObjects: 9});
+  let revision = 0, plots = 0;
+  const frame = (name, text) => call(anna, name, {objectId, revision: ++revision, dataBytes: data(text)});
+  const plot = (name, text) => call(anna, name, {worldId, plotId: 'a', revision: ++plots, dataBytes: data(text), objectCount: 1});
+  const add = async text => (await frame('buildworld_addState', text), await plot('buildplot_addState', text));
+  const stands = async () => [await standing(await call(anna, 'buildworld_loadState_v2', {objectId, additions: true})),
+                              await standing((await call(anna, 'buildplot_load_v2', {worldId, additions: true}))[0])];
+  const both = text => [text, text];
+
+  await add('ramp');
+  assert.deepEqual(await stands(), both('+ramp'), 'also in a world of which nothing was stored yet');
+  await frame('buildworld_saveState_v2', 'all'), await plot('buildplot_save_v2', 'all');
+  await add('tower'), await add('bridge');
+  assert.deepEqual(await stands(), both('all+tower+bridge'));
+  assert.deepEqual(await call(anna, 'buildworld_addState', {objectId, revision, dataBytes: data('late')}), {ok: false, revision});
+
+  // A game that knows nothing of additions gets no older state, which it would save over this one.
+  for (const name of ['buildworld_loadState_v2', 'buildplot_load_v2']) assert.match(await refusal(anna, name, {objectId, worldId}), /too old/);
+
+  // What is added after a state was kept, or after going back to it, is in no other state.
+  await backend.setClock(backend.now() + 2 * HOUR);
+  await add('hill');
+  const restore = async at => {
+    const kept = await call(anna, 'buildworld_history', {worldId});
+    await call(anna, 'buildworld_restore_v2', {worldId, checkpointId: kept.at(at).checkpointId, frameOnly: false});
+    revision++, plots++;
+  };
+  await backend.setClock(backend.now() + 2 * HOUR);
+  await restore(0);
+  assert.deepEqual(await stands(), both('all+tower+bridge'));
+  await add('lake');
+  assert.deepEqual(await stands(), both('all+tower+bridge+lake'));
+  await backend.setClock(backend.now() + 2 * HOUR);
+  await restore(0);
+  assert.deepEqual(await stands(), both('all+tower+bridge+hill'), 'it goes back to what stood before it went back');
+});
+
 test('whoever finds a world empty may host it, and changes nothing in it', async () => {
   const [owner, eve] = await Promise.all(['Olga', 'Eveline'].map(name => backend.join(name))), idOf = async who => (await backend.send('GET', 'users/me', undefined, who)).objectId;
   const make = async parameters => (await backend.call('buildworld_create_v3', {maxPlayers: 8, baseLevelId: '', ...parameters}, owner)).result.objectId;
