@@ -12,6 +12,9 @@ using namespace engine;
 namespace game {
 
 static constexpr float kSmallest = 0.01f / 1.001f, kLargest = 100 * 1.001f, kSlack = 0.02f;
+static constexpr int64_t kRemembersDeleted = 30 * 24 * 3600 * 1000LL;  // ms, as edits are
+
+static int64_t Milliseconds() { return int64_t(DateTime::Now().UnixSeconds() * 1000); }
 
 // ---- Plots
 
@@ -49,6 +52,12 @@ TreeId WorldRecord::TreeOf(TreeId object) const {
     return found == treeOf_.end() ? 0 : found->second;
 }
 
+// What still is as in the level doesn't count.
+static uint64_t SumOf(const WorldTree& tree) {
+    const uint64_t mixed = (uint64_t(tree.id) ^ uint64_t(tree.edit) * 0x9E3779B97F4A7C15u) * 0xD6E8FEB86659FD93u;
+    return tree.objects && tree.edit ? mixed ^ mixed >> 32 : 0;
+}
+
 void WorldRecord::Put(WorldTree tree) {
     tree.brought.clear(), tree.took.clear(), tree.changed.reset();
     lastEdit_ = std::max(lastEdit_, tree.edit);
@@ -57,6 +66,7 @@ void WorldRecord::Put(WorldTree tree) {
         if (TreeId& in = treeOf_[object]; in == tree.id) in = 0;
     treeOf_.try_emplace(tree.id);
     for (const TreeId object : tree.Objects()) treeOf_[object] = tree.id;
+    sum_ += SumOf(tree) - SumOf(known);
     known = std::move(tree);
     arranged_ = false;
 }
@@ -74,6 +84,28 @@ bool WorldRecord::Apply(WorldTree tree) {
     if (const WorldTree* const known = Find(tree.id); known && known->edit >= tree.edit) return false;
     Put(std::move(tree));
     return true;
+}
+
+void WorldRecord::Correct(WorldTree tree) { Put(std::move(tree)); }
+
+WorldTrees WorldRecord::OfToday(WorldTree waited) const {
+    const auto isLater = [&](TreeId id) {
+        const WorldTree* const known = Find(id);
+        return known && known->edit > waited.edit;
+    };
+    std::erase_if(waited.brought, [&](TreeId object) { return isLater(TreeOf(object) ? TreeOf(object) : object); });
+    // If nobody knows a tree that its builder hasn't made, it was deleted so long ago that this is forgotten.
+    const bool isGone = !Find(waited.id) && !waited.brought.contains(waited.id);
+    if (!isLater(waited.id) && !(waited.objects && isGone)) return {waited};
+    if (!waited.objects) return {};
+    std::set<TreeId> others;
+    for (const TreeId object : waited.Objects())
+        if (!waited.brought.contains(object) || treeOf_.contains(object)) others.insert(object);
+    WorldTrees fresh = Without(waited, others);
+    std::erase_if(fresh, [](const WorldTree& tree) { return !tree.objects; });
+    for (WorldTree& tree : fresh)
+        for (const TreeId object : tree.Objects()) tree.brought.insert(object);
+    return fresh;
 }
 
 WorldTrees WorldRecord::Commit(WorldTrees changes) {
@@ -123,9 +155,7 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
 }
 
 // At least the clock's time: a host who lost the connection may still save while the next session of the world goes on.
-int64_t WorldRecord::NextEdit() {
-    return lastEdit_ = std::max(lastEdit_ + 1, int64_t(DateTime::Now().UnixSeconds() * 1000));
-}
+int64_t WorldRecord::NextEdit() { return lastEdit_ = std::max(lastEdit_ + 1, Milliseconds()); }
 
 void WorldRecord::Arrange() const {
     if (std::exchange(arranged_, true)) return;
@@ -229,14 +259,27 @@ WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const World
 
 // ---- Files
 
+void WorldRecord::Add(File& file, const WorldTree& tree) {
+    if (tree.edit) file.insert_or_assign(tree.id, tree);
+    else file.erase(tree.id);
+}
+
 void WorldRecord::NoteStored(const std::string& scope, const WorldTrees& trees) {
-    File& file = files_[scope];
-    std::set<TreeId>& objects = objectsIn_[scope];
-    file.clear(), objects.clear();
-    for (const WorldTree& tree : trees) {
-        file[tree.id] = {tree.edit, bool(tree.objects)};
-        for (const TreeId object : tree.Objects()) objects.insert(object);
-    }
+    files_[scope].clear();
+    NoteAdded(scope, trees);
+}
+
+void WorldRecord::NoteAdded(const std::string& scope, const WorldTrees& trees) {
+    for (const WorldTree& tree : trees) Add(files_[scope], tree);
+}
+
+WorldTrees WorldRecord::Together(const WorldTrees& whole, const WorldTrees& additions) {
+    File file;
+    for (const WorldTrees& trees : {std::cref(whole), std::cref(additions)})
+        for (const WorldTree& tree : trees) Add(file, tree);
+    WorldTrees together;
+    for (auto& [id, tree] : file) together.push_back(std::move(tree));
+    return together;
 }
 
 // Removes copies that an interrupted save has left. If an object went from one file to another, it may be in both; it then
@@ -267,66 +310,63 @@ WorldTrees WorldRecord::PartTwins() {
     return parted;
 }
 
-// Objects that were stored as they are here, but are in no file any more, were deleted by another player.
+// What is in no file wasn't deleted by others, since that leaves a mark: the files are older, and get it with the next save.
 WorldTrees WorldRecord::Read(const Files& files) {
-    File before, now;
-    for (const auto& [scope, file] : files_) before.insert(file.begin(), file.end());
-    files_.clear(), objectsIn_.clear();
+    files_.clear();
     WorldTrees learned;
     for (const auto& [scope, trees] : files) {
         NoteStored(scope, trees);
-        now.insert(files_[scope].begin(), files_[scope].end());
         for (const WorldTree& tree : trees)
             if (Apply(tree)) learned.push_back(tree);
-    }
-    for (const auto& [id, stored] : before) {
-        const WorldTree& known = trees_.at(id);
-        const auto original = level_.find(id);
-        const bool isGone = !known.objects && original == level_.end();
-        if (!damaged.empty() || now.contains(id) || isGone || known.edit != stored.edit) continue;
-        WorldTree before = original == level_.end() ? WorldTree{.id = id} : original->second;
-        before.edit = NextEdit();
-        Put(std::move(before));
-        learned.push_back(known);
     }
     for (WorldTree& tree : PartTwins()) learned.push_back(std::move(tree));
     return learned;
 }
 
-void WorldRecord::ForgetScope(const std::string& scope) { files_.erase(scope), objectsIn_.erase(scope); }
+void WorldRecord::ForgetScope(const std::string& scope) { files_.erase(scope); }
 
 // Whether another file still has an older state, which would come back with the next load.
 bool WorldRecord::IsElsewhere(TreeId id, const std::string& scope) const {
     return std::ranges::any_of(files_, [&](const auto& file) {
         const auto found = file.second.find(id);
-        return file.first != scope && found != file.second.end() && found->second.isThere;
+        return file.first != scope && found != file.second.end() && found->second.objects;
     });
 }
 
 // Objects that moved to a tree of another scope. They stay in this file until the other file has them.
 std::set<TreeId> WorldRecord::Leaving(const std::string& scope) const {
     std::set<TreeId> leaving;
-    const auto objects = objectsIn_.find(scope);
-    if (objects == objectsIn_.end()) return leaving;
-    for (const TreeId object : objects->second) {
-        const TreeId id = TreeOf(object);
-        const std::string now = id ? ScopeOf(id) : scope;
-        if (now == scope || leaving.contains(id)) continue;
-        const auto other = files_.find(now);
-        if (other == files_.end() || !other->second.contains(id) || other->second.at(id).edit != trees_.at(id).edit)
-            leaving.insert(id);
+    const auto file = files_.find(scope);
+    if (file == files_.end()) return leaving;
+    for (const auto& [stored, tree] : file->second) {
+        if (const auto place = places_.find(stored); place != places_.end() && place->second.scope == scope)
+            if (trees_.at(stored).edit == tree.edit) continue;
+        for (const TreeId object : tree.Objects()) {
+            const TreeId id = TreeOf(object);
+            const auto place = places_.find(id);
+            if (place == places_.end() || place->second.scope == scope || leaving.contains(id)) continue;
+            const auto other = files_.find(place->second.scope);
+            if (other == files_.end() || !other->second.contains(id) || other->second.at(id).edit != trees_.at(id).edit)
+                leaving.insert(id);
+        }
     }
     return leaving;
 }
 
-// What this file must list as deleted, since an older state of it lies elsewhere: in another file, or in the level.
+// What this file must list as deleted. An older state of it may lie in another file, in the level, or with a player who was
+// cut off and hands in their work weeks later.
 std::set<TreeId> WorldRecord::Deleted(const std::string& scope) const {
     std::set<TreeId> deleted;
-    if (const auto file = files_.find(scope); file != files_.end())
-        for (const auto& [id, stored] : file->second)
-            if (!trees_.at(id).objects && IsElsewhere(id, scope)) deleted.insert(id);
-    for (const auto& [id, original] : level_)
-        if (scope == kFrame && !trees_.at(id).objects) deleted.insert(id);
+    if (scope != kFrame) {
+        if (const auto file = files_.find(scope); file != files_.end())
+            for (const auto& [id, stored] : file->second)
+                if (!trees_.at(id).objects && IsElsewhere(id, scope)) deleted.insert(id);
+        return deleted;
+    }
+    const int64_t oldest = Milliseconds() - kRemembersDeleted;
+    for (const auto& [id, tree] : trees_)
+        if (!tree.objects && tree.edit && (tree.edit > oldest || level_.contains(id) || IsElsewhere(id, scope)))
+            deleted.insert(id);
     return deleted;
 }
 
@@ -340,22 +380,49 @@ WorldTrees WorldRecord::ToStore(const std::string& scope) const {
     return trees;
 }
 
-std::set<std::string> WorldRecord::Unsaved() const {
+std::map<std::string, WorldRecord::Wanted> WorldRecord::AllWanted() const {
     Arrange();
-    std::map<std::string, File> wanted;
-    for (const auto& [scope, file] : files_) {
-        File& here = wanted[scope];
-        for (const TreeId id : Leaving(scope)) here[id] = file.contains(id) ? file.at(id) : Stored{trees_.at(id).edit, true};
-        for (const TreeId id : Deleted(scope)) here[id] = {trees_.at(id).edit, false};
-    }
-    const std::string frame(kFrame);
-    for (const TreeId id : Deleted(frame)) wanted[frame][id] = {trees_.at(id).edit, false};
-    for (const auto& [id, place] : places_)
-        if (!IsAsInLevel(trees_.at(id))) wanted[place.scope][id] = {trees_.at(id).edit, true};
-    std::set<std::string> unsaved;
-    for (const auto& [scope, trees] : wanted) {
+    std::map<std::string, Wanted> wanted{{std::string(kFrame), {}}};
+    for (const auto& [scope, file] : files_) wanted[scope];
+    for (auto& [scope, here] : wanted) {
         const auto file = files_.find(scope);
-        if (!damaged.contains(scope) && (file == files_.end() || file->second != trees)) unsaved.insert(scope);
+        for (const TreeId id : Leaving(scope)) {
+            const auto stored = file->second.find(id);
+            here[id] = stored == file->second.end() ? &trees_.at(id) : &stored->second;
+        }
+        for (const TreeId id : Deleted(scope)) here[id] = &trees_.at(id);
+    }
+    for (const auto& [id, place] : places_)
+        if (const WorldTree& tree = trees_.at(id); !IsAsInLevel(tree)) wanted[place.scope][id] = &tree;
+    return wanted;
+}
+
+static bool IsStoredAs(const WorldTree& tree, const WorldTree& stored) {
+    return tree.edit == stored.edit && bool(tree.objects) == bool(stored.objects);
+}
+
+WorldTrees WorldRecord::ToAdd(const std::string& scope) const {
+    const Wanted wanted = std::move(AllWanted()[scope]);
+    const auto found = files_.find(scope);
+    const File& file = found == files_.end() ? File() : found->second;
+    WorldTrees changes;
+    for (const auto& [id, tree] : wanted)
+        if (const auto stored = file.find(id); stored == file.end() || !IsStoredAs(*tree, stored->second))
+            changes.push_back(*tree);
+    for (const auto& [id, stored] : file)
+        if (!wanted.contains(id)) changes.push_back({.id = id});
+    return changes;
+}
+
+std::set<std::string> WorldRecord::Unsaved() const {
+    std::set<std::string> unsaved;
+    for (const auto& [scope, trees] : AllWanted()) {
+        const auto file = files_.find(scope);
+        const auto isStored = [](const auto& wanted, const auto& stored) {
+            return wanted.first == stored.first && IsStoredAs(*wanted.second, stored.second);
+        };
+        const bool isAsStored = file == files_.end() ? trees.empty() : std::ranges::equal(trees, file->second, isStored);
+        if (!damaged.contains(scope) && !isAsStored) unsaved.insert(scope);
     }
     return unsaved;
 }

@@ -37,12 +37,18 @@ public:
     // The level that the world was made from. Files only store what players have changed of it
     void Begin(WorldTrees level);
     bool IsAsInLevel(const WorldTree& tree) const { return !tree.edit && level_.contains(tree.id); }
-    bool Apply(WorldTree);  // false: the tree that is here is as new
+    bool Apply(WorldTree);    // false: the tree that is here is as new
+    void Correct(WorldTree);  // replaces a newer one, too
 
     // Takes over one player's changes, and keeps what others have changed meanwhile about other things, or in other ways: see
     // tree_changes.h. Each object is in one place only: where it was put last. Returns all trees that have changed.
     WorldTrees Commit(WorldTrees changes);
     int64_t NextEdit();  // a new number for an edit, higher than all others, even those of earlier sessions
+    int64_t LastEdit() const { return lastEdit_; }
+    uint64_t Sum() const { return sum_; }  // equal records have equal sums
+    // A change that has waited with its builder, without what others have changed since. What the builder has newly made stays,
+    // even if it was put into a group that others have changed
+    WorldTrees OfToday(WorldTree waited) const;
 
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     std::string ScopeOf(TreeId) const;
@@ -55,20 +61,24 @@ public:
     // ---- What is stored. While a tree goes from one scope to another, both files have it, so neither may get lost.
     using Files = std::map<std::string, WorldTrees>;  // the trees of each file, by scope
     WorldTrees Read(const Files&);                    // takes in all that is stored now, and returns what is new here
-    void NoteStored(const std::string& scope, const WorldTrees&);
     void ForgetScope(const std::string& scope);
-    std::set<std::string> Unsaved() const;               // scopes whose files differ from this
-    WorldTrees ToStore(const std::string& scope) const;  // all trees of this scope's file
-    std::set<std::string> damaged;                       // scopes whose files cannot be read: nobody writes over them
+    std::set<std::string> Unsaved() const;  // scopes whose files differ from this
+    std::set<std::string> damaged;          // scopes whose files cannot be read: nobody writes over them
+
+    // A scope is stored as a whole, or by adding what has changed to its file. In an addition, a tree without an edit is one
+    // that the file no longer has.
+    WorldTrees ToStore(const std::string& scope) const;
+    void NoteStored(const std::string& scope, const WorldTrees&);
+    WorldTrees ToAdd(const std::string& scope) const;
+    void NoteAdded(const std::string& scope, const WorldTrees&);
+    static WorldTrees Together(const WorldTrees& whole, const WorldTrees& additions);  // these in the order of their saves
 
 private:
-    struct Stored {
-        int64_t edit;
-        bool isThere;
-        bool operator==(const Stored&) const = default;
-    };
-    using File = std::map<TreeId, Stored>;
+    using File = std::map<TreeId, WorldTree>;
 
+    using Wanted = std::map<TreeId, const WorldTree*>;  // what a file should hold
+    static void Add(File&, const WorldTree&);
+    std::map<std::string, Wanted> AllWanted() const;
     void Put(WorldTree);
     WorldTrees PartTwins();
     void Arrange() const;
@@ -79,10 +89,10 @@ private:
     std::set<TreeId> Deleted(const std::string& scope) const;
 
     std::map<TreeId, WorldTree> trees_, level_;
-    std::map<TreeId, TreeId> treeOf_;  // the tree of each object; 0: the object was deleted
-    std::map<std::string, File> files_;
-    std::map<std::string, std::set<TreeId>> objectsIn_;  // the objects in each file
+    std::map<TreeId, TreeId> treeOf_;    // the tree of each object; 0: the object was deleted
+    std::map<std::string, File> files_;  // what the backend has
     int64_t lastEdit_ = 0;
+    uint64_t sum_ = 0;
 
     mutable bool arranged_ = false;
     mutable std::vector<PlotArea> plots_;

@@ -105,6 +105,7 @@ void BuildSessionController::Check() {
     const std::string user = BuildRosterReporter::LocalUserId();
     const bool isBuilder = BuildRosterReporter::LocalCanWrite() || Director()->OwnsPlot(user);
     hud_->SetHaltedNotice(settled && !mayEdit && isBuilder && Director()->Orders().IsBuildHalted(user));
+    hud_->SetUnsavedNotice(isBuilder ? Director()->WhyUnsaved() : "");
     // Visitors see for a while why they have no button for building.
     constexpr double kNotice = 20;  // seconds
     const bool isVisitor = settled && !isBuilder && !locked && !BuildRosterReporter::LocalRole().empty();

@@ -15,7 +15,7 @@
 #include "game/multiplayer/session/answer_limit.h"
 #include "game/multiplayer/session/reliable_data.h"
 #include "game/multiplayer/worlds/ghosts.h"
-#include "game/multiplayer/worlds/host_store.h"
+#include "game/multiplayer/worlds/world_peer.h"
 #include "game/online/worlds/build_roster_client.h"
 
 namespace game {
@@ -26,8 +26,8 @@ class BuildOrders;
 // everyone, so that the last change to an object counts everywhere. It sits on the runner of free roam, and does nothing
 // outside worlds.
 //
-// What a player has sent stays theirs until the host has told everyone, and is sent again meanwhile. Every peer knows the
-// whole world, so whoever is the next host carries on, and saves what the last one has not.
+// Every peer knows the whole world, so whoever is the next host carries on, and saves what the last one has not. For hosts who
+// come from outside, each builder keeps what isn't stored yet: see OwnChanges.
 class BuildDirector final : public engine::NetworkBehaviour {
 public:
     using PlayerRef = engine::PlayerRef;
@@ -38,12 +38,14 @@ public:
     static inline std::function<void()> pushPendingEdits;  // sends what the player is changing at the moment
 
     engine::Net<bool> netHostCommits{this};
+    engine::Net<int64_t> netStoredEdit{this};  // the backend has all changes up to this one
+    engine::Net<BuildHostStore::Trouble> netTrouble{this};
 
     BuildOrders& Orders() const;
     Stage CurrentStage() const { return stage_; }
-    const std::string& WorldId() const { return store_->worldId; }
-    const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
-    bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
+    const std::string& WorldId() const { return peer_->store->worldId; }
+    const std::string& OwnerObjectId() const { return peer_->store->ownerObjectId; }
+    bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == peer_->store->ownerObjectId; }
     // Whether the host may build everywhere, as the backend says. If not, nobody's changes are kept
     bool HostMayBuild() const;
     bool OwnsPlot(const std::string& userId) const;           // whether the player owns a plot that isn't damaged
@@ -51,9 +53,12 @@ public:
     // Whether this place lies on a plot that the player owns
     bool MayBuildAt(const std::string& userId, engine::Vec3) const;
     bool OwnsDamagedPlot(const std::string& userId) const;  // players can't build in a damaged plot
-    bool FrameIsDamaged() const { return store_->record.damaged.contains(std::string(WorldRecord::kFrame)); }
-    int DamagedFrameRevision() const { return store_->damagedFrameRevision; }
-    bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }
+    bool FrameIsDamaged() const { return peer_->store->record.damaged.contains(std::string(WorldRecord::kFrame)); }
+    int DamagedFrameRevision() const { return peer_->store->damagedFrameRevision; }
+    bool AnyPlotDamaged() const { return !peer_->store->record.damaged.empty(); }
+
+    // Why what is built isn't stored at the moment, and what the player can do. Empty: all is well
+    std::string WhyUnsaved() const;
 
     static LanguageKey OutsidePlot() {
         return {"menu_multiplayer_freeroam_build_outside_plot", "You can build on your own plot only."};
@@ -83,35 +88,27 @@ public:
 private:
     using From = engine::From;
     using To = engine::To;
-    enum class Kind {
-        Submitted,
-        Told,
-        Corrected,  // to one player, whose change the host did not take
-        CaughtUp,   // to a player who has just joined, after all earlier changes. A separate call could arrive before them
-    };
+    using Kind = WorldPeer::Kind;
 
     struct Changes {
+        Kind kind;
         std::string account;  // the account of the player who made the changes
         WorldTrees trees;
     };
 
     void Receive(const ReliableDataSet&);
     engine::Task<> ReadAll();
-    void Hear(const WorldTrees&, Kind);
-    void TellRefused(const WorldTree& own);
-    void Settle(const WorldTree& own, Kind);
-    engine::Task<> Judge(PlayerRef from, Changes);
-    void JudgeInTurn(PlayerRef from, WorldTrees);
+    void JudgeInTurn(PlayerRef from, Changes);
     engine::Task<> JudgeAllOf(PlayerRef from);
+    engine::Task<> Judge(PlayerRef from, Changes);
     void KeepOwnWords(WorldTrees&) const;
-    void Commit(const WorldTrees&);
     void PutOff(WorldTrees&);
     WorldTrees TakeOutTooLarge(WorldTrees&);
     WorldTrees TakeOutWithoutRoom(WorldTrees&);
     void TellPlotIsFull(const WorldTree& own) const;
-    void TakeUpUnheard();
+    void TellRefused(const WorldTree& own);
+    static void TellLeftOut();
     bool Send(PlayerRef to, WorldTrees, Kind) const;  // if `to` is nobody, it goes to everybody else
-    void ShowLater(const WorldTrees&);
     engine::Task<> ShowAll();
     engine::Task<> HandOver();
     engine::Task<> CheckHost();
@@ -134,28 +131,25 @@ private:
     struct Message {
         PlayerRef from;
         Kind kind;
+        int sum;
         engine::Bytes bytes;
     };
 
-    std::shared_ptr<BuildHostStore> store_;
+    std::unique_ptr<WorldPeer> peer_;  // as long as the session is one of a world
     BuildGhostRegistry ghosts_;
     engine::Subscription received_;
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
     std::map<PlayerRef, std::deque<Changes>> submitted_;  // changes that wait to be judged, by the player who made them
-    std::map<TreeId, WorldTree> unconfirmed_;             // changes that the host hasn't confirmed to everybody yet
-    std::map<TreeId, WorldTrees> sentBefore_;             // earlier states of the unconfirmed trees
     // Trees that are too large to be sent, with their size in bytes; the player has been told
     std::map<TreeId, std::size_t> tooLarge_;
     std::set<TreeId> withoutRoom_;  // trees for which the player's plot has no room left; the player has been told
-    std::set<TreeId> touched_;      // trees that were changed in this session. Players who join later may lack them
-    std::set<TreeId> toShow_;
-    bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
+    bool reading_ = false, showing_ = false, handingOver_ = false, hosts_ = false;
     PlayerRef checkedHost_, builder_;  // builder_ is the last other player who has hosted and may build
     bool checkingHost_ = false;
     double nextHostCheck_ = 0;
     double nextRefusal_ = 0;
-    double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;
+    double askAgainAt_ = 0, nextHandOver_ = 0;
 };
 
 }  // namespace game

@@ -11,6 +11,7 @@
 #include "engine/net/web.h"
 #include "engine/types/codec.h"
 #include "game/levels/files/local_levels.h"
+#include "game/online/backend/failures.h"
 #include "game/online/worlds/build_plot_client.h"
 #include "game/online/worlds/build_world_client.h"
 
@@ -20,7 +21,11 @@ namespace game {
 
 using Outcome = BuildHostStore::Outcome;
 
-static constexpr double kQuietSeconds = 2.5, kRetryBase = 5, kRetryMost = 120, kFlushSeconds = 120, kDownload = 30;
+// Seconds. Changes are stored when everybody pauses, but at the latest so long after the first of them.
+static constexpr double kQuiet = 2.5, kAtMost = 5;
+static constexpr double kRetryBase = 5, kRetryMost = 120, kFlushSeconds = 120, kDownload = 30;
+// Additions to a file may become as large as the file itself, or as this many bytes, before all is stored as a whole
+static constexpr std::size_t kLeastWhole = 64 << 10;
 static const std::string kFrame(WorldRecord::kFrame);
 
 // ---- Loading
@@ -29,25 +34,36 @@ namespace {
 
 struct Fetched {
     Outcome outcome;
-    WorldTrees trees = {};
+    Bytes bytes = {};
 };
 
 Task<Fetched> FetchAsync(std::string url) {
     constexpr int kAttempts = 3;
+    if (url.empty()) co_return {Outcome::Loaded};
     for (int attempt = 1;; attempt++) {
-        const WebReply reply = co_await Web::Send({.url = url, .limit = kDownload});
-        if (reply.end == WebEnd::Ok) try {
-                co_return {Outcome::Loaded, Unpack(co_await DeserializeLevel(reply.body))};
-            } catch (const FormatError& error) {
-                Log::Warning(fmt::format("[BuildHostStore] A file of this world is damaged: {}", error.what()));
-                co_return {Outcome::FrameDamaged};
-            }
+        WebReply reply = co_await Web::Send({.url = url, .limit = kDownload});
+        if (reply.end == WebEnd::Ok) co_return {Outcome::Loaded, std::move(reply.body)};
         Log::Warning(fmt::format("[BuildHostStore] Download failed ({}): {}", reply.status, reply.error));
         if (reply.status == 403 || reply.status == 404 || reply.status == 410) co_return {Outcome::FrameDamaged};
         if (attempt == kAttempts) co_return {Outcome::Unreachable};
         co_await RealSeconds(attempt);
     }
 }
+
+Task<WorldTrees> TreesIn(Bytes whole, std::vector<Bytes> additions) {
+    return Workers::Run([whole = std::move(whole), additions = std::move(additions)] {
+        WorldTrees later;
+        for (const Bytes& addition : additions)
+            std::ranges::move(Unpack(SceneEditData::FromBytes(addition)), std::back_inserter(later));
+        return WorldRecord::Together(whole.empty() ? WorldTrees() : Unpack(SceneEditData::FromBytes(whole)), later);
+    });
+}
+
+struct Source {
+    std::string url;
+    BuildAdditions additions;
+    int revision;
+};
 
 }  // namespace
 
@@ -60,27 +76,32 @@ Task<Outcome> BuildHostStore::Load() {
     const auto plots = co_await BuildPlotClient::LoadAsync(worldId);
     if (!plots.Success()) co_return Outcome::Unreachable;
 
+    std::map<std::string, Source> sources{
+        {kFrame, {state.Value().stateUrl, state.Value().additions, state.Value().revision}}};
+    for (const BuildPlotState& plot : plots.Value()) sources[plot.plotId] = {plot.stateUrl, plot.additions, plot.revision};
     WorldRecord::Files files;
+    std::map<std::string, Stored> stored;
     std::set<std::string> damaged;
-    std::map<std::string, int> revisions{{kFrame, state.Value().revision}};
-    std::map<std::string, std::string> urls{{kFrame, state.Value().stateUrl}};
-    for (const BuildPlotState& plot : plots.Value()) {
-        revisions[plot.plotId] = plot.revision;
-        urls[plot.plotId] = plot.stateUrl;
-    }
-    for (const auto& [scope, url] : urls) {
-        if (url.empty()) continue;
-        Fetched fetched = co_await FetchAsync(url);
-        if (fetched.outcome == Outcome::Unreachable) co_return Outcome::Unreachable;
-        if (fetched.outcome == Outcome::Loaded) files[scope] = std::move(fetched.trees);
-        else damaged.insert(scope);
+    for (const auto& [scope, source] : sources) {
+        Fetched whole = co_await FetchAsync(source.url);
+        const Fetched added = co_await FetchAsync(source.additions.url);
+        if (whole.outcome == Outcome::Unreachable || added.outcome == Outcome::Unreachable) co_return Outcome::Unreachable;
+        stored[scope] = {source.revision, whole.bytes.size(), std::size_t(source.additions.bytes)};
+        const bool isThere = whole.outcome == Outcome::Loaded && added.outcome == Outcome::Loaded;
+        try {
+            if (isThere) files[scope] = co_await TreesIn(std::move(whole.bytes), source.additions.Split(added.bytes));
+        } catch (const FormatError& error) {
+            Log::Warning(fmt::format("[BuildHostStore] A file of this world is damaged: {}", error.what()));
+        }
+        if (!files.contains(scope)) damaged.insert(scope);
     }
     ownerObjectId = state.Value().ownerObjectId;
     buildingDisabled = state.Value().buildingDisabled, noBuildDuringEvents = state.Value().noBuildDuringEvents;
     restores = state.Value().restores;
+    takesAdditions_ = state.Value().additions.areTaken;
     record.damaged = std::move(damaged);
     const WorldTrees learned = record.Read(files);
-    for (const auto& [scope, revision] : revisions) revisions_[scope] = revision;
+    for (const auto& [scope, now] : stored) stored_[scope] = now;
     loaded_ = true;
     Changed();
     if (onLearned && !learned.empty()) onLearned(learned);
@@ -92,12 +113,13 @@ Task<Outcome> BuildHostStore::Load() {
 // ---- Saving
 
 void BuildHostStore::Changed() {
-    unsaved_ = true;
     changedAt_ = Time::Unscaled();
+    if (!std::exchange(unsaved_, true)) unsavedSince_ = changedAt_;
 }
 
 void BuildHostStore::Tick() {
-    if (!unsaved_ || saving_ || Time::Unscaled() < std::max(changedAt_ + kQuietSeconds, retryAt_)) return;
+    const double due = std::min(changedAt_ + kQuiet, unsavedSince_ + kAtMost);
+    if (!unsaved_ || saving_ || Time::Unscaled() < std::max(due, retryAt_)) return;
     Save().Forget();
 }
 
@@ -112,6 +134,8 @@ Task<bool> BuildHostStore::Save() {
     const Busy busy(saving_);
     unsaved_ = false;  // changes from here on are for the next save
     if (isOutdated) co_return true;
+    const int64_t edit = record.LastEdit();
+    refused_ = false;
     bool saved = loaded_ || co_await Load() == Outcome::Loaded;
     // An object that moves from one file to another is in both for a while, so a file may have to be saved twice.
     for (int turn = 0; saved && turn < 4; turn++) {
@@ -122,54 +146,92 @@ Task<bool> BuildHostStore::Save() {
     if (isOutdated) co_return true;
     for (const PlotArea& plot : std::vector(record.Plots())) saved = saved && co_await DefinePlot(plot);
     if (saved) {
+        storedEdit = std::max(storedEdit, edit);
+        trouble = Trouble::None;
         failures_ = 0;
         co_return !unsaved_;
     }
-    unsaved_ = true;
+    // One lost answer is no news, since the next attempt usually succeeds.
+    if (refused_) trouble = Trouble::NoRoom;
+    else if (failures_ > 0) trouble = Trouble::NoAnswer;
+    Changed();
     retryAt_ = Time::Unscaled() + std::min(kRetryBase * double(1 << std::min(failures_++, 6)), kRetryMost);
     co_return false;
 }
 
 Task<bool> BuildHostStore::SaveScope(std::string scope) {
-    const WorldTrees trees = record.ToStore(scope);
-    int count = 0;
-    for (const WorldTree& tree : trees) count += tree.objects ? tree.objects->EntityCount() : 0;
     const bool isPlot = std::ranges::count(record.Plots(), scope, &PlotArea::id) > 0;
-    if (scope != kFrame && !isPlot && trees.empty()) {
+    if (scope != kFrame && !isPlot && record.ToStore(scope).empty()) {
         if (!(co_await BuildPlotClient::DeleteAsync(worldId, scope)).Success()) co_return false;
         record.ForgetScope(scope);
         definitions_.erase(scope);
         co_return true;
     }
-    Bytes data = co_await Workers::Run([trees] { return Pack(trees).ToBytes(); });
-    if (scope == kFrame) {
-        const auto saved = co_await BuildWorldClient::SaveStateAsync(worldId, std::move(data), revisions_[scope] + 1);
-        if (!saved.Success()) {
-            loaded_ = false;  // loads again before the next save, since another host may have saved in the meantime
-            co_return false;
+    const auto pack = [](WorldTrees trees) { return Workers::Run([trees] { return Pack(trees).ToBytes(); }); };
+    const WorldTrees changes = record.ToAdd(scope);
+    const Bytes addition = co_await pack(changes);
+    const std::size_t most = std::max(stored_[scope].whole, kLeastWhole);
+    const bool isLong = stored_[scope].added + addition.size() > most;
+    Sent sent = Sent::Incomplete;
+    if (takesAdditions_ && !isLong) sent = co_await Send(scope, addition, false);
+    if (sent == Sent::Incomplete) {
+        const WorldTrees all = record.ToStore(scope);
+        const Bytes whole = co_await pack(all);
+        sent = co_await Send(scope, whole, true);
+        if (sent == Sent::Stored) {
+            record.NoteStored(scope, all);
+            stored_[scope].whole = whole.size(), stored_[scope].added = 0;
+            co_return true;
         }
-        revisions_[scope] = saved.Value();
-    } else if (!co_await SavePlot(scope, std::move(data), count)) co_return false;
-    record.NoteStored(scope, trees);
-    co_return true;
+        // A server that has no room for all may still have some for what is new.
+        if (sent == Sent::Refused && takesAdditions_ && isLong) sent = co_await Send(scope, addition, false);
+    }
+    if (sent == Sent::Stored) {
+        record.NoteAdded(scope, changes);
+        stored_[scope].added += addition.size();
+    }
+    if (sent == Sent::Unsure) loaded_ = false;
+    refused_ |= sent == Sent::Refused;
+    co_return sent == Sent::Stored;
 }
 
-Task<bool> BuildHostStore::SavePlot(std::string plotId, Bytes data, int count) {
+BuildHostStore::Sent BuildHostStore::HowItFailed(const std::exception_ptr& exception) {
+    namespace Code = engine::Parse::Code;
+    const BackendFault* const fault = ParseUtil::FindParseException(exception);
+    if (!fault || ParseUtil::IsTransientParseFault(exception)) return Sent::Unsure;
+    // The player may no longer build everywhere, or has to sign in again.
+    if (fault->Code() == Code::OperationForbidden || fault->Code() == Code::InvalidSessionToken) return Sent::Unsure;
+    return fault->Code() == Code::ValidationFailed ? Sent::Incomplete : Sent::Refused;
+}
+
+Task<BuildHostStore::Sent> BuildHostStore::Send(std::string scope, Bytes data, bool isWhole) {
+    const int next = stored_[scope].revision + 1;
+    if (scope != kFrame) co_return co_await SendPlot(scope, std::move(data), isWhole, next);
+    Response<int> saved;
+    if (isWhole) saved = co_await BuildWorldClient::SaveStateAsync(worldId, std::move(data), next);
+    else saved = co_await BuildWorldClient::AddStateAsync(worldId, std::move(data), next);
+    if (!saved.Success()) co_return HowItFailed(saved.Exception());
+    stored_[scope].revision = saved.Value();
+    co_return Sent::Stored;
+}
+
+Task<BuildHostStore::Sent> BuildHostStore::SendPlot(std::string plotId, Bytes data, bool isWhole, int revision) {
+    int count = 0;
+    for (const WorldTree& tree : record.ToStore(plotId)) count += tree.objects ? tree.objects->EntityCount() : 0;
     PlotArea area;  // used for a plot that is about to be deleted
     area.id = plotId, area.maxObjects = std::max(count, 1);
     for (const PlotArea& plot : record.Plots())
         if (plot.id == plotId) area = plot;
-    if (!co_await DefinePlot(area)) co_return false;
-    const auto saved = co_await BuildPlotClient::SaveAsync(worldId, plotId, std::move(data), revisions_[plotId] + 1,
-                                                           std::min(count, area.maxObjects));
+    if (!co_await DefinePlot(area)) co_return Sent::Unsure;
+    const auto save = isWhole ? &BuildPlotClient::SaveAsync : &BuildPlotClient::AddAsync;
+    const auto saved = co_await save(worldId, plotId, std::move(data), revision, std::min(count, area.maxObjects), {});
     if (saved.status == BuildPlotSaveStatus::Saved) {
-        revisions_[plotId] = saved.revision;
-        co_return true;
+        stored_[plotId].revision = saved.revision;
+        co_return Sent::Stored;
     }
     Log::Warning(fmt::format("[BuildHostStore] Plot {} was not saved: {}", plotId, int(saved.status)));
     definitions_.erase(plotId);
-    loaded_ = false;
-    co_return false;
+    co_return saved.status == BuildPlotSaveStatus::Failed ? HowItFailed(saved.exception) : Sent::Unsure;
 }
 
 Task<bool> BuildHostStore::DefinePlot(PlotArea plot) {

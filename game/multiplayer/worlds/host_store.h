@@ -16,6 +16,7 @@ namespace game {
 class BuildHostStore final : public std::enable_shared_from_this<BuildHostStore> {
 public:
     enum class Outcome { Loaded, FrameDamaged, Unreachable };
+    enum class Trouble { None, NoAnswer, NoRoom };  // why changes aren't stored at the moment
 
     explicit BuildHostStore(std::string worldId) : worldId(std::move(worldId)) {}
 
@@ -27,23 +28,39 @@ public:
     int damagedFrameRevision = 0;
     bool isOutdated = false;  // the world was put back to an older state: nothing from here is saved any more
     WorldRecord record;
+    int64_t storedEdit = 0;  // the backend has all changes up to this one
+    Trouble trouble = Trouble::None;
     std::function<void(const WorldTrees&)> onLearned;  // called with what other players have saved since
 
     engine::Task<Outcome> Load();  // loads everything or nothing, except that damaged files are left out
     engine::Task<bool> Save();     // false: some changes haven't been saved
     void Changed();                // call it after each change of the record
-    void Tick();                   // on the host: saves when nobody has built for a moment, and tries again
+    void Tick();                   // on the host: saves soon after a change, and tries again
     engine::Task<> Flush();        // call it before the host leaves: waits until all is saved, or two minutes have passed
 
 private:
+    enum class Sent {
+        Stored,
+        Refused,
+        Incomplete,  // the backend lacks earlier additions, and wants all
+        Unsure,      // no answer came, or somebody else has saved: the world has to be read again
+    };
+    struct Stored {
+        int revision = 0;
+        std::size_t whole = 0, added = 0;  // bytes of the file, and of what was added since
+    };
+
     engine::Task<bool> SaveScope(std::string scope);
-    engine::Task<bool> SavePlot(std::string plotId, engine::Bytes, int count);
+    engine::Task<Sent> Send(std::string scope, engine::Bytes, bool isWhole);
+    engine::Task<Sent> SendPlot(std::string plotId, engine::Bytes, bool isWhole, int revision);
+    static Sent HowItFailed(const std::exception_ptr&);
     engine::Task<bool> DefinePlot(PlotArea);
 
-    std::map<std::string, int> revisions_;            // the stored revision of each scope
+    std::map<std::string, Stored> stored_;            // what the backend has of each scope
     std::map<std::string, std::string> definitions_;  // for each plot, the definition that the backend has
-    bool loaded_ = false, saving_ = false, unsaved_ = false;
-    double changedAt_ = 0, retryAt_ = 0;
+    bool takesAdditions_ = false;                     // older backends don't
+    bool loaded_ = false, saving_ = false, unsaved_ = false, refused_ = false;
+    double changedAt_ = 0, unsavedSince_ = 0, retryAt_ = 0;
     int failures_ = 0;
 };
 

@@ -39,7 +39,9 @@ void BuildHud::Refresh() {
     show("build-locked", (locked_ || isHalted_) && !editing_);
     show("build-visitor", isVisitor_ && !locked_ && !editing_);
     show("build-locked-schedule", !schedule_.empty());
+    show("build-unsaved", !unsaved_.empty());
     if (const auto schedule = Root()->Find<doc::Label>("build-locked-schedule")) schedule->Set(schedule_);
+    if (const auto why = Root()->Find<doc::Label>("build-unsaved-why")) why->Set(unsaved_);
 }
 
 void BuildHud::Describe(Type<BuildHud>& t) { t.Name("BuildHud").Base<UXMLController>(); }

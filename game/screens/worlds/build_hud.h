@@ -23,6 +23,9 @@ public:
     void SetHaltedNotice(bool shown) { isHalted_ = shown, Refresh(); }
     void SetVisitorNotice(bool shown) { isVisitor_ = shown, Refresh(); }  // tells visitors how they can get to build here
 
+    // Tells builders that what they build isn't stored at the moment, and what they can do. Empty: it is
+    void SetUnsavedNotice(std::string why) { unsaved_ = std::move(why), Refresh(); }
+
     void OnUpdate() override;
     static void Describe(engine::Type<BuildHud>&);
 
@@ -32,7 +35,7 @@ private:
     void Refresh();
 
     bool mayBuild_ = false, mayManage_ = false, editing_ = false, locked_ = false, isHalted_ = false, isVisitor_ = false;
-    std::string schedule_;
+    std::string schedule_, unsaved_;
 };
 
 }  // namespace game

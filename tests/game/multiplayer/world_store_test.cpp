@@ -10,36 +10,13 @@
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/online/backend/registration.h"
 #include "game/online/worlds/build_world_client.h"
-#include "tests/engine/net/parse/backend_process.h"
-#include "tests/game/online/online_test.h"
+#include "tests/game/multiplayer/random_builder.h"
+#include "tests/game/multiplayer/world_test.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
-
-std::shared_ptr<SavedEntityCollection> Things(TreeId id, const std::string& name, Vec3 position, int children = 0) {
-    auto objects = std::make_shared<SavedEntityCollection>();
-    for (int i = 0; i <= children; i++) {
-        objects->runtimeIdentifiers.push_back(ObjectId(id + i * 1'000'000'000LL));
-        SavedEntity& entity = objects->entities.emplace_back();
-        entity.parentIndex = i ? 0 : -1;
-        entity.data = std::make_shared<PropEntityRestorationData>();
-        auto& data = const_cast<EntityRestoreData&>(*entity.data);
-        data.objectName = name;
-        data.localPosition = i ? Vec3{0, 1, 0} : position;
-    }
-    return objects;
-}
-
-std::shared_ptr<SavedEntityCollection> Plot(TreeId number, const std::string& id, Vec3 position, std::string user = {},
-                                            int most = 200) {
-    auto objects = Things(number, "Build Plot", position);
-    objects->entities[0].propertyMaps[std::string(PlotData::kDataGuid)] = {
-        {"plotId", Value(id)},      {"plotWidth", Value(40.f)},      {"plotHeight", Value(20.f)},
-        {"plotDepth", Value(40.f)}, {"assignedUserId", Value(user)}, {"maxObjects", Value(most)}};
-    return objects;
-}
 
 void Build(WorldRecord& record, TreeId id, std::shared_ptr<SavedEntityCollection> objects) {
     record.Apply({id, record.NextEdit(), std::move(objects)});
@@ -163,107 +140,6 @@ TEST(WorldRecord, WhatGoesIntoAGroupOfAnotherFileIsInOneOfThemWhateverSaveIsTheL
     EXPECT_EQ(countRamps({{"", record.ToStore("")}, {"a", record.ToStore("a")}}), 1);
 }
 
-// Builders who make random changes, and know only an older state: they move things, group them, ungroup them and delete
-// them.
-class Builder {
-public:
-    Builder(int number, std::mt19937& random) : random_(random), next_(number * 1'000'000) {}
-
-    void Look(const WorldRecord& record) {
-        parent_.clear();
-        for (const auto& [id, tree] : record.Trees()) {
-            const std::vector<TreeId> objects = tree.Objects();
-            for (std::size_t i = 0; i < objects.size(); i++) {
-                const int parent = tree.objects->entities[i].parentIndex;
-                parent_[objects[i]] = parent < 0 ? 0 : objects[parent];
-            }
-        }
-        seen_ = Trees();
-    }
-    void Change() {
-        const TreeId one = Any(), other = Any();
-        switch (random_() % 6) {
-            case 0: parent_[++next_] = 0; break;
-            case 1:  // creates a group
-                if (one && one != other) parent_[++next_] = 0, parent_[one] = parent_[other] = next_;
-                break;
-            case 2:
-                if (one && other && !IsUnder(other, one)) parent_[one] = other;
-                break;
-            case 3:
-                if (one) parent_[one] = 0;
-                break;
-            case 4:
-                if (one && random_() % 3 == 0) Delete(one);
-                break;
-            default: moved_.insert(Top(one));
-        }
-    }
-    WorldTrees Push() {
-        WorldTrees changes;
-        auto now = Trees();
-        for (const auto& [id, members] : now) {
-            const auto before = seen_.contains(id) ? seen_.at(id) : std::vector<TreeId>();
-            if (before == members && !moved_.contains(id)) continue;
-            WorldTree& change = changes.emplace_back(WorldTree{.id = id, .objects = Make(members)});
-            change.brought = Less(members, before), change.took = Less(before, members);
-        }
-        for (const auto& [id, members] : seen_)
-            if (!now.contains(id)) changes.push_back({.id = id, .took = Less(members, {})});
-        seen_ = std::move(now), moved_.clear();
-        return changes;
-    }
-    std::set<TreeId> deleted;
-
-private:
-    TreeId Any() { return parent_.empty() ? 0 : std::next(parent_.begin(), random_() % parent_.size())->first; }
-    bool IsUnder(TreeId id, TreeId top) const {
-        while (id && id != top) id = parent_.at(id);
-        return id == top;
-    }
-    TreeId Top(TreeId id) const {
-        while (id && parent_.at(id)) id = parent_.at(id);
-        return id;
-    }
-    void Delete(TreeId top) {
-        std::vector<TreeId> gone;
-        for (const auto& [id, parent] : parent_)
-            if (IsUnder(id, top)) gone.push_back(id);
-        for (const TreeId id : gone) parent_.erase(id), deleted.insert(id);
-    }
-    std::map<TreeId, std::vector<TreeId>> Trees() const {
-        std::map<TreeId, std::vector<TreeId>> trees;
-        for (const auto& [id, parent] : parent_)
-            if (!parent) AddTo(trees[id], id);
-        return trees;
-    }
-    void AddTo(std::vector<TreeId>& tree, TreeId id) const {
-        tree.push_back(id);
-        for (const auto& [child, parent] : parent_)
-            if (parent == id) AddTo(tree, child);
-    }
-    std::shared_ptr<SavedEntityCollection> Make(const std::vector<TreeId>& members) const {
-        auto objects = Things(members[0], "thing", {float(random_() % 100), 0, 0}, int(members.size()) - 1);
-        for (std::size_t i = 0; i < members.size(); i++) {
-            objects->runtimeIdentifiers[i] = ObjectId(members[i]);
-            objects->entities[i].parentIndex =
-                i ? int(std::ranges::find(members, parent_.at(members[i])) - members.begin()) : -1;
-        }
-        return objects;
-    }
-    static std::set<TreeId> Less(const std::vector<TreeId>& all, const std::vector<TreeId>& some) {
-        std::set<TreeId> left(all.begin(), all.end());
-        for (const TreeId id : some) left.erase(id);
-        return left;
-    }
-
-    std::mt19937& random_;
-    TreeId next_;
-    std::map<TreeId, TreeId> parent_;
-    std::map<TreeId, std::vector<TreeId>> seen_;
-    std::set<TreeId> moved_;
-};
-
 class WorldFile : public OnlineTest {};
 
 TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
@@ -298,6 +174,51 @@ TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
     EXPECT_GT(everBuilt.size(), 200);
 }
 
+TEST_F(WorldFile, WhateverIsSavedAsAWholeOrAddedTheFilesAreTheWorld) {
+    std::mt19937 random(3);
+    WorldRecord record;
+    Build(record, 1, Plot(1, "a", {20, 0, 0}));
+    Build(record, 2, Plot(2, "b", {60, 0, 0}, {}, 9));
+    Builder builder(1, random);
+    WorldRecord::Files files;
+    for (int round = 0; round < 200; round++) {
+        builder.Look(record);
+        for (int i = 0; i < 8; i++) builder.Change();
+        record.Commit(builder.Push());
+        const bool allWell = random() % 3 == 0;
+        for (int turn = 0; turn < 4; turn++)
+            for (const std::string& scope : record.Unsaved()) {
+                if (!allWell && random() % 3 == 0) continue;  // the save fails
+                const WorldTrees all = record.ToStore(scope), changes = record.ToAdd(scope);
+                const bool isWhole = random() % 4 == 0;
+                files[scope] = isWhole ? all : WorldRecord::Together(files[scope], changes);
+                isWhole ? record.NoteStored(scope, all) : record.NoteAdded(scope, changes);
+            }
+        if (!allWell) continue;
+        ASSERT_TRUE(record.Unsaved().empty()) << "round " << round;
+        WorldRecord next;
+        next.Read(files);
+        for (const auto& [id, tree] : record.Trees()) {
+            const WorldTree* const read = next.Find(id);
+            ASSERT_EQ(tree.objects ? tree : WorldTree{.id = id}, read ? *read : WorldTree{.id = id}) << "round " << round;
+        }
+    }
+    EXPECT_GT(record.Trees().size(), 200);
+}
+
+TEST(WorldRecord, WhatIsInNoFileIsSavedAgainAndWhatWasDeletedStaysSo) {
+    WorldRecord record;
+    for (TreeId id = 1; id < 4; id++) Build(record, id, Things(id, "ramp", {}));
+    const WorldTrees older = record.ToStore("");
+    Build(record, 4, Things(4, "tower", {}));
+    record.Commit({{.id = 1, .took = {1}}});
+    record.NoteStored("", record.ToStore(""));
+    // The server went back to a backup.
+    record.Read({{"", older}});
+    EXPECT_TRUE(record.Find(4)->objects && !record.Find(1)->objects);
+    EXPECT_EQ(record.ToAdd("").size(), 2u);
+}
+
 TEST_F(WorldFile, WhatIsNoWorldIsRefused) {
     SceneEditData level = Pack({{.id = 1, .edit = 2, .objects = Things(1, "a", {}, 1)}});
     EXPECT_EQ(Unpack(SceneEditData::FromBytes(level.ToBytes())).size(), 1);
@@ -308,33 +229,27 @@ TEST_F(WorldFile, WhatIsNoWorldIsRefused) {
     EXPECT_THROW(Unpack(unborn), FormatError);
 }
 
-class WorldStore : public OnlineTest {
-protected:
-    void SetUp() override {
-        frameSleep_ = std::chrono::milliseconds(2);
-        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
-        ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
-        world_ = Await(BuildWorldClient::CreateAsync("Mudland", "EMPTY")).Value().objectId;
-        ASSERT_FALSE(world_.empty());
-    }
+using WorldStore = WorldTest;
 
-    using World = std::map<TreeId, std::string>;  // everything in the world, as bytes
-    static World Seen(const WorldRecord& record) {
-        World seen;
-        for (const auto& [id, tree] : record.Trees())
-            if (tree.objects) seen[id] = std::string(AsText(ToBinary(*tree.objects)));
-        return seen;
+TEST_F(WorldStore, AChangeCostsWhatItIsInALargeWorldToo) {
+    auto host = Join();
+    constexpr TreeId kThings = 10'000;
+    for (TreeId id = 1; id <= kThings; id++) Build(host->record, id, Things(id, "ramp", {float(id), 0, 0}));
+    host->Changed();
+    ASSERT_TRUE(Await(host->Save()));
+    std::size_t sent = 0;
+    const Subscription line = Web::Answer([&](const WebRequest& request) -> std::optional<WebReply> {
+        sent += request.body.size();
+        return std::nullopt;
+    });
+    for (int i = 1; i <= 10; i++) {
+        Build(host->record, kThings + i, Things(kThings + i, "new", {float(i), 9, 0}));
+        host->Changed();
+        ASSERT_TRUE(Await(host->Save()));
     }
-    std::shared_ptr<BuildHostStore> Join() {
-        auto store = std::make_shared<BuildHostStore>(world_);
-        while (Await(store->Load()) != BuildHostStore::Outcome::Loaded) {
-        }
-        return store;
-    }
-
-    Parse::BackendProcess backend_;
-    std::string world_;
-};
+    EXPECT_LT(sent / 10, 1500);
+    EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+}
 
 // One in four requests to the backend is lost, and one in eight answers.
 TEST_F(WorldStore, NothingIsLostOrDoubledWhateverFails) {

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+
+#include "engine/core/path.h"
+#include "game/editor/scopes/world_record.h"
+
+namespace game {
+
+// What this player has built in a world, as long as the backend may not have it.
+//
+// A change is on its way until the host has told everybody, and is sent again meanwhile. After that all see it, but the host may
+// vanish before it is stored. So the builder's game keeps it until the host says that it is stored, and hands it to the next
+// host otherwise. All this is on the disk, too, in case the game ends.
+class OwnChanges {
+public:
+    OwnChanges(std::string worldId, std::string account);
+
+    struct Change {
+        WorldTree tree;
+        WorldTrees before = {};  // states that were sent earlier. The host's answer may be to one of them
+        bool hasWaited = false;  // since an earlier host or session: what others have changed meanwhile counts more
+    };
+    const std::map<TreeId, Change>& OnTheirWay() const { return onTheirWay_; }
+    bool IsEmpty() const { return onTheirWay_.empty() && told_.empty(); }
+
+    void Add(WorldTrees& changes, const WorldRecord&);  // what the player has just built. Completes the changes
+    std::map<TreeId, Change> TakeOnTheirWay() { return std::exchange(onTheirWay_, {}); }
+    void Told(const WorldTree& change);  // all know it
+    void Refused(const WorldTree& change);
+    void Stored(const WorldRecord&, int64_t edit);  // the backend has all edits up to this one
+    void HostHasChanged(const WorldRecord&);        // the new host may lack what isn't stored
+
+    // What waits on the disk since the player was here last. `restores`: how often the world was put back to an older state. False:
+    // it was put back since, and something was left out for that.
+    bool TakeUp(const WorldRecord&, int restores);
+    void Keep(const WorldRecord&, int restores);  // call it each frame: writes what has changed, a little later
+    void KeepNow(const WorldRecord&, int restores);
+
+private:
+    // Which objects the player has put into a tree or taken out. What it looks like is in the record, with what others have
+    // changed.
+    struct Moves {
+        std::set<TreeId> brought, took;
+    };
+
+    struct Disk;
+
+    std::string FileName(int restores) const;
+    WorldTrees All(const WorldRecord&) const;
+    void DropEmpty();
+
+    std::string worldId_, account_;
+    std::map<TreeId, Change> onTheirWay_;
+    std::map<TreeId, Moves> told_;
+    std::shared_ptr<Disk> disk_;
+    bool isOnDisk_ = true;
+    double nextWrite_ = 0;
+};
+
+}  // namespace game

@@ -1,0 +1,192 @@
+#include "game/multiplayer/worlds/world_peer.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "engine/core/time.h"
+#include "game/editor/scopes/tree_changes.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kSendAgain = 6, kPatience = 6;  // seconds
+
+WorldPeer::WorldPeer(std::shared_ptr<BuildHostStore> world, const std::string& account, Links links)
+    : store(std::move(world)), links_(std::move(links)), own_(store->worldId, account) {
+    store->onLearned = [this](const WorldTrees& trees) {
+        Show(trees);
+        if (session_.Leads()) links_.send({}, trees, Kind::Told);
+    };
+}
+
+void WorldPeer::End() {
+    store->onLearned = nullptr;
+    if (store->restores) own_.KeepNow(store->record, *store->restores);
+}
+
+void WorldPeer::Update(const Session& session) {
+    const Session before = std::exchange(session_, session);
+    if (before.host && before.host != session.host && session.me != session.host) NoteNewHost();
+    if (session.Leads() && !before.Leads()) links_.send({}, {}, Kind::Told);  // so that the others compare
+    if (session.Leads()) caughtUp = true;
+    else if (session.hostBuilds) store->storedEdit = std::max(store->storedEdit, session.storedEdit);
+    if (caughtUp && !std::exchange(tookUp_, true) && !own_.TakeUp(store->record, *store->restores)) links_.onLeftOut();
+    own_.Stored(store->record, store->storedEdit);
+    own_.Keep(store->record, *store->restores);
+    if (session.Leads()) {
+        if (!own_.OnTheirWay().empty()) CommitWaiting();
+        store->Tick();
+    } else if (session.me != session.host) {
+        if (!own_.OnTheirWay().empty() && Time::Unscaled() >= sendAgainAt_) SendOwn();
+        if (askAt_ && session.hostBuilds && Time::Unscaled() >= askAt_) AskForAll();
+    }
+}
+
+void WorldPeer::Show(const WorldTrees& trees) {
+    for (const WorldTree& tree : trees) touched_.insert(tree.id), toShow.insert(tree.id);
+}
+
+// ---- When not all have the same
+// A new host who was here has all that the last one told. One who comes from outside has only what was stored. And who joins
+// while something is being stored may miss it.
+
+void WorldPeer::NoteNewHost() {
+    own_.HostHasChanged(store->record);
+    sendAgainAt_ = 0;
+}
+
+// Names all trees, in parts. Each begins with the last one of the part before, so that the host finds what lies between.
+void WorldPeer::AskForAll() {
+    constexpr std::size_t kPart = 500;
+    patience_ *= 2;
+    askAt_ = Time::Unscaled() + patience_;
+    WorldTrees all{{.id = std::numeric_limits<TreeId>::min()}};
+    for (const auto& [id, tree] : store->record.Trees())
+        if (tree.objects && tree.edit) all.push_back({.id = id, .edit = tree.edit});
+    all.push_back({.id = std::numeric_limits<TreeId>::max()});
+    for (std::size_t first = 0; first + 1 < all.size(); first += kPart - 1) {
+        const auto part = all.begin() + std::ptrdiff_t(first);
+        links_.send(session_.host, {part, part + std::min(kPart, all.size() - first)}, Kind::Asked);
+    }
+}
+
+void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
+    if (!session_.Leads() || asked.empty()) return;
+    WorldTrees different;
+    const auto& trees = store->record.Trees();
+    std::map<TreeId, int64_t> theirs;
+    for (const WorldTree& tree : asked) theirs[tree.id] = tree.edit;
+    for (const auto& [id, edit] : theirs)
+        if (const WorldTree* const known = store->record.Find(id); edit && (!known || known->edit != edit))
+            different.push_back(known ? *known : WorldTree{.id = id});
+    for (auto tree = trees.lower_bound(theirs.begin()->first); tree != trees.end(); ++tree) {
+        if (tree->first > theirs.rbegin()->first) break;
+        if (tree->second.objects && tree->second.edit && !theirs.contains(tree->first)) different.push_back(tree->second);
+    }
+    links_.send(from, std::move(different), Kind::Corrected);
+}
+
+// ---- What this player builds
+
+void WorldPeer::Build(WorldTrees changes) {
+    if (session_.Leads()) return CommitOwn(changes);
+    own_.Add(changes, store->record);
+    sendAgainAt_ = Time::Unscaled() + kSendAgain;
+    if (session_.me != session_.host) links_.send(session_.host, WithoutMoves(std::move(changes)), Kind::Submitted);
+}
+
+void WorldPeer::SendOwn() {
+    sendAgainAt_ = Time::Unscaled() + kSendAgain;
+    WorldTrees fresh, waited;
+    for (const auto& [id, change] : own_.OnTheirWay()) (change.hasWaited ? waited : fresh).push_back(change.tree);
+    if (!fresh.empty()) links_.send(session_.host, WithoutMoves(std::move(fresh)), Kind::Submitted);
+    if (!waited.empty()) links_.send(session_.host, WithoutMoves(std::move(waited)), Kind::Waited);
+}
+
+void WorldPeer::CommitOwn(const WorldTrees& changes) {
+    Commit(changes);
+    for (const WorldTree& change : changes)
+        if (store->record.Find(change.id)) own_.Told(change);
+}
+
+// What was built while somebody else was the host, or nobody who counts.
+void WorldPeer::CommitWaiting() {
+    WorldTrees changes;
+    for (const auto& [id, change] : own_.TakeOnTheirWay()) {
+        toShow.insert(id);
+        if (change.hasWaited) std::ranges::move(store->record.OfToday(change.tree), std::back_inserter(changes));
+        else changes.push_back(change.tree);
+    }
+    CommitOwn(changes);
+}
+
+// Called on all peers but the host.
+void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
+    for (const WorldTree& tree : trees) {
+        if (kind == Kind::Corrected) store->record.Correct(tree);
+        else store->record.Apply(tree);
+        touched_.insert(tree.id);
+        const auto found = own_.OnTheirWay().find(tree.id);
+        if (found != own_.OnTheirWay().end()) {
+            const WorldTree own = found->second.tree;
+            if (kind == Kind::Corrected) {
+                links_.onRefused(own);
+                // what was to be moved goes back to where it was
+                for (const TreeId object : own.brought)
+                    if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
+                own_.Refused(own);
+            } else if (Includes(tree, own)) own_.Told(own);
+            else continue;  // the player has changed it again, and that is on its way
+        }
+        toShow.insert(tree.id);
+    }
+    caughtUp |= kind == Kind::CaughtUp;
+    if (sum == Sum()) askAt_ = 0, patience_ = kPatience;
+    else if (sum && !askAt_) askAt_ = Time::Unscaled() + patience_;  // builders hand in their changes first
+}
+
+// ---- On the host
+
+// Tells everybody the result, the builders too, since it may differ from what they have.
+void WorldPeer::Commit(const WorldTrees& changes) {
+    const WorldTrees all = store->record.Commit(changes);
+    Show(all);
+    for (const WorldTree& change : changes) toShow.insert(change.id);
+    store->Changed();
+    links_.send({}, all, Kind::Told);
+}
+
+// A player who gets no answer sends the changes again.
+void WorldPeer::Judge(const Builder& builder, WorldTrees changes, Kind kind, const WorldRecord::WhereIs& whereIs) {
+    if (!session_.Leads()) return;
+    const WorldRecord& record = store->record;
+    WorldTrees accepted, told, corrected;
+    // deletions first: they make room
+    std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });
+    for (const WorldTree& change : changes) {
+        const WorldTree* const present = record.Find(change.id);
+        const bool mayChange = builder.mayBuildEverywhere ||
+                               record.Refuses(builder.userId, change, whereIs, accepted) == WorldRecord::Refusal::None;
+        if (present && Includes(*present, change)) told.push_back(*present);
+        else if (!builder.isHalted && mayChange)
+            std::ranges::move(kind == Kind::Waited ? record.OfToday(change) : WorldTrees{change},
+                              std::back_inserter(accepted));
+    }
+    if (!accepted.empty()) Commit(accepted);
+    for (const WorldTree& change : changes) {
+        const WorldTree* const present = record.Find(change.id);
+        if (!builder.isHalted && (!present || !Includes(*present, change)))
+            corrected.push_back(present ? *present : WorldTree{.id = change.id});
+    }
+    if (!told.empty()) links_.send(builder.player, told, Kind::Told);
+    if (!corrected.empty()) links_.send(builder.player, corrected, Kind::Corrected);
+}
+
+void WorldPeer::TellAll(PlayerRef newcomer) {
+    WorldTrees changes;
+    for (const TreeId id : touched_) changes.push_back(*store->record.Find(id));
+    if (links_.send(newcomer, changes, Kind::Told)) links_.send(newcomer, {}, Kind::CaughtUp);
+}
+
+}  // namespace game

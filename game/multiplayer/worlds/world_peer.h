@@ -1,0 +1,87 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <set>
+#include <string>
+
+#include "engine/net/session/ids.h"
+#include "game/multiplayer/worlds/host_store.h"
+#include "game/multiplayer/worlds/own_changes.h"
+
+namespace game {
+
+// One player's part in building a world together: what their game tells the others, and makes of what it hears. It knows neither
+// scene nor session, so a test can have many. BuildDirector connects it with both, and finds out who may do what.
+class WorldPeer {
+public:
+    using PlayerRef = engine::PlayerRef;
+
+    enum class Kind {  // of a message. The numbers travel
+        Submitted,     // to the host, by a builder
+        Told,          // by the host
+        Corrected,     // to one player, whose state or change the host doesn't share
+        CaughtUp,  // to a player who has just joined, after all earlier changes. A separate call could arrive before them
+        Waited,    // submitted, but built under an earlier host: what others have changed since counts more
+        Asked,     // whether a new host has what the last one told. Only the trees' numbers and edits
+    };
+
+    struct Session {
+        PlayerRef me, host;
+        bool hostBuilds = false;  // everywhere. Otherwise nothing counts that the host says of the world
+        int64_t storedEdit = 0;   // as the host says: the backend has all changes up to this one
+
+        bool Leads() const { return me == host && hostBuilds; }
+    };
+
+    struct Links {
+        std::function<bool(PlayerRef to, WorldTrees, Kind)> send;  // nobody: to all others. False: it couldn't be sent
+        std::function<void(const WorldTree& own)> onRefused;
+        std::function<void()> onLeftOut;  // the world was put back to an older state, so what had waited isn't in it
+    };
+
+    struct Builder {  // who sends a change
+        PlayerRef player;
+        std::string userId;
+        bool mayBuildEverywhere = false, isHalted = false;
+    };
+
+    WorldPeer(std::shared_ptr<BuildHostStore>, const std::string& account, Links);
+    ~WorldPeer() { store->onLearned = nullptr; }
+
+    const std::shared_ptr<BuildHostStore> store;
+    std::set<TreeId> toShow;  // what may look different from what the player sees
+    bool caughtUp = false;    // has heard all that was built in this session before the player came
+
+    const OwnChanges& Own() const { return own_; }
+    const Session& Now() const { return session_; }
+    void Update(const Session&);  // each frame, once the world is loaded
+    void End();                   // the session is over for this player
+
+    void Build(WorldTrees changes);  // what this player has just built
+    // From the host, if they may build everywhere. `sum`: of all that the host has; 0: more is coming
+    void Hear(const WorldTrees&, Kind, int sum);
+    int Sum() const { return int(store->record.Sum() >> 42) + 1; }
+    void Judge(const Builder&, WorldTrees changes, Kind, const WorldRecord::WhereIs&);  // on the host: submitted changes
+    void Answer(PlayerRef from, const WorldTrees& asked);                               // on the host
+    void TellAll(PlayerRef newcomer);                                                   // what was built in this session
+
+private:
+    void NoteNewHost();
+    void SendOwn();
+    void CommitOwn(const WorldTrees&);
+    void CommitWaiting();
+    void Commit(const WorldTrees&);
+    void AskForAll();
+    void Show(const WorldTrees&);
+
+    Links links_;
+    OwnChanges own_;
+    Session session_;
+    std::set<TreeId> touched_;  // trees that were changed in this session. Players who join later may lack them
+    bool tookUp_ = false;
+    double sendAgainAt_ = 0;
+    double askAt_ = 0, patience_ = 6;  // when to ask since the host has something else. 0: all is equal
+};
+
+}  // namespace game

@@ -1,0 +1,306 @@
+// Friends build at random in one world, all on one machine, with a real backend. They come, leave and crash, the host changes and
+// hangs, and the server loses calls, refuses them or puts the world back to an older state. After each storm, all must see the
+// same world, with everything that somebody has built and nobody has deleted.
+//
+//     WORLD_SEED=7 WORLD_MINUTES=120 build/release/tests/test_game --gtest_filter='WorldFriends*'
+#include <fmt/ranges.h>
+
+#include <deque>
+
+#include "engine/core/time.h"
+#include "engine/core/wait.h"
+#include "engine/net/web.h"
+#include "game/multiplayer/worlds/world_peer.h"
+#include "game/online/worlds/build_plot_client.h"
+#include "tests/game/multiplayer/random_builder.h"
+#include "tests/game/multiplayer/world_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Kind = WorldPeer::Kind;
+
+int Setting(const char* name, int usual) {
+    const char* const value = std::getenv(name);
+    return value ? std::atoi(value) : usual;
+}
+
+struct Message {
+    double due;
+    PlayerRef from;
+    Kind kind;
+    WorldTrees trees;
+    int sum;
+};
+
+struct Friend {
+    Friend(int number, std::mt19937& random) : me{number}, builder(number, random), delay(random() % 4 ? 0.1 : 0.6) {}
+
+    bool IsHere() const { return peer && !loads; }
+
+    PlayerRef me;
+    Builder builder;
+    double delay;  // seconds that messages take
+    std::unique_ptr<WorldPeer> peer;
+    std::shared_ptr<bool> loads;  // nullptr: it has loaded. True: it still does
+    std::deque<Message> inbox;
+    double hangsUntil = 0, buildsAt = 0, asksAt = 0;
+    std::vector<std::pair<double, TreeId>> madeLately;
+};
+
+class WorldFriends : public WorldTest {
+protected:
+    static constexpr int kFriends = 8;
+
+    void SetUp() override {
+        WorldTest::SetUp();
+        for (int i = 1; i <= kFriends; i++) friends_.emplace_back(i, random_);
+    }
+
+    bool OneIn(int count) { return random_() % count == 0; }
+    Friend& Any() { return friends_[random_() % kFriends]; }
+    Friend* Host() {
+        for (Friend& one : friends_)
+            if (one.me == host_ && one.peer) return &one;
+        return nullptr;
+    }
+
+    // ---- Coming and going
+
+    void Come(Friend& one) {
+        const WorldPeer::Links links{.send = [this, &one](PlayerRef to, WorldTrees trees,
+                                                          Kind kind) { return Send(one, to, std::move(trees), kind); },
+                                     .onRefused = [](const WorldTree&) {},
+                                     .onLeftOut = [] {}};
+        const std::string account = "friend" + std::to_string(one.me.number);
+        one.peer = std::make_unique<WorldPeer>(std::make_shared<BuildHostStore>(world_), account, links);
+        one.loads = std::make_shared<bool>(true);
+        Load(one.peer->store, one.loads).Forget();
+        one.inbox.clear();
+    }
+    static Task<> Load(std::shared_ptr<BuildHostStore> store, std::shared_ptr<bool> loads) {
+        while (co_await store->Load() != BuildHostStore::Outcome::Loaded && !store->isOutdated) co_await NextFrame();
+        *loads = false;
+    }
+    void Crash(Friend& one) {
+        if (!one.peer) return;
+        one.peer->store->isOutdated = true;  // so that nothing more is sent
+        one.peer.reset();
+        for (const auto& [time, id] : one.madeLately)
+            if (now_ - time < 1.5) forgotten_.insert(id);
+    }
+    void Leave(Friend& one) {
+        if (!one.peer) return;
+        if (one.me == host_) one.peer->store->Flush().Forget();
+        one.peer->End();
+        one.peer.reset();
+    }
+
+    // ---- The session
+
+    bool Send(Friend& from, PlayerRef to, const WorldTrees& trees, Kind kind) {
+        for (Friend& one : friends_) {
+            if (!one.peer || one.me == from.me || (to && one.me != to)) continue;
+            const double last = one.inbox.empty() ? 0 : one.inbox.back().due;
+            one.inbox.push_back({std::max(last, now_ + from.delay + one.delay), from.me, kind,
+                                 Unpack(SceneEditData::FromBytes(Pack(trees).ToBytes())), from.peer->Sum()});
+        }
+        return true;
+    }
+
+    void ChooseHost() {
+        const Friend* const host = Host();
+        if (host && host->IsHere() && host->hangsUntil - now_ < 3) return;
+        host_ = {};
+        for (const Friend& one : friends_)
+            if (!host_ && one.IsHere() && one.hangsUntil <= now_) host_ = one.me;
+    }
+
+    void Hear(Friend& one, Message message) {
+        const bool leads = one.me == host_;
+        switch (message.kind) {
+            case Kind::Submitted:
+            case Kind::Waited:
+                if (leads) one.peer->Judge({message.from, "", true, false}, std::move(message.trees), message.kind, {});
+                break;
+            case Kind::Asked: one.peer->Answer(message.from, message.trees); break;
+            default:
+                if (message.from == host_ && !leads) one.peer->Hear(message.trees, message.kind, message.sum);
+        }
+    }
+
+    void Play(Friend& one) {
+        if (one.loads && !*one.loads) one.loads.reset();
+        if (!one.IsHere() || one.hangsUntil > now_ || !host_) return;
+        const Friend* const host = Host();
+        one.peer->Update({one.me, host_, true, host->peer->store->storedEdit});
+        while (!one.inbox.empty() && one.inbox.front().due <= now_) {
+            Message next = std::move(one.inbox.front());
+            one.inbox.pop_front();
+            Hear(one, std::move(next));
+        }
+        if (!one.peer->caughtUp && now_ >= one.asksAt) {
+            one.asksAt = now_ + 5;
+            Host()->peer->TellAll(one.me);
+        }
+        if (!isQuiet_ && one.peer->caughtUp && now_ >= one.buildsAt) Build(one);
+    }
+
+    void Build(Friend& one) {
+        one.buildsAt = now_ + 2.5 + random_() % 5;
+        WorldTrees own;
+        for (const auto& [id, change] : one.peer->Own().OnTheirWay()) own.push_back(change.tree);
+        one.builder.Look(one.peer->store->record, own);
+        for (int i = int(random_() % 4); i >= 0; i--) one.builder.Change();
+        WorldTrees changes = one.builder.Push();
+        if (changes.empty()) return;
+        for (const WorldTree& change : changes)
+            for (const TreeId id : change.brought)
+                if (made_.insert(id).second) one.madeLately.emplace_back(now_, id);
+        std::erase_if(one.madeLately, [&](const auto& made) { return now_ - made.first > 5; });
+        one.peer->Build(std::move(changes));
+    }
+
+    void Step() {
+        Frame();
+        std::this_thread::sleep_for(frameSleep_);
+        now_ = Time::Unscaled();
+        ChooseHost();
+        for (Friend& one : friends_) Play(one);
+    }
+    void PlayFor(double seconds) {
+        for (const double end = now_ + seconds; now_ < end;) Step();
+    }
+
+    // ---- What goes wrong
+
+    void SomethingHappens() {
+        const unsigned what = random_() % 8;
+        if (std::getenv("WORLD_LOG")) std::printf("%.1f: %u, host %d\n", now_, what, host_.number);
+        switch (what) {
+            case 0: return Crash(Any());
+            case 1: return Leave(Any());
+            case 2:
+                if (Friend* const host = Host()) Crash(*host);
+                return;
+            case 3: Any().hangsUntil = now_ + 1 + random_() % 12; return;
+            case 4: server_ = Server(random_() % 4); return;
+            case 5: server_ = Server::Well; return;
+            default:
+                for (Friend& one : friends_)
+                    if (!one.peer && OneIn(2)) Come(one);
+        }
+    }
+
+    // The owner puts the world back. Everybody leaves, and what was built since stays out.
+    void Restore() {
+        const auto checkpoints = Await(BuildPlotClient::WorldHistoryAsync(world_));
+        if (checkpoints.Value().empty()) return;
+        const auto& one = checkpoints.Value()[random_() % checkpoints.Value().size()];
+        if (!Await(BuildPlotClient::WorldRestoreFrameAsync(world_, one.checkpointId)).Success()) return;
+        for (Friend& friendly : friends_) {
+            if (friendly.peer) friendly.peer->store->isOutdated = true;
+            Leave(friendly);
+        }
+        const auto store = Join();
+        undone_.clear();
+        for (const TreeId id : made_)
+            if (!store->record.TreeOf(id)) undone_.insert(id);
+    }
+
+    enum class Server { Well, LosesCalls, Refuses, IsSilent };
+
+    std::optional<WebReply> Answer(const WebRequest& request) {
+        constexpr std::string_view kFull = R"({"code":155,"error":"That was all for today."})";
+        if (passes_ || server_ == Server::Well || !request.url.contains("/functions/")) return std::nullopt;
+        if (server_ == Server::IsSilent || OneIn(4)) return WebReply{.end = WebEnd::NoAnswer, .status = 0};
+        if (server_ == Server::Refuses && request.url.contains("State")) {
+            const Span body = AsBytes(kFull);
+            return WebReply{.end = WebEnd::ErrorStatus, .status = 429, .body = {body.begin(), body.end()}};
+        }
+        if (!OneIn(8)) return std::nullopt;
+        passes_ = true;
+        unheard_.push_back(Web::Send(request));
+        passes_ = false;
+        return WebReply{.end = WebEnd::NoAnswer, .status = 0};
+    }
+
+    // ---- Afterwards
+
+    static std::string Difference(const WorldRecord& seen, const WorldRecord& stored) {
+        std::set<TreeId> ids;
+        for (const WorldRecord* record : {&seen, &stored})
+            for (const auto& [id, tree] : record->Trees()) ids.insert(id);
+        const auto say = [](const WorldTree* tree) {
+            return !tree            ? std::string("nothing")
+                   : !tree->objects ? fmt::format("deleted at {}", tree->edit)
+                                    : fmt::format("{} at {}", fmt::join(tree->Objects(), "+"), tree->edit);
+        };
+        std::string difference;
+        for (const TreeId id : ids) {
+            const WorldTree *const one = seen.Find(id), *const other = stored.Find(id);
+            if ((one ? *one : WorldTree{.id = id}) == (other ? *other : WorldTree{.id = id})) continue;
+            difference += fmt::format("{}: sees {}, stored is {}\n", id, say(one), say(other));
+        }
+        return difference;
+    }
+
+    void ExpectOneWorld() {
+        isQuiet_ = true, server_ = Server::Well;
+        for (Friend& one : friends_) {
+            one.hangsUntil = 0;
+            if (!one.peer) Come(one);
+        }
+        PlayFor(60);
+        const auto store = Join();
+        for (const Friend& one : friends_) {
+            ASSERT_TRUE(one.IsHere());
+            EXPECT_TRUE(one.peer->Own().IsEmpty()) << one.me.number;
+            ASSERT_EQ(Difference(one.peer->store->record, store->record), "") << "for friend " << one.me.number;
+        }
+        std::set<TreeId> deleted;
+        for (const Friend& one : friends_) deleted.insert(one.builder.deleted.begin(), one.builder.deleted.end());
+        std::multiset<TreeId> standing;
+        for (const auto& [id, tree] : store->record.Trees())
+            for (const TreeId object : tree.Objects()) standing.insert(object);
+        int lost = 0;
+        for (const TreeId id : made_) {
+            EXPECT_LE(standing.count(id), 1) << id;
+            const bool isMissed = !deleted.contains(id) && !forgotten_.contains(id) && !undone_.contains(id);
+            if (isMissed && !standing.contains(id)) lost++, ADD_FAILURE() << id << " is lost";
+            if (undone_.contains(id) && standing.contains(id)) ADD_FAILURE() << id << " has come back into a restored world";
+        }
+        ASSERT_EQ(lost, 0);
+        isQuiet_ = false;
+    }
+
+    const unsigned seed_ = unsigned(Setting("WORLD_SEED", 1));
+    std::mt19937 random_{seed_};
+    std::deque<Friend> friends_;
+    PlayerRef host_;
+    double now_ = 0;
+    bool isQuiet_ = false;
+    std::set<TreeId> made_, forgotten_, undone_;  // forgotten: made just before their builder's game crashed
+    Server server_ = Server::Well;
+    bool passes_ = false;
+    std::vector<WebCall> unheard_;
+    Subscription line_ = Web::Answer([this](const WebRequest& request) { return Answer(request); });
+};
+
+TEST_F(WorldFriends, AllSeeOneWorldWithAllThatTheyHaveBuiltWhateverHappens) {
+    const double end = Setting("WORLD_MINUTES", 4) * 60;
+    for (Friend& one : friends_) Come(one);
+    while (now_ < end) {
+        for (int i = 0; i < 12; i++) PlayFor(double(random_() % 10)), SomethingHappens();
+        if (OneIn(3)) Restore();
+        ExpectOneWorld();
+        if (HasFatalFailure()) break;
+    }
+    std::printf("%zu things in %.0f minutes\n", made_.size(), now_ / 60);
+    EXPECT_GT(made_.size(), 50);
+}
+
+}  // namespace
+}  // namespace game

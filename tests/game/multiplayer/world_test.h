@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/types/codec.h"
+#include "game/multiplayer/worlds/host_store.h"
+#include "game/online/backend/registration.h"
+#include "game/online/worlds/build_world_client.h"
+#include "tests/engine/net/parse/backend_process.h"
+#include "tests/game/online/online_test.h"
+
+namespace game {
+
+// A world on a backend of its own, and an account that owns it.
+class WorldTest : public OnlineTest {
+protected:
+    void SetUp() override {
+        frameSleep_ = std::chrono::milliseconds(2);
+        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
+        ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
+        world_ = Await(BuildWorldClient::CreateAsync("Mudland", "EMPTY")).Value().objectId;
+        ASSERT_FALSE(world_.empty());
+    }
+
+    using World = std::map<TreeId, std::string>;  // everything in the world, as bytes
+    static World Seen(const WorldRecord& record) {
+        World seen;
+        for (const auto& [id, tree] : record.Trees())
+            if (tree.objects) seen[id] = std::string(engine::AsText(engine::ToBinary(*tree.objects)));
+        return seen;
+    }
+    std::shared_ptr<BuildHostStore> Join() {
+        auto store = std::make_shared<BuildHostStore>(world_);
+        while (Await(store->Load()) != BuildHostStore::Outcome::Loaded) {
+        }
+        return store;
+    }
+
+    engine::Parse::BackendProcess backend_;
+    std::string world_;
+};
+
+}  // namespace game
