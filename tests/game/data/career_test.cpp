@@ -61,6 +61,16 @@ TEST_F(CareerTest, KeepsTheFastestRun) {
     EXPECT_EQ(FindBestSideBySideResult(3)->Total(), 8);
 }
 
+TEST_F(CareerTest, ATrophyOutlastsAWorseOne) {
+    profile->truck = 7;
+    for (const std::vector<int>& positions : {std::vector{7, 2, 3}, std::vector{2, 3, 7}}) {
+        ChampionshipResults run(1);
+        StoreObject(run);
+        AddChampionshipResults(run, positions);
+    }
+    EXPECT_EQ(GetChampionshipProgress(1).events[0], 3);
+}
+
 TEST_F(CareerTest, RunsAChampionship) {
     ASSERT_EQ(Events(1).size(), 16u);
     profile->truck = 7;

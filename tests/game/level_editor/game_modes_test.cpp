@@ -368,6 +368,10 @@ TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
     Truck().MoveTo({0, 12, 0}, {});
     Run(0.3);
     EXPECT_NEAR(The<ChallengeGameModeRunner>().Measured(), 12, 1);
+
+    The<ChallengeGameModeRunner>().Restart();
+    WaitFor(The<ChallengeGameModeRunner>(), Phase::Running);
+    EXPECT_LT(The<ChallengeGameModeRunner>().Measured(), 5) << "the last try counts no more";
 }
 
 TEST_F(GameModesTest, CameraListsGrowWithTheirCountsWithinBounds) {

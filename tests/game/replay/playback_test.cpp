@@ -99,7 +99,10 @@ protected:
             RunUntil([&] { return player.CurrentTime() >= was.time - 0.02f; });
             ExpectLike(Look(truck), was);
         }
+        EXPECT_FALSE(Audio::Paused());
         player.playing = false;
+        Frame();
+        EXPECT_TRUE(Audio::Paused()) << "it stands still";
         for (int i : {0, 3, 3, 1, 2, 3, 0}) {
             player.SetTime(driven_[i].time - 0.01f);
             Frame();
