@@ -13,6 +13,8 @@ const talks = new Talks(path.join(folder, 'talks'));
 function print(talk) {
   say(`${talk.title}  (${STATES[talk.state][0]}${talk.kind === 'wish' ? `, ${talk.votes.size} votes` : ''})`);
   if (talk.body) say(talk.body);
+  const reports = path.join(folder, 'reports'), report = fs.existsSync(reports) && fs.readdirSync(reports).find(name => name.endsWith(` ${talk.id.replace('bug-', '')}`));
+  if (report) say(`[report] ${path.join(reports, report)}`);
   const show = pictures => pictures.forEach(name => say(`[picture] ${talks.picture(name)}`));
   show(talk.pictures);
   if (talk.emails.size) say(`To be told by mail: ${[...new Set(talk.emails.values())].join(', ')}`);
@@ -45,6 +47,7 @@ if (!id) {
     talks.add(id, {affects: talks.read(rest[1]).by});
     process.exit();
   }
+  if (/^(fixed|done|closed|solved|resolved|finished|rejected|new)$/i.test(rest[0])) fail(`"${rest[0]}" is no state. There are ${Object.keys(STATES).join(', ')}. Put a text that begins with it in quotes as a whole`);
   const state = Object.hasOwn(STATES, rest[0] ?? '') ? rest.shift() : '';
   const asks = rest[0] === 'solved?';
   // Several words needn't be in quotes.

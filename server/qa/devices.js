@@ -58,7 +58,10 @@ class Devices {
         return line.send('{"type":"registered"}');
       }
       if (!game) return line.close(MISSING);
-      if (message?.type === 'heartbeat') line.send('{"type":"pong"}');
+      if (message?.type === 'heartbeat') {
+        for (const fact of ['player', 'scene']) if (typeof message[fact] === 'string') game[fact] = message[fact].slice(0, LONGEST_NAME);
+        line.send('{"type":"pong"}');
+      }
       if (message?.type === 'clockSync') line.send(JSON.stringify({type: 'clockSync', t0: message.t0, t1: Date.now(), t2: Date.now()}));
       if (message?.type === 'tunnelDiagnostics') game.outage = describe(message);
       if (message?.type === 'response') game.waiting.get(message.requestId)?.(message);
@@ -71,11 +74,17 @@ class Devices {
     });
   }
 
-  list() { return [...this.#games.values()].map(({id, name, version, outage}) => ({id, name, version, outage})); }
+  list() { return [...this.#games.values()].map(({id, name, version, player, scene, outage}) => ({id, name, version, player, scene, outage})); }
 
-  // `who`: the beginning of a game's id or name.
+  // `who`: the beginning of a game's id, or of the name of its machine or player. Throws if several fit, since questions can
+  // change a game.
   has(who) { return Boolean(this.#find(who)); }
-  #find(who) { return [...this.#games.values()].find(({id, name}) => id.startsWith(who) || name.startsWith(who)); }
+  #find(who) {
+    const fitting = [...this.#games.values()].filter(game => game.id === who || [game.id, game.name, game.player ?? ''].some(name => name.startsWith(who)));
+    const exact = fitting.find(({id}) => id === who);
+    if (fitting.length < 2 || exact) return exact ?? fitting[0];
+    throw Object.assign(new Error(`Several games fit "${who}". Name one by its id: ${fitting.map(({id, name, player}) => `${id} (${player || name})`).join(', ')}`), {status: 409});
+  }
 
   // Sends a question to a game. Null: no answer came. The player reads who asks, why, and how urgent it is.
   async ask(game, method, path, body, {who, why, urgency} = {}) {

@@ -17,9 +17,13 @@ async function ask(seat, path, body) {
 
 async function run(seat, path, body) {
   const answer = JSON.parse(await ask(seat, path, body));
-  if (!answer.ok) throw new Error(`${seat}: ${answer.errors?.[0].message ?? answer.error}`);
+  const help = answer.error === 'busy' ? `. To end it: server/qa/ask ${folder} ${seat} /run-test/cancel ""` : '';
+  if (!answer.ok) throw new Error(`${seat}: ${(answer.errors ?? [{message: answer.error}]).map(({line, message}) => `${line ? `line ${line}: ` : ''}${message}`).join('\n')}${help}`);
   return answer;
 }
+
+// Tours have files that end in .tour; everything else is a script.
+const languageOf = file => file.endsWith('.tour') ? '?language=tour' : '';
 
 const isOver = ({status}) => !['running', 'stuck'].includes(status.state);
 
@@ -38,8 +42,20 @@ async function connect(games, shared) {
 }
 
 async function main() {
-  const games = seats.map(each => ({seat: each.slice(0, each.indexOf('=')), tour: fs.readFileSync(each.slice(each.indexOf('=') + 1), 'utf8')}));
-  await Promise.all(games.map(async game => { game.status = {...await run(game.seat, '/run-test', game.tour), state: 'running'}; }));
+  const games = seats.map(each => ({seat: each.slice(0, each.indexOf('=')), file: each.slice(each.indexOf('=') + 1)}));
+  for (const game of games) game.test = fs.readFileSync(game.file, 'utf8');
+  try {
+    return await play(games);
+  } catch (error) {
+    // The others would wait for the missing one, and refuse the next test meanwhile.
+    await Promise.allSettled(games.filter(({status}) => status).map(({seat, status}) => ask(seat, `/run-test/cancel?id=${status.runId}`, '')));
+    throw error;
+  }
+}
+
+async function play(games) {
+  const begun = await Promise.allSettled(games.map(async game => { game.status = {...await run(game.seat, `/run-test${languageOf(game.file)}`, game.test), state: 'running'}; }));
+  for (const {reason} of begun) if (reason) throw reason;
   for (const shared = {}; !games.every(isOver); await new Promise(resolve => setTimeout(resolve, PAUSE))) {
     for (const game of games) {
       const before = game.status.state;

@@ -55,8 +55,8 @@ class Reports {
     }
     const issueId = metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`);
     const offered = Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : [];
-    // One video for each error is enough, since videos are large.
-    const collect = offered.filter(name => name !== 'video' || !this.filmed.has(issueId));
+    // Videos are large, so one for each error is enough. But crashes are rare, and different ones can have the same title.
+    const collect = offered.filter(name => name !== 'video' || metadata.type === 'crash' || !this.filmed.has(issueId));
     if (collect.includes('video')) this.filmed.add(issueId);
     return {eventId: id, issueId, collect};
   }

@@ -39,7 +39,7 @@ function openQuestions(app, folder, devices, sessions) {
   const key = randomBytes(20).toString('hex');
   const routes = express.Router();
   routes.use(needKey(key), express.text({type: () => true, limit: LARGEST_TEXT}));
-  routes.get('/', (request, response) => response.json(devices().list()));
+  routes.get('/', (request, response) => response.json(devices().list().map(game => ({seat: sessions.seatOf(game.id), ...game}))));
   routes.post('/seats', (request, response) => {
     const lines = sessions.begin(String(request.body).split(/\s+/).filter(Boolean)).map(({seat, word}) => `${seat} ${word}\n`);
     response.type('text/plain').send(lines.join(''));

@@ -27,6 +27,8 @@ class Sessions {
     return {session_id: seat.id, seat: seat.seat, role_hint: seat.role};
   }
 
+  seatOf(device) { return [...this.#seats.values()].find(({id, device: own}) => id === this.#newest && own === device)?.seat; }
+
   // The game in this seat of the newest session; undefined: there is none.
   deviceAt(name) {
     return [...this.#seats.values()].find(({id, seat}) => id === this.#newest && seat === name)?.device || undefined;
