@@ -92,6 +92,8 @@ void ObjectSandboxGate::Configure(const ScriptExecutionLimits* limits) {
     if (Data().guarded.empty()) sandbox_ = nullptr;
 }
 
+ObjectSandboxGate::Scope::~Scope() { Configure(&Budget::Limits()); }
+
 void ObjectSandboxGate::CheckUse(const HostMember& member, const StackSlot& receiver, std::span<const StackSlot> arguments,
                                  bool write) {
     const auto isPure = [&] { return !write && Guard::CurrentPolicy() && Guard::CurrentPolicy()->IsPure(member); };

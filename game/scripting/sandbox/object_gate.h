@@ -30,6 +30,14 @@ class ObjectSandboxGate {
 public:
     static void Configure(const ScriptExecutionLimits*);  // null: off
 
+    // Applies the sandbox of a script that one without a sandbox has caused to run, until that ends.
+    class Scope {
+    public:
+        explicit Scope(const ScriptExecutionLimits& limits) { Configure(&limits); }
+        Scope(const Scope&) = delete;
+        ~Scope();
+    };
+
     static void CheckCall(const HostMember& method, const StackSlot& receiver, std::span<const StackSlot> arguments) {
         if (sandbox_) CheckUse(method, receiver, arguments, false);
     }

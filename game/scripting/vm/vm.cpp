@@ -78,7 +78,12 @@ StackSlot VM::Run(const Chunk& chunk, StackSlot* locals, const ScriptHost* host)
     const Entry entry(*chunk.owner, host);
     const Budget::Nested nested;
     std::optional<MethodInvocationGuard::PolicyScope> policy;
-    if (settings.matcher && !MethodInvocationGuard::CurrentPolicy()) policy.emplace(settings.matcher);
+    std::optional<ObjectSandboxGate::Scope> sandbox;
+    if (settings.matcher && !MethodInvocationGuard::CurrentPolicy()) {
+        policy.emplace(settings.matcher);
+        // A tester's script, which has neither policy nor sandbox, has called something that runs this one.
+        if (!entry.IsOutermost() && settings.limits) sandbox.emplace(*settings.limits);
+    }
     const Budget::TrustedPause pause;
     return Interpret(chunk, locals);
 }

@@ -23,6 +23,7 @@ struct VM {
         explicit Entry(Program&, const ScriptHost* = nullptr);
         Entry(const Entry&) = delete;
         ~Entry();
+        bool IsOutermost() const { return !outermost_.IsNull(); }
 
     private:
         StackSlot outermost_;

@@ -206,5 +206,16 @@ TEST_F(ScriptSandbox, ObjectsCanBeHiddenOrOnlyShown) {
     EXPECT_EQ(own->gear, Gear::High);
 }
 
+TEST_F(ScriptSandbox, AScriptThatATestersOneSetsOffKeepsToItsSandbox) {
+    Probe *shown = new Probe, *own = new Probe;
+    shown->count = 1, own->count = 2;
+    CountingSandbox sandbox;
+    options.limits->objectSandbox = &sandbox;
+    Expect({{"Probe.All()[1].Pinged += x => { Log.Add(x); Probe.All()[0].count = 9; }; 1;", "1"}});
+    const std::string told = Tests::Run("Probe.All()[1].Ping(7);", OpenOptions());
+    EXPECT_TRUE(told.contains("may look at this object but not change it")) << told;
+    EXPECT_EQ(Tests::Run("Probe.All()[0].count = 3;", OpenOptions()), "3") << "the tester's may still do it";
+}
+
 }  // namespace
 }  // namespace game::Tests
