@@ -95,14 +95,12 @@ struct MovieRing::Impl {
                 const std::lock_guard lock(keeping);
                 store.emplace(Room(look, length), file).Begin(*pictures, sound.get());
             }
-            const double begun = OfThisThread();
             for (;;) {
                 std::unique_lock lock(mutex);
                 if (!arrived.wait(lock, stop, [this] { return waiting > 0; })) return;
                 Shot& shot = shots[next];  // no other thread uses it until it is packed
                 lock.unlock();
                 Pack(shot);
-                spent = OfThisThread() - begun;
                 lock.lock();
                 next = (next + 1) % shots.size(), waiting--;
             }
@@ -115,7 +113,9 @@ struct MovieRing::Impl {
     void Pack(const Shot& shot) {
         const bool isKey = shot.seen >= nextKey;
         if (isKey) nextKey = shot.seen + kBetweenKeys;
+        const double begun = OfThisThread();
         pictures->Add(shot.nv12, shot.seen, [this](AVPacket& packet) { Keep(packet, false); }, isKey);
+        spent = spent + OfThisThread() - begun;
         if (!sound) return;
 
         // The clock of the sound runs a little differently, and at times there are no pictures. So the sound is now and then

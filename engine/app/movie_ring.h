@@ -28,7 +28,8 @@ public:
     static bool WriteLeft(const Path& file, const Path& film);  // saves the film that a crashed program has left
     bool IsBusy() const;          // true: it is still packing earlier pictures, and may refuse new ones
     std::string Trouble() const;  // why there will be none; empty: all is well
-    double Spent() const;         // seconds of a processor, for packing so far
+    // Seconds of a processor, for packing all pictures so far. The sound isn't counted, since fewer pictures don't save it
+    double Spent() const;
 
 private:
     struct Impl;

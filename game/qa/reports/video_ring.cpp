@@ -52,14 +52,17 @@ int BitRate(Size size, int largest) {
     return int(largest * std::sqrt(double(size.width) * size.height / (kLargest.width * kLargest.height)));
 }
 
+double Worked(clockid_t clock) {
+    timespec time{};
+    clock_gettime(clock, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+}
+
 // The time against which the film's cost is measured, in seconds. With a graphics card, only the main thread counts, since
 // other processors are idle. Without one, the work of any thread slows frames down.
-double Taken() {
-    if (!Graphics::Facts().software) return Time::Real();
-    timespec all{};
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &all);
-    return double(all.tv_sec) + double(all.tv_nsec) * 1e-9;
-}
+double Taken() { return Graphics::Facts().software ? Worked(CLOCK_PROCESS_CPUTIME_ID) : Time::Real(); }
+// The same for what this thread does for the film. Without a graphics card, it isn't charged for waiting.
+double Spent() { return Graphics::Facts().software ? Worked(CLOCK_THREAD_CPUTIME_ID) : Time::Real(); }
 
 // Makes a film of one size. The graphics card turns each picture into the encoder's format, and is asked for it a frame
 // later: otherwise a driver without a card would stop the game until this frame is drawn. The result arrives after some more
@@ -94,7 +97,7 @@ public:
 
     // Called at the end of each frame.
     void Step() {
-        const double now = Time::Real(), taken = Taken();
+        const double now = Time::Real(), taken = Taken(), begun = Spent();
         if (SnagwireVideoRing::Pause::count == 0) clock_ += now - before_;
         before_ = now;
         while (asked_ > 0 && Oldest().read.Done()) HandOver();
@@ -103,9 +106,10 @@ public:
             SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && (taken >= paid_ || first_ + asked_ < kAtOnce);
         if (isDue && asked_ < shots_.size() && !ring->IsBusy() && !Unwatched::HasSkipped()) Draw();
         if (first_ > 0)
-            // the first picture is free, since it also builds the shader
-            paid_ = std::max(paid_, taken) + (Time::Real() - now + Packed()) / kShare;
+            Pay(Spent() - begun + Packed(), taken);  // the first picture is free, since it also builds the shader
     }
+
+    bool IsOld() const { return clock_ - seen_ > seconds; }  // nothing has been drawn for so long
 
     const Size screen, size;
     const int seconds;
@@ -126,6 +130,7 @@ private:
         Graphics::Copy(Graphics::Picture(), target_.Get(), material_.Get(), kFours);
         shots_[(first_ + asked_) % shots_.size()].seen = clock_;
         drawn_ = true;
+        seen_ = clock_;
         due_ = std::max(due_ + between_, clock_);
     }
 
@@ -140,6 +145,17 @@ private:
         if (!shot.read.Failed() && !ring->AppendFrame(shot.nv12, microseconds(shot.seen), microseconds(clock_)))
             failed = !ring->Trouble().empty();
         first_++, asked_--;
+    }
+
+    // A picture is packed only some frames after it was drawn, so what one usually costs is paid when it is drawn. Else several
+    // would be taken before the first is paid, and none for a long time after.
+    void Pay(double cost, double taken) {
+        spent_ += cost;
+        const std::size_t drawn = first_ + asked_ + std::size_t(drawn_);
+        const double owed = std::max(spent_, double(drawn) * (spent_ / double(first_))) - charged_;
+        if (owed <= 0) return;
+        charged_ += owed;
+        paid_ = std::max(paid_, taken) + owed / kShare;
     }
 
     // What packing has cost since the last call, where that slows frames down. Times three: the driver's threads take twice
@@ -157,7 +173,9 @@ private:
     std::size_t first_ = 0, asked_ = 0;  // pictures that the card is still working on
     bool drawn_ = false;                 // a picture is drawn, but not asked for yet
     double clock_ = 0, due_ = 0;         // seconds of the film: now, and when the next picture is due
+    double seen_ = 0;                    // when the last picture was drawn
     double before_ = Time::Real();       // the real time of the last step
+    double spent_ = 0, charged_ = 0;     // what the film has cost so far, and what was paid for it; seconds
     double paid_ = 0, packed_ = 0;  // no picture is due until Taken() reaches `paid_`, so that the film keeps to its share
 };
 
@@ -212,6 +230,12 @@ Task<> SnagwireVideoRing::Run(Path file) {
             End();
             continue;
         }
+        if (film && film->IsOld()) {  // nobody sees this game. A crash must not come with a film of its start
+            End();
+            std::error_code ignored;
+            std::filesystem::remove(file, ignored);
+        }
+        if (!film && Unwatched::HasSkipped()) continue;
         if (!film || film->screen != ScreenSize()) {
             End();
             Begin(settings, file, config.audioCaptureEnabled);
