@@ -8,14 +8,13 @@
 #include "engine/ui/doc/markup.h"
 #include "engine/ui/hidden.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/panel_order.h"
 
 using namespace engine;
 
 namespace game {
 
 static Ref<SnagwireDebugChip> chip;
-
-constexpr int kAboveDialogs = 32500;  // above all dialogs, since players must always be able to send visitors away
 
 void SnagwireDebugChip::Show(std::function<void()> disconnect) {
     if (chip) return;
@@ -30,7 +29,10 @@ void SnagwireDebugChip::Hide() {
 }
 
 doc::Document* SnagwireDebugChip::ResolveDocument() { return &GetObject().Add<doc::Document>(); }
-doc::PanelSettings* SnagwireDebugChip::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(kAboveDialogs); }
+doc::PanelSettings* SnagwireDebugChip::CreatePanelSettings() {
+    // above all else, since players must always be able to send visitors away
+    return &UIPanelSettingsFactory::Create(PanelOrder::kHighestDialog + 2);
+}
 void SnagwireDebugChip::ConfigureDocument(doc::Document& document) {
     document.markup = Assets::Load<doc::Markup>("UI/SnagwireDebugChip");
 }

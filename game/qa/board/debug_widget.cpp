@@ -13,6 +13,8 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/qa/tester_role.h"
+#include "game/framework/ui/panel_order.h"
+#include "game/framework/ui/uxml_dialog.h"
 #include "game/qa/board/tools_board.h"
 #include "game/qa/goals/goal_hud.h"
 #include "game/qa/remote/ide_tunnel.h"
@@ -25,6 +27,7 @@ using namespace engine;
 namespace game {
 
 static Ref<SnagwireDebugWidget> widget;
+constexpr int kBelowBoards = 28000;
 
 static Task<> Send(BugReportData typed) {
     // waits until the form has gone, so that the picture shows the game
@@ -67,7 +70,14 @@ void SnagwireDebugWidget::Hide() {
 }
 
 doc::Document* SnagwireDebugWidget::ResolveDocument() { return &GetObject().Add<doc::Document>(); }
-doc::PanelSettings* SnagwireDebugWidget::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(28000); }
+doc::PanelSettings* SnagwireDebugWidget::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(kBelowBoards); }
+// The boards that it opens may cover it, but no question of the game.
+void SnagwireDebugWidget::OnUpdate() {
+    const UXMLDialog* const top = UXMLDialog::TopModal();
+    const bool isOfTesters = top && RecordOf(*top).Name().starts_with("Snagwire");
+    if (Doc() && Doc()->settings)
+        Doc()->settings->order = float(isOfTesters ? kBelowBoards : PanelOrder::kHighestDialog + 1);
+}
 void SnagwireDebugWidget::ConfigureDocument(doc::Document& document) {
     document.markup = Assets::Load<doc::Markup>("UI/SnagwireDebugWidget");
 }

@@ -12,6 +12,7 @@ public:
     static void Show();  // only works for testers
     static void Hide();  // hides it until the game is started again
 
+    void OnUpdate() override;
     static void Describe(engine::Type<SnagwireDebugWidget>&);
 
 private:

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "game/framework/ui/panel_order.h"
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
@@ -18,7 +19,7 @@ public:
     static void Describe(engine::Type<SnagwireToolsBoard>&);
 
 private:
-    int PanelSortingOrder() const override { return 29700; }
+    int PanelSortingOrder() const override { return PanelOrder::AboveDialogs(29700); }
     bool WireUI(doc::Element& root) override;
     void RenderList(const std::string& filter);
 

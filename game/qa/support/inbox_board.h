@@ -3,6 +3,7 @@
 #include <array>
 #include <memory>
 
+#include "game/framework/ui/panel_order.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/qa/reports/video_ring.h"
 #include "game/qa/support/tab.h"
@@ -22,7 +23,7 @@ public:
     static void Describe(engine::Type<SnagwireInboxBoard>&);
 
 private:
-    int PanelSortingOrder() const override { return 29650; }
+    int PanelSortingOrder() const override { return PanelOrder::AboveDialogs(29650); }
     bool WireUI(doc::Element& root) override;
     bool OnBackRequested() override;
     void OnUnwire() override;

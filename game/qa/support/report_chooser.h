@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/framework/ui/panel_order.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/qa/reports/recent_reports.h"
 #include "game/qa/reports/video_ring.h"
@@ -17,7 +18,7 @@ public:
     static void Describe(engine::Type<SnagwireReportChooser>&);
 
 private:
-    int PanelSortingOrder() const override { return 29660; }
+    int PanelSortingOrder() const override { return PanelOrder::AboveDialogs(29660); }
     bool WireUI(doc::Element& root) override;
     void OnUnwire() override;
 

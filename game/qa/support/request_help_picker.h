@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/framework/ui/panel_order.h"
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
@@ -11,7 +12,7 @@ public:
     static void Describe(engine::Type<SnagwireRequestHelpPicker>&);
 
 private:
-    int PanelSortingOrder() const override { return 29000; }
+    int PanelSortingOrder() const override { return PanelOrder::AboveDialogs(29000); }
     bool WireUI(doc::Element& root) override;
 };
 

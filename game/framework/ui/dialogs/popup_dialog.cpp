@@ -7,7 +7,6 @@
 #include "engine/input/screen.h"
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
-#include "engine/ui/canvas/canvas.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
@@ -16,6 +15,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/input/ui_event_utilities.h"
 #include "game/framework/ui/main_thread.h"
+#include "game/framework/ui/panel_order.h"
 
 using namespace engine;
 
@@ -27,7 +27,6 @@ const LanguageKey CommonKeys::Ok("menu_ok", "OK"), CommonKeys::Cancel("menu_canc
 
 namespace {
 
-constexpr int kHighestOrder = 32767;
 constexpr double kExitSeconds = 0.1;  // as in PopupDialog.uss
 
 // A tyre with lugs, seen from the side.
@@ -111,13 +110,8 @@ std::span<const PadHint> PopupDialog::PadHints() const {
 }
 
 int PopupDialog::PanelSortingOrder() const {
-    constexpr int kAboveScreens = 200;  // also above screens that open while the dialog is being read
-    if (shown_.sortingOrder) return *shown_.sortingOrder;
-    int highest = kAboveScreens;
-    for (const doc::Document* document : doc::Document::All())
-        if (document->settings) highest = std::max(highest, TruncateToInt(double(std::ceil(document->settings->order))));
-    for (const canvas::Canvas* other : Find::All<canvas::Canvas>()) highest = std::max(highest, other->order);
-    return std::min(highest, kHighestOrder - 1) + 1;
+    constexpr int kAboveScreens = 201;  // also above screens that open while the dialog is being read
+    return shown_.sortingOrder.value_or(PanelOrder::AboveDialogs(kAboveScreens));
 }
 
 // ---- The popup's elements
