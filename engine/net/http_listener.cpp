@@ -172,7 +172,11 @@ tcp::acceptor OpenPort(asio::io_context& io, const ListenAt& at) {
 
 struct HttpListener::Impl : std::enable_shared_from_this<HttpListener::Impl> {
     Impl(const ListenAt& at, std::function<void(std::shared_ptr<HttpCall>)> take)
-        : token(at.token), take(std::move(take)), acceptor(OpenPort(*io, at)), port(acceptor.local_endpoint().port()) {}
+        : token(at.token),
+          openPath(at.openPath),
+          take(std::move(take)),
+          acceptor(OpenPort(*io, at)),
+          port(acceptor.local_endpoint().port()) {}
 
     void Start();
     void Stop();
@@ -183,7 +187,9 @@ struct HttpListener::Impl : std::enable_shared_from_this<HttpListener::Impl> {
     void Take(std::shared_ptr<Call>);
     void Cut();
 
-    const std::string token;
+    bool MayEnter(const HttpHead&) const;  // for other machines
+
+    const std::string token, openPath;
     const std::function<void(std::shared_ptr<HttpCall>)> take;
 
     // Only used by the listener's thread.
@@ -255,7 +261,7 @@ asio::awaitable<void> HttpListener::Impl::Read(std::shared_ptr<Connection> line)
     std::optional<HttpHead> head = co_await ReadHead(line->stream, call->body);
     if (!head) co_return call->Refuse(400, "Bad Request");
     if (!head->FromHere()) co_return call->Refuse(403, "Forbidden");  // before reading the body, which takes time and memory
-    if (stranger && !head->HasToken(token)) co_return call->Refuse(401, "Unauthorized");
+    if (stranger && !MayEnter(*head)) co_return call->Refuse(401, "Unauthorized");
     if (!co_await ReadBody(line->stream, call->body, std::size_t(head->bodySize)))
         co_return call->Refuse(400, "Bad Request");
     line->stream.expires_never();
@@ -263,6 +269,10 @@ asio::awaitable<void> HttpListener::Impl::Read(std::shared_ptr<Connection> line)
     call->target = std::move(head->target);
     call->headers = std::move(head->headers);
     Take(call);
+}
+
+bool HttpListener::Impl::MayEnter(const HttpHead& head) const {
+    return head.HasToken(token) || (!openPath.empty() && head.method == "GET" && head.target.starts_with(openPath));
 }
 
 void HttpListener::Impl::Take(std::shared_ptr<Call> call) {

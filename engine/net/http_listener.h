@@ -34,6 +34,8 @@ struct ListenAt {
     int tries = 1;                      // how many ports to try, counting up from `port`
     // Other machines must send it as "Authorization: Bearer ...". If it is empty, no other machine gets in
     std::string token = {};
+    // Browsers can't send that. They may GET what begins with this, for which the function must check them. Empty: nothing
+    std::string openPath = {};
 };
 
 // A small HTTP server: one request a connection, heads up to 64 KiB in 10 s, bodies up to 32 MiB in 60 s, 32 connections at

@@ -18,7 +18,8 @@ const headers = {Authorization: )" +
            Json(authorization).Serialize() + R"(}, base = )" + Json(base).Serialize() +
            ", iceServers = " + (iceServers.AsList() ? iceServers.Serialize() : "[]") + R"(
 const show = text => document.querySelector('#figures').textContent = text
-const sessionId = crypto.randomUUID()
+// randomUUID is missing on pages from another machine
+const sessionId = [...crypto.getRandomValues(new Uint8Array(16))].map(byte => byte.toString(16).padStart(2, '0')).join('')
 const ask = async (path, body, options) => {
     const answer = await fetch(base + path, {method: 'POST', headers, body: JSON.stringify({sessionId, ...body}), ...options})
     const json = await answer.json()

@@ -248,9 +248,9 @@ Task<RemoteReply> SetQuality(RemoteRequest request) {
     return Quality(std::move(request));
 }
 
-Json Invite(const RemoteRequest&) {
+Json Invite(const RemoteRequest& request) {
     if (!Library()) throw Error("Streaming unavailable — WebRTC not initialized");
-    return Json::Map{{"url", LocalIdeServer::Invite()}};
+    return Json::Map{{"url", LocalIdeServer::Invite(request.host)}};
 }
 
 Task<RemoteReply> GetPage(RemoteRequest) {

@@ -24,6 +24,7 @@ using namespace engine;
 namespace game {
 namespace {
 
+constexpr const char* kPage = "/live/";  // a secret word follows, which opens the page once
 constexpr int kPort = 47701, kPorts = 10, kBeaconPort = 47700;
 
 // The setting that lets other machines of the local network in: a token that they know. Empty: this machine only.
@@ -63,6 +64,7 @@ Task<> Answer(std::shared_ptr<HttpCall> call) {
         request.emplace(call->method, call->target, std::string(AsText(call->body)));
     } catch (const FormatError&) {
     }
+    if (request) request->host = HeaderOf(call->headers, "Host");
     if (request) reply = co_await RemoteRoute::Ask(*std::move(request));
     call->Answer(reply.status, reply.type, AsBytes(reply.body));
 }
@@ -108,7 +110,7 @@ LocalIdeServer::LocalIdeServer() : LocalIdeServer(NetworkToken()) {}
 
 LocalIdeServer::LocalIdeServer(const std::string& network) : token_(network.empty() ? RandomId() : network) {
     ListenAt where{.port = kPort, .tries = kPorts};
-    if (!network.empty()) where.address = "0.0.0.0", where.token = network;
+    if (!network.empty()) where.address = "0.0.0.0", where.token = network, where.openPath = kPage;
     listener_ = std::make_unique<HttpListener>(where, [this](const std::shared_ptr<HttpCall>& call) { Take(call); });
     WriteKeyFile(token_, Port());
     if (!network.empty())
@@ -119,17 +121,17 @@ LocalIdeServer::~LocalIdeServer() {
     std::filesystem::remove(KeyFile(), failure);
 }
 
-std::string LocalIdeServer::Invite() {
+std::string LocalIdeServer::Invite(const std::string& host) {
     if (!server) throw InvalidOperation("The game listens to nobody");
     const std::lock_guard lock(server->mutex_);
     server->ticket_ = RandomId();
-    return "http://127.0.0.1:" + std::to_string(server->Port()) + "/live/" + server->ticket_;
+    const std::string here = host.empty() ? "127.0.0.1:" + std::to_string(server->Port()) : host;
+    return "http://" + here + kPage + server->ticket_;
 }
 
 bool LocalIdeServer::Admit(std::string_view target) {
-    constexpr std::string_view kPage = "/live/";
     const std::lock_guard lock(mutex_);
-    if (ticket_.empty() || !target.starts_with(kPage) || !Same(target.substr(kPage.size()), ticket_)) return false;
+    if (ticket_.empty() || !target.starts_with(kPage) || !Same(target.substr(std::strlen(kPage)), ticket_)) return false;
     ticket_.clear();  // only after a right ticket, since any web page can try a wrong one
     return true;
 }

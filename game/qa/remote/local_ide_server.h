@@ -19,8 +19,9 @@ public:
     LocalIdeServer();
     ~LocalIdeServer();
 
-    // The address of the page with live pictures, for a browser on this machine. It opens once. Main thread.
-    static std::string Invite();
+    // The address of the page with live pictures, for a browser on the machine that asked for it at `host`. It opens once.
+    // Main thread.
+    static std::string Invite(const std::string& host);
 
     int Port() const { return listener_->Port(); }
 

@@ -15,6 +15,7 @@ namespace game {
 struct RemoteRequest {
     std::string method, path;  // "GET", "/watch/poll"
     std::string body;
+    std::string host{};     // where it was asked, such as 192.168.0.12:47701; empty: not by HTTP
     bool fromAfar = false;  // the player has let the tester in, and may end that at any time
 
     RemoteRequest(std::string method, std::string_view target, std::string body);
