@@ -31,6 +31,7 @@ void Look(const GoalHudItem& goal) {
             .Priority(goal.priority)
             .Is(now, goal.expected, goal.value + " is " + now.Serialize());
     } catch (const ArgumentError& mistake) {
+        Snagwire::Goal(goal.id, goal.text, goal.instructions).Priority(goal.priority).IsTrue(false, mistake.what());
         static std::string told;  // logged once, and not every ten seconds
         if (std::exchange(told, goal.value) != goal.value)
             Log::Warning("[Snagwire.Goal] Evaluator threw for " + goal.id + ": " + mistake.what());
