@@ -153,4 +153,30 @@ void CrashReportUI::OnGui() {
 
 void CrashReportUI::Describe(Type<CrashReportUI>& t) { t.Name("CrashReportUI").Base<Behaviour>(); }
 
+// ---- A script
+
+void PermissionUI::Init(std::string name, std::string description, std::function<void(PermissionResult)> onAnswer) {
+    name_ = std::move(name), desc_ = std::move(description), onAnswer_ = std::move(onAnswer);
+}
+
+void PermissionUI::OnGui() {
+    BeginSheet(400, 180, 0.6f);
+    gui::Label(Said("Script Permission"));
+    gui::Space(8);
+    const gui::Look plain = Letters(gui::Skin(gui::Part::Label).size, FontStyle::Normal, Colour::White(), true);
+    gui::Label(Said("Run: ") + name_, {.look = &plain});
+    if (!desc_.empty()) gui::Label(desc_, {.look = &plain, .height = 50});
+    gui::Stretch();
+    gui::Row();
+    std::optional<PermissionResult> answer;
+    if (gui::Button(Said("Allow Once"))) answer = PermissionResult::AllowOnce;
+    if (gui::Button(Said("Always Allow"))) answer = PermissionResult::AllowAlways;
+    if (gui::Button(Said("Deny"))) answer = PermissionResult::Deny;
+    gui::End();
+    gui::End();
+    if (answer && onAnswer_) onAnswer_(*answer);
+}
+
+void PermissionUI::Describe(Type<PermissionUI>& t) { t.Name("PermissionUI").Base<Behaviour>(); }
+
 }  // namespace game

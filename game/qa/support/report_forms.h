@@ -70,4 +70,18 @@ private:
     engine::Ref<engine::Texture> thumbnail_;
 };
 
+enum class PermissionResult { AllowOnce, AllowAlways, Deny };
+
+// Asks whether a script may run. It allows nothing by itself: whoever shows it decides what the answer means.
+class PermissionUI final : public engine::Behaviour {
+public:
+    void Init(std::string name, std::string description, std::function<void(PermissionResult)> onAnswer);
+    void OnGui() override;
+    static void Describe(engine::Type<PermissionUI>&);
+
+private:
+    std::string name_, desc_;
+    std::function<void(PermissionResult)> onAnswer_;
+};
+
 }  // namespace game
