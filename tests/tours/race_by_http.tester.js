@@ -3,7 +3,7 @@ const {look, until, expect} = require('./tester')
 
 look(async game => {
     const ended = async () => { const run = await game.ask('/run-test/status'); return run.state !== 'running' && run }
-    await game.ask('/run-test?timeout=3600', fs.readFileSync(`${__dirname}/won_race.tour`, 'utf8'))
+    await game.ask('/run-test?language=tour&timeout=3600', fs.readFileSync(`${__dirname}/won_race.tour`, 'utf8'))
     const race = await until('the end of the race', ended)
     const report = await (await game.fetchIt('/run-test/report')).text()
     fs.writeFileSync(`${game.pictures}/report.md`, report)
@@ -11,7 +11,7 @@ look(async game => {
     expect(fs.existsSync(race.lines.at(-1).picture), 'its end has a picture')
 
     // A failed step tells what it looked for, and what was there instead.
-    await game.ask('/run-test?timeout=60', 'tap "Sell the truck"')
+    await game.ask('/run-test?language=tour&timeout=60', 'tap "Sell the truck"')
     const {state, lines: [step]} = await until('a failure', ended)
     expect(state === 'stuck' && step.text.includes('Sell the truck') && /There is .*[A-Z]/.test(step.error), `it says what was there: ${step.error}`)
     expect(fs.existsSync(step.picture) && fs.existsSync(step.hierarchy), 'with a picture, and all that stood there')
@@ -20,7 +20,7 @@ look(async game => {
     await game.ask('/run-test/resolve?directive=abort', '')
 
     // So does a step that takes too long.
-    await game.ask('/run-test?timeout=2', 'wait 0\nexpect text "Sell the truck" 600')
+    await game.ask('/run-test?language=tour&timeout=2', 'wait 0\nexpect text "Sell the truck" 600')
     const late = await until('the end of its time', ended)
     expect(late.state === 'timeout' && late.lines.length === 2 && late.lines[1].error, `it says what was open: ${JSON.stringify(late)}`)
     expect(fs.existsSync(late.lines[1].picture), 'and how it looked')

@@ -35,7 +35,39 @@ look(async host => {
     await until('a truck that drives', async () => call('guest', 'truck').kmh > 10)
     await guest.picture('/capture?scale=1', 'guest.jpg')
 
-    // Each game plays a tour of its own, and the games exchange values.
+    // Each game plays a test of its own, and they compare what they see: both have the trucks at the same places.
+    const script = (seat, text) => {
+        fs.writeFileSync(`${folder}/${seat}.script`, text)
+        return `${seat}=${folder}/${seat}.script`
+    }
+    const compared = run('party', script('host', `
+        ScriptTest.Step("tell");
+        var places = new List<string>();
+        foreach (var truck in new Search("type=CarController").IncludeOffScreen().FindAll()) {
+            var at = truck.sceneObject.transform.position;
+            places.Add(at.x + " " + at.z);
+        }
+        ScriptTest.Share("trucks", string.Join(";", places));
+        await ScriptTest.Barrier("compared");`), script('guest', `
+        var theirs = (await ScriptTest.Shared("trucks")).Split(';');
+        ScriptTest.Step("compare");
+        var trucks = new Search("type=CarController").IncludeOffScreen().FindAll();
+        if (trucks.Length != theirs.Length) throw new Exception("The host has " + theirs.Length + " trucks, the guest " + trucks.Length);
+        foreach (var text in theirs) {
+            var place = text.Split(' ');
+            var nearest = 1000.0;
+            foreach (var truck in trucks) {
+                var at = truck.sceneObject.transform.position;
+                var x = at.x - double.Parse(place[0]);
+                var z = at.z - double.Parse(place[1]);
+                nearest = Math.Min(nearest, Math.Sqrt(x * x + z * z));
+            }
+            if (nearest > 15) throw new Exception("No truck is near " + text);
+        }
+        await ScriptTest.Barrier("compared");`))
+    expect(compared.match(/Test run \w+: passed/g)?.length === 2, compared)
+
+    // So do tours.
     const tour = (seat, ...lines) => {
         fs.writeFileSync(`${folder}/${seat}.tour`, lines.join('\n'))
         return `${seat}=${folder}/${seat}.tour`

@@ -18,7 +18,7 @@ look(async game => {
 
     // Waits for a goal that is defined without code, collects more evidence without a new build, and runs lines of script
     // once.
-    await game.ask('/run-test', 'await goal rich 30\nreport "By rule" "Look"\nexpect report "By rule" "managed version version.json" "managed a sum a_sum.json" "managed settings settings.zip"')
+    await game.ask('/run-test?language=tour', 'await goal rich 30\nreport "By rule" "Look"\nexpect report "By rule" "managed version version.json" "managed a sum a_sum.json" "managed settings settings.zip"')
     await until('the evidence', async () => { const run = await game.ask('/run-test/status'); expect(!run.stuck, run.stuck?.reason); return run.state === 'passed' })
     const said = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/scripts/Twice.jsonl`
     await until('what a script said', () => fs.existsSync(said) && fs.readFileSync(said, 'utf8').includes('42'))
@@ -36,14 +36,14 @@ look(async game => {
     expect(JSON.parse(text).objects.length > 1000, 'a kept one has each object')
     await game.ask('/memory/delete', {name: kept.name})
     expect((await game.ask('/memory/list')).length === 0, 'it is gone')
-    await game.ask('/run-test', 'expect text "Nobody" 1')
+    await game.ask('/run-test?language=tour', 'expect text "Nobody" 1')
     const {stuck, lines} = await until('a failure', async () => { const run = await game.ask('/run-test/status'); return run.stuck && run })
     expect(stuck.ui.selectables.length > 0 && stuck.locators.length > 0 && lines[0].error.includes('There is'), 'a failed line says what was there')
     await until('a picture that stands still', async () => (await game.ask('/run-test/status')).screen_static_ms >= 0)
     await game.ask('/run-test/resolve?directive=abort', '')
 
     // An open list also shows tools that appear later. The tour checks that.
-    await game.ask('/run-test', 'press F2\nrelease F2\nexpect text "Give 50000"')
+    await game.ask('/run-test?language=tour', 'press F2\nrelease F2\nexpect text "Give 50000"')
     await until('the board', async () => (await game.ask('/run-test/status')).state === 'passed')
     const own = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/config.json`
     const config = JSON.parse(fs.readFileSync(own, 'utf8'))

@@ -402,10 +402,10 @@ Task<std::vector<std::string>> StepsOfAction(RemoteRequest request) {
     }
     if (aim.takesPlace) target.Check();
     const Lines lines = steps(asked);  // called before waiting for the target, since it reports mistakes in the parameters
-    constexpr double kPatience = 10;
+    const double patience = request.Number("searchTime", 10);
     if (aim.isAwaited && target.search && target.plain.empty() && !target.at && name != "randomclick" &&
-        !co_await Find(*target.search, kPatience))
-        throw Error(fmt::format("Element not found within {}s. There is {}", kPatience, WhatIsThere()));
+        !co_await Find(*target.search, patience))
+        throw Error(fmt::format("Element not found within {}s. There is {}", patience, WhatIsThere()));
     co_return lines;
 }
 

@@ -12,4 +12,7 @@ namespace game {
 // target is on the screen.
 engine::Task<std::vector<std::string>> StepsOfAction(RemoteRequest);
 
+// Does it. Throws why it couldn't.
+engine::Task<std::vector<std::string>> DoAction(RemoteRequest);
+
 }  // namespace game

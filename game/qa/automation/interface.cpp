@@ -78,15 +78,6 @@ bool IsShown(const ui::doc::Element& element, int levels) {
            std::ranges::any_of(element.Parts(), [&](const auto& part) { return IsShown(*part, levels - 1); });
 }
 
-// The element's value: "0.5", "On", or the text in it.
-std::string ValueIn(const ui::doc::Element& element) {
-    if (const auto* const toggle = dynamic_cast<const ui::doc::Toggle*>(&element)) return toggle->Value() ? "On" : "Off";
-    if (const auto* const slider = dynamic_cast<const ui::doc::Slider*>(&element))
-        return fmt::format("{:.2f}", slider->Value());
-    const auto* const text = dynamic_cast<const ui::doc::TextField*>(&element);
-    return text && !text->edit.secret ? text->Value() : "";
-}
-
 }  // namespace
 
 void AddElementInfo(Json::Map& node, SceneObject& object) {
@@ -113,7 +104,7 @@ Json::List InterfaceOnScreen() {
                        {"uitk", true},
                        {"type", sight.Types().front()},
                        {"classes", Json::List(classes.begin(), classes.end())}};
-        if (const std::string value = ValueIn(*element); !value.empty()) node.Set("value", value);
+        if (const std::string value = sight.Setting(); !value.empty()) node.Set("value", value);
         AddState(node, sight, element->OnPanel() ? element->OnPanel()->Settings().order : 0);
         if (root != roots.end()) AddPanel(node, *root->second, Where::Above);
         elements.push_back(std::move(node));

@@ -152,6 +152,37 @@ std::string Search::Words() const {
     return words;
 }
 
+Json::Map Search::Target() const {
+    Json::Map target;
+    for (const Condition& each : conditions_) {
+        target.Set(std::string(each.key), each.pattern);
+        if (each.side != Side::None) target.Set("direction", kSides[int(each.side)]);
+    }
+    if (index != 0) target.Set("index", index);
+    return target;
+}
+
+Search& Search::Add(std::string_view key, std::string pattern, Side side) {
+    const auto known = std::ranges::find(kKeys, key);
+    if (known == std::end(kKeys)) throw ArgumentError("Nothing can be found by " + std::string(key));
+    conditions_.push_back({*known, std::move(pattern), side});
+    return *this;
+}
+
+std::string Search::Code() const {
+    std::string code = "new Search()";
+    for (const Condition& each : conditions_) {
+        std::string pattern;
+        for (const char c : each.pattern) {
+            if (c == '"' || c == '\\') pattern += '\\';
+            pattern += c == '\n' ? ' ' : c;
+        }
+        code += fmt::format(".{}{}(\"{}\"", char(each.key[0] - 32), each.key.substr(1), pattern);
+        code += each.side == Side::None ? ")" : fmt::format(", Direction.{})", kSides[int(each.side)]);
+    }
+    return code;
+}
+
 std::string Search::TextOf(const Condition& condition) {
     std::string key(condition.key);
     key[0] = char(key[0] - 32);

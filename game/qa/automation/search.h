@@ -22,6 +22,10 @@ public:
     static std::optional<Search> Read(std::string_view words);  // the form above; none: it is a plain text
     std::string Words() const;
     std::string ToString() const;  // Text("PLAY").Near("Volume", Right)
+    std::string Code() const;      // new Search().Text("PLAY").Near("Volume", Direction.Right), as scripts write it
+    Json::Map Target() const;      // the form that Of reads
+
+    Search& Add(std::string_view key, std::string pattern, Side = Side::None);  // one more condition, by a key of Of
 
     int index = 0;  // chooses one if several match. The one nearest to the camera is 0
     bool includeInactive = false, includeOffScreen = false;

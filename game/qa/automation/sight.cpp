@@ -1,5 +1,7 @@
 #include "game/qa/automation/sight.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -21,6 +23,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "engine/ui/doc/text_field.h"
 #include "engine/ui/sprite/kit_pointers.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/survey.h"
@@ -201,6 +204,14 @@ std::vector<std::string> Sight::Texts() const {
     } else if (HasNoText(*element_)) EachOn(*element_, [&](const doc::Element& part) { AddText(part, all); });
     else if (!BelongsToButton(*element_)) AddText(*element_, all);
     return all;
+}
+
+std::string Sight::Setting() const {
+    if (const auto* const toggle = dynamic_cast<const doc::Toggle*>(element_.get())) return toggle->Value() ? "On" : "Off";
+    if (const auto* const slider = dynamic_cast<const doc::Slider*>(element_.get()))
+        return fmt::format("{:.2f}", slider->Value());
+    const auto* const text = dynamic_cast<const doc::TextField*>(element_.get());
+    return text && !text->edit.secret ? text->Value() : "";
 }
 
 std::vector<std::string> Sight::Pictures() const {

@@ -33,6 +33,7 @@ public:
     const std::string& Name() const;
     std::string Path() const;                   // "/menu/levels/PlayButton"
     std::vector<std::string> Texts() const;     // the element's own text; if a button has none, the texts that lie on it
+    std::string Setting() const;                // of an element that can be set: "0.50", "On", or the text in it
     std::vector<std::string> Pictures() const;  // the names of what it shows
     std::vector<std::string> Types() const;  // for an element, its class and all base classes; for an object, its components
     std::vector<std::string> Classes() const;  // of an element

@@ -3,23 +3,18 @@
 //     POST /action {"action":"slider","adjacent":"Music","value":0.5}      by what it stands beside: see search.h
 //     POST /action {"action":"dropdown","name":"quality","option":2}
 //     POST /action {"action":"step","line":"expect mode GameModeGarage"}
-// What was done so far is kept as lines of a tour: GET /run-test/recorded.
-#include "engine/app/tour_player.h"
+// What was done so far is kept as lines of a test: GET /run-test/recorded.
 #include "engine/core/time.h"
-#include "engine/core/tour.h"
 #include "game/qa/automation/actions.h"
+#include "game/qa/automation/script_line.h"
 #include "game/qa/remote/remote_route.h"
-#include "game/qa/runs/action_log.h"
 #include "game/qa/runs/test_run.h"
 #include "game/qa/steps/input_visualizer.h"
-#include "game/qa/steps/targets.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
-
-constexpr double kRest = 0.05;  // seconds after each action, so that the next one meets what has answered to it
 
 Task<RemoteReply> Execute(RemoteRequest request) {
     const double begun = Time::Real();
@@ -29,20 +24,8 @@ Task<RemoteReply> Execute(RemoteRequest request) {
     std::string failure;
     const InputVisualizer::Meanwhile shown;
     try {
-        const std::vector<std::string> lines = co_await StepsOfAction(request);
-        for (const std::string& line : lines) {
-            TestReport::Started(line);
-            failure = co_await PlayStep(line, TestRunFolder());
-            if (!failure.empty()) {
-                TestReport::Failed(line, failure);
-                failure = line + ": " + failure + ". There is " + WhatIsThere();
-                if (lines.size() > 1) co_await TourStep::Find("hands off")->run({});  // so that no key stays pressed
-                break;
-            }
-            TestReport::Done(line);
-            TestRun::Record(line);
-        }
-        co_await RealSeconds(kRest);
+        std::vector<std::string> lines = co_await DoAction(request);
+        TestRun::Keep({ScriptLineOf(Json::ParseObject(request.body)), std::move(lines)});
     } catch (const std::exception& error) {
         failure = error.what();
     }

@@ -159,6 +159,13 @@ void IdeTunnel::Live(const std::shared_ptr<Line>& line) {
 
 static int64_t UnixMs() { return int64_t(DateTime::Now().UnixSeconds() * 1000); }
 
+// Says who plays and where, so that testers can tell games apart.
+static std::string Heartbeat() {
+    return Json(Json::Map{
+                    {"type", "heartbeat"}, {"player", SnagwireRuntime::PlayerName()}, {"scene", SnagwireRuntime::Scene()}})
+        .Serialize();
+}
+
 void IdeTunnel::KeepAlive(std::stop_token stop, const std::shared_ptr<Line>& line) {
     constexpr int kBeatsBetweenClocks = 3;
     int beats = 0;
@@ -166,7 +173,7 @@ void IdeTunnel::KeepAlive(std::stop_token stop, const std::shared_ptr<Line>& lin
     while (!woken_.wait_for(lock, stop, kHeartbeat, [&] { return stop.stop_requested(); })) {
         lock.unlock();
         if (Seconds() - line->heard > kPongTimeout) return line->socket.Abort();
-        line->Send(R"({"type":"heartbeat"})");
+        line->Send(Heartbeat());
         if (beats++ % kBeatsBetweenClocks == 0) line->Send(fmt::format(R"({{"type":"clockSync","t0":{}}})", UnixMs()));
         lock.lock();
     }
@@ -183,6 +190,7 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
     const std::string type = message.GetString("type");
     if (type == "registered") {
         registered_ = true;
+        line->Send(Heartbeat());
         if (const int failures = std::exchange(failures_, 0))
             line->Send(Json(Json::Map{{"type", "tunnelDiagnostics"},
                                       {"consecutiveFailures", failures},

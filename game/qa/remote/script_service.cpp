@@ -6,9 +6,11 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/script_problems.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/scripting/embedding/failure_line.h"
 #include "game/scripting/host/script_entry.h"
 #include "game/shell/generator.h"
 
@@ -16,13 +18,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-Json::Map Problem(const std::optional<SourceLocation>& at, std::string_view message) {
-    Json::Map problem;
-    if (at && at->line > 0) problem.Set("line", at->line).Set("column", at->column);
-    if (at && at->length > 0) problem.Set("length", at->length);
-    return problem.Set("message", message);
-}
 
 RemoteReply Refused(Json::List errors) { return Json(Json::Map{{"ok", false}, {"errors", std::move(errors)}}); }
 
@@ -59,22 +54,14 @@ const SnagwireTestResetAttribute reset{"Lines of script", [] {
 RemoteReply Evaluate(const CompiledScript& script) {
     try {
         return Json(Json::Map{{"ok", true}, {"output", script.Evaluate().Text()}});
-    } catch (const ScriptRuntimeException& failure) {
-        return Refused({Problem(failure.location, failure.what())});
-    } catch (const std::exception& failure) {
-        return Refused({Problem({}, failure.what())});
+    } catch (...) {
+        return Refused({ProblemOf(std::current_exception())});
     }
 }
 
 Task<RemoteReply> Execute(RemoteRequest request) {
     const CompiledScript script = co_await Compiled(request.body);
-    Json::List errors;
-    if (!script.IsValid()) {
-        for (const ScriptDiagnostic& each : script.Diagnostics())
-            if (each.severity == DiagnosticSeverity::Error) errors.push_back(Problem(each.location, each.message));
-        if (errors.empty()) errors.push_back(Problem({}, "compilation failed"));
-        co_return Refused(std::move(errors));
-    }
+    if (!script.IsValid()) co_return Refused(ErrorsAmong(script.Diagnostics()));
     ModSystem::Instance();  // asked for its effect: it tells the sandbox which objects belong to the level
     co_await JoinTheRace();
     RemoteReply reply(Json(), 500);
@@ -91,7 +78,7 @@ Task<RemoteReply> Diagnose(RemoteRequest request) {
     const CompiledScript script = co_await Compiled(request.body);
     Json::List all;
     for (const ScriptDiagnostic& each : script.Diagnostics()) {
-        Json::Map problem = Problem(each.location, each.message).Set("severity", kSeverities[int(each.severity)]);
+        Json::Map problem = ProblemAt(each.location, each.message).Set("severity", kSeverities[int(each.severity)]);
         if (!each.code.empty()) problem.Set("code", each.code);
         all.push_back(std::move(problem));
     }
@@ -101,4 +88,30 @@ Task<RemoteReply> Diagnose(RemoteRequest request) {
 const RemoteRoute run{"POST /run", &Execute}, diagnose{"POST /diagnose", &Diagnose};
 
 }  // namespace
+
+Json::Map ProblemAt(const SourceLocation& at, std::string_view message) {
+    Json::Map problem;
+    if (at.line > 0) problem.Set("line", at.line).Set("column", at.column);
+    if (at.length > 0) problem.Set("length", at.length);
+    return problem.Set("message", message);
+}
+
+Json::Map ProblemOf(const std::exception_ptr& failure) {
+    Json::Map problem;
+    if (const int line = LineOfFailure(failure); line > 0) problem.Set("line", line);
+    try {
+        std::rethrow_exception(failure);
+    } catch (const std::exception& error) {
+        return problem.Set("message", error.what());
+    }
+}
+
+Json::List ErrorsAmong(std::span<const ScriptDiagnostic> diagnostics) {
+    Json::List errors;
+    for (const ScriptDiagnostic& each : diagnostics)
+        if (each.severity == DiagnosticSeverity::Error) errors.push_back(ProblemAt(each.location, each.message));
+    if (errors.empty()) errors.push_back(Json::Map{{"message", "compilation failed"}});
+    return errors;
+}
+
 }  // namespace game

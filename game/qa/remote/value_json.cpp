@@ -210,12 +210,12 @@ const TypeRecord& TypeNamed(std::string_view name) {
     throw ArgumentError("Type '" + std::string(name) + "' not found");
 }
 
-Json StaticValue(std::string_view path) {
+Value ValueAt(std::string_view path) {
     const std::size_t dot = std::min(path.find('.'), path.size());
     const TypeRecord& type = TypeNamed(path.substr(0, dot));
     const std::optional<MemberPath> way = MemberPath::Of(type, path.substr(std::min(dot + 1, path.size())));
     if (!way) throw ArgumentError(std::string(type.ShortName()) + " has no such member");
-    return JsonOf(way->Get({}));
+    return way->Get({});
 }
 
 std::string PathOf(const Transform& transform) {

@@ -25,7 +25,8 @@ bool ContainsText(std::string_view text, std::string_view part);  // in any lett
 
 const engine::TypeRecord& TypeNamed(std::string_view name);  // full or short. Throws when there is none
 
-Json StaticValue(std::string_view path);  // "Time.scale", "Database.profile.level". Throws ArgumentError
+engine::Value ValueAt(std::string_view path);  // "Time.scale", "Database.profile.level". Throws ArgumentError
+inline Json StaticValue(std::string_view path) { return JsonOf(ValueAt(path)); }
 
 std::string PathOf(const engine::Transform&);  // "Truck/Body/Door"
 

@@ -1,20 +1,22 @@
-// A whole tour by HTTP, with a limit, steps with names, and places to stop:
-//     POST /run-test?timeout=120&pauseAt=Race&fromLine=7    the tour as the body; with pictures=each, one after each line. To
-//                                                           pause at a line: toLine=9
+// A whole test by HTTP, with a limit, steps with names, and places to stop:
+//     POST /run-test?timeout=120&pauseAt=Race&fromLine=7    a script as the body (see README.md), or with language=tour a tour.
+//                                                           With pictures=each, a picture after each action. To pause at a
+//                                                           line: toLine=9
 //     GET  /run-test/status?id=RUN                          what was done; without an id, by the newest run. The last eight are kept
 //     GET  /run-test/report                                 the same as a page for people
 //     POST /run-test/resolve?directive=retry                when it is stuck: retry, continue, step, run_to (with line=12) or
 //                                                           abort. Lines in the body are played first, to mend what is wrong
 //     POST /run-test/resolve?directive=pause                while it goes on. Also goal_reached, with goal=KEY
-//     POST /run-test/cancel                                 GET /run-test/recorded?clear=1: what was done by actions, as lines
+//     POST /run-test/cancel
+//     GET  /run-test/recorded?clear=1                       what was done by actions, as lines of a script, or with
+//                                                           language=tour of a tour
 //     POST /test/reset                                      puts back what tests change: the speed of time, watches, cameras
-// A line `snapshot` keeps all that stands in the scenes, and a picture; `snapshot 2` only two levels below the roots. Everything
-// lies in TestRunFolder, with the log.
+// A tour's line `snapshot` keeps all that stands in the scenes, and a picture; `snapshot 2` only two levels below the roots.
+// Everything lies in TestRunFolder, with the log.
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <charconv>
-#include <sstream>
 
 #include "engine/app/tour_player.h"
 #include "engine/assets/files.h"
@@ -45,29 +47,32 @@ double SecondsOf(const RemoteRequest& request) {
     return seconds > 0 ? seconds : 600;
 }
 
-// Mistakes in a tour that can be found without playing it.
-Json::List MistakesIn(const std::string& tour) {
-    Json::List all;
-    std::istringstream lines(tour);
-    int number = 0;
-    for (std::string line; std::getline(lines, line);)
-        if (const std::string problem = (number++, ProblemIn(line)); !problem.empty())
-            all.push_back(Json::Map{{"line", number}, {"message", problem}});
-    return all;
-}
+bool IsForTours(const RemoteRequest& request) { return request.Text("language") == "tour"; }
 
-Json Start(const RemoteRequest& request) {
-    if (const Run run = TestRun::Active()) return Refused("busy", "A test script is already running: " + run->Id());
-    if (Json::List mistakes = MistakesIn(request.body); !mistakes.empty())
-        return Json::Map{{"ok", false}, {"error", "invalid"}, {"errors", std::move(mistakes)}};
+Task<RemoteReply> Start(RemoteRequest request) {
+    const auto isBusy = [] { return TestRun::Active() != nullptr; };
+    const auto busy = [] { return Refused("busy", "A test script is already running: " + TestRun::Active()->Id()); };
+    if (isBusy()) co_return busy();
+    const int fromLine = request.Int("fromLine") > 1 ? request.Int("fromLine") : 0;
+    ReadSource source;
+    if (IsForTours(request)) source = ReadTour(request.body, fromLine);
+    else source = co_await ReadScript(request.body, fromLine);
+    if (!source) {
+        Json::List errors = std::move(source.error());
+        if (!IsForTours(request) && ReadTour(request.body))
+            errors = {Json::Map{{"message", "This is a tour, not a script: send it with language=tour"}}};
+        co_return Json(Json::Map{{"ok", false}, {"errors", std::move(errors)}});
+    }
+    if (isBusy()) co_return busy();  // somebody else was quicker while this was compiled
     TestRun::Settings settings{.seconds = SecondsOf(request),
                                .pauseAt = request.Text("pauseAt"),
-                               .fromLine = request.Int("fromLine"),
+                               .fromLine = fromLine,
                                .toLine = request.Int("toLine"),
+                               .lineCount = request.body.empty() ? 0 : int(std::ranges::count(request.body, '\n')) + 1,
                                .picturesEach = request.Text("pictures") == "each",
                                .showsInput = request.Flag("showInput", true),
                                .fromAfar = request.fromAfar};
-    return Json::Map{{"ok", true}, {"runId", TestRun::Start(request.body, std::move(settings))->Id()}};
+    co_return Json(Json::Map{{"ok", true}, {"runId", TestRun::Start(std::move(*source), std::move(settings))->Id()}});
 }
 
 Json Status(const RemoteRequest& request) {
@@ -96,12 +101,12 @@ constexpr std::pair<std::string_view, TestRun::Directive> kDirectives[] = {{"ret
                                                                            {"run_to", TestRun::Directive::RunTo},
                                                                            {"abort", TestRun::Directive::Abort}};
 
-Task<Json> PlaySnippet(std::string text) {
-    std::istringstream lines(text);
-    for (std::string line; std::getline(lines, line);)
-        if (const std::string failure = co_await PlayStep(line, TestRunFolder()); !failure.empty())
-            co_return Json::Map{{"ok", false}, {"errors", Json::List{Json::Map{{"message", line + ": " + failure}}}}};
-    co_return Json::Map{{"ok", true}, {"output", ""}};
+void HearOthers(TestRun& run, const std::string& answer) {
+    try {
+        run.party.Take(Json::ParseObject(answer));
+    } catch (const FormatError& failure) {
+        Log::Warning("[Snagwire.ScriptTestRun] run " + run.Id() + ": unreadable party answer: " + failure.what());
+    }
 }
 
 Task<RemoteReply> Resolve(RemoteRequest request) {
@@ -115,7 +120,7 @@ Task<RemoteReply> Resolve(RemoteRequest request) {
         if (!isActive) co_return Refused("not_running", state);
         if (name == "goal_reached") run->ConfirmGoal(request.Text("goal"));
         else if (name == "pause") run->PauseSoon();
-        else run->party.Take(Json::ParseObject(request.body));
+        else HearOthers(*run, request.body);
         co_return run->Status();
     }
     if (!run->IsParked()) co_return Refused("not_stuck", state);
@@ -126,11 +131,13 @@ Task<RemoteReply> Resolve(RemoteRequest request) {
     const int line = request.Int("line");
     if (name == "run_to" && line < 1) co_return Refused("bad_line", "run_to needs line=<n>");
     Json snippet;
-    if (request.body.find_first_not_of(" \t\r\n") != std::string::npos) snippet = co_await PlaySnippet(request.body);
+    if (request.body.find_first_not_of(" \t\r\n") != std::string::npos) snippet = co_await run->Help(request.body);
+    if (!run->IsParked()) co_return Refused("not_stuck", "Run " + run->Id() + " is " + run->State());
     run->Resolve(directive->second, line);
     if (directive->second == TestRun::Directive::Abort)
-        // waits for the end, or whoever starts another run at once would find this one still busy
-        while (run->State() == "running") co_await NextFrame();
+        // Waits for the end, or whoever starts another run at once would find this one still busy. A script that catches the
+        // failure goes on, though.
+        for (int frame = 0; frame < 60 && run->State() == "running"; frame++) co_await NextFrame();
     Json::Map status = run->Status();
     if (!snippet.IsNull()) status.Set("snippet", snippet);
     co_return status;
@@ -139,7 +146,7 @@ Task<RemoteReply> Resolve(RemoteRequest request) {
 // ---- Around runs
 
 Json GetRecorded(const RemoteRequest& request) {
-    return Json::Map{{"ok", true}, {"recorded", TestRun::Recorded(request.Flag("clear"))}};
+    return Json::Map{{"ok", true}, {"recorded", TestRun::Recorded(IsForTours(request), request.Flag("clear"))}};
 }
 
 Json InvokeTestResetMethods(const RemoteRequest&) {
@@ -168,7 +175,7 @@ const RemoteRoute start{"POST /run-test", &Start}, status{"GET /run-test/status"
     report{"GET /run-test/report", &Report}, resolve{"POST /run-test/resolve", &Resolve},
     cancel{"POST /run-test/cancel", &Cancel}, recorded{"GET /run-test/recorded", &GetRecorded},
     reset{"POST /test/reset", &InvokeTestResetMethods};
-const SnagwireTestResetAttribute forget{"Recorded steps", [] { TestRun::Recorded(true); }};
+const SnagwireTestResetAttribute forget{"Recorded steps", [] { TestRun::Recorded(false, true); }};
 const TourStep snapshot{"snapshot", &Snapshot};
 
 }  // namespace

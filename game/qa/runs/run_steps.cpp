@@ -1,4 +1,4 @@
-// Lines that only a run knows (see test_run.h); elsewhere they do nothing, or say so:
+// Lines of tours that only a run knows (see test_run.h); elsewhere they do nothing, or say so:
 //     step "Drive to the ramp"         what follows belongs to it: in reports, and for pauseAt
 //     pause "Is the paint right?"      until somebody has said how it goes on
 //     await goal "A race can be lost" 30 [optional]    until it is reached
@@ -9,7 +9,6 @@
 #include <fmt/format.h>
 
 #include "engine/core/log.h"
-#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/runs/test_run.h"
@@ -37,27 +36,18 @@ Task<> BeginStep(Words words) {
 
 Task<> Pause(Words words) {
     const Run run = TestRun::Active();
-    if (run && !co_await run->Park("pause", "", words.empty() ? "" : words[0])) throw Error("Test run stopped at a pause");
+    if (run && !co_await run->Park({"pause", "", words.empty() ? "" : words[0]})) throw Error("Test run stopped at a pause");
 }
 
 Task<> AwaitGoal(Words words) {
     const bool isOptional = !words.empty() && words.back() == "optional";
     if (isOptional) words.pop_back();
     const std::string id = WordAt(words, 0, "the key of the goal");
+    const double seconds = SecondsAt(words, 1, 30);
     const Run run = TestRun::Active();
     if (!run) co_return Log::Warning("[Snagwire.ScriptTestRun] ExpectGoal(\"" + id + "\") outside a test run is ignored");
-    TestRun::Goal& goal = run->GoalFor(id);
-    goal.required |= !isOptional;
-    goal.timeout = SecondsAt(words, 1, 30);
-    goal.waitingSince = run->Elapsed();
-    const auto isOver = [&] { return run->Elapsed() - goal.waitingSince >= goal.timeout; };
-    while (goal.status != "reached" && !isOver()) co_await NextFrame();
-    goal.waitingSince = -1;
-    if (goal.status == "reached") co_return;
-    if (!isOptional) throw Error(fmt::format("goal not confirmed by the server within {:.0f}s", goal.timeout));
-    goal.status = "missed";
-    Log::Info(fmt::format("[Snagwire.ScriptTestRun] run {}: optional goal {} not confirmed within {:.0f}s", run->Id(), id,
-                          goal.timeout));
+    if (!co_await run->WaitForGoal(id, seconds, !isOptional) && !isOptional)
+        throw Error(fmt::format("goal not confirmed by the server within {:.0f}s", seconds));
 }
 
 Run InRun(const char* what, const std::string& name) {
@@ -82,26 +72,12 @@ Task<> Share(Words words) {
 
 Task<> Hear(Words words) {
     const std::string key = WordAt(words, 0, "the name of what is shared");
-    const double seconds = SecondsAt(words, 1, 60);
-    const Run run = InRun("Shared", key);
-    for (const double latest = Time::Real() + seconds; !run->party.Received(key); co_await NextFrame())
-        if (Time::Real() >= latest) {
-            run->party.StopWaiting(key);
-            throw Error(fmt::format("No seat of the party shared \"{}\" within {:.0f}s", key, seconds));
-        }
+    co_await InRun("Shared", key)->Hear(key, SecondsAt(words, 1, 60));
 }
 
 Task<> Barrier(Words words) {
     const std::string name = WordAt(words, 0, "what it is called");
-    const double seconds = SecondsAt(words, 1, 120);
-    const Run run = InRun("Barrier", name);
-    run->party.Reach(name);
-    const double latest = Time::Real() + seconds;
-    while (!run->party.HasPassed() && Time::Real() < latest) co_await NextFrame();
-    const bool passed = run->party.HasPassed();
-    run->party.LeaveBarrier();
-    if (!passed)
-        throw Error(fmt::format("Not every seat of the party reached barrier \"{}\" within {:.0f}s", name, seconds));
+    co_await InRun("Barrier", name)->MeetAt(name, SecondsAt(words, 1, 120));
 }
 
 const TourStep step{"step", &BeginStep}, pause{"pause", &Pause}, awaitGoal{"await goal", &AwaitGoal}, share{"share", &Share},

@@ -57,16 +57,17 @@ Json::List Locators() {
 Json::Map DescribeStuck(const Stuck& stuck) {
     constexpr std::size_t kLongestLog = 6000;
     const bool isElement = stuck.kind == "element";
-    return {{"kind", stuck.kind},
-            {"action", isElement ? stuck.text : ""},
-            {"search", isElement ? stuck.target : ""},
-            {"goal", stuck.kind == "goal" ? stuck.target : ""},
-            {"reason", stuck.reason},
-            {"step", stuck.step},
-            {"line", stuck.line},
-            {"ui", UiNow()},
-            {"locators", Locators()},
-            {"logs", stuck.log.substr(stuck.log.size() - std::min(stuck.log.size(), kLongestLog))}};
+    Json::Map all{{"kind", stuck.kind},
+                  {"action", isElement ? stuck.action : ""},
+                  {"search", isElement ? stuck.target : ""},
+                  {"goal", stuck.kind == "goal" ? stuck.target : ""},
+                  {"reason", stuck.reason},
+                  {"step", stuck.step},
+                  {"line", stuck.line}};
+    for (const auto& [key, value] : stuck.more) all.Set(key, value);
+    return all.Set("ui", UiNow())
+        .Set("locators", Locators())
+        .Set("logs", stuck.log.substr(stuck.log.size() - std::min(stuck.log.size(), kLongestLog)));
 }
 
 std::optional<Search> SearchIn(const std::string& line) {

@@ -14,7 +14,9 @@ struct Stuck {
     std::string_view kind;  // element, goal, exception or pause
     std::string_view target, reason, step;
     int line;
-    std::string_view text, log;  // the text of the line; the log of the run
+    std::string_view action;  // what was done last
+    Json::Map more;           // what only this kind of trouble has
+    std::string_view log;
 };
 Json::Map DescribeStuck(const Stuck&);
 

@@ -3,23 +3,22 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <sstream>
 
 #include "engine/app/application.h"
 #include "engine/app/tour_player.h"
 #include "engine/assets/files.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
-#include "engine/core/random.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "game/framework/qa/goals.h"
+#include "game/framework/util/random_id.h"
 #include "game/qa/automation/interface.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/profiler/screen_motion.h"
+#include "game/qa/remote/script_problems.h"
 #include "game/qa/reports/hierarchy_attachment.h"
-#include "game/qa/runs/action_log.h"
 #include "game/qa/runs/stuck.h"
 #include "game/qa/steps/targets.h"
 
@@ -29,16 +28,11 @@ namespace game {
 namespace {
 
 constexpr double kLongestQuestion = 30 * 60;  // seconds in which somebody must say how the run goes on
-constexpr std::size_t kLongestLog = 4 << 20, kMostFinished = 8, kMostRecorded = 200;
+constexpr std::size_t kLongestLog = 4 << 20, kMostFinished = 8, kMostRecorded = 200, kMostActions = 2000, kMostTraced = 5000;
 
 std::shared_ptr<TestRun> active;
 std::vector<std::shared_ptr<TestRun>> finished;  // the oldest first
-std::vector<std::string> recorded;               // what was done while no run was stuck, as lines of a tour
-
-std::string NewId() {
-    static int count = 0;
-    return fmt::format("{:04x}{:08x}", ++count & 0xffff, uint32_t(Random::Shared().Share() * 4294967296.0));
-}
+std::vector<TestRun::Deed> recorded;             // what was done while no run was stuck
 
 void Say(const std::string& text) { Log::Info("[Snagwire.ScriptTestRun] " + text); }
 
@@ -74,22 +68,10 @@ std::shared_ptr<TestRun> TestRun::Find(std::string_view id) {
     return nullptr;
 }
 
-std::shared_ptr<TestRun> TestRun::Start(std::string tour, Settings settings) {
-    std::vector<Line> lines;
-    std::istringstream text(tour);
-    int number = 0;
-    for (std::string line; std::getline(text, line);) {
-        number++;
-        const std::size_t first = line.find_first_not_of(" \t\r");
-        if (first == line.npos || line.compare(first, 2, "//") == 0) continue;
-        line.erase(line.find_last_not_of(" \t\r") + 1);
-        const std::string plain = line.substr(first);
-        if (number >= settings.fromLine || plain.starts_with("step ") || plain.starts_with("share "))
-            lines.push_back({number, plain});
-    }
+std::shared_ptr<TestRun> TestRun::Start(std::shared_ptr<RunSource> source, Settings settings) {
     std::error_code failure;
     std::filesystem::remove_all(TestRunFolder(), failure);
-    active.reset(new TestRun(std::move(lines), number, std::move(settings)));
+    active.reset(new TestRun(std::move(source), std::move(settings)));
     const std::shared_ptr<TestRun> run = active;
     GoalReporter::session.run = run->id_;
     SnagwireScreenMotion::Begin();
@@ -99,11 +81,10 @@ std::shared_ptr<TestRun> TestRun::Start(std::string tour, Settings settings) {
     return run;
 }
 
-TestRun::TestRun(std::vector<Line> lines, int sourceLines, Settings settings)
-    : id_(NewId()),
+TestRun::TestRun(std::shared_ptr<RunSource> source, Settings settings)
+    : id_(RandomId(12)),
       settings_(std::move(settings)),
-      lines_(std::move(lines)),
-      sourceLines_(sourceLines),
+      source_(std::move(source)),
       begun_(Time::Real()),
       left_(settings_.seconds),
       runTo_(settings_.toLine) {
@@ -127,87 +108,42 @@ struct TestRunHook {
 };
 static const StartupHook hook{Startup::Earliest, &TestRunHook::Listen};
 
-void TestRun::Record(std::string line) {
+void TestRun::Keep(Deed deed) {
     const bool isHelp = active && active->stuck_;
-    std::vector<std::string>& lines = isHelp ? active->recorded_ : recorded;
-    lines.push_back(std::move(line));
-    if (!isHelp && lines.size() > kMostRecorded) lines.erase(lines.begin());
+    std::vector<Deed>& deeds = isHelp ? active->recorded_ : recorded;
+    deeds.push_back(std::move(deed));
+    if (!isHelp && deeds.size() > kMostRecorded) deeds.erase(deeds.begin());
 }
 
-Json::List TestRun::Recorded(bool clear) {
-    Json::List lines(recorded.begin(), recorded.end());
+Json::List TestRun::LinesOf(const std::vector<Deed>& deeds, bool asTour) {
+    Json::List lines;
+    for (const Deed& deed : deeds)
+        if (asTour) lines.insert(lines.end(), deed.tour.begin(), deed.tour.end());
+        else if (!deed.script.empty()) lines.push_back(deed.script);
+    return lines;
+}
+
+Json::List TestRun::Recorded(bool asTour, bool clear) {
+    Json::List lines = LinesOf(recorded, asTour);
     if (clear) recorded.clear();
     return lines;
 }
 
-// ---- Line by line
+// ---- From start to end
 
 Task<> TestRun::Play() {
+    std::exception_ptr failure;
     try {
-        co_await PlayLines();
-    } catch (const std::exception& failure) {
-        End("failed", failure.what());
+        output_ = co_await source_->Play(*this);
+    } catch (...) {
+        failure = std::current_exception();
     }
-}
-
-Task<> TestRun::PlayLines() {
-    while (next_ < lines_.size()) {
-        const Line& line = lines_[next_];
-        line_ = line.number;
-        if (runTo_ > 0 && line_ >= runTo_) runTo_ = 0, pausesNext_ = true;
-        if (std::exchange(pausesNext_, false) &&
-            !co_await Park("pause", fmt::format("line {}", line_), fmt::format("paused before line {}", line_)))
-            co_return End("failed", "Test run stopped at a breakpoint");
-        co_await PlayLine(party.Filled(line.text));
-        if (state_ != "running") co_return;
+    if (failure) co_return Finish("failed", ProblemOf(failure));
+    if (!actions_.empty() && actions_.back()->picture.empty()) {
+        const std::string picture = co_await TakePicture("end.jpg");
+        actions_.back()->picture = picture;
     }
-    End("passed");
-}
-
-// Plays a line, again and again if the tester wants to retry it.
-Task<> TestRun::PlayLine(std::string text) {
-    played_.push_back({line_, text, Time::Real() - begun_});
-    actions_++;
-    if (!steps_.empty()) steps_.back().actions++;
-    TestReport::Started(text);
-    const std::string failure = co_await PlayStep(text, TestRunFolder());
-    if (failure.empty()) TestReport::Done(text);
-    else TestReport::Failed(text, failure);
-    const std::size_t number = played_.size();
-    Played& done = played_.back();
-    done.ended = Time::Real() - begun_;
-    done.failure = failure;
-    const bool failed = !failure.empty();
-    if (failed) Explain(done);
-    if (settings_.picturesEach || failed || next_ + 1 == lines_.size())
-        played_.back().picture = co_await TakePicture(fmt::format("{:03}.jpg", number));
-    if (failed) {
-        const std::optional<Search> search = SearchIn(text);
-        const bool isGoal = text.starts_with("await goal ");
-        const std::string kind = isGoal ? "goal" : search ? "element" : "exception";
-        const std::string target = isGoal ? WordsIn(text).at(2) : search ? search->ToString() : text;
-        if (std::exchange(isGivenUp_, false) || !co_await Park(kind, target, played_.back().failure))
-            co_return End("failed", played_.back().failure);
-        if (directive_ == Directive::Retry) co_return;
-    }
-    next_++;
-}
-
-// Adds what helps to understand a failure: what is there at the moment.
-void TestRun::Explain(Played& line) {
-    line.failure += ". There is " + WhatIsThere();
-    line.hierarchy = fmt::format("{:03}.json", played_.size());
-    Save(TestRunFolder() / line.hierarchy, HierarchyAttachment::Capture(true).bytes).Forget();
-    const std::optional<Search> search = SearchIn(line.text);
-    line.explained = fmt::format("{:03}.txt", played_.size());
-    Save(line.explained, (search ? search->Explain(Time::Real() - begun_ - line.begun) + "\n\n" : "") + "On the screen:\n" +
-                             DescribeInterface());
-}
-
-// Returns the name of the picture; empty if there is none.
-Task<std::string> TestRun::TakePicture(std::string name) {
-    const std::string failure = co_await PlayStep("picture " + name, TestRunFolder());
-    co_return failure.empty() ? name : "";
+    Finish("passed");
 }
 
 // Ends the run when its time is up, even if a line never ends.
@@ -220,24 +156,18 @@ Task<> TestRun::Watch() {
         if (!stuck_) left_ -= Time::Real() - before;
     }
     work_.Stop();
-    if (!played_.empty() && played_.back().ended < 0) {
-        Played& open = played_.back();
-        open.ended = Time::Real() - begun_;
-        open.failure = "The time of the run was over";
-        Explain(open);
-        const std::string picture = co_await TakePicture(fmt::format("{:03}.jpg", played_.size()));
-        played_.back().picture = picture;
-    }
-    if (state_ == "running") End("timeout", "Test run timed out");
+    if (!actions_.empty() && actions_.back()->ended < 0)
+        co_await End(actions_.back(), "The time of the run was over. There is " + WhatIsThere(), {});
+    if (state_ == "running") Finish("timeout", {{"message", "Test run timed out"}});
 }
 
 void TestRun::Cancel() {
     if (active.get() != this) return;
     work_.Stop();
-    End("cancelled");
+    Finish("cancelled");
 }
 
-void TestRun::End(std::string state, std::string error) {
+void TestRun::Finish(std::string state, Json::Map error) {
     if (ended_ >= 0) return;
     ended_ = Time::Real() - begun_;
     state_ = std::move(state);
@@ -253,7 +183,7 @@ void TestRun::End(std::string state, std::string error) {
     SnagwireScreenMotion::End();
     GoalReporter::session.run.clear();
     Say(fmt::format("run {} {} after {:.1f}s, {} step(s), {} action(s), {} heal(s)", id_, state_, ended_, steps_.size(),
-                    actions_, heals_));
+                    actionCount_, heals_));
     KeepRecords();
     log_.clear();
     finished.push_back(shared_from_this());
@@ -267,57 +197,147 @@ void TestRun::KeepRecords() const {
     Save("log.txt", log_);
 }
 
-// ---- Steps and goals
+// ---- Lines and actions
+
+void TestRun::Reach(int line) {
+    if (line == line_) return;
+    line_ = line;
+    if (runTo_ > 0 && line >= runTo_) runTo_ = 0, pausesNext_ = true;
+    if (trace_.size() >= kMostTraced) {
+        trace_.erase(trace_.begin(), trace_.begin() + kMostTraced / 2);
+        traceDropped_ += kMostTraced / 2;
+    }
+    trace_.push_back({line, Elapsed()});
+}
+
+TestRun::Record TestRun::Begin(std::string text) {
+    actionCount_++;
+    if (!steps_.empty()) steps_.back().actions++;
+    return Note(std::move(text));
+}
+
+TestRun::Record TestRun::Note(std::string text) {
+    if (actions_.size() >= kMostActions && actions_.front()->ended >= 0) actions_.pop_front();
+    noted_++;
+    return actions_.emplace_back(std::make_shared<Action>(line_, std::move(text), Elapsed()));
+}
+
+Task<> TestRun::End(Record action, std::string failure, std::optional<Search> wanted) {
+    action->ended = Elapsed();
+    action->failure = std::move(failure);
+    const bool failed = !action->failure.empty();
+    if (failed) Explain(*action, wanted);
+    if (failed || settings_.picturesEach) {
+        const std::string picture = co_await TakePicture(fmt::format("{:03}.jpg", noted_));
+        action->picture = picture;
+    }
+}
+
+// Keeps what helps to understand a failure: what is there at the moment.
+void TestRun::Explain(Action& action, const std::optional<Search>& wanted) {
+    action.hierarchy = fmt::format("{:03}.json", noted_);
+    Save(TestRunFolder() / action.hierarchy, HierarchyAttachment::Capture(true).bytes).Forget();
+    action.explained = fmt::format("{:03}.txt", noted_);
+    Save(action.explained,
+         (wanted ? wanted->Explain(Elapsed() - action.begun) + "\n\n" : "") + "On the screen:\n" + DescribeInterface());
+}
+
+// Returns the name of the picture; empty if there is none.
+Task<std::string> TestRun::TakePicture(std::string name) {
+    const std::string failure = co_await PlayStep("picture " + name, TestRunFolder());
+    co_return failure.empty() ? name : "";
+}
 
 void TestRun::BeginStep(std::string name) {
     CloseStep("passed");
     if (name == settings_.pauseAt) pausesNext_ = true;
-    steps_.push_back({.name = std::move(name), .begun = Time::Real() - begun_});
+    steps_.push_back({.name = std::move(name), .begun = Elapsed()});
 }
 
 void TestRun::CloseStep(const std::string& status) {
     if (steps_.empty() || steps_.back().ended >= 0) return;
     steps_.back().status = status;
-    steps_.back().ended = Time::Real() - begun_;
+    steps_.back().ended = Elapsed();
 }
+
+// ---- Goals, and what other games tell
 
 TestRun::Goal& TestRun::GoalFor(const std::string& id) {
     const auto known = std::ranges::find(goals_, id, &Goal::id);
     if (known != goals_.end()) return *known;
-    return goals_.emplace_back(Goal{.id = id, .step = steps_.empty() ? "" : steps_.back().name});
+    return goals_.emplace_back(Goal{.id = id, .step = StepNow()});
+}
+
+Task<bool> TestRun::WaitForGoal(std::string id, double seconds, bool isRequired) {
+    Goal& goal = GoalFor(id);
+    goal.required |= isRequired;
+    goal.step = StepNow();
+    goal.timeout = std::max(seconds, 0.0);
+    goal.waitingSince = Elapsed();
+    const auto isOver = [&] { return Elapsed() - goal.waitingSince >= goal.timeout; };
+    while (goal.status != "reached" && !isOver()) co_await NextFrame();
+    goal.waitingSince = -1;
+    if (goal.status == "reached") co_return true;
+    if (!isRequired) {
+        goal.status = "missed";
+        Say(fmt::format("run {}: optional goal {} not confirmed within {:.0f}s", id_, id, goal.timeout));
+    }
+    co_return false;
 }
 
 void TestRun::ConfirmGoal(const std::string& id) {
     Goal& goal = GoalFor(id);
-    if (goal.reachedAt < 0) goal.reachedAt = Time::Real() - begun_;
+    if (goal.reachedAt < 0) goal.reachedAt = Elapsed();
     goal.status = "reached";
     if (stuck_ && stuckKind_ == "goal") Resolve(Directive::Retry);
 }
 
+Task<std::string> TestRun::Hear(std::string key, double seconds) {
+    for (const double latest = Elapsed() + seconds; !party.Received(key); co_await NextFrame())
+        if (Elapsed() >= latest) {
+            party.StopWaiting(key);
+            throw TestFailure(fmt::format("No seat of the party shared \"{}\" within {:.0f}s", key, seconds));
+        }
+    co_return *party.Received(key);
+}
+
+Task<> TestRun::MeetAt(std::string barrier, double seconds) {
+    party.Reach(barrier);
+    const double latest = Elapsed() + seconds;
+    while (!party.HasPassed() && Elapsed() < latest) co_await NextFrame();
+    const bool passed = party.HasPassed();
+    party.LeaveBarrier();
+    if (!passed)
+        throw TestFailure(
+            fmt::format("Not every seat of the party reached barrier \"{}\" within {:.0f}s", barrier, seconds));
+}
+
 // ---- Stuck
 
-Task<bool> TestRun::Park(std::string kind, std::string target, std::string reason) {
-    if (stuck_ || state_ != "running") co_return false;
-    const std::string step = steps_.empty() ? "" : steps_.back().name;
-    stuck_ = DescribeStuck({.kind = kind,
-                            .target = target,
-                            .reason = reason,
+Task<std::optional<TestRun::Directive>> TestRun::Park(Trouble trouble) {
+    if (stuck_ || state_ != "running") co_return std::nullopt;
+    const std::string step = StepNow();
+    if (const auto variables = source_->Variables()) trouble.more.Set("locals", *variables);
+    stuck_ = DescribeStuck({.kind = trouble.kind,
+                            .target = trouble.target,
+                            .reason = trouble.reason,
                             .step = step,
                             .line = line_,
-                            .text = lines_[next_].text,
+                            .action = actions_.empty() ? "" : actions_.back()->text,
+                            .more = trouble.more,
                             .log = log_});
-    stuckKind_ = kind;
+    stuckKind_ = trouble.kind;
     directive_.reset();
     state_ = "stuck";
-    Say(fmt::format("run {} parked ({}) at step \"{}\": {}", id_, kind, step, target));
+    Say(fmt::format("run {} parked ({}) at step \"{}\": {}", id_, trouble.kind, step, trouble.target));
     KeepRecords();  // saved now, since perhaps nobody answers
     for (const double latest = Time::Real() + kLongestQuestion; !directive_ && Time::Real() < latest;) co_await NextFrame();
     stuck_.reset();
     state_ = "running";
     isGivenUp_ = !directive_ || directive_ == Directive::Abort;
-    if (isGivenUp_) co_return false;
-    if (kind != "pause") heals_++;
-    co_return true;
+    if (isGivenUp_) co_return std::nullopt;
+    if (trouble.kind != "pause") heals_++;
+    co_return directive_;
 }
 
 void TestRun::Resolve(Directive directive, int line) {

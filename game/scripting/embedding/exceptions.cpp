@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "game/scripting/embedding/failure_line.h"
 #include "game/scripting/vm/errors.h"
 
 namespace game {
@@ -55,6 +56,8 @@ std::string DescribeFailure(const std::exception_ptr& failure, const std::string
     while (opened.inner) opened = Open(opened.inner);
     return (line > 0 ? fmt::format("{}({}): ", path, line) : path + ": ") + opened.message;
 }
+
+int LineOfFailure(const std::exception_ptr& failure) { return scripting::LineOf(failure); }
 
 bool IsLimitFailure(const std::exception_ptr& failure) {
     Opened opened = Open(failure);

@@ -208,7 +208,7 @@ TEST_F(RemoteTest, TheGameGoesOnWithASaveThatIsPutBack) {
 TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
     const Logged expected;
     const auto stateAfter = [&](const std::string& tour) {
-        EXPECT_TRUE(Ask("POST", "/run-test?timeout=60", tour).AsMap()->GetBool("ok"));
+        EXPECT_TRUE(Ask("POST", "/run-test?language=tour&timeout=60", tour).AsMap()->GetBool("ok"));
         std::string state = "running";
         while (state == "running") {
             Frame();
@@ -244,27 +244,27 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
 TEST_F(RemoteTest, ARunThatStandsStillEndsAndSaysWhere) {
     const Logged expected;
     const auto state = [&] { return Ask("GET", "/run-test/status").AsMap()->GetString("state"); };
-    Ask("POST", "/run-test?timeout=1", "wait 0.1\nexpect text \"Nobody\" 500");
+    Ask("POST", "/run-test?language=tour&timeout=1", "wait 0.1\nexpect text \"Nobody\" 500");
     while (state() == "running") Frame();
     EXPECT_EQ(state(), "timeout");
     const std::string report = AskForText("GET", "/run-test/report");
     EXPECT_TRUE(report.contains("`expect text \"Nobody\" 500`") && report.contains("There is nothing to press")) << report;
 
-    Ask("POST", "/run-test", "expect text \"Nobody\" 0");
+    Ask("POST", "/run-test?language=tour", "expect text \"Nobody\" 0");
     while (state() == "running") Frame();
     const auto isReported = [] { return std::filesystem::exists(TestRunFolder() / "report.md"); };
     for (int i = 0; i < 1000 && !isReported(); i++) Frame();
     EXPECT_TRUE(isReported()) << "before anybody has said how it goes on";
     for (int minute = 0; minute < 29; minute++) Loop::Step(60);
-    EXPECT_TRUE(Ask("POST", "/run-test", "wait 0").AsMap()->Has("error")) << "it waits for an answer";
+    EXPECT_TRUE(Ask("POST", "/run-test?language=tour", "wait 0").AsMap()->Has("error")) << "it waits for an answer";
     for (int minute = 0; minute < 3; minute++) Loop::Step(60);
-    EXPECT_FALSE(Ask("POST", "/run-test", "wait 0").AsMap()->Has("error")) << "but not for ever";
+    EXPECT_FALSE(Ask("POST", "/run-test?language=tour", "wait 0").AsMap()->Has("error")) << "but not for ever";
     while (state() == "running") Frame();
 }
 
 TEST_F(RemoteTest, ThePlayerEndsOnlyRunsFromAfar) {
     const auto stateAfter = [&](bool fromAfar) {
-        RemoteRequest request("POST", "/run-test", "wait 5");
+        RemoteRequest request("POST", "/run-test?language=tour", "wait 5");
         request.fromAfar = fromAfar;
         const Task<RemoteReply> started = RemoteRoute::Ask(std::move(request));
         while (!started.Done()) Frame();

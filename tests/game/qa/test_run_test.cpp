@@ -3,6 +3,8 @@
 #include "engine/scene/scene_object.h"
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire.h"
+#include "game/qa/automation/script_line.h"
+#include "game/qa/runs/from_line.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/qa/remote_test.h"
 
@@ -23,6 +25,11 @@ protected:
         const Json::Map status = Status(), *const stuck = status["stuck"].AsMap();
         return stuck ? stuck->GetString("kind") + ": " + stuck->GetString("reason") : status.GetString("state");
     }
+    std::string Local(const char* name) {  // what a variable holds where the script waits
+        const Json::Map status = Status(), *const stuck = status["stuck"].AsMap();
+        const Json::Map* const locals = stuck ? (*stuck)["locals"].AsMap() : nullptr;
+        return locals ? (*locals)[name].Serialize() : "nothing";
+    }
     std::string Played() {
         std::string all;
         const Json::Map status = Status();
@@ -34,9 +41,9 @@ protected:
 
 TEST_F(TestRunTest, StopsWhereItIsToldTo) {
     const std::string tour = "// A race\nstep Start\nwait 0\nstep Race\nwait 0\nwait 0\n\nwait 0\n";
-    After("/run-test?pauseAt=Race", tour);
+    After("/run-test?language=tour&pauseAt=Race", tour);
     EXPECT_EQ(Stuck(), "pause: paused before line 5");
-    EXPECT_EQ(After("/run-test", tour).GetString("error"), "busy");
+    EXPECT_EQ(After("/run-test?language=tour", tour).GetString("error"), "busy");
     EXPECT_EQ(After("/run-test/resolve?directive=run_to&line=0").GetString("error"), "bad_line");
     After("/run-test/resolve?directive=step");
     EXPECT_EQ(Stuck(), "pause: paused before line 6");
@@ -49,14 +56,14 @@ TEST_F(TestRunTest, StopsWhereItIsToldTo) {
     EXPECT_EQ(steps.AsList()->at(1).AsMap()->GetInt("actions"), 3);
 
     const std::string id = Status().GetString("runId");
-    After("/run-test?fromLine=6", tour);
+    After("/run-test?language=tour&fromLine=6", tour);
     EXPECT_EQ(Played(), "2,4,6,8") << "steps keep their names";
     EXPECT_EQ(Ask("GET", "/run-test/status?id=" + id).AsMap()->GetString("runId"), id) << "the one before is still known";
 }
 
 TEST_F(TestRunTest, IsHealedByWhoeverAnswers) {
     const Logged expected;
-    After("/run-test", "object disable \"name=Crate\"\nwait 0");
+    After("/run-test?language=tour", "object disable \"name=Crate\"\nwait 0");
     EXPECT_TRUE(Stuck().starts_with("element: 'Name(\"Crate\")' was not found within 10s")) << Stuck();
     SceneObject& crate = SceneObject::Create("Crate");
     const Json::Map answer = After("/run-test/resolve?directive=retry", "wait 0\nnonsense");
@@ -66,7 +73,7 @@ TEST_F(TestRunTest, IsHealedByWhoeverAnswers) {
     EXPECT_FALSE(crate.ActiveSelf());
     EXPECT_EQ(Status().GetInt("heals"), 1);
 
-    After("/run-test", "pause \"Is it red?\"\nwait 0");
+    After("/run-test?language=tour", "pause \"Is it red?\"\nwait 0");
     EXPECT_EQ(Stuck(), "pause: Is it red?");
     After("/run-test/resolve?directive=abort");
     EXPECT_EQ(Stuck(), "failed") << "nobody is asked twice";
@@ -74,13 +81,15 @@ TEST_F(TestRunTest, IsHealedByWhoeverAnswers) {
 
 TEST_F(TestRunTest, WaitsForValuesOfTheProgram) {
     const Logged expected;
-    After("/run-test", "expect value Time.frame\nexpect value Time.scale 1 for=0\nexpect value Time.scale 3 for=0.2");
+    After("/run-test?language=tour",
+          "expect value Time.frame\nexpect value Time.scale 1 for=0\nexpect value Time.scale 3 for=0.2");
     EXPECT_TRUE(Stuck().starts_with("exception: Time.scale is 1")) << Stuck();
 }
 
 TEST_F(TestRunTest, WaitsForGoals) {
     const Logged expected;
-    Ask("POST", "/run-test", "await goal \"A crate falls\" 5\nawait goal \"A crate sings\" 1 optional\nawait goal Never 1");
+    Ask("POST", "/run-test?language=tour",
+        "await goal \"A crate falls\" 5\nawait goal \"A crate sings\" 1 optional\nawait goal Never 1");
     Run(1);
     const Json waiting = Status()["waiting_goal"];
     ASSERT_TRUE(waiting.AsMap());
@@ -99,7 +108,7 @@ TEST_F(TestRunTest, WaitsForGoals) {
 }
 
 TEST_F(TestRunTest, HearsWhatOthersShare) {
-    Ask("POST", "/run-test", "share name Anna\nhear code\nshare answer \"${code}!\"\nbarrier ready\nwait 0");
+    Ask("POST", "/run-test?language=tour", "share name Anna\nhear code\nshare answer \"${code}!\"\nbarrier ready\nwait 0");
     Run(0.1);
     EXPECT_EQ(Status()["party"].Serialize(), R"({"share":{"name":"Anna"},"wait":["code"]})");
     const auto tell = [&](std::string answer) { Ask("POST", "/run-test/resolve?directive=party", std::move(answer)); };
@@ -112,6 +121,144 @@ TEST_F(TestRunTest, HearsWhatOthersShare) {
     tell(R"({"barriers":["ready"]})");
     Run(0.1);
     EXPECT_EQ(Stuck(), "passed");
+}
+
+// ---- Tests as scripts
+
+TEST_F(TestRunTest, AScriptCountsChoosesAndShowsItsVariables) {
+    const std::string script = R"(using System.Text;
+// Three laps
+var name = "Anna";
+var laps = new List<int>();
+for (var i = 0; i < 3; i++) {
+    ScriptTest.Step("lap " + i);
+    if (i == 1) name += "!";
+    laps.Add(i * i);
+    await ActionExecutor.Wait(0);
+}
+return name + " " + laps.Count;
+)";
+    After("/run-test?pauseAt=lap%201", script);
+    EXPECT_EQ(Stuck(), "pause: paused before line 7");
+    EXPECT_EQ(Local("i") + Local("name"), "\"1\"\"Anna\"");
+    After("/run-test/resolve?directive=run_to&line=9");
+    EXPECT_EQ(Stuck() + Local("name"), "pause: paused before line 9\"Anna!\"");
+    After("/run-test/resolve?directive=continue");
+    EXPECT_EQ(Stuck() + " " + Status().GetString("output"), "passed Anna! 3");
+    EXPECT_EQ(Status()["steps"].AsList()->size(), 3u);
+    EXPECT_EQ(Status().GetInt("actions"), 3);
+    EXPECT_TRUE(Status()["trace"].AsList()->size() > 10u);
+
+    After("/run-test?fromLine=11", script);
+    EXPECT_EQ(Status().GetString("output"), "Anna 0") << "variables above that line are still there";
+}
+
+TEST_F(TestRunTest, AScriptWaitsWhereItFailsAndGoesOnAsItIsTold) {
+    const Logged expected;
+    const std::string script = R"(var crates = 0;
+crates = new Search("name=Crate").IncludeOffScreen().FindAll().Length;
+if (crates == 0) throw new InvalidOperationException("There is no crate");
+return crates;)";
+    After("/run-test", script);
+    EXPECT_EQ(Stuck(), "exception: There is no crate");
+    EXPECT_EQ(Status()["stuck"].AsMap()->GetInt("line"), 3);
+    EXPECT_EQ(Local("crates"), "\"0\"");
+    After("/run-test/resolve?directive=retry");
+    EXPECT_EQ(Stuck(), "exception: There is no crate") << "again";
+    const Json::Map answer = After("/run-test/resolve?directive=continue", "await ActionExecutor.Wait(0); return 6 * 7;");
+    EXPECT_EQ(answer["snippet"].Serialize(), R"({"ok":true,"output":"42"})");
+    EXPECT_EQ(Stuck() + Status().GetString("output"), "passed0") << "the line was skipped";
+    EXPECT_EQ(Status().GetInt("heals"), 2);
+
+    After("/run-test", script);
+    After("/run-test/resolve?directive=abort");
+    EXPECT_EQ(Stuck(), "failed");
+    EXPECT_EQ(Status()["error"].AsMap()->GetString("message"), "There is no crate");
+}
+
+TEST_F(TestRunTest, AMissingElementIsAskedForAndCanBeSkipped) {
+    const Logged expected;
+    const std::string script = "await ActionExecutor.Disable(\"name=Crate\");\nreturn 1;";
+    After("/run-test", script);
+    EXPECT_TRUE(Stuck().starts_with("element: ")) << Stuck();
+    EXPECT_EQ(Status()["stuck"].AsMap()->GetString("search"), "Name(\"Crate\")");
+    SceneObject& crate = SceneObject::Create("Crate");
+    After("/run-test/resolve?directive=retry");
+    EXPECT_EQ(Stuck(), "passed");
+    EXPECT_FALSE(crate.ActiveSelf());
+
+    DestroyNow(&crate);
+    After("/run-test", script);
+    After("/run-test/resolve?directive=continue");
+    EXPECT_EQ(Stuck(), "passed");
+}
+
+TEST_F(TestRunTest, ScriptsOfTwoGamesMeet) {
+    Ask("POST", "/run-test", R"(ScriptTest.Share("name", "Anna");
+var code = await ScriptTest.Shared("code");
+await ScriptTest.Barrier("ready");
+return code + "!";)");
+    Run(0.1);
+    EXPECT_EQ(Status()["party"].Serialize(), R"({"share":{"name":"Anna"},"wait":["code"]})");
+    Ask("POST", "/run-test/resolve?directive=party", R"({"acked":["name"],"values":{"code":"12"}})");
+    Run(0.1);
+    EXPECT_EQ(Status()["party"].Serialize(), R"({"share":{},"wait":[],"barrier":"ready"})");
+    Ask("POST", "/run-test/resolve?directive=party", R"({"barriers":["ready"]})");
+    Run(0.1);
+    EXPECT_EQ(Status().GetString("output"), "12!");
+}
+
+TEST_F(TestRunTest, AScriptThatCannotRunSaysWhere) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"var a = ;", R"({"line":1,"column":9)"},
+        {"wait 2", R"({"message":"This is a tour, not a script: send it with language=tour"})"},
+    };
+    for (const auto& [script, error] : cases) {
+        const Json answer = Ask("POST", "/run-test", script);
+        EXPECT_TRUE((*answer.AsMap())["errors"].Serialize().contains(error)) << answer.Serialize();
+    }
+    const Logged expected;
+    After("/run-test", "while (true) {}");
+    EXPECT_EQ(Stuck(), "failed") << "the game must not stand still";
+}
+
+TEST_F(TestRunTest, OnlyTestsPressButtons) {
+    const Json refused = Ask("POST", "/run", "ActionExecutor.Wait(0)");
+    EXPECT_FALSE(refused.AsMap()->GetBool("ok", true));
+    const Json byName = Ask("POST", "/run", "VYRGames.SnagwireSdk.ScriptTest.Step(\"a\")");
+    EXPECT_FALSE(byName.AsMap()->GetBool("ok", true));
+}
+
+TEST(ScriptFromLineTest, KeepsWhatTheRestNeeds) {
+    const struct {
+        int line;
+        const char *script, *left;
+    } cases[] = {
+        {1, "a();\nb();", "a();\nb();"},
+        {3, "using System;\nawait Click();\nb();", "using System;\n\nb();"},
+        {3, "var a = f();\nScriptTest.Step(\"x\");\nb();", "var a = f();\nScriptTest.Step(\"x\");\nb();"},
+        {4, "a();\nif (x) {\n  b();\n  c();\n}\nd();", "\n\n\n\n\nd();"},
+        {3, "a(1,\n  2);\nb();", "\n\nb();"},
+        {4, "if (x) {\n} else {\n}\nd();", "\n\n\nd();"},
+        {2, "a(\"{ // \");\nb();", "\nb();"},
+        {2, "a();\r\nb();\r\n", "\r\nb();\r\n"},
+    };
+    for (const auto& [line, script, left] : cases) EXPECT_EQ(ScriptFromLine(script, line), left) << script;
+}
+
+TEST(ScriptLineTest, ActionsBecomeLinesOfATest) {
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"action":"click","text":"Play"})", R"(await ActionExecutor.Click(new Search().Text("Play"));)"},
+        {R"({"action":"click","text":"Play","index":2})",
+         R"(await ActionExecutor.Click(new Search().Text("Play"), -1f, 2);)"},
+        {R"({"action":"click","at":[0.25,0.5]})", "await ActionExecutor.ClickAt(new Vec2(0.25f, 0.5f));"},
+        {R"({"action":"hold","near":"a \"b\"","direction":"right"})",
+         R"(await ActionExecutor.Hold(new Search().Near("a \"b\"", Direction.Right), 1f);)"},
+        {R"({"action":"fastforward","goal":null})", "await ActionExecutor.FastForward(4f, null, true, 120f);"},
+        {R"({"action":"swipe","direction":"up"})", R"(// seat.act {"action":"swipe","direction":"up"})"},
+        {R"({"action":"exists","text":"Play"})", ""},
+    };
+    for (const auto& [action, line] : cases) EXPECT_EQ(ScriptLineOf(Json::ParseObject(action)), line);
 }
 
 }  // namespace
