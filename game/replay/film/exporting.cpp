@@ -241,9 +241,10 @@ Task<Response<>> FilmAsync(std::shared_ptr<Shoot> shoot, RenderTexture& target, 
 
 }  // namespace
 
-Task<Response<>> ReplaySession::ExportAsync(RenderTexture& target, Path path, bool layered, Progress progress, Cancel end) {
+Task<Response<>> ReplaySession::ExportAsync(ReplayEdit edit, RenderTexture& target, Path path, bool layered,
+                                            Progress progress, Cancel end) {
     if (!Playback() || !Camera() || !Camera()->Camera()) co_return InvalidOperation("No replay is playing.");
-    instance_->exportOriginal_ = Playback()->Edit();
+    instance_->exportOriginal_ = std::exchange(Playback()->Edit(), std::move(edit));
     const auto restore = [session = instance_, recording = Playback()->SharedRecording()] {
         if (session) session->RestoreExportEdit(*recording);
     };

@@ -99,9 +99,10 @@ public:
     static ReplayPlayer* Playback();                       // nullptr: nothing is watched
     static ReplayCamera* Camera();
 
-    // Makes a film of the replay that is being watched, in the target's size. `layered` makes a folder, with graphics,
-    // sounds and captions in separate files. `progress` gets numbers from 0 to 1. See ../film.
-    static engine::Task<Response<>> ExportAsync(engine::RenderTexture& target, engine::Path, bool layered,
+    // Makes a film of the replay that is being watched, in the target's size. It plays `edit` meanwhile; the player's own
+    // edit stays, even if the game is closed. `layered` makes a folder, with graphics, sounds and captions in separate
+    // files. `progress` gets numbers from 0 to 1. See ../film.
+    static engine::Task<Response<>> ExportAsync(ReplayEdit edit, engine::RenderTexture& target, engine::Path, bool layered,
                                                 std::function<void(float)> progress, engine::Cancel);
 
     void OnAwake() override;

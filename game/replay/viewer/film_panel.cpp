@@ -112,26 +112,11 @@ void FilmPanel::PostVideo(std::function<void()> closed) {
     ExportAsync().Forget();
 }
 
-// Gives a replay the edit of its clip while that is filmed.
-class PlayedEdit {
-public:
-    PlayedEdit(ReplayRecording::Shared recording, ReplayEdit edit)
-        : recording_(std::move(recording)), before_(std::exchange(recording_->meta.edit, std::move(edit))) {}
-    PlayedEdit(const PlayedEdit&) = delete;
-    ~PlayedEdit() { recording_->meta.edit = std::move(before_); }
-
-private:
-    ReplayRecording::Shared recording_;
-    ReplayEdit before_;
-};
-
 Task<> FilmPanel::ExportAsync(bool clip) {
     if (end_ || shown_ || !Desk::Watching()) co_return;
     desk_.CancelMarks();
     sheet_.CloseSheet();
-    std::optional<PlayedEdit> shortened;
-    if (clip) shortened.emplace(Desk::Player().SharedRecording(), ClipOf(Desk::Player().Recording()));
-    const ReplayEdit& edit = Desk::Edit();
+    const ReplayEdit edit = clip ? ClipOf(Desk::Player().Recording()) : Desk::Edit();
     const std::string id = Desk::Player().Recording().meta.id;
     const bool layered = edit.exporting.separate && !closed_;
     const std::string key = fmt::format("{} {} {}", id, layered, ToJson(edit));
@@ -158,7 +143,8 @@ Task<> FilmPanel::ExportAsync(bool clip) {
     end_.emplace({life_});
     const Cancel end = end_->Token();
     Response<> done = co_await ReplaySession::ExportAsync(
-        target, path, layered, [this, life = life_](float now) { life.Requested() ? void() : SetExportProgress(now); }, end);
+        edit, target, path, layered, [this, life = life_](float now) { life.Requested() ? void() : SetExportProgress(now); },
+        end);
     if (life_.Requested()) co_return;
     if (done.Success() && layered) done = co_await ZipAsync(path);
     if (life_.Requested()) co_return;
@@ -170,7 +156,7 @@ Task<> FilmPanel::ExportAsync(bool clip) {
                                         layered ? "Replay layered export" : "Replay MP4 export");
         co_return;
     }
-    film_ = {key, layered ? path / "gameplay.mp4" : path, layered ? path : Path()};
+    film_ = {key, layered ? path / "gameplay.mp4" : path, layered ? path : Path(), CreditsOf(edit)};
     ShowFilm();
     ReplayLibrary::MarkExported(id);
     SaveVideoToGallery().Forget();
@@ -188,7 +174,7 @@ void FilmPanel::ShowFilm() {
     panel_.Class("is-saved", gallery_.Has("is-saved"));
     panel_.Class("is-setup", false), panel_.Class("is-ready");
     ShowPanel(true);
-    desk_.Get<doc::Label>("export-credits").Set(CreditsOf(Desk::Edit()));
+    desk_.Get<doc::Label>("export-credits").Set(film_->credits);
     desk_.Get("export-done-btn").Focus();
 }
 

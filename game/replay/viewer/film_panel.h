@@ -28,6 +28,7 @@ private:
     struct Film {
         std::string key;             // identifies the replay and its edit
         engine::Path video, layers;  // without `layers`, everything is in one file
+        std::string credits;         // of its songs
 
         engine::Path Archive() const { return layers.string() + ".zip"; }
     };

@@ -228,7 +228,7 @@ TEST_F(ReplayPlaybackTest, AFilmInLayersLeavesTheReplayAsItWas) {
     const auto film = [&](const Cancel& end) {
         static Response<> done;
         auto run = [](RenderTexture& target, Path folder, Cancel end) static -> Task<> {
-            done = co_await ReplaySession::ExportAsync(target, folder, true, {}, end);
+            done = co_await ReplaySession::ExportAsync(ReplaySession::Playback()->Edit(), target, folder, true, {}, end);
         };
         for (const Task<> task = run(target, folder, end); !task.Done();) Frame();
         return done;
@@ -259,6 +259,19 @@ TEST_F(ReplayPlaybackTest, AFilmInLayersLeavesTheReplayAsItWas) {
     };
     EXPECT_GT(std::abs(peak(std::span(sound.samples).first(9600))), 100);
     EXPECT_LT(std::abs(peak(std::span(sound.samples).last(400))), 20) << "it ends softly";
+}
+
+TEST_F(ReplayPlaybackTest, AReplayStaysWholeIfTheGameEndsWhileAClipIsFilmed) {
+    WatchAsDriven();
+    const ReplayEdit own = ReplaySession::Playback()->Edit();
+    ReplayEdit clip = own;
+    clip.trimStart = 0.2f, clip.trimEnd = 0.6f;
+    RenderTexture& target = RenderTexture::Create("Film", {.width = 64, .height = 36, .depthBits = 24});
+    const auto filming = ReplaySession::ExportAsync(clip, target, folder_ / "clip.mp4", false, {}, {});
+    Run(0.2);
+    EXPECT_FALSE(filming.Done());
+    Enter<GameModeMainMenu>();
+    EXPECT_EQ(ReplayLibrary::Load(ReplayLibrary::List().at(0)).Value()->meta.edit, own);
 }
 
 class ReplayOfRaceTest : public CareerModeTest, public testing::WithParamInterface<bool> {};
