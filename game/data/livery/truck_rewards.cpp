@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "engine/scene/scene_object.h"
+#include "engine/types/codec.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/livery_upload.h"
 #include "game/data/livery/worn_livery.h"
@@ -49,6 +50,8 @@ void SaveTruckReward(int truckOID, Bytes rewardData, bool upload) {
         RewardInfo reward;
         reward.truckOID = truckOID;
         reward.data = std::move(rewardData);
+        const auto livery = GetLiveryUnlockedRecord(truckOID);
+        if (kept && livery) reward.before = UnsentLook(*livery) & kCustomised ? kept->before : kept->data;
         try {
             ReplaceObject(reward);
             LiveryLookChanged(truckOID, kCustomised);
@@ -57,6 +60,30 @@ void SaveTruckReward(int truckOID, Bytes rewardData, bool upload) {
         }
     }
     if (upload) UploadLiveryAsync(truckOID);
+}
+
+void MergeTruckReward(int truckOID, const Bytes& theirs) {
+    auto reward = GetTruckReward(truckOID);
+    if (!reward) return;
+    try {
+        const auto read = [](const Bytes& data) { return data.empty() ? PropertyMaps() : FromBinary<PropertyMaps>(data); };
+        const auto textOf = [](const PropertyMaps& maps, const std::string& part, const std::string& member) {
+            const auto map = maps.find(part);
+            const auto value = map == maps.end() ? PropertyMap::const_iterator() : map->second.find(member);
+            return map == maps.end() || value == map->second.end() ? "" : ToJson(value->second);
+        };
+        const PropertyMaps before = read(reward->before);
+        PropertyMaps joined = read(theirs);
+        for (const auto& [part, members] : read(reward->data))
+            for (const auto& [member, value] : members)
+                if (ToJson(value) != textOf(before, part, member)) joined[part][member] = value;
+        reward->data = ToBinary(joined);
+        reward->before = theirs;
+        ReplaceObject(*reward);
+    } catch (const FormatError&) {  // theirs can't be read, so ours takes its place
+        LogFailure(truckOID);
+    }
+    LiveryLookChanged(truckOID, kCustomised);
 }
 
 void DeleteRewardInfoForTruck(int truckOID) {

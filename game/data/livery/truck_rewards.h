@@ -17,5 +17,7 @@ void SaveTruck(const engine::SceneObject& truckRoot, int oid);  // saves the tru
 std::optional<RewardInfo> GetTruckReward(int truckOID);  // nothing: the truck is as it was bought
 void SaveTruckReward(int truckOID, engine::Bytes rewardData, bool upload);
 void DeleteRewardInfoForTruck(int truckOID);
+// Another machine has customised the truck, too. Joins what was changed here with the rest of theirs.
+void MergeTruckReward(int truckOID, const engine::Bytes& theirs);
 
 }  // namespace game::Database

@@ -29,6 +29,7 @@ void RewardInfo::Describe(Type<RewardInfo>& t) {
     t.Name("GameEntities.RewardInfo").Base<Info>();
     t.Field("truckOID", &RewardInfo::truckOID);
     t.Field("data", &RewardInfo::data);
+    t.Field("before", &RewardInfo::before);
 }
 
 }  // namespace game::GameEntities

@@ -35,6 +35,7 @@ struct RewardInfo : Info {
 
     int truckOID = 0;
     engine::Bytes data;
+    engine::Bytes before;  // of a painted truck: as it was before the changes that the server lacks
 
     std::string UniqueKey() const { return std::to_string(truckOID); }
     static void Describe(engine::Type<RewardInfo>&);

@@ -1,4 +1,5 @@
 // Trucks that wear a picture made for their player. pictures.js has the pictures made.
+const {createHash} = require('node:crypto');
 const {MASTER, signedIn, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, Bytes, Maybe, List, PageSize} = require('./forms');
@@ -13,9 +14,11 @@ const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50, LONGEST_PAGE = 1
 const Reward = (value, name) => value === '' ? '' : Text(LARGEST_REWARD)(value, name);
 const TRUCK = {
   userLiveryTruckId: Words(40), ownId: Words(40), templateOID: Whole, sender: Words(40), sending: Whole, isWholeLook: Maybe(Flag),
-  zoZizizaEventId: Maybe(Words(40)), truckName: Maybe(Words(60)), rewardBlobBase64: Maybe(Reward), state: Maybe(Bytes(6 << 20)), stateBefore: Maybe(Words(200)),
+  zoZizizaEventId: Maybe(Words(40)), truckName: Maybe(Words(60)), rewardBlobBase64: Maybe(Reward), rewardBefore: Maybe(Words(64)), state: Maybe(Bytes(6 << 20)), stateBefore: Maybe(Words(200)),
   pictures: List(20, Words(40)),
 };
+
+const digestOf = base64 => createHash('sha256').update(Buffer.from(base64, 'base64')).digest('hex');
 
 // ---- A player's livery trucks, as one of their machines last reported them
 
@@ -42,7 +45,10 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
   const sets = part => !known || isWholeLook || part !== undefined;
   if (sets(zoZizizaEventId)) truck.set('eventObjectId', zoZizizaEventId ?? '');
   if (sets(truckName)) truck.set('truckName', truckName ?? '');
-  if (sets(rewardBlobBase64)) truck.set('rewardBlobBase64', rewardBlobBase64 ?? '');
+  // Two machines may each have customised the truck. The second one gets what the first one has sent, and joins both.
+  const reward = truck.get('rewardBlobBase64') ?? '', {rewardBefore} = request.params;
+  const hasOtherReward = Boolean(reward && rewardBefore && rewardBlobBase64 !== reward && rewardBefore !== digestOf(reward));
+  if (sets(rewardBlobBase64) && !hasOtherReward) truck.set('rewardBlobBase64', rewardBlobBase64 ?? '');
   // Two machines may each have changed a part of the truck's state. If another machine has changed it first, this one is
   // refused, takes over the stored state, and sends both changes.
   const before = truck.get('state'), stateBefore = request.params.stateBefore;  // older games don't say it
@@ -50,7 +56,7 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
   const state = !hasOtherState && await upload(request, 'state', 'truck.bin');
   await truck.save({templateOID, sender, sending, ...(state && {state})}, MASTER);
   const {pictures} = request.params, elsewhere = pictures.length && await picturesElsewhere(user, pictures);
-  return {objectId: truck.id, ...(state && {stateCopy: state.name()}), ...(hasOtherState && {hasOtherState}), ...(elsewhere && {elsewhere})};
+  return {objectId: truck.id, ...(state && {stateCopy: state.name()}), ...(hasOtherState && {hasOtherState}), ...(hasOtherReward && {otherReward: reward}), ...(elsewhere && {elsewhere})};
 }));
 
 const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/assets/hash.h"
 #include "engine/core/log.h"
 #include "engine/net/base64.h"
 #include "engine/net/parse/codes.h"
@@ -189,6 +190,28 @@ TEST_F(LiveryTest, ATruckThatWasChangedOnTwoMachinesKeepsThePartsOfBoth) {
     std::set<std::pair<int, int>> owned;
     for (const auto& part : ObjectDb()->All<UpgradeUnlocked>()) owned.emplace(part.type, part.index);
     EXPECT_EQ(owned, (std::set<std::pair<int, int>>{{engine, 2}, {brakes, 3}}));
+}
+
+// New rims on one machine, cut tyres on the other, while the server was off.
+TEST_F(LiveryTest, ATruckThatWasCustomisedOnTwoMachinesKeepsBothLooks) {
+    const auto look = [](const char* rims, const char* tyres) {
+        return ToBinary(PropertyMaps{{"rims", {{"kind", rims}}}, {"tyres", {{"cut", tyres}}}});
+    };
+    std::string stored;  // on the server
+    server_ = [&](const Call& call) -> Response<Map> {
+        Map answer{{"objectId", "row"}};
+        if (call.parameters["rewardBefore"].Text() == Sha256(look("old", "old")) && stored == "other")
+            answer.Set("otherReward", ToBase64(look("new", "old"))), stored = "";
+        return answer;
+    };
+    const int truck = Paint(1005);
+    SaveTruckReward(truck, look("old", "old"), true);
+    Run(0.2);
+    stored = "other";
+    SaveTruckReward(truck, look("old", "new"), true);
+    Run(0.2);
+    EXPECT_EQ(GetTruckReward(truck)->data, look("new", "new"));
+    EXPECT_EQ(calls_.back().parameters["rewardBlobBase64"].Text(), ToBase64(look("new", "new")));
 }
 
 TEST_F(LiveryTest, NobodyHearsOfABodyThatWasOnlyLookedAt) {
