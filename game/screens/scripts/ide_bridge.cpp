@@ -8,6 +8,7 @@
 #include "game/framework/localization/language.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/profile.h"
+#include "game/screens/levels/store_dialog.h"
 #include "game/screens/scripts/cloud_call.h"
 #include "game/screens/scripts/community_library.h"
 #include "game/scripting/host/vector/icons.h"
@@ -186,6 +187,7 @@ std::string ScriptIdeBridge::HostedError() {
 }
 
 Task<AiResult> ScriptIdeBridge::RequestAi(AiRequest request, AiAssistant::Progress progress, Cancel cancel) {
+    if (!HasBackend()) co_return AiResult::Failure(503, "no_server", Language::GetTranslation(BackendMissing()));
     Start();
     if (!Running()) co_return AiResult::Failure(503, "ai_unavailable", "AI help isn't available in this game.");
     ScriptIdeBridge& bridge = *Instance();

@@ -352,7 +352,8 @@ AiNotice AiDescribe::NoticeOf(const AiResult& result) const {
          AiNotice::TryAgain},
         {"", {"ai_describe_err_failed", "Something went wrong. Try again."}, AiNotice::TryAgain},
     };
-    if (result.error == "bad_request") return {AiNotice::Error, LanguageKey::Raw(result.message)};
+    if (result.error == "bad_request" || result.error == "no_server")  // these tell the player why
+        return {AiNotice::Error, LanguageKey::Raw(result.message)};
     const auto* failure = std::ranges::find(failures, result.error, &Failure::code);
     if (failure == std::end(failures)) failure--;
     return {AiNotice::Error, failure->text, failure->action};
