@@ -208,7 +208,7 @@ Task<First> AskForFirst(std::string ownerOfOpen) {
                 .With(Ownership::NameOf(ownerOfOpen), Describe(*here)),
             {"career_mine", "It's mine"}, {"career_new", "Begin a new one"});
     const bool isTheirs = Decided(co_await answer);
-    co_return First{.isOpenOne = isTheirs, .isTheirs = isTheirs};
+    co_return First{.isOpenOne = isTheirs, .isTheirs = isTheirs, .isOthers = !isTheirs};
 }
 
 Task<bool> OfferNewer() {

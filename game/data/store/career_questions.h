@@ -18,6 +18,7 @@ struct First {
     std::optional<engine::Bytes> fromAccount = {};  // go on with this saved game of the account's
     bool isOpenOne = false;  // go on with a copy of the open career. If neither is set, begin a new one
     bool isTheirs = false;   // the player says that the open career is theirs
+    bool isOthers = false;   // they say that it is somebody else's
     std::optional<Database::CareerFacts> other = {};  // the account's, if they saw it and chose the open one
 };
 engine::Task<First> AskForFirst(std::string ownerOfOpen);  // throws when the account's saved games can't be had, and

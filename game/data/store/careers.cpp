@@ -173,7 +173,8 @@ void GoOnWithOpen(const std::string& player, bool isTheirs) {
 
 // The player's account has no career here yet. False: it goes on with the open one.
 Task<bool> BeginFor(std::string player) {
-    const CareerQuestions::First first = co_await CareerQuestions::AskForFirst(Owner());
+    const std::string before = Owner();
+    const CareerQuestions::First first = co_await CareerQuestions::AskForFirst(before);
     if (first.fromAccount) {
         const auto unpack = [archive = *first.fromAccount](const Path& folder) { UnpackStore(archive, folder); };
         if (!co_await PutInPlace(unpack, false, player)) throw Error("Your account's career can't be opened.");
@@ -183,6 +184,7 @@ Task<bool> BeginFor(std::string player) {
         co_return false;
     } else {
         co_await OpenParked(player);
+        if (first.isOthers) Ownership::NoteStranger(player, before);
     }
     co_return true;
 }

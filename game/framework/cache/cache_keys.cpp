@@ -25,6 +25,8 @@ std::string AiFlagMeta(std::string_view eventId) { return Key("aiFlagMeta_", eve
 std::string ParseFile(std::string_view fileName) { return Key("parseFile_", fileName, ""); }
 std::string LevelDraft(std::string_view objectId) { return Key("levelDraft_", objectId, "_local.bytes"); }
 std::string LevelDraftBase(std::string_view draftKey) { return Key("baseOf_", draftKey, ""); }
+std::string LeagueDraft(std::string_view leagueId) { return Key("leagueDraft_", leagueId, ".json"); }
+std::string LevelWords(std::string_view levelId) { return Key("levelWords_", levelId, ".json"); }
 std::string PosterAssign(std::string_view eventId) { return Key("posterAssign_", eventId, ".png"); }
 std::string ReplayLevel(std::string_view digest) { return Key("replayLevel_", digest, ".bytes"); }
 std::string ReplayPaint(std::string_view eventId) { return Key("replayPaint_", eventId, ".ktx2"); }

@@ -96,6 +96,16 @@ int DropByKeyPrefix(std::string_view prefix) {
     return int(keys.size());
 }
 
+// Looks at the files, since the manifest may be older.
+std::vector<std::string> KeysFrom(std::string_view prefix) {
+    std::vector<std::string> keys;
+    std::error_code noFolder;
+    for (const auto& file : std::filesystem::directory_iterator(RootOf(CacheTier::Persistent), noFolder))
+        if (const std::string name = file.path().filename(); name.starts_with(prefix) && !name.ends_with(".tmp"))
+            keys.push_back(name);
+    return keys;
+}
+
 void Promote(std::string_view key) { SetTier(key, CacheTier::Persistent); }
 
 void SetTier(std::string_view key, CacheTier tier) {

@@ -62,6 +62,8 @@ namespace LocalLevels {
 
 std::vector<LevelPtr> All();  // the one saved last comes first
 std::vector<LevelPtr> Templates();
+// What a new level was begun as. If that is gone, an empty record with its id and name takes its place
+LevelPtr TemplateOf(const std::string& id, const std::string& name);
 std::vector<LevelPtr> Courses();  // the courses of the league that every backend has; from easy to hard
 
 std::string IdOf(const PublishedLevel&);  // the level's id on this machine or in the store. Empty: it was never saved
@@ -79,6 +81,13 @@ std::vector<std::string> ModesOf(const PublishedLevel&);  // the tags of its gam
 bool IsTheirs(const PublishedLevel&);  // whether the present player may change it
 // the maker's name for lists. Empty: the present player made it, or nobody knows who did
 std::string MakerOf(const PublishedLevel&);
+// The present player gets copies of this maker's levels, which stay as they are. Levels that haven't changed since aren't copied
+// again.
+void CopyLevelsOf(const std::string& maker);
+LevelPtr CopyOf(const PublishedLevel&);  // the present player's copy, if neither has changed since; otherwise null
+// Somebody of the player's name at another server who has made levels here. Only the player can tell whether both are one;
+// CopyLevelsOf or Ownership::NoteStranger notes the answer. Empty: there is nobody to ask about.
+std::string Namesake();
 
 // Saves a new level, which gets an id, or a local one that the present player may change. Whatever happens, either the old
 // file or the new one is there; failures are thrown.

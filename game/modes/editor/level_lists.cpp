@@ -1,11 +1,14 @@
 #include "game/modes/editor/level_lists.h"
 
+#include <algorithm>
+
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/levels/file_images.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/levels/community_level_play_controller.h"
@@ -26,6 +29,21 @@ void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(Level
                          .onSelected = [level, chosen] { chosen(level); },
                          .description = LocalLevelText(*level)});
 }
+
+LanguageKey NameOf(const LevelAutosave::Unsaved& unsaved) {
+    const std::string& from = unsaved.level->Name();
+    return from.empty() ? LanguageKey("lvl_new_title", "New Level") : LanguageKey::FromData(from);
+}
+
+// New levels that were closed unsaved.
+void AddUnsaved(Items& items, const std::function<void(const LevelAutosave::Unsaved&)>& chosen) {
+    for (const LevelAutosave::Unsaved& unsaved : LevelAutosave::AllUnsaved())
+        items.push_back(
+            {.displayName = Language::GetTranslation(LanguageKey("lvl_not_saved", "Not saved: {0}").With(NameOf(unsaved))),
+             .onSelected = [unsaved, chosen] { chosen(unsaved); },
+             .description = DateText(unsaved.file.LastWriteTimeUtc())});
+}
+void GoOnWith(const LevelAutosave::Unsaved& unsaved) { SceneEditorSaveDataHelper::LoadLevel(unsaved.level); }
 
 // The levels that the present player may delete.
 std::vector<LevelPtr> Deletable() {
@@ -72,21 +90,42 @@ void BrowseLevelsToPlay() {
     });
 }
 
+const LanguageKey kDeleteQuestion("lvl_delete_question", "Delete \"{0}\" from this machine? This cannot be undone.");
+
 void AskToDelete(LevelPtr level) {
-    DialogUtil::ShowLossDialog(
-        LanguageKey("lvl_delete_question", "Delete \"{0}\" from this machine? This cannot be undone.").With(level->Name()),
-        [level] {
-            LevelAutosave::Discard(*level);
-            LocalLevels::Delete(*level);
-        },
-        {"lvl_delete", "Delete"});
+    DialogUtil::ShowLossDialog(LanguageKey(kDeleteQuestion).With(level->Name()),
+                               [level] {
+                                   LevelAutosave::Discard(*level);
+                                   LocalLevels::Delete(*level);
+                               },
+                               {"lvl_delete", "Delete"});
+}
+
+void AskToDeleteUnsaved(const LevelAutosave::Unsaved& unsaved) {
+    DialogUtil::ShowLossDialog(LanguageKey(kDeleteQuestion).With(NameOf(unsaved)),
+                               [unsaved] { LevelAutosave::Delete(unsaved); }, {"lvl_delete", "Delete"});
 }
 
 void ChooseLevelToDelete() {
     Items items;
+    AddUnsaved(items, &AskToDeleteUnsaved);
     Add(items, Deletable(), &AskToDelete);
     DialogUtil::ShowListSelectionDialog({"lvl_delete_title", "Delete a Level"},
                                         {"lvl_choose_to_delete", "Which level do you want to delete?"}, std::move(items));
+}
+
+// Enter leaves the levels with their maker.
+void AskWhoseLevels(const std::string& namesake) {
+    const auto answered = [namesake](void (*note)(const std::string&)) {
+        return [namesake, note] { note(namesake), ChooseLevelToEdit(); };
+    };
+    DialogUtil::ShowTwoChoiceAndCancelDialog(
+        {"lvl_editor_title", "Level Editor"},
+        LanguageKey("lvl_whose", "{0} has built levels on this machine. If that was you, you get copies of them.")
+            .With(EscapeRichText(Ownership::NameOf(namesake))),
+        {"lvl_somebody_else", "Somebody else"},
+        answered([](const std::string& other) { Ownership::NoteStranger(Ownership::Player(), other); }),
+        {"lvl_was_me", "That was me"}, answered(&LocalLevels::CopyLevelsOf));
 }
 
 }  // namespace
@@ -111,11 +150,15 @@ void ChooseWhatToEdit() {
 }
 
 void ChooseLevelToEdit() {
+    if (const std::string namesake = LocalLevels::Namesake(); !namesake.empty()) return AskWhoseLevels(namesake);
     const auto all = LocalLevels::All();
-    if (all.empty() && !HasBackend()) return ChooseTemplate();
+    Items unsaved;
+    AddUnsaved(unsaved, &GoOnWith);
+    if (all.empty() && unsaved.empty() && !HasBackend()) return ChooseTemplate();
     Items items{{Language::GetTranslation({"lvl_new_level", "New level..."}), &ChooseTemplate}};
+    std::ranges::move(unsaved, std::back_inserter(items));
     Add(items, all, &SceneEditorSaveDataHelper::LoadLevel);
-    if (!Deletable().empty())
+    if (items.size() > 1 + all.size() || !Deletable().empty())
         items.push_back({Language::GetTranslation({"lvl_delete_level", "Delete a level..."}), &ChooseLevelToDelete});
     AddOwnLevelsOnline(items);
     DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},

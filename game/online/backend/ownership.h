@@ -21,8 +21,11 @@ bool IsTheirs(std::string_view owner);  // whether the present player may change
 std::string NameOf(
     std::string_view
         owner);  // to show whose it is: "Anna", "This machine"; where two servers know an Anna, "Anna at SERVER"
-// Accounts of one name are at different servers, and so most likely the same player's.
+// Accounts of one name are at different servers, and so most likely the same player's, unless that player has said otherwise.
 bool HaveOneName(const std::string& player, const std::string& other);
+void NoteStranger(const std::string& player, const std::string& other);  // the player says that the other is somebody else
+// Whether that was the player's account before their server was set up anew.
+bool IsEarlierAccount(const std::string& other);
 std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine
 
 // Accounts are at servers, known by their addresses, such as "192.168.0.12:7461".

@@ -1,8 +1,13 @@
+#include <set>
+
+#include "engine/assets/preferences.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/saving/save_blocker.h"
+#include "game/modes/editor/level_lists.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/online/backend/ownership.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/editor_fixture.h"
@@ -59,21 +64,22 @@ TEST_F(EditorFilesTest, EveryTemplateOpensCleanAndComesBackExactlyAfterASave) {
     EXPECT_EQ(LocalLevels::All().size(), LocalLevels::Templates().size());
 }
 
-TEST_F(EditorFilesTest, TheTimerAutosavesButNotDuringATestDrive) {
+// People write scripts in the browser while they drive. What a drive knocks over isn't theirs.
+TEST_F(EditorFilesTest, AnAutosaveDuringATestDriveHasTheLatestScriptsButNotWhatTheDriveHasMoved) {
     Open(Template("Empty Field"));
-    Place("mine");
-    const auto autosaves = [this] {
-        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(folder_), [](const auto& file) {
-            return file.path().filename().string().starts_with("levelDraft_");
-        });
-    };
+    Place("mine", {1, 0, 0});
+    auto* scripts = Find::First<ScriptedModeData>(Inactive::Include);
+    const auto id = scripts->AddEntry(false, ScriptEntry());
+    scripts->SetSource(id, "early");
     RuntimeEditorPlayMode::EnterPlayMode();
-    Loop::Step(SceneEditorSaveDataHelper::kAutosaveSeconds + 1);
-    Run(0.2);
-    EXPECT_EQ(autosaves(), 0);
-    RuntimeEditorPlayMode::ExitPlayMode();
-    Run(0.2);
-    EXPECT_EQ(autosaves(), 1);
+    Named("mine")->GetTransform().SetPosition({9, 0, 0});
+    scripts->SetSource(id, "late");
+    Editor().OnApplicationQuit();
+    Enter<GameModeMainMenu>();
+
+    Open(Template("Empty Field"), "Recover Unsaved Changes");
+    EXPECT_EQ(Find::First<ScriptedModeData>(Inactive::Include)->Modes().at(0)->source, "late");
+    EXPECT_NEAR(Named("mine")->GetTransform().Position().x, 1, 0.01);
 }
 
 TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) {
@@ -93,6 +99,34 @@ TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) 
     Open(Template("Empty Field"), "Start New");
     Open(Template("Empty Field"));  // a question would block this test, so there must be none
     EXPECT_FALSE(Named("mine"));
+}
+
+TEST_F(EditorFilesTest, ALevelThatWasNeverSavedIsListedWhateverBecomesOfItsTemplate) {
+    const LevelPtr strangers = std::make_shared<PublishedLevel>();  // its maker will delete it
+    strangers->SetId("gone"), strangers->SetName("Strange Park");
+    strangers->useForTemplateOrPlay = true;
+    for (const char* thing : {"first", "second", "third"}) {
+        const engine::Logged expected;  // nobody answers for the template
+        SceneEditorSaveDataHelper::LoadLevel(strangers);
+        for (int frame = 0; frame < 300 && !Shows("OK") && !Shows("Start New"); frame++) Frame();
+        while (Shows("Start New")) Answer("Start New");
+        Settle();
+        Place(thing);
+        Editor().OnApplicationQuit();
+        Enter<GameModeMainMenu>();
+    }
+    const auto all = LevelAutosave::AllUnsaved();
+    ASSERT_EQ(all.size(), 3u);
+    EXPECT_TRUE(all.at(0).level);
+    std::set<std::string> found;
+    for (const auto& unsaved : all) {
+        Open(unsaved.level);
+        for (const char* thing : {"first", "second", "third"})
+            if (Named(thing)) found.insert(thing);
+    }
+    EXPECT_EQ(found.size(), 3u);
+    SaveAs("Mine");
+    EXPECT_EQ(LevelAutosave::AllUnsaved().size(), 2u);
 }
 
 TEST_F(EditorFilesTest, UnsavedWorkStaysWhileThePlayerIsAskedAboutIt) {
@@ -190,20 +224,51 @@ TEST_F(EditorFilesTest, OnlyItsMakerChangesOrDeletesALevel) {
     EXPECT_EQ(files(), all / 2);  // the level's picture was copied, too
 }
 
-TEST_F(EditorFilesTest, WhoeverSaysThatTheMachinesCareerIsTheirsTakesItsLevelsAlong) {
+// A father plays without an account. His child answers "Whose is the career?" with Enter.
+TEST_F(EditorFilesTest, WhoeverSaysThatTheMachinesCareerIsTheirsGetsCopiesOfItsLevels) {
     Open(Template("Empty Field"));
-    SaveAs("Early");
-    const auto isTheirs = [](const char* player) {
-        Ownership::SetPlayer(player);
-        return LocalLevels::IsTheirs(*LocalLevels::All().at(0));
-    };
-    EXPECT_FALSE(isTheirs("lea"));
+    Place("dad's");
+    const LevelPtr dads = SaveAs("Dad Land");
+    const Bytes before = *Files::Read(FileOf(dads));
+    Ownership::SetPlayer("lea");
     Database::CareerOwner career;
-    career.owner = "lea", career.accounts = {Ownership::kMachine, "lea_there"};
+    career.owner = "lea", career.accounts = {Ownership::kMachine};
     Database::Put(*Database::ObjectDb(), career);
-    Careers::copied.Raise(Ownership::kMachine);
-    EXPECT_TRUE(isTheirs("lea") && isTheirs("lea_there"));
-    EXPECT_FALSE(isTheirs("max") || isTheirs(Ownership::kMachine));
+    for (int time = 0; time < 2; time++) Careers::copied.Raise(Ownership::kMachine);  // the second time, she has it already
+    ASSERT_EQ(LocalLevels::All().size(), 2u);
+    EXPECT_FALSE(LocalLevels::IsTheirs(*dads));
+
+    Place("lea's");  // dad's level is still open
+    SaveAs("Lea Land");
+    EXPECT_EQ(LocalLevels::All().size(), 2u) << "she goes on with her copy";
+    for (const LevelPtr& level : LocalLevels::All())
+        if (LocalLevels::IsTheirs(*level)) LocalLevels::Delete(*level);
+    EXPECT_EQ(*Files::Read(FileOf(dads)), before);
+    Ownership::SetPlayer(Ownership::kMachine);
+    EXPECT_TRUE(LocalLevels::IsTheirs(*dads));
+}
+
+// Accounts of one name at two servers may be one player's, or not.
+TEST_F(EditorFilesTest, ANamesakeIsAskedOnceWhoseTheLevelsAre) {
+    for (const char* id : {"maxi", "maxi_there", "maxi_elsewhere"})
+        Preferences::Set("PLAYER_NAME " + std::string(id), std::string_view("Maxi"));
+    Ownership::SetPlayer("maxi");
+    Open(Template("Empty Field"));
+    SaveAs("Park");
+    Enter<GameModeMainMenu>();
+    const auto levelsAfter = [](const char* player, std::string_view answer) {
+        Ownership::SetPlayer(player);
+        LevelLists::ChooseLevelToEdit();
+        Answer(answer);
+        EXPECT_TRUE(Shows("Park"));
+        UXMLDialog::TopModal()->Close();
+        Run(0.3);
+        EXPECT_EQ(LocalLevels::Namesake(), "");
+        return std::ranges::count_if(LocalLevels::All(),
+                                     [](const LevelPtr& level) { return LocalLevels::IsTheirs(*level); });
+    };
+    EXPECT_EQ(levelsAfter("maxi_elsewhere", "Somebody else"), 0);
+    EXPECT_EQ(levelsAfter("maxi_there", "That was me"), 1);
 }
 
 TEST_F(EditorFilesTest, ALevelOfAnOlderGameStaysEverybodys) {

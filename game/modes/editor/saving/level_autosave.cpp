@@ -10,6 +10,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/types/codec.h"
+#include "engine/types/type.h"
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/online/backend/ownership.h"
@@ -22,28 +23,57 @@ namespace {
 constexpr const char* kNobody = "";  // the maker of drafts that older versions of the game left; they belong to everybody
 constexpr const char* kOldIdentifier = "000000_local.bytes";
 
+constexpr const char* kNewLevel = "_new_local.bytes";           // follows the id of its template
+constexpr const char* kBareLevel = "scene_editor_local.bytes";  // a new level without a template
+constexpr std::string_view kDraft = "levelDraft_", kBy = "_by_";
+
 constexpr int kForever = 0;
+constexpr int kSlots = 2, kSlotsOfNew = 100;  // for a level, and for new levels from one template
 
 CacheEntry FileUnder(std::string_view identifier) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(identifier), kForever);
 }
 
-std::array<CacheEntry, 2> FilesUnder(const std::string& identifier, const std::string& maker) {
-    const std::string name = maker == kNobody ? identifier : identifier + "_by_" + maker;
-    return {FileUnder(name), FileUnder(name + "_2")};
+std::vector<CacheEntry> FilesUnder(const std::string& identifier, const std::string& maker, int slots = kSlots) {
+    const std::string name = maker == kNobody ? identifier : identifier + std::string(kBy) + maker;
+    std::vector<CacheEntry> files{FileUnder(name)};
+    for (int slot = 2; slot <= slots; slot++) files.push_back(FileUnder(fmt::format("{}_{}", name, slot)));
+    return files;
 }
+
+}  // namespace
 
 // ---- What it was begun from
 
-// The save from which a draft began. Dates are no help, since clocks are set, and those of servers differ.
-CacheEntry BaseOf(const CacheEntry& draft) {
-    return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraftBase(draft.key), kForever);
-}
-std::string ReadBase(const CacheEntry& draft) { return std::string(AsText(BaseOf(draft).ReadBytes().value_or(Bytes()))); }
-void WriteBase(const CacheEntry& draft, const std::string& base) {
-    if (base.empty()) BaseOf(draft).Delete();
-    else BaseOf(draft).WriteBytes(AsBytes(base));
-}
+// Stored beside each draft.
+struct LevelAutosave::Origin {
+    std::string save;  // the save from which it began. Dates are no help, since clocks are set, and those of servers differ
+    std::string templateName = {};  // of a new level
+    std::string ownId = {};         // see PublishedLevel
+
+    static void Describe(Type<Origin>& t) {
+        t.Name("KRB.RuntimeEditor.LevelAutosave+Origin").Storable();
+        t.Field("save", &Origin::save);
+        t.Field("templateName", &Origin::templateName);
+        t.Field("ownId", &Origin::ownId);
+    }
+
+    static CacheEntry FileOf(const CacheEntry& draft) {
+        return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraftBase(draft.key), kForever);
+    }
+    static Origin Of(const CacheEntry& draft) {
+        const std::string text(AsText(FileOf(draft).ReadBytes().value_or(Bytes())));
+        if (!text.starts_with('{')) return {text};  // older versions of the game noted only the save
+        try {
+            return FromJson<Origin>(text);
+        } catch (const FormatError&) {
+            return {};
+        }
+    }
+    void NoteFor(const CacheEntry& draft) const { FileOf(draft).WriteBytes(AsBytes(ToJson(*this))); }
+};
+
+namespace {
 
 // The last save of a local level; empty if there is none.
 std::string LocalSave(const PublishedLevel& level) {
@@ -60,20 +90,33 @@ Task<std::string> LatestSave(LevelPtr level) {
 
 // ---- What players have turned down
 
-// Players may change their minds about a draft that they have turned down, so they are asked once more the next time. It is
-// deleted after that, or when they have saved other drafts.
+// Players may change their minds about a draft that they have turned down, so they are asked once more the next time. After
+// that, changes to a level are deleted. A new level stays: it is only listed from then on.
 std::string TurnedDownPreference(const CacheEntry& draft) { return "LEVEL_DRAFT_TURNED_DOWN " + draft.key; }
 std::string MarkOf(const CacheEntry& draft) { return std::to_string(draft.LastWriteTimeUtc().ticks); }
+std::string MarkTwice(const CacheEntry& draft) { return MarkOf(draft) + " twice"; }
 bool WasTurnedDown(const CacheEntry& draft) { return Preferences::Text(TurnedDownPreference(draft)) == MarkOf(draft); }
+bool WasTurnedDownTwice(const CacheEntry& draft) {
+    return Preferences::Text(TurnedDownPreference(draft)) == MarkTwice(draft);
+}
+// The id of the template if this is the draft of a new level; empty if it was begun without one. A draft's name is
+// levelDraft_TEMPLATE_new_local.bytes_by_MAKER_2_local.bytes.
+std::optional<std::string> TemplateOf(const std::string& draft) {
+    if (draft.starts_with(std::string(kDraft) + kBareLevel)) return "";
+    const auto end = draft.find(kNewLevel);
+    return end == draft.npos ? std::nullopt : std::optional(draft.substr(kDraft.size(), end - kDraft.size()));
+}
+bool IsBy(const std::string& maker, const std::string& key) { return key.contains(std::string(kBy) + maker + "_"); }
 
 void LetGo(const CacheEntry& draft) {
     draft.Delete();
-    BaseOf(draft).Delete();
+    FileCache::Release(CacheKeys::LevelDraftBase(draft.key));
     Preferences::Delete(TurnedDownPreference(draft));
 }
 void TurnDown(const CacheEntry& draft) {
-    if (WasTurnedDown(draft)) LetGo(draft);
-    else Preferences::Set(TurnedDownPreference(draft), std::string_view(MarkOf(draft)));
+    const bool isSecond = WasTurnedDown(draft);
+    if (isSecond && !TemplateOf(draft.key)) return LetGo(draft);
+    Preferences::Set(TurnedDownPreference(draft), std::string_view(isSecond ? MarkTwice(draft) : MarkOf(draft)));
 }
 
 // A draft that was made without an account stays for whoever plays without one. A player who is signed in is asked about it
@@ -88,9 +131,8 @@ void Warn(const CacheEntry& file, const std::exception& error) {
     Log::Warning(fmt::format("[LEVELEDITOR] Failed to write local autosave '{}': {}", file.key, error.what()));
 }
 
-Task<> WriteTo(CacheEntry file, std::optional<std::string> base, SceneEditData level) {
+Task<> WriteTo(CacheEntry file, SceneEditData level) {
     try {
-        if (base) WriteBase(file, *base);
         Bytes bytes = co_await Workers::Run([level = std::move(level)] { return level.ToBytes(); });
         co_await file.WriteBytesAsync(std::move(bytes));
     } catch (const std::exception& error) {
@@ -98,28 +140,54 @@ Task<> WriteTo(CacheEntry file, std::optional<std::string> base, SceneEditData l
     }
 }
 
+// The player has chosen this draft in a list. A field that only this machine knows.
+constexpr const char* kChosenDraft = "ChosenDraft";
+
 }  // namespace
 
 // ---- Where they lie
 
-std::array<CacheEntry, 2> LevelAutosave::Files(const std::string& maker) const {
+std::vector<CacheEntry> LevelAutosave::Files(const std::string& maker) const {
     if (const std::string id = LocalLevels::IdOf(*draft_); !id.empty()) return FilesUnder(id, maker);
     const auto base = (*draft_)["BaseLevel"].As<PublishedLevel>();
-    return FilesUnder(base ? LocalLevels::IdOf(*base) + "_new_local.bytes" : "scene_editor_local.bytes", maker);
+    return FilesUnder(base ? LocalLevels::IdOf(*base) + kNewLevel : kBareLevel, maker, kSlotsOfNew);
 }
 
-CacheEntry LevelAutosave::File() const { return Files(maker_)[slot_]; }
+// A new level gets an id when it is saved, and with that only the slots of a level.
+CacheEntry LevelAutosave::File() const {
+    const auto files = Files(maker_);
+    return files[slot_ % files.size()];
+}
 
-// The slot without a draft that must be kept, or else the older one.
+// The first slot without a draft, or else the oldest one.
 std::size_t LevelAutosave::FreeSlot() const {
     const auto files = Files(maker_);
-    return files[1].LastWriteTimeUtc() < files[0].LastWriteTimeUtc() ? 1 : 0;
+    return std::size_t(std::ranges::min_element(files, {}, &CacheEntry::LastWriteTimeUtc) - files.begin());
 }
 
 void LevelAutosave::Discard(const PublishedLevel& level) {
     for (const std::string& maker : {Ownership::Player(), std::string(kNobody)})
         for (const CacheEntry& file : FilesUnder(LocalLevels::IdOf(level), maker)) LetGo(file);
 }
+
+// ---- New levels that were never saved
+
+std::vector<LevelAutosave::Unsaved> LevelAutosave::AllUnsaved() {
+    std::vector<Unsaved> all;
+    for (const std::string& key : FileCache::KeysFrom(kDraft)) {
+        const CacheEntry file = FileCache::Get(CacheTier::Persistent, key, kForever);
+        const auto from = TemplateOf(key);
+        const bool isTheirs = IsBy(Ownership::Player(), key) || !key.contains(kBy);
+        if (!from || (!isTheirs && (!IsBy(Ownership::kMachine, key) || WasAsked(file)))) continue;
+        const LevelPtr level = LocalLevels::TemplateOf(*from, Origin::Of(file).templateName);
+        level->SetAsServer(kChosenDraft, key);
+        all.push_back({file, level});
+    }
+    std::ranges::sort(all, std::greater(), [](const Unsaved& one) { return one.file.LastWriteTimeUtc(); });
+    return all;
+}
+
+void LevelAutosave::Delete(const Unsaved& unsaved) { LetGo(unsaved.file); }
 
 // ---- When a level is opened
 
@@ -132,12 +200,17 @@ void LevelAutosave::Begin() {
 Task<std::vector<LevelAutosave::Offer>> LevelAutosave::FindOffers(LevelPtr level, bool canEdit) const {
     const bool isTemplate = level->useForTemplateOrPlay;
     const bool isOwn = isTemplate ? canEdit : LocalLevels::IsLocal(*level) || level->IsOwnedByUser();
+    if (const std::string& chosen = (*level)[kChosenDraft].Text(); !chosen.empty()) {
+        const bool isMachines = maker_ != Ownership::kMachine && IsBy(Ownership::kMachine, chosen);
+        return Current({{FileCache::Get(CacheTier::Persistent, chosen, kForever), isMachines, false, true}}, level);
+    }
     std::vector<Offer> offers;
     for (const std::string& maker : {maker_, std::string(kNobody), std::string(Ownership::kMachine)}) {
         const bool isMachines = maker == Ownership::kMachine && maker != maker_;
         if (!isOwn || !offers.empty()) break;
         for (const CacheEntry& file : Files(maker))
-            if (file.Exists() && !(isMachines && WasAsked(file))) offers.push_back({file, isMachines});
+            if (file.Exists() && !(isMachines && WasAsked(file)) && !WasTurnedDownTwice(file))
+                offers.push_back({file, isMachines});
     }
     std::ranges::sort(offers, std::greater(), [](const Offer& offer) { return offer.file.LastWriteTimeUtc(); });
     const CacheEntry old = FileUnder(kOldIdentifier);
@@ -150,7 +223,7 @@ Task<std::vector<LevelAutosave::Offer>> LevelAutosave::Current(std::vector<Offer
     if (offers.empty() || level->useForTemplateOrPlay) co_return offers;
     const std::string latest = co_await LatestSave(level);
     for (Offer& offer : offers) {
-        const std::string base = ReadBase(offer.file);
+        const std::string base = Origin::Of(offer.file).save;
         offer.isOutdated = !base.empty() && !latest.empty() && base != latest;
     }
     std::erase_if(offers, [](const Offer& offer) {
@@ -163,7 +236,9 @@ Task<std::vector<LevelAutosave::Offer>> LevelAutosave::Current(std::vector<Offer
 
 void LevelAutosave::GoOnWith(const Offer& offer) {
     isRecovered_ = true;
-    if (!draft_->Id().empty()) recoveredFrom_ = ReadBase(offer.file);
+    const Origin origin = Origin::Of(offer.file);
+    if (!draft_->Id().empty()) recoveredFrom_ = origin.save;
+    if (draft_->ownId.empty()) draft_->ownId = origin.ownId;
     const auto own = Files(maker_);
     const auto slot = std::ranges::find(own, offer.file.key, &CacheEntry::key);
     if (slot == own.end()) TakeOver(offer);
@@ -175,7 +250,7 @@ void LevelAutosave::TakeOver(const Offer& offer) {
     slot_ = FreeSlot();
     try {
         const CacheEntry own = File();
-        WriteBase(own, ReadBase(offer.file));
+        Origin::Of(offer.file).NoteFor(own);
         own.WriteBytes(offer.file.ReadBytes().value());
         if (offer.isMachines) NoteAsked(offer.file);
         else LetGo(offer.file);
@@ -191,23 +266,34 @@ void LevelAutosave::GoOnWithout(const std::vector<Offer>& turnedDown) {
 
 // ---- While it is edited
 
-void LevelAutosave::Write(SceneEditData level) { writing_ = WriteTo(File(), NewBase(), std::move(level)); }
+void LevelAutosave::Write(SceneEditData level) {
+    const CacheEntry file = File();
+    try {
+        NewOrigin().NoteFor(file);
+    } catch (const std::exception& error) {
+        return Warn(file, error);
+    }
+    writing_ = WriteTo(file, std::move(level));
+}
 
 void LevelAutosave::WriteAtOnce(const SceneEditData& level) const {
     const CacheEntry file = File();
     try {
-        if (const auto base = NewBase()) WriteBase(file, *base);
+        NewOrigin().NoteFor(file);
         file.WriteBytes(level.ToBytes());
     } catch (const std::exception& error) {
         Warn(file, error);
     }
 }
 
-// Which save a new draft begins from. A recovered draft keeps its own until it is saved.
-std::optional<std::string> LevelAutosave::NewBase() const {
-    if (isRecovered_ && File().Exists()) return {};
-    if (LocalLevels::IsLocal(*draft_)) return LocalSave(*draft_);
-    return draft_->activeRevision ? draft_->activeRevision->Id() : "";
+// A recovered draft keeps the save that was noted for it until it is saved.
+LevelAutosave::Origin LevelAutosave::NewOrigin() const {
+    Origin origin{.save = {}, .ownId = draft_->ownId};
+    if (const auto base = (*draft_)["BaseLevel"].As<PublishedLevel>()) origin.templateName = base->Name();
+    if (isRecovered_ && File().Exists()) origin.save = Origin::Of(File()).save;
+    else if (LocalLevels::IsLocal(*draft_)) origin.save = LocalSave(*draft_);
+    else if (draft_->activeRevision) origin.save = draft_->activeRevision->Id();
+    return origin;
 }
 
 }  // namespace game

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <optional>
 #include <string>
 #include <vector>
@@ -12,13 +11,22 @@
 namespace game {
 
 // Autosaves of a level in the editor. Each player has two for each level: if they have declined to restore one, it is kept,
-// while the other takes new changes.
+// while the other takes new changes. A new level that was never saved has one of its own, and nothing takes its place.
 class LevelAutosave {
 public:
+    // A new level that was closed unsaved. It is there until it is saved or deleted, whatever became of its template.
+    struct Unsaved {
+        CacheEntry file;
+        LevelPtr level;  // opens it in the editor
+    };
+    static std::vector<Unsaved> AllUnsaved();  // the present player's, and those of whoever plays without an account
+    static void Delete(const Unsaved&);
+
     struct Offer {
         CacheEntry file;
         bool isMachines = false;  // made while nobody was signed in. Players who are signed in continue with a copy
         bool isOutdated = false;  // the level has been saved since, here or on another machine
+        bool isChosen = false;    // the player has chosen this one in a list, so they aren't asked
     };
 
     // `draft` is a member of the editor, which may set it to another level at any time.
@@ -44,11 +52,11 @@ public:
     static void Discard(const PublishedLevel&);  // call it when the level is deleted
 
 private:
-    std::array<CacheEntry, 2> Files(const std::string& maker) const;
+    std::vector<CacheEntry> Files(const std::string& maker) const;
     std::size_t FreeSlot() const;
     static engine::Task<std::vector<Offer>> Current(std::vector<Offer>, LevelPtr);
-    // The save from which the next draft begins. Nothing: the recovered draft keeps the one that was noted for it.
-    std::optional<std::string> NewBase() const;
+    struct Origin;
+    Origin NewOrigin() const;
     void TakeOver(const Offer&);
 
     const LevelPtr& draft_;

@@ -48,6 +48,7 @@ Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
     if (!record.Success()) co_return DialogUtil::ShowErrorDialog(record.Typeless());
     if (IsDestroyed() || RuntimeEditorPlayMode::IsPlayModeActive()) co_return;
 
+    LocalAutosave();  // with the id by which the server knows a new level, should its answer be lost
     const LevelPtr level = record.Value();
     if (!co_await MayReplace(level, VersionOf(*draftLevel_), autosave_.RecoveredFrom(), Life()) || IsDestroyed()) co_return;
     DescribeModesIn(*level);

@@ -28,6 +28,7 @@ SceneEditData CaptureScene() { return {SavedEntityCollection::CreateDataFromScen
 
 void SceneEditorSaveDataHelper::OnAwake() {
     UndoManager::OnBuffersModified.Add(this, &SceneEditorSaveDataHelper::OnLevelSceneModified);
+    RuntimeEditorPlayMode::OnStateChanged.Add(this, &SceneEditorSaveDataHelper::OnPlayStateChanged);
 }
 void SceneEditorSaveDataHelper::OnStart() { StartRoutine(AutosaveRegularly()); }
 
@@ -40,24 +41,39 @@ void SceneEditorSaveDataHelper::OnLevelSceneModified() {
 Task<> SceneEditorSaveDataHelper::AutosaveRegularly() {
     for (;;) {
         co_await RealSeconds(kAutosaveSeconds);
-        co_await Until([] { return !RuntimeEditorPlayMode::IsPlayModeActive(); });
         LocalAutosave();
     }
 }
 
-// Not during a test drive, since things that it has knocked over must not be saved.
 bool SceneEditorSaveDataHelper::MayAutosave() const {
-    return dirty_ && isSetUp_ && !isLoading_ && !loadFailed_ && RuntimeSceneEditor::IsRunning() &&
-           !RuntimeEditorPlayMode::IsPlayModeActive();
+    return dirty_ && isSetUp_ && !isLoading_ && !loadFailed_ && RuntimeSceneEditor::IsRunning();
+}
+
+void SceneEditorSaveDataHelper::OnPlayStateChanged(bool playing) {
+    if (playing) beforeDrive_ = CaptureScene();
+    else beforeDrive_.reset();
+}
+
+// What a test drive has knocked over must not be saved. Only the scripts can be changed meanwhile, in the browser.
+SceneEditData SceneEditorSaveDataHelper::LevelNow() const {
+    if (!beforeDrive_) return CaptureScene();
+    SceneEditData level = *beforeDrive_;
+    const auto* const scripts = Find::First<ScriptedModeData>(Inactive::Include);
+    if (!scripts) return level;
+    const auto id = RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&scripts->GetObject());
+    for (SavedEntity& entity : level.sceneEntityData.entities)
+        if (entity.IsPredefinedObject() && entity.predefinedObjectId == id)
+            entity.propertyMaps = SerializationHelper::SaveDataToPropertyMaps(scripts->GetObject());
+    return level;
 }
 
 void SceneEditorSaveDataHelper::LocalAutosave() {
-    if (MayAutosave() && !autosave_.IsWriting()) autosave_.Write(CaptureScene());
+    if (MayAutosave() && !autosave_.IsWriting()) autosave_.Write(LevelNow());
 }
 
 // Nobody is asked about changes when the window closes, so they are saved for the next start.
 void SceneEditorSaveDataHelper::OnApplicationQuit() {
-    if (MayAutosave()) autosave_.WriteAtOnce(CaptureScene());
+    if (MayAutosave()) autosave_.WriteAtOnce(LevelNow());
 }
 
 // ---- Saving
@@ -123,8 +139,10 @@ Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose, 
     FirebaseAnalyticsUtility::LogCurrentScreen("saving_to_database");
     const CacheEntry autosave = autosave_.File();
     if (const LevelPtr before = draftLevel_; !before->Id().empty() || !LocalLevels::IsTheirs(*before)) {
-        // somebody else's level, or the server's: a copy is saved on this machine
-        draftLevel_ = PublishedLevel::CreateFromTemplate(before);
+        // Somebody else's level, or the server's: a copy is saved on this machine. Whoever has just signed in and taken over the
+        // levels that were made without an account has one already.
+        const LevelPtr copy = LocalLevels::IsLocal(*before) ? LocalLevels::CopyOf(*before) : nullptr;
+        draftLevel_ = copy ? copy : PublishedLevel::CreateFromTemplate(before);
         if (before->IsOwnedByUser()) LocalLevels::NoteStored(*draftLevel_, *before);
     }
     if (published) LocalLevels::NoteStored(*draftLevel_, *published);

@@ -84,7 +84,8 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     bool isRecovered = false;
     std::vector<LevelAutosave::Offer> turnedDown;
     for (const LevelAutosave::Offer& offer : co_await autosave_.FindOffers(level, canEdit)) {
-        const auto answer = co_await AskToRecover(offer, isTemplate, token);
+        const auto answer =
+            offer.isChosen ? ConfirmDialogResult::Confirmed : co_await AskToRecover(offer, isTemplate, token);
         // closed without an answer: the player is asked again next time
         const bool isLeftOpen = answer == ConfirmDialogResult::ClosedWithoutDecision;
         if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();

@@ -65,7 +65,9 @@ private:
     engine::Task<bool> LoadFromSource(LevelPtr, engine::Cancel);
 
     void OnLevelSceneModified();
+    void OnPlayStateChanged(bool playing);
     bool MayAutosave() const;
+    SceneEditData LevelNow() const;  // as the player has built it, also during a test drive
     engine::Task<> AutosaveRegularly();
     bool RefuseToSave() const;  // true: it can't be saved now, and the player was told why
     void TellWhatIsNotReady();
@@ -86,6 +88,7 @@ private:
     bool dirty_ = false, isLoading_ = false;
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
     engine::Task<> publishing_;
+    std::optional<SceneEditData> beforeDrive_;  // the level as it was when the test drive began
 };
 
 }  // namespace game
