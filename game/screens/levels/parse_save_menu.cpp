@@ -36,8 +36,10 @@ ParseSaveMenu& ParseSaveMenu::Create(HeldLevel level, std::function<void()> onSa
 }
 
 void ParseSaveMenu::Fill() {
-    Part<doc::TextField>("level-name").SetQuietly(draftLevel_->Name());
-    Part<doc::TextField>("level-description").SetQuietly(draftLevel_->Description());
+    const PublishWords words = PublishWords::Of(*draftLevel_);
+    Part<doc::TextField>("level-name").SetQuietly(words.name);
+    Part<doc::TextField>("level-description").SetQuietly(words.description);
+    Part<doc::TextField>("revision-note").SetQuietly(words.note);
     if (draftLevel_->Id().empty()) Part<doc::TextField>("revision-note").placeholder = GetTranslation(kFirstVersion);
     WriteRaw("modes", ModesText(*draftLevel_));
     ShowPart("no-modes", ModesText(*draftLevel_).empty());
@@ -56,14 +58,21 @@ void ParseSaveMenu::Fill() {
             [this] { ScreenshotUI::Open(*this, [level = draftLevel_] { ScreenshotUI::TakeScreenshot(*level); }); });
     OnClick("share-picture", [this] { StepAsideFor(ScreenshotShareDialog::Open(draftLevel_, Typed("level-name"))); });
     OnClick("revert", [this] { ManageRevisions(); });
-    Part(draftLevel_->Name().empty() ? "level-name" : "revision-note").Focus();
+    Part(words.name.empty() ? "level-name" : "revision-note").Focus();
 }
 
 void ParseSaveMenu::OnShow() { LoadAndShowScreenshot(); }
 
 bool ParseSaveMenu::ConfirmClose() {
-    if (IsWired()) draftLevel_->SetDescription(Typed("level-description"));
+    KeepWords();
     return true;
+}
+
+PublishWords ParseSaveMenu::Words() const {
+    return {Typed("level-name"), Typed("level-description"), Typed("revision-note")};
+}
+void ParseSaveMenu::KeepWords() const {
+    if (IsWired() && !isSaved_) Words().KeepFor(*draftLevel_);
 }
 
 const std::string& ParseSaveMenu::Typed(std::string_view field) const { return Part<doc::TextField>(field).Value(); }

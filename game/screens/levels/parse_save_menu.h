@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/screens/levels/level_views.h"
+#include "game/screens/levels/publish_words.h"
 
 namespace game {
 
@@ -12,6 +13,8 @@ public:
     static ParseSaveMenu& Create(HeldLevel, std::function<void()> onSaved,
                                  std::function<void(std::string revisionId)> onRevert);
 
+    void OnApplicationQuit() override { KeepWords(); }
+
     static void Describe(engine::Type<ParseSaveMenu>&);
 
 private:
@@ -19,7 +22,9 @@ private:
 
     void Fill() override;
     void OnShow() override;
-    bool ConfirmClose() override;  // keeps the description with the level, for the next time
+    bool ConfirmClose() override;
+    PublishWords Words() const;
+    void KeepWords() const;
     void LoadAndShowScreenshot();
     engine::Task<> LoadAndShowRevisionHistory();
     void ManageRevisions();
@@ -45,7 +50,7 @@ private:
     std::function<void()> onSaved_;
     std::function<void(std::string)> onRevert_;
     RolloverSettings season_;
-    bool seasonWasClassic_ = false, hasRevisions_ = false, saving_ = false;
+    bool seasonWasClassic_ = false, hasRevisions_ = false, saving_ = false, isSaved_ = false;
     // In the order of the dropdown; nullopt means one board for all time
     std::vector<std::optional<RolloverCadence>> seasonChoices_;
     ShownPicture picture_;

@@ -97,9 +97,12 @@ Task<> ParseSaveMenu::Save(bool toPublish) {
         co_return;
     }
     if (IsGone()) co_return;
-    draftLevel_->SetName(std::string(Trim(Typed("level-name"))));
-    draftLevel_->SetDescription(Typed("level-description"));
-    draftLevel_->revisionText = Trim(Typed("revision-note"));
+    const PublishWords words = Words();
+    words.KeepFor(*draftLevel_);  // until the server has them
+    const std::string kept = PublishWords::KeyFor(*draftLevel_);
+    draftLevel_->SetName(std::string(Trim(words.name)));
+    draftLevel_->SetDescription(words.description);
+    draftLevel_->revisionText = Trim(words.note);
     if (toPublish) {
         const int setting = ChosenTemplateSetting();
         draftLevel_->Set("TemplateSetting", setting);
@@ -114,6 +117,7 @@ Task<> ParseSaveMenu::Save(bool toPublish) {
     }
     LogCurrentScreen(saved ? "saving_level_success" : "saving_level_fail");
     saving_ = false;
+    if (saved) PublishWords::Forget(kept), isSaved_ = true;
     if (IsGone()) co_return;
     UpdateButtons();
     if (!saved) co_return;

@@ -1,8 +1,10 @@
 #include "engine/render/image.h"
+#include "engine/ui/doc/text_field.h"
 #include "game/online/levels/boards/leaderboards.h"
 #include "game/online/levels/community_game_mode.h"
 #include "game/online/levels/level_lists.h"
 #include "game/online/levels/prepend_entry_query.h"
+#include "game/screens/levels/parse_save_menu.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -32,6 +34,31 @@ TEST_F(LevelStore, AMuchPlayedLevelCanOnlyBeHidden) {
     EXPECT_EQ(Canyon(R"(,"IsPublished":true,"HighestPlayCount":99)")->PublishState(), Published | CanBeDeleted);
     EXPECT_EQ(Canyon(R"(,"IsPublished":true,"HighestPlayCount":100)")->PublishState(), Published | CanBeHidden);
     EXPECT_EQ(Canyon(R"(,"IsHidden":true,"HighestPlayCount":100)")->PublishState(), Hidden | CanBeDeleted);
+}
+
+TEST_F(LevelStore, WhatWasWrittenForPublishingStaysHoweverTheFormIsClosed) {
+    LogIn("anna");
+    const auto open = [] -> ParseSaveMenu& {
+        const auto level = std::make_shared<PublishedLevel>();
+        level->ownId = "made here";
+        auto& menu = ParseSaveMenu::Create(level, [] {}, [](std::string) {});
+        Run(0.5);
+        return menu;
+    };
+    const auto field = [](ParseSaveMenu& menu, const char* name) { return menu.Root()->Find<doc::TextField>(name); };
+    ParseSaveMenu& first = open();
+    field(first, "level-description")->Set("A long story");
+    first.Close();
+    Run(0.5);
+    ParseSaveMenu& second = open();
+    EXPECT_EQ(field(second, "level-description")->Value(), "A long story");
+    field(second, "revision-note")->Set("With ramps");
+    static_cast<Behaviour&>(second).OnApplicationQuit();
+    DestroyNow(&second.GetObject());
+    ParseSaveMenu& third = open();
+    EXPECT_EQ(field(third, "revision-note")->Value(), "With ramps");
+    third.Close();
+    Run(0.5);
 }
 
 TEST_F(LevelStore, ModerationKeepsWhatTheServerSays) {
