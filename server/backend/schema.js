@@ -18,7 +18,7 @@ const classes = {
     levelPlays: 'Number',  // plays of all levels that the player has made
     publishedBytes: 'Number',  // bytes of all levels that the player has published, including deleted ones
     savesFrom: 'String',  // the address from which the last of them was saved
-    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', deletedReplays: 'Array', deletedLevels: 'Array', isBannedFromEvents: 'Boolean',
+    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', deletedReplays: 'Array', deletedLevels: 'Array', deletedPacks: 'Array', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
     Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',
@@ -57,10 +57,10 @@ const classes = {
   },
   LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object', change: 'Object'},
   CommunityLevelProp: {
-    Owner: '_User', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',
+    Owner: '_User', ownId: 'String', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',
   },
   CommunityGameMode: {
-    Owner: '_User', Name: 'String', Description: 'String', Kind: 'String', Version: 'Number', UseCount: 'Number', IsPublished: 'Boolean',
+    Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Kind: 'String', Version: 'Number', UseCount: 'Number', IsPublished: 'Boolean',
     Source: 'String', Files: 'Array', Scope: 'String', PropertySchema: 'Array', Tags: 'Array', ApiVersion: 'Number', AiTrucks: 'Number',
   },
   Replay: {

@@ -29,6 +29,7 @@
 #include "game/online/backend/ownership.h"
 #include "game/online/generation/generation_config.h"
 #include "game/online/levels/game_settings.h"
+#include "game/online/levels/kept_uploads.h"
 #include "game/replay/library/sync.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/collection/truck_info.h"
@@ -208,6 +209,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     GameSettings::Initialize().Forget();
     SendUnsentRuns(std::move(left)).Forget();
     SendWaitingSaves().Forget();
+    KeptUploads::SendLost().Forget();
     ReplayLibrary::SyncInBackground();                     // the player may have starred a replay while the server was off
     AIGenericClient::PrefetchGenerationConfig().Forget();  // so that the designer opens at once
     co_await GameConfig::Initialize();

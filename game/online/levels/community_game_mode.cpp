@@ -4,6 +4,7 @@
 
 #include "engine/core/lifecycle.h"
 #include "game/online/backend/account.h"
+#include "game/online/levels/kept_uploads.h"
 #include "game/online/levels/store_calls.h"
 
 using namespace engine;
@@ -74,12 +75,14 @@ Task<Response<std::pair<std::string, int>>> CommunityGameMode::SaveAsync(Upload 
                           {"aiTrucks", upload.aiTrucks},
                           {"isPublished", upload.isPublished}};
     if (!upload.objectId.empty()) parameters.Set("objectId", upload.objectId);
+    else parameters.Set("ownId", upload.ownId);
     if (upload.kind == ModKind) parameters.Set("scope", upload.scope);
-    const auto answer = co_await Call("SaveCommunityGameMode", std::move(parameters), token);
+    const auto answer = co_await Call("SaveCommunityGameMode", parameters, token);
     if (!answer.Success()) co_return answer.Typeless();
     const auto id = answer.Value()["objectId"].To<std::string>();
     const auto version = Conversion::AsNumber(answer.Value()["version"]).To<int>();
     if (!id || !version) co_return Error("Invalid response from server");
+    KeptUploads::Keep("SaveCommunityGameMode", std::move(parameters), *id, std::to_string(*version));
     co_return std::pair(*id, *version);
 }
 

@@ -25,6 +25,8 @@ public:
     };
     struct Upload {
         std::string objectId;  // empty: uploads a new script
+        // The id that a new script gives itself. If the answer to its first upload is lost, the server recognises it by this
+        std::string ownId;
         std::string kind = ModeKind, name, description, source, scope;
         std::map<std::string, std::string> files;
         std::vector<engine::Parse::Data> propertySchema, tags;

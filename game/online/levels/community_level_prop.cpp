@@ -4,6 +4,7 @@
 #include "engine/types/shared.h"
 #include "engine/types/type.h"
 #include "game/online/levels/file_images.h"
+#include "game/online/levels/kept_uploads.h"
 #include "game/online/levels/preview_pictures.h"
 #include "game/online/levels/store_calls.h"
 
@@ -38,7 +39,7 @@ void CommunityLevelProp::SetScreenshot(const Texture& picture) { screenshotLocal
 
 Task<Response<CommunityLevelProp::Held>> CommunityLevelProp::Save(CloudFuncOptions options, Cancel token) const {
     if (dataBytes.empty()) throw ArgumentError("A pack of props needs its data", "m_data");
-    Parse::Map parameters{{"name", Name()}};
+    Parse::Map parameters{{"ownId", ownId}, {"name", Name()}};
     parameters.Set("screenshotBytes", screenshotLocal ? WriteJpeg(*screenshotLocal, kScreenshotQuality) : Parse::Data());
     parameters.Set("dataBytes", dataBytes);
     if (CameraOffset() && CameraRotation()) {
@@ -46,8 +47,10 @@ Task<Response<CommunityLevelProp::Held>> CommunityLevelProp::Save(CloudFuncOptio
         parameters.Set("cameraRotation", (*this)["CameraRotation"]);
         parameters.Set("cameraFOV", CameraFOV());
     }
-    return ParseUtil::CallCloudFunc<Held>("SaveCommunityLevelProp", std::move(parameters), token,
-                                          options | CloudFuncOptions::SendOnce);
+    const auto answer = co_await ParseUtil::CallCloudFunc<Held>("SaveCommunityLevelProp", parameters, token,
+                                                                options | CloudFuncOptions::SendOnce);
+    if (answer.Success()) KeptUploads::Keep("SaveCommunityLevelProp", std::move(parameters), answer.Value()->Id(), "");
+    co_return answer;
 }
 
 Task<Response<>> CommunityLevelProp::Rename(std::string newName, Cancel token) {
@@ -59,7 +62,10 @@ Task<Response<>> CommunityLevelProp::Rename(std::string newName, Cancel token) {
 }
 
 Task<Response<>> CommunityLevelProp::Delete(Cancel token) {
-    return ParseUtil::CallCloudFunc("DeleteCommunityLevelProp", {{"objectId", Id()}}, token);
+    const std::string id = Id();
+    const Response<> answer = co_await ParseUtil::CallCloudFunc("DeleteCommunityLevelProp", {{"objectId", id}}, token);
+    if (answer.Success()) KeptUploads::Forget(id);
+    co_return answer;
 }
 
 Task<Response<>> CommunityLevelProp::SetHidden(bool, Cancel) { co_return InvalidOperation("Props cannot be hidden"); }

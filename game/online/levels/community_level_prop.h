@@ -2,6 +2,7 @@
 
 #include "engine/core/maths.h"
 #include "engine/render/image.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_func_options.h"
 #include "game/online/backend/parse_user.h"
 #include "game/online/community/content.h"
@@ -20,6 +21,8 @@ public:
     // Only used by Save.
     engine::Bytes dataBytes;
     std::optional<engine::Image> screenshotLocal;
+    // The id that a pack gives itself. If the answer to its upload is lost, the server recognises it by this
+    const std::string ownId = RandomId();
 
     const std::string& Name() const { return (*this)["Name"].Text(); }
     std::shared_ptr<ParseUser> Owner() const { return (*this)["Owner"].As<ParseUser>(); }

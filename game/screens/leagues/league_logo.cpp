@@ -44,8 +44,9 @@ doc::Image& ShownLogo::Prepare(doc::Element& box) {
 LeagueLogo::LeagueLogo(doc::Element& box, std::shared_ptr<LevelGroup> league)
     : box_(box.shared_from_this()), league_(std::move(league)) {
     const auto file = league_->Logo();
-    box_->Class("blank", !file);
-    if (file) shown_.Show(*box_, LogoSource(*file));
+    box_->Class("blank", !file && !league_->newLogo);
+    if (league_->newLogo) shown_.Show(*box_, *league_->newLogo);
+    else if (file) shown_.Show(*box_, LogoSource(*file));
 }
 
 void LeagueLogo::Design(const std::string& name, std::function<void()> changed) {
@@ -70,7 +71,7 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
                  Image picture = PixelsOf(*result.cachedTexture);
                  logo->box_->Class("blank", false);
                  logo->shown_.Show(*logo->box_, picture);
-                 logo->unsent_ = std::move(picture);
+                 logo->league_->newLogo = std::move(picture), logo->isSent_ = false;
                  changed();
                  logo->upload_ = logo->Upload();
              },
@@ -83,18 +84,23 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
 Task<bool> LeagueLogo::Uploaded() {
     const auto self = shared_from_this();
     while (!upload_.Done()) co_await NextFrame();
-    if (unsent_) upload_ = Upload();
+    if (league_->newLogo && !isSent_) upload_ = Upload();
     while (!upload_.Done()) co_await NextFrame();
-    co_return !unsent_;
+    co_return !league_->newLogo || isSent_;
+}
+
+Task<bool> LeagueLogo::UploadedAgain() {
+    isSent_ = false;
+    co_return league_->newLogo&& co_await Uploaded();
 }
 
 Task<> LeagueLogo::Upload() {
     const std::shared_ptr<LevelGroup> league = league_;
     const std::string name = "champ_logo_" + std::to_string(DateTime::Now().ticks) + ".png";
-    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, WritePng(*unsent_), "image/png");
+    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, WritePng(*league->newLogo), "image/png");
     if (file) {
         league->logoUrl = file->url, league->SetAsServer("logo", *file);
-        unsent_.reset();
+        isSent_ = true;
     } else
         DialogUtil::ShowReportableError(
             {"league_logo_upload_failed", "Couldn't upload the league logo. Check your connection and try again."},

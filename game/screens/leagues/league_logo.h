@@ -22,7 +22,8 @@ private:
     engine::Ref<engine::RenderTexture> glow_;
 };
 
-// The logo of a league beside its name. Its owner has one made from that name; it is uploaded at once, and saved with the league.
+// The logo of a league beside its name. Its owner has one made from that name; it is uploaded at once, and used when the league
+// is saved.
 class LeagueLogo : public std::enable_shared_from_this<LeagueLogo> {
 public:
     LeagueLogo(doc::Element& box, std::shared_ptr<LevelGroup> league);
@@ -31,6 +32,8 @@ public:
     // Call it before the league is saved: it waits for the upload, and tries once more if that has failed. False: it has
     // failed again, and the player has been told.
     engine::Task<bool> Uploaded();
+    engine::Task<bool>
+    UploadedAgain();  // if the server doesn't know it any more. False: there is no new one, or it has failed
 
 private:
     engine::Task<> Upload();
@@ -38,7 +41,7 @@ private:
     doc::Ptr<doc::Element> box_;
     std::shared_ptr<LevelGroup> league_;
     ShownLogo shown_;
-    std::optional<engine::Image> unsent_;  // the new picture, until it is uploaded
+    bool isSent_ = false;  // the new one
     engine::Task<> upload_;
 };
 

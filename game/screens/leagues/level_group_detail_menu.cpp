@@ -21,9 +21,11 @@
 #include "game/framework/util/words.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/failures.h"
 #include "game/online/backend/request/command_runner.h"
 #include "game/online/backend/request/response_cache.h"
 #include "game/online/levels/store_calls.h"
+#include "game/screens/leagues/league_draft.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_group_card_view.h"
 #include "game/screens/levels/leaderboards/board_rows.h"
@@ -100,6 +102,30 @@ void LevelGroupDetailMenu::Fill() {
     if (editMode_) settings_.emplace(Root(), league_, [this] { MarkDirty(); }).Show({});
     if (league_->Id().empty() || isDraft_) BuildTiles();
     else busy_ = Load();
+    if (editMode_ && !isDraft_ && LeagueDraft::Of(league_->Id())) StartRoutine(OfferDraft());
+}
+
+// The window was closed while the league was being edited.
+Task<> LevelGroupDetailMenu::OfferDraft() {
+    while (!busy_.Done()) co_await NextFrame();
+    if (IsGone()) co_return;
+    const auto answer = co_await ConfirmDialogBuilder::Create(
+                            {"league_recover", "The game was closed before your last changes to this league were saved."})
+                            .WithConfirmKey({"popup_options_load_autosave", "Recover Unsaved Changes"})
+                            .WithDenyKey({"league_discard_changes", "Discard them"})
+                            .WithTwoWaysOn()
+                            .BuildAwaitResult(nullptr, Life());
+    const auto draft = LeagueDraft::Of(league_->Id());
+    if (IsGone()) co_return;
+    if (answer == ConfirmDialogResult::Denied) co_return LeagueDraft::Forget(league_->Id());
+    Close();
+    if (answer == ConfirmDialogResult::Confirmed && draft) Open(draft->league, true).TakeDraft(*draft);
+}
+
+void LevelGroupDetailMenu::OnApplicationQuit() {
+    if (!editMode_ || !dirty_ || !IsWired()) return;
+    TakeSettings();
+    LeagueDraft::Keep(*Draft());
 }
 
 Task<> LevelGroupDetailMenu::Load() {
@@ -494,11 +520,16 @@ Task<> LevelGroupDetailMenu::TryOut() {
         const ScopedSpinner spinner({"Saving...", "Saving..."});
         co_await logo_->Uploaded();  // waited for, since the upload would end with this screen
     }
-    auto run = std::make_shared<LeagueRun>();
-    run->league = league_;
-    run->events.assign(events_.begin(), events_.end());
+    auto run = Draft();
     run->isTest = true;
     GoTo::LeagueEvent(std::move(run));
+}
+
+std::shared_ptr<LeagueRun> LevelGroupDetailMenu::Draft() const {
+    auto draft = std::make_shared<LeagueRun>();
+    draft->league = league_;
+    draft->events.assign(events_.begin(), events_.end());
+    return draft;
 }
 
 void LevelGroupDetailMenu::TakeDraft(const LeagueRun& run) {
@@ -525,14 +556,20 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     const bool isLogoSent = co_await logo_->Uploaded();
     const bool lacksLogo = league_->Published() && !league_->Logo() && league_->logoUrl.empty();
     Response<LevelGroup::SaveResult> saved = Response<>::Failure();
+    const std::string id = league_->Id();
     if (!lacksLogo) saved = co_await league_->SaveLevelGroup(levels, modes);
+    // The server may have deleted the logo if it took the player long to go on.
+    const BackendFault* const fault = saved.Success() ? nullptr : ParseUtil::FindParseException(saved.Exception());
+    if (fault && int(fault->Code()) == Parse::Code::ValidationFailed && co_await logo_->UploadedAgain())
+        saved = co_await league_->SaveLevelGroup(levels, modes);
     spinner.reset();
     if (saved.Success() && saved.Value() == LevelGroup::SaveResult::ChangedSince) {
-        if (!co_await ConfirmLoss({"league_changed_since",
-                                   "This league has been changed on another machine since you opened it here. Save yours in "
-                                   "its place?"},
-                                  {}))
-            co_return league_->SetAsServer("published", wasPublic);
+        const Clash answer = co_await AskAboutClash({"league_changed_since",
+                                                     "This league has been changed on another machine since you opened it "
+                                                     "here. Save yours in its place?"},
+                                                    {});
+        if (answer == Clash::Cancel) co_return league_->SetAsServer("published", wasPublic);
+        if (answer == Clash::KeepBoth) league_->BecomeNew();
         league_->edition.reset();
         const ScopedSpinner again({"Saving...", "Saving..."});
         saved = co_await league_->SaveLevelGroup(levels, modes);
@@ -542,10 +579,11 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
         co_return lacksLogo ? DialogUtil::ShowInfoDialog(LeagueSettings::LogoRequired())
                             : DialogUtil::ShowErrorDialog(saved.Typeless());
     }
+    LeagueDraft::Forget(id);
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });
     dirty_ = !isLogoSent;
-    if (isLogoSent) co_await Load();  // shows the league as the server has it now
+    if (isLogoSent) league_->newLogo.reset(), co_await Load();  // shows the league as the server has it now
     DialogUtil::ShowInfoDialog(
         LanguageKey::Format("{0} {1}", LanguageKey("league_saved", "League has successfully saved."),
                             LanguageKey("league_saved_code", "Its code is {0}.").With(league_->inviteCode)));

@@ -23,6 +23,8 @@ public:
     static inline std::shared_ptr<const LeagueRun> pendingDraft;
     static std::shared_ptr<LevelGroup> Known(const std::string& id, const std::string& displayName);
 
+    void OnApplicationQuit() override;  // keeps the draft
+
     static void Describe(engine::Type<LevelGroupDetailMenu>&);
 
 private:
@@ -33,6 +35,7 @@ private:
     void Fill() override;
     bool OnBackRequested() override;
     engine::Task<> Load();
+    engine::Task<> OfferDraft();
     void TakeRecord(const engine::Parse::Map&);
     void WriteCode() const;
 
@@ -48,6 +51,7 @@ private:
 
     // Editing
     void TakeSettings();
+    std::shared_ptr<LeagueRun> Draft() const;
     engine::Task<> TryOut();
     void AddLevel();
     // Adds the level with its first game mode that isn't used yet. Each mode of a level can occur only once

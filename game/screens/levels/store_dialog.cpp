@@ -63,6 +63,17 @@ Task<bool> Confirm(LanguageKey question, Cancel token) {
         ConfirmDialogResult::Confirmed;
 }
 
+Task<Clash> AskAboutClash(LanguageKey question, Cancel token) {
+    const auto answer = co_await ConfirmDialogBuilder::Create(std::move(question))
+                            .WithConfirmKey({"clash_keep_both", "Keep both"})
+                            .WithDenyKey({"clash_replace", "Replace it"})
+                            .WithTwoWaysOn()
+                            .BuildAwaitResult(nullptr, std::move(token));
+    co_return answer == ConfirmDialogResult::Confirmed ? Clash::KeepBoth
+    : answer == ConfirmDialogResult::Denied            ? Clash::Replace
+                                                       : Clash::Cancel;
+}
+
 Task<bool> ConfirmLoss(LanguageKey question, Cancel token) {
     co_return co_await ConfirmDialogBuilder::Create(question).WithFocusOnBack().BuildAwaitResult(nullptr, token) ==
         ConfirmDialogResult::Confirmed;

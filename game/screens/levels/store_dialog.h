@@ -19,6 +19,10 @@ void ShowUploadFailure(const Response<>&, const LanguageKey& aborted, const Lang
 engine::Task<bool> Confirm(LanguageKey question, engine::Cancel);
 // Asks before something is lost for good. A key that is pressed in haste cancels
 engine::Task<bool> ConfirmLoss(LanguageKey question, engine::Cancel);
+// What a player saves has been changed on another machine since it was opened on this one. A key that is pressed in haste keeps
+// both.
+enum class Clash { KeepBoth, Replace, Cancel };
+engine::Task<Clash> AskAboutClash(LanguageKey question, engine::Cancel);
 
 // What the screens of the store share. Each lies in "UI/store/" under its name, and goes with the game's mode.
 class StoreDialog : public UXMLDialog {

@@ -1,8 +1,8 @@
 // Packs of props for the level editor. Only their owner can use them.
 const {MASTER} = require('./checks');
 const {define, defineDeletion, account, ownerOf, perMinute} = require('./rights');
-const {cut, Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
-const {findAll, readPage, holding, needPlace, wire, upload} = require('./records');
+const {cut, Text, Id, Words, Decimal, Bytes, Maybe, PAGE} = require('./forms');
+const {findAll, findOne, readPage, holding, needPlace, inTurn, wire, upload} = require('./records');
 
 const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 
@@ -18,26 +18,33 @@ async function newName(name, owner, pack) {
 
 const VECTOR = {x: Decimal, y: Decimal, z: Decimal};
 const PROPS = {
-  name: Text(200), dataBytes: Bytes(48 << 20), screenshotBytes: Maybe(Bytes(8 << 20)), cameraOffset: Maybe(VECTOR), cameraRotation: Maybe(VECTOR), cameraFOV: Decimal,
+  ownId: Words(40), name: Text(200), dataBytes: Bytes(48 << 20), screenshotBytes: Maybe(Bytes(8 << 20)), cameraOffset: Maybe(VECTOR), cameraRotation: Maybe(VECTOR), cameraFOV: Decimal,
 };
 
-define('SaveCommunityLevelProp', account, perMinute(30), PROPS, async request => {
-  await needPlace(PACK, {Owner: request.user}, MOST_PACKS);
-  const pack = new Parse.Object(PACK, {Owner: request.user, Name: await newName(nameIn(request), request.user)});
+// If the answer to an upload was lost, the next one finds the pack by `ownId`, the id that the player's machine gave to it.
+define('SaveCommunityLevelProp', account, perMinute(30), PROPS, request => inTurn(`save ${request.user.id}`, async () => {
+  const Owner = request.user, {ownId} = request.params, known = ownId && await findOne(PACK, {Owner, ownId});
+  if (!known) await needPlace(PACK, {Owner}, MOST_PACKS);
+  const pack = known || new Parse.Object(PACK, {Owner, ownId});
+  pack.set('Name', await newName(nameIn(request), Owner, pack));
   const data = await upload(request, 'dataBytes', 'props.bin'), screenshot = await upload(request, 'screenshotBytes', 'Screenshot.jpg');
   if (!data) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'The pack has no data.');
   if (screenshot) pack.set('Screenshot', screenshot);
   const {cameraOffset, cameraRotation, cameraFOV} = request.params;
   if (cameraOffset) pack.set({CameraOffset: vector(cameraOffset), CameraRotation: vector(cameraRotation), CameraFOV: Number(cameraFOV) || 0});
   return wire(await pack.save({Data: data}, MASTER));
-});
+}));
 
 define('RenameCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id, name: Text(200)}, async (request, pack) => {
   await pack.save({Name: await newName(nameIn(request), pack.get('Owner'), pack)}, MASTER);
   return true;
 });
 
-defineDeletion('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id});
+// The player's machines hear of it, so that none sends the pack again: see uploads.js.
+defineDeletion('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id}, async ({user}, pack) => {
+  await user.save({deletedPacks: [...(await user.fetch(MASTER)).get('deletedPacks') ?? [], pack.id].slice(-MOST_PACKS)}, MASTER);
+  await pack.destroy(MASTER);
+});
 
 define('GetOwnedCommunityLevelProps', account, perMinute(300), PAGE, async request => {
   const {records, next_page} = await readPage(request, PACK, 'WHERE "Owner" = $1 AND "Name" ILIKE $2 ORDER BY "createdAt" DESC', [request.user.id, holding(request.params.search)], 'Owner');

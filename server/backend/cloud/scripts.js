@@ -4,7 +4,7 @@ const path = require('node:path');
 const {MASTER, wrong, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {cut, Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
-const {read, byId, needPlace, wire, firstOf, holding} = require('./records');
+const {read, byId, findOne, needPlace, inTurn, wire, firstOf, holding} = require('./records');
 const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
@@ -27,15 +27,18 @@ function filesIn({files}) {
 }
 
 const FORM = {
-  objectId: Maybe(Id), kind: Words(10), name: Text(200), description: Words(2000), source: Text(LONGEST_TEXT), scope: Words(100), files: Table(MOST_FILES, Words(LONGEST_TEXT)),
+  objectId: Maybe(Id), ownId: Words(40), kind: Words(10), name: Text(200), description: Words(2000), source: Text(LONGEST_TEXT), scope: Words(100), files: Table(MOST_FILES, Words(LONGEST_TEXT)),
   propertySchema: List(MOST_PROPERTIES, {key: Words(200), label: Words(200), type: Words(200), required: Flag}),
   tags: List(30, Words(100)), apiVersion: Whole, aiTrucks: Whole, isPublished: Flag,
 };
 
-define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), FORM, async (request, known) => {
-  const {kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params;
-  if (!known) await needPlace(SCRIPT, {Owner: request.user}, MOST_SCRIPTS, 'Update one instead.');
-  const script = known ?? new Parse.Object(SCRIPT, {Owner: request.user, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
+// `ownId` is the id that the player's machine gave to the script. If the answer to its first upload was lost, the next one
+// finds the script by it.
+define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), FORM, (request, asked) => inTurn(`save ${request.user.id}`, async () => {
+  const {ownId, kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params, Owner = request.user;
+  const known = asked ?? (ownId ? await findOne(SCRIPT, {Owner, ownId}) : undefined);
+  if (!known) await needPlace(SCRIPT, {Owner}, MOST_SCRIPTS, 'Update one instead.');
+  const script = known ?? new Parse.Object(SCRIPT, {Owner, ownId, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
     Name: cut(name, 100),
     Description: description,
@@ -50,7 +53,7 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
     Version: script.get('Version') + 1,
   }, MASTER);
   return {objectId: script.id, version: script.get('Version')};
-});
+}));
 
 define('GetCommunityGameMode', anybody, perMinute(300), {objectId: Id}, async request => wire(await visibleScript(request)));
 

@@ -147,5 +147,24 @@ TEST_F(LeagueTest, AnOldLongDescriptionOutlivesOtherChanges) {
     Run(1);
 }
 
+TEST_F(LeagueTest, ALeagueThatWasBeingEditedWhenTheWindowClosedComesBackWithItsLogo) {
+    LogIn("anna");
+    const auto league = std::make_shared<LevelGroup>();
+    auto& menu = LevelGroupDetailMenu::Open(league, true);
+    Run(1);
+    menu.Root()->Find<doc::TextField>("title-edit")->Set("Dusty Days");
+    league->newLogo = Image{.width = 2, .height = 1, .bytes = Bytes(8, std::byte(200))};
+    static_cast<Behaviour&>(menu).OnApplicationQuit();
+    DestroyNow(&menu.GetObject());
+
+    LevelGroupDetailMenu::Open(nullptr, true);
+    Run(1);
+    EXPECT_EQ(Popups("confirm").size(), 1u);
+    Run(1);
+    const auto& again = *Find::First<LevelGroupDetailMenu>();
+    EXPECT_EQ(again.Root()->Find<doc::TextField>("title-edit")->Value(), "Dusty Days");
+    EXPECT_FALSE(again.Root()->Find("header-logo")->Has("blank"));
+}
+
 }  // namespace
 }  // namespace game

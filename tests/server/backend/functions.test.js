@@ -15,8 +15,9 @@ test('every function that saves finds its fields', async () => {
   const call = (name, parameters) => backend.result(anna, name, parameters);
   const content = {name: 'Canyon', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), thumbnailBytes: bytes(9)};
   const level = (await call('SaveLevel_v6', content)).level.objectId;
-  const {objectId} = await call('SaveCommunityGameMode',
-    {kind: 'mode', name: 'Tag', source: 'class Tag {}', files: {hud: '<UXML/>'}, propertySchema: [{key: 'speed'}], isPublished: true});
+  const mode = {ownId: 'made here', kind: 'mode', name: 'Tag', source: 'class Tag {}', files: {hud: '<UXML/>'}, propertySchema: [{key: 'speed'}], isPublished: true};
+  const {objectId} = await call('SaveCommunityGameMode', mode);
+  assert.deepEqual(await call('SaveCommunityGameMode', mode), {objectId, version: 2}, 'sent again, since the answer was lost');
   await call('IncrementGameModeUsed', {objectId});
   const scripts = {scriptedModeIds: [objectId, ''], scriptedModeNames: ['Tag', 'written in this level'], modIds: ['']};
   // The name is cut in the middle of this character.
@@ -32,6 +33,8 @@ test('every function that saves finds its fields', async () => {
   await call('SetLevelHidden_v3', {level, isHidden: true});
   const {objectId: pack} = await call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), screenshotBytes: bytes(9), cameraOffset: {x: 1}, cameraRotation: {y: 1}, cameraFOV: 50});
   await assert.rejects(call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), cameraFOV: 50}), /with this name already/);
+  const lost = {ownId: 'made here', name: 'Walls', dataBytes: bytes(9), cameraFOV: 50}, {objectId: walls} = await call('SaveCommunityLevelProp', lost);
+  assert.equal((await call('SaveCommunityLevelProp', {...lost, name: 'High walls'})).objectId, walls);  // sent again, since the answer was lost
   assert.equal(await call('RenameCommunityLevelProp', {objectId: pack, name: 'Ramps'}), true, 'its own name is free');
   for (const time of ['at first', 'as it took long']) assert.equal(await call('DeleteCommunityLevelProp', {objectId: pack}), true, time);
   await call('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevels', objectId: level, value: true});

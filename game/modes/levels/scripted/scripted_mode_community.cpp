@@ -1,11 +1,14 @@
 #include <algorithm>
 #include <charconv>
 
+#include "engine/assets/hash.h"
 #include "engine/core/time.h"
 #include "engine/scene/find.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/spinner.h"
+#include "game/framework/util/random_id.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/online/levels/community_game_mode.h"
 #include "game/online/levels/published_level.h"
@@ -185,6 +188,14 @@ Task<> ScriptedModeData::SetVisibility(std::string objectId, bool isPublic) {
 
 // ---- To the community
 
+// The same whenever this script of this level is uploaded for the first time.
+static std::string OwnIdOf(const ScriptEntry& entry) {
+    const auto* const editor = SceneEditorSaveDataHelper::Instance();
+    if (!editor) return RandomId();
+    PublishedLevel& level = *editor->DraftLevel();
+    return Sha256(AsBytes((level.Id().empty() ? LocalLevels::OwnIdOf(level) : level.Id()) + entry.id)).substr(0, 32);
+}
+
 void ScriptedModeData::UploadSelected() {
     const ScriptEntryPtr entry = Selected();
     if (!entry) return;
@@ -197,6 +208,7 @@ void ScriptedModeData::UploadSelected() {
                                 .settings = entry->Properties(context),
                                 .uploadedId = entry->ModeRefId(),
                                 .uploadedVersion = VersionOf(*entry),
+                                .ownId = OwnIdOf(*entry),
                                 .aiTrucks = entry->aiTrucks,
                                 .isMod = IsMod(entry)},
                                [self = Ref(this), id = entry->id](std::string objectId, int version, std::string name) {

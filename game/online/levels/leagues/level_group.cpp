@@ -4,6 +4,7 @@
 
 #include "engine/core/lifecycle.h"
 #include "game/framework/util/random_id.h"
+#include "game/online/levels/kept_uploads.h"
 #include "game/online/levels/store_calls.h"
 
 using namespace engine;
@@ -88,22 +89,30 @@ Parse::Map LevelGroup::SaveParameters(const List<std::string>& levelIds, const L
     return parameters;
 }
 
+void LevelGroup::BecomeNew() {
+    SetId("");
+    ownId.clear();
+    resetConfigChanged = true;  // or the new league would not get this one's seasons
+    if (const auto logo = Logo(); logo && logoUrl.empty()) logoUrl = logo->url;
+}
+
 Task<Response<LevelGroup::SaveResult>> LevelGroup::SaveLevelGroup(List<std::string> levelIds, List<std::string> gameModes,
                                                                   Cancel token) {
     const auto alive = shared_from_this();
     const CancelSource limit({token}, kSlowCallSeconds);
     Parse::Map parameters = SaveParameters(levelIds, gameModes);
-    if (ownId_.empty()) ownId_ = RandomId();
-    if (Id().empty()) parameters.Set("ownId", ownId_);
+    if (ownId.empty()) ownId = RandomId();
+    if (Id().empty()) parameters.Set("ownId", ownId);
     const std::string next = RandomId();
     parameters.Set("edition", next);
     if (edition) parameters.Set("basedOn", *edition);
-    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevelGroup", std::move(parameters), limit.Token(),
+    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevelGroup", parameters, limit.Token(),
                                                                       {.shouldSendOnce = Id().empty()});
     if (!answer.Success()) co_return answer.Typeless();
     if (answer.Value()["changedSince"].Bool()) co_return SaveResult::ChangedSince;
     edition = next;
     if (Id().empty()) SetId(answer.Value()["levelGroupId"].Text());
+    KeptUploads::Keep("SaveLevelGroup", std::move(parameters), Id(), next);
     if (answer.Value().Has("inviteCode")) inviteCode = answer.Value()["inviteCode"].Text();
     co_return SaveResult::Saved;
 }

@@ -58,12 +58,16 @@ public:
     engine::Task<Response<SaveResult>> SaveLevelGroup(engine::List<std::string> levelIds,
                                                       engine::List<std::string> gameModes, engine::Cancel = {});
 
+    // The id that a new league gives itself. If the answer to its first upload is lost, the server recognises it by this
+    std::string ownId;
+    // A logo that was made since the last save. It stays until then, since the server deletes pictures that nothing uses.
+    std::optional<engine::Image> newLogo;
+
+    void BecomeNew();  // the next save makes another league of it
+
 private:
     engine::Parse::Map SaveParameters(const engine::List<std::string>& levelIds,
                                       const engine::List<std::string>& gameModes) const;
-
-    // The id that a new league gives itself. If the answer to its first upload is lost, the server recognises it by this
-    std::string ownId_;
 };
 
 class LevelGroupEntry final : public engine::Parse::Record {};

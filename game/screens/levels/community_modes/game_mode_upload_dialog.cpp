@@ -12,6 +12,7 @@
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/random_id.h"
 #include "game/framework/util/trim.h"
 #include "game/scripting/host/catalog.h"
 
@@ -147,14 +148,16 @@ Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
 Task<> GameModeUploadDialog::UploadAsync() {
     const std::string name(Trim(Part<doc::TextField>("gu-name").Value()));
     if (name.empty()) co_return ShowStatus({"gamemode_upload_name_required", "Give the mode a name."}, true);
-    // there is no history, so the newer version would be lost
-    const bool isOlder = script_.uploadedVersion < latestVersion_;
-    if (isOlder &&
-        !co_await ConfirmLoss({"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"},
-                              calls_.Token()))
-        co_return;
+    if (script_.uploadedVersion < latestVersion_) {  // there is no history, so the newer version would be lost
+        const Clash answer = co_await AskAboutClash(
+            {"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"}, calls_.Token());
+        if (IsGone() || answer == Clash::Cancel) co_return;
+        if (answer == Clash::KeepBoth) updateId_.clear(), script_.ownId = RandomId();
+        latestVersion_ = 0;
+    }
     if (IsGone() || (public_ && !co_await OnlineChat::MayPublish()) || IsGone()) co_return;
     CommunityGameMode::Upload upload{.objectId = updateId_,
+                                     .ownId = script_.ownId,
                                      .kind = script_.isMod ? CommunityGameMode::ModKind : CommunityGameMode::ModeKind,
                                      .name = name,
                                      .description = std::string(Trim(Part<doc::TextField>("gu-description").Value())),

@@ -15,6 +15,7 @@ public:
         ScriptProperties settings;
         std::optional<std::string> uploadedId;  // id of the record that the script came from
         int uploadedVersion = 0;                // the version of that record that the script is based on
+        std::string ownId;                      // for its first upload, see CommunityGameMode::Upload
         int aiTrucks = 0;
         bool isMod = false;
     };

@@ -1,0 +1,155 @@
+#include "game/online/levels/kept_uploads.h"
+
+#include <algorithm>
+
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/net/parse/json.h"
+#include "game/framework/util/random_id.h"
+#include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
+#include "game/online/levels/store_calls.h"
+
+using namespace engine;
+
+namespace game::KeptUploads {
+namespace {
+
+// Each upload has a file of this form: {"function", "id", "states", "parameters"}. `states` has those that this machine has seen,
+// the last one at the end.
+Path FolderOf(const std::string& player) { return Application::Info().persistent / "Uploads" / player; }
+Path FileOf(const std::string& player, const std::string& id) {
+    if (!Files::IsPlainName(id)) throw ArgumentError("No upload has the id " + id, "id");
+    return FolderOf(player) / (id + ".json");
+}
+
+Parse::Map Read(const Path& file) {
+    try {
+        if (const auto text = Files::Read(file)) return Parse::ReadJson(AsText(*text)).value.Map();
+    } catch (const std::exception& error) {
+        Log::Warning("[Uploads] " + file.string() + " can't be read: " + error.what());
+    }
+    return {};
+}
+void Write(const Path& file, const Parse::Map& upload) {
+    Bytes text;
+    Parse::WriteJson(text, upload);
+    Files::Replace(file, text);
+}
+
+std::vector<Path> FilesOf(const std::string& player) {
+    std::vector<Path> files;
+    std::error_code none;
+    for (const auto& file : std::filesystem::directory_iterator(FolderOf(player), none))
+        if (file.path().extension() == ".json") files.push_back(file.path());
+    return files;
+}
+
+// A server that was set up anew has given the account another id.
+void TakeOverFromEarlierServer(const std::string& player) {
+    for (const std::string& other : Ownership::OthersHere())
+        if (Ownership::IsEarlierAccount(other))
+            for (const Path& file : FilesOf(other)) {
+                const Path own = FolderOf(player) / file.filename();
+                if (!std::filesystem::exists(own)) Write(own, Read(file));
+            }
+}
+
+// Where the server has it, or nothing.
+Parse::Data Find(const Parse::Data& listed, const Parse::Map& upload) {
+    const std::string &id = upload["id"].Text(), &ownId = upload["parameters"]["ownId"].Text();
+    for (const Parse::Data& one : listed.List())
+        if (one["id"].Text() == id || (!ownId.empty() && one["ownId"].Text() == ownId)) return one;
+    return {};
+}
+
+// What to send so that the server has the upload again. Nothing: it has it, or something newer.
+std::optional<Parse::Map> Lacking(const Parse::Map& upload, const Parse::Map& server) {
+    const std::string& function = upload["function"].Text();
+    const std::vector<std::string> states = TextsOf(upload["states"]);
+    const Parse::Data there = Find(server[function], upload);
+    Parse::Map parameters = upload["parameters"].Map();
+    const bool isLeague = function == "SaveLevelGroup";
+    if (!there) {
+        parameters.Remove("objectId"), parameters.Remove("levelGroupId"), parameters.Remove("basedOn");
+        parameters.Set(isLeague ? "published" : "isPublished", false);
+        return parameters;
+    }
+    const std::string& state = there["state"].Text();
+    if (state == states.back() || !std::ranges::count(states, state)) return std::nullopt;
+    parameters.Set(isLeague ? "levelGroupId" : "objectId", there["id"]);
+    if (isLeague) parameters.Set("basedOn", state), parameters.Remove("published");  // that stays as it is
+    else parameters.Set("isPublished", there["isPublished"]);
+    return parameters;
+}
+
+constexpr double kAskEvery = 300;  // real seconds
+double askAfter = 0;
+Subscription login;
+const StartupHook begin{Startup::AfterFirstScene, [] {
+                            askAfter = 0;
+                            login = ParseAccountAPI::OnLogin.Add([] { askAfter = 0; });
+                        }};
+
+Task<> Send(Path file, Parse::Map upload, Parse::Map parameters) {
+    const std::string function = upload["function"].Text();
+    const auto answer = co_await CallWithin(kSlowCallSeconds, function, parameters);
+    const Parse::Map& there = answer.Value();
+    if (!answer.Success() || there["changedSince"].Bool())
+        co_return Log::Warning("[Uploads] The server has lost " + upload["id"].Text() +
+                               ", and doesn't take it back: " + ParseUtil::WhyFailed(answer.Typeless()));
+    Log::Info("[Uploads] The server had lost " + upload["id"].Text() + ", and has it again");
+    const std::string& league = there["levelGroupId"].Text();
+    upload.Set("id", league.empty() ? there["objectId"] : league);
+    std::vector<Parse::Data> states = upload["states"].List();
+    states.push_back(league.empty() ? Parse::Data(std::to_string(GetInt(there["version"]))) : parameters["edition"]);
+    upload.Set("states", std::move(states));
+    Write(file, upload);
+}
+
+}  // namespace
+
+void Keep(const std::string& function, Parse::Map parameters, const std::string& id, const std::string& state) {
+    const std::string player = Ownership::Player();
+    try {
+        Parse::Map upload = Read(FileOf(player, id));
+        std::vector<Parse::Data> states = upload["states"].List();
+        states.push_back(state);
+        // A changed record keeps the id that it gave itself.
+        if (const Parse::Data& own = upload["parameters"]["ownId"]; own && !parameters["ownId"])
+            parameters.Set("ownId", own);
+        if (parameters["ownId"].Text().empty()) parameters.Set("ownId", RandomId());
+        Write(FileOf(player, id),
+              {{"function", function}, {"id", id}, {"states", std::move(states)}, {"parameters", std::move(parameters)}});
+    } catch (const std::exception& error) {
+        Log::Warning("[Uploads] No copy of " + id + " stays here: " + error.what());
+    }
+}
+
+void Forget(const std::string& id) {
+    std::error_code none;
+    std::filesystem::remove(FileOf(Ownership::Player(), id), none);
+}
+
+Task<> SendLost() {
+    if (!Ownership::IsSignedIn() || Time::Real() < askAfter) co_return;
+    askAfter = Time::Real() + kAskEvery;
+    const std::string player = Ownership::Player();
+    TakeOverFromEarlierServer(player);
+    const std::vector<Path> files = FilesOf(player);
+    if (files.empty()) co_return;
+    const auto server = co_await CallWithin(kSlowCallSeconds, "ListUploads", {}, {}, CloudFuncOptions::NoRetry);
+    if (!server.Success()) co_return;
+    const std::vector<std::string> deleted = TextsOf(server.Value()["deleted"]);
+    for (const Path& file : files) {
+        const Parse::Map upload = Read(file);
+        if (upload.empty() || Ownership::Player() != player || !Ownership::IsSignedIn()) continue;
+        if (std::ranges::count(deleted, upload["id"].Text())) Forget(upload["id"].Text());
+        else if (auto parameters = Lacking(upload, server.Value())) co_await Send(file, upload, *std::move(parameters));
+    }
+}
+
+}  // namespace game::KeptUploads

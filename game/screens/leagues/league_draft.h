@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+
+#include "game/screens/leagues/league_run.h"
+
+// A league that is being edited, with its logo, as it was when the window was closed. It stays on this machine until its maker
+// goes on with it or discards it. Each league has one for each player; so has the new one.
+namespace game::LeagueDraft {
+
+void Keep(const LeagueRun&);
+std::shared_ptr<LeagueRun> Of(const std::string& leagueId);  // empty id: the new one. null: there is none
+void Forget(const std::string& leagueId);
+
+}  // namespace game::LeagueDraft

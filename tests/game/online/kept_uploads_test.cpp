@@ -1,0 +1,89 @@
+#include "game/online/levels/kept_uploads.h"
+
+#include "engine/assets/preferences.h"
+#include "game/online/levels/community_game_mode.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Parse::Map;
+
+// A server that has one script, or none.
+class KeptUploadsTest : public OnlineTest {
+protected:
+    KeptUploadsTest() {
+        CloudStandIn::Install(
+            [this](const std::string& name, const Map& parameters) { return Ready(Answer(name, parameters)); });
+        CloudStandIn::SignIn("anna");
+        RunUntil([] { return Ownership::IsSignedIn(); });
+    }
+
+    static Task<Response<Map>> Ready(Map answer) { co_return answer; }
+    Map Answer(const std::string& name, const Map& parameters) {
+        if (name == "SaveCommunityGameMode") {
+            saved_.push_back(parameters);
+            has_ = Map{{"id", "tag"}, {"state", std::to_string(++version_)}, {"isPublished", parameters["isPublished"]}};
+            return {{"objectId", "tag"}, {"version", version_}};
+        }
+        if (name != "ListUploads") return {};
+        const std::vector<Parse::Data> scripts = has_ ? std::vector<Parse::Data>{*has_} : std::vector<Parse::Data>();
+        return {{"SaveCommunityGameMode", scripts}, {"deleted", deleted_}};
+    }
+    void Upload(const std::string& source, const std::string& id = "") {
+        CommunityGameMode::Upload upload;
+        upload.objectId = id, upload.ownId = "made here", upload.name = "Tag", upload.source = source;
+        upload.isPublished = true;
+        ASSERT_TRUE(Await(CommunityGameMode::SaveAsync(upload)).Success());
+        saved_.clear();
+    }
+    void MenuOpensLater() {
+        Loop::Step(301);
+        Finish(KeptUploads::SendLost());
+    }
+    void Finish(const Task<>& task) {
+        RunUntil([&] { return task.Done(); });
+    }
+
+    std::vector<Map> saved_;
+    std::optional<Map> has_;
+    std::vector<Parse::Data> deleted_;
+    int version_ = 0;
+};
+
+TEST_F(KeptUploadsTest, AServerThatWasPutBackGetsTheScriptAgainButNobodyElseSeesIt) {
+    Upload("first");
+    Upload("second", "tag");
+    MenuOpensLater();
+    EXPECT_TRUE(saved_.empty()) << "it has the latest";
+
+    has_->Set("state", "1");
+    version_ = 1;
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u);
+    EXPECT_EQ(saved_[0]["source"].Text(), "second");
+    EXPECT_EQ(saved_[0]["objectId"].Text(), "tag");
+
+    has_.reset(), saved_.clear();
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u);
+    EXPECT_EQ(saved_[0]["source"].Text(), "second");
+    EXPECT_EQ(saved_[0]["ownId"].Text(), "made here");
+    EXPECT_FALSE(saved_[0]["objectId"] || saved_[0]["isPublished"].Bool());
+}
+
+TEST_F(KeptUploadsTest, WhatWasChangedOrDeletedOnAnotherMachineStaysSo) {
+    Upload("first");
+    has_->Set("state", "7");
+    MenuOpensLater();
+    has_.reset(), deleted_ = {"tag"};
+    MenuOpensLater();
+    deleted_.clear();
+    MenuOpensLater();
+    EXPECT_TRUE(saved_.empty());
+}
+
+}  // namespace
+}  // namespace game
