@@ -31,9 +31,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kPicture = 768;                   // pixels of the longer side
-static constexpr float kWidest = 860, kHighest = 600;  // units, on the screen; arenas are wider than high
-static constexpr float kBetweenPoints = 6;             // metres between the points that the host draws
+static constexpr int kPicture = 768;        // pixels of the longer side
+static constexpr float kHighest = 600;      // units, on the screen
+static constexpr float kBetweenPoints = 6;  // metres between the points that the host draws
 
 static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
 
@@ -82,6 +82,12 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     WireCallback<doc::PointerDown>(image, [this](doc::PointerDown& e) { PointerIsDown(e); });
     WireCallback<doc::PointerMove>(image, [this](doc::PointerMove& e) { PointerMoves(e); });
     WireCallback<doc::PointerUp>(image, [this](doc::PointerUp& e) { PointerIsUp(e); });
+    WireCallback<doc::GeometryChanged>(root.Find("map-frame"), [this](doc::GeometryChanged&) { FitPicture(); });
+    const auto overlay = root.Find("map-overlay");
+    WireCallback<doc::GeometryChanged>(overlay, [overlay = overlay.get()](doc::GeometryChanged& e) {
+        constexpr float kLeast = 900;  // units, for the map and the column beside it
+        overlay->Class("upright", e.now.width < kLeast);
+    });
     root.Find("map-route")->Paint([this](ui::Painter& painter) { PaintRoute(painter); });
     return true;
 }
@@ -177,8 +183,9 @@ void FreeroamMap::DropPicture() {
 }
 
 void FreeroamMap::FitPicture() {
+    if (!picture_) return;
     const float aspect = float(picture_->Look().width) / float(picture_->Look().height);
-    const float width = std::min(kWidest, kHighest * aspect);
+    const float width = std::min(Root()->Find("map-frame")->ContentRect().width, kHighest * aspect);
     Root()->Find("map-image")->Inline().Width(width).Height(width / aspect);
 }
 
@@ -332,6 +339,7 @@ void FreeroamMap::ShowHost(const FreeroamMapView& view) {
 }
 
 void FreeroamMap::OpenSetup() {
+    Root()->Find("map-frame")->Class("under-setup");
     doc::Element& grid = *Root()->Find("setup-mode-grid");
     if (grid.Children().empty())
         for (int index = 0; const FreeroamMapView::Event& event : events) {
@@ -354,6 +362,7 @@ void FreeroamMap::OpenSetup() {
 }
 
 bool FreeroamMap::CloseSetup() {
+    Root()->Find("map-frame")->Class("under-setup", false);
     ShowElement(*Root(), "event-setup-overlay", false);
     ShowElement(*Root(), "map-side", true);
     return std::exchange(choosing_, false);
