@@ -1,16 +1,15 @@
 #pragma once
 
-#include "game/driving/damage/tearing/damage_piece.h"
+#include <optional>
 
-namespace engine {
-class HingeJoint;
-}
+#include "engine/core/time.h"
+#include "game/driving/damage/tearing/damage_piece.h"
+#include "game/driving/damage/tearing/panel_swing.h"
 
 namespace game {
 
 // A piece of bodywork that still hangs by one edge. It bends at the seam, and a long one also in its middle. It wears out
 // with every blow and every full swing, and breaks away in the end.
-// Its bones are bodies of their own, outside the truck's hierarchy.
 class PanelHinge final : public HangingPiece {
 public:
     using Vec3 = engine::Vec3;
@@ -24,37 +23,26 @@ public:
 
     void Hit(float impulse) override;
     void UpdateSeam(Vec3 worldSeam);  // call it when the body was dented at the seam
-    void OnRespawn(Vec3 oldPivot, Vec3 newPivot, engine::Quat deltaRot) override;
+    void OnRespawn(Vec3, Vec3, engine::Quat) override { seamVelocity_.reset(); }  // it goes along by itself, and at rest
 
     void OnPhysics() override;
-    void OnLateUpdate() override { CatchUp(); }
-    void OnDestroy() override;
+    void OnLateUpdate() override { Show(float(engine::Time::StepFraction())); }
 
     static void Describe(engine::Type<PanelHinge>&);
 
 private:
-    struct Bone {
-        engine::Ref<engine::Body> body;
-        engine::Ref<engine::HingeJoint> joint;
-        float from = 0;  // metres from the seam
-    };
-    struct Section {
-        const char* name;
-        float from, to;  // metres from the seam
-        float mass, maxSpin;
-    };
-    Bone MakeBone(const Section&, engine::Body& holder);
-    void BuildSkin(float fold);
-    void Kick(const Bone&, float spin) const;
+    void BuildSkin(float fold, bool chain);
+    void Show(float share);  // 0: as before the last step; 1: as after it
     void Wear(float amount);
     float Worn() const;  // 0 to 1
-    void CatchUp();
     void ComeLoose() override;
-    void DestroyBones();
 
     Seam seam_;
     Vec3 bendDir_;
-    Bone swing_, tip_;
+    PanelSwing swing_;
+    std::array<engine::Ref<engine::Transform>, 2> bones_;  // below the panel, one for each leaf
+    std::array<float, 2> formerAngles_{};                  // of the leaves before the last step
+    std::optional<Vec3> seamVelocity_;                     // in the last step
     float strength_ = 0, initialStrength_ = 0;
     float baseSpring_ = 0, baseDamper_ = 1, baseLimitMax_ = 70, kickScale_ = 1;
     bool flapExtended_ = false;
