@@ -36,12 +36,13 @@ void TornTriangles::TakeOut(std::span<const int32_t> triangles) {
         if (first >= 0 && std::size_t(first) + 2 < left_.size()) std::fill_n(left_.begin() + first, 3, 0u);
 }
 
+void TornTriangles::Take(std::vector<uint32_t>& into, uint32_t triangle) {
+    into.push_back(triangle);
+    std::fill_n(&left_[triangle], 3, 0u);
+}
 void TornTriangles::TakeWhere(std::vector<uint32_t>& into, const auto& wanted) {
-    for (uint32_t i = 0; i + 2 < left_.size(); i += 3) {
-        if (!IsThere(i) || !wanted(Corners(&left_[i], 3))) continue;
-        into.push_back(i);
-        std::fill_n(&left_[i], 3, 0u);
-    }
+    for (uint32_t i = 0; i + 2 < left_.size(); i += 3)
+        if (IsThere(i) && wanted(Corners(&left_[i], 3))) Take(into, i);
 }
 
 TornTriangles::Torn TornTriangles::Tear(std::span<uint8_t> near, std::span<uint8_t> destroyed, bool brittle) {
@@ -101,39 +102,43 @@ void TornTriangles::BreakWholeFragments(std::span<uint8_t> near, std::span<uint8
 
 // Of the islands that a tear leaves, the largest stays on the body. The others go with the torn piece if they touch it.
 // Destroyed corners connect nothing: what is left between them is a mere thread, or has frayed away.
+// Few looks at each triangle: a body has thousands, and somebody waits for the frame in which it tears.
 void TornTriangles::AbsorbOrphanIslands(Torn& torn, std::span<const uint8_t> destroyed) {
     const MeshTopology& mesh = *topology_;
     const std::size_t corners = mesh.canonical.size();
     Islands islands(corners);
-    const auto alive = [&](Corners c) { return c[!destroyed[c[0]] ? 0 : !destroyed[c[1]] ? 1 : 2]; };
-    const auto islandOf = [&](Corners c) { return islands.Find(mesh.canonical[alive(c)]); };
-    for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
-        for (uint32_t corner : Corners(&left_[i], 3))
-            if (IsThere(i) && !destroyed[corner])
-                islands.Union(mesh.canonical[alive(Corners(&left_[i], 3))], mesh.canonical[corner]);
-    const std::vector<uint8_t> held = Held();
+    std::vector<uint32_t> islandOf(left_.size());  // of each triangle: at first, one of its corners
+    std::vector<uint8_t> held(corners), inPiece(corners), attached(corners);
+    for (std::size_t i = 0; i + 2 < left_.size(); i += 3) {
+        if (!IsThere(i)) continue;
+        const Corners c(&left_[i], 3);
+        const std::size_t first = !destroyed[c[0]] ? 0 : !destroyed[c[1]] ? 1 : 2;
+        islandOf[i] = mesh.canonical[c[first]];
+        for (std::size_t other = first + 1; other < 3; other++)
+            if (!destroyed[c[other]]) islands.Union(islandOf[i], mesh.canonical[c[other]]);
+        for (uint32_t corner : c) held[mesh.canonical[corner]] = true;
+    }
     for (const auto [a, b] : mesh.bridges)
         if (held[mesh.canonical[a]] && held[mesh.canonical[b]] && !destroyed[a] && !destroyed[b])
             islands.Union(mesh.canonical[a], mesh.canonical[b]);
 
-    std::vector<uint8_t> inPiece(corners), attached(corners);
     for (uint32_t triangle : torn.piece)
         for (uint32_t corner : Corners(&whole_[triangle], 3)) inPiece[mesh.canonical[corner]] = true;
     std::vector<int> triangles(corners);
     for (std::size_t i = 0; i + 2 < left_.size(); i += 3) {
         if (!IsThere(i)) continue;
-        const Corners c(&left_[i], 3);
-        triangles[islandOf(c)]++;
-        attached[islandOf(c)] |= std::ranges::any_of(c, [&](uint32_t corner) { return inPiece[mesh.canonical[corner]]; });
+        const uint32_t island = islandOf[i] = islands.Find(islandOf[i]);
+        triangles[island]++;
+        for (uint32_t corner : Corners(&left_[i], 3)) attached[island] |= inPiece[mesh.canonical[corner]];
     }
     std::vector<uint32_t> core(corners, MeshTopology::kNone);  // the largest island of each component
     for (uint32_t island = 0; island < corners; island++) {
         uint32_t& best = core[mesh.origComponent[island]];
         if (triangles[island] && (best == MeshTopology::kNone || triangles[island] > triangles[best])) best = island;
     }
-    const auto orphan = [&](Corners c) { return islandOf(c) != core[mesh.origComponent[c[0]]]; };
-    TakeWhere(torn.piece, [&](Corners c) { return orphan(c) && attached[islandOf(c)]; });
-    TakeWhere(torn.detached, orphan);
+    for (uint32_t i = 0; i + 2 < left_.size(); i += 3)
+        if (IsThere(i) && islandOf[i] != core[mesh.origComponent[left_[i]]])
+            Take(attached[islandOf[i]] ? torn.piece : torn.detached, i);
 }
 
 // Of each node of the skeleton: whether it belongs to the largest part that hangs together by sound nodes.

@@ -40,6 +40,7 @@ public:
 
 private:
     bool IsThere(std::size_t triangle) const { return left_[triangle] != left_[triangle + 1]; }
+    void Take(std::vector<uint32_t>& into, uint32_t triangle);
     void TakeWhere(std::vector<uint32_t>& into, const auto& wanted);
     void BreakWholeFragments(std::span<uint8_t> near, std::span<uint8_t> destroyed) const;
     void AbsorbOrphanIslands(Torn&, std::span<const uint8_t> destroyed);
