@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <numbers>
 #include <string>
+#include <utility>
 
 #include "engine/audio/audio.h"
 #include "engine/audio/sound_file.h"
