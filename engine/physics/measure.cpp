@@ -256,4 +256,26 @@ Gap GapBetween(const btConvexShape& first, const btTransform& firstPlace, const 
     return gap;
 }
 
+bool Touch(const btConvexShape& first, const btTransform& firstPlace, const btCollisionShape& second,
+           const btTransform& secondPlace) {
+    if (second.isConvex()) return SolidsTouch(first, firstPlace, static_cast<const btConvexShape&>(second), secondPlace);
+    struct Each final : btTriangleCallback {
+        void processTriangle(btVector3* corners, int, int) override {
+            if (touches) return;
+            btTriangleShape triangle(corners[0], corners[1], corners[2]);
+            triangle.setMargin(0);
+            touches = SolidsTouch(first, firstPlace, triangle, secondPlace);
+        }
+        Each(const btConvexShape& first, const btTransform& firstPlace, const btTransform& secondPlace)
+            : first(first), firstPlace(firstPlace), secondPlace(secondPlace) {}
+        const btConvexShape& first;
+        const btTransform &firstPlace, &secondPlace;
+        bool touches = false;
+    } each(first, firstPlace, secondPlace);
+    btVector3 low, high;
+    first.getAabb(secondPlace.inverse() * firstPlace, low, high);
+    static_cast<const btConcaveShape&>(second).processAllTriangles(&each, low, high);
+    return each.touches;
+}
+
 }  // namespace engine

@@ -49,4 +49,7 @@ struct Gap {
 // In the world. Of a surface, only what lies within reach of the first shape's box counts.
 Gap GapBetween(const btConvexShape&, const btTransform&, const btCollisionShape&, const btTransform&, float reach = 0);
 
+// Whether there is no gap, for a fraction of the work.
+bool Touch(const btConvexShape&, const btTransform&, const btCollisionShape&, const btTransform&);
+
 }  // namespace engine

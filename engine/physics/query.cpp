@@ -259,8 +259,7 @@ std::span<Collider*> Physics::Overlap(const Volume& volume, std::span<Collider*>
             if (IsExcepted(filter, object)) return true;
             EachCollider(object, [&](ColliderState& collider) {
                 if (count == room.size() || !Sees(filter, collider)) return;
-                if (GapBetween(shape, place, *collider.solid.shape, collider.WorldPlace()).distance <= 0)
-                    room[count++] = &collider.collider;
+                if (Touch(shape, place, *collider.solid.shape, collider.WorldPlace())) room[count++] = &collider.collider;
             });
             return count < room.size();
         });

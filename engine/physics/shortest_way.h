@@ -15,7 +15,11 @@ using NearestPoints = btDiscreteCollisionDetectorInterface::Result;
 void FindNearestPoints(const btConvexShape& first, const btTransform& firstPlace, const btConvexShape& second,
                        const btTransform& secondPlace, float most, NearestPoints& result);
 
-// The same by Bullet's own search. It takes ten times as long and often stops a little too early, but it alone finds the way out
+// Whether two convex solids touch, both in the world. Needs no way out, and so no search of Bullet's.
+bool SolidsTouch(const btConvexShape& first, const btTransform& firstPlace, const btConvexShape& second,
+                 const btTransform& secondPlace);
+
+// Like FindNearestPoints, but by Bullet's own search. It takes ten times as long and often stops a little too early, but it alone finds the way out
 // where solids overlap by more than their margins.
 void FindWayOut(const btConvexShape& first, const btTransform& firstPlace, const btConvexShape& second,
                 const btTransform& secondPlace, float most, NearestPoints& result);
