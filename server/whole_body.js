@@ -6,6 +6,8 @@ const path = require('node:path');
 const {PLAYERS} = require('./proxy');
 
 const MOST_OF_ADDRESS = PLAYERS * (64 << 20);  // bytes that come at the same time
+// Who sends less than this in half a minute only holds a place on the disk. A poor line that is silent for 20 s sends more.
+const HALF_A_MINUTE = 30_000, LEAST = 16 << 10;  // ms, bytes
 const coming = new Map();  // by address: the bytes that have come, of bodies that aren't complete yet
 
 function count(address, bytes) {
@@ -20,7 +22,11 @@ function count(address, bytes) {
 async function take(request, address, folder, hasRoom) {
   const place = path.join(folder, `coming_${randomBytes(16).toString('hex')}`), file = await fs.open(place, 'wx+', 0o600);
   await fs.rm(place);  // so nothing is left over, even if this process is killed
-  let bytes = 0;
+  let bytes = 0, before = 0;
+  const watch = setInterval(() => {
+    if (bytes - before < LEAST) request.destroy();
+    before = bytes;
+  }, HALF_A_MINUTE);
   try {
     for await (const part of request.iterator({destroyOnReturn: false})) {
       bytes += part.length;
@@ -33,6 +39,7 @@ async function take(request, address, folder, hasRoom) {
     if (error.status) throw error;
     return undefined;
   } finally {
+    clearInterval(watch);
     count(address, -bytes);
   }
   const {method, url, headers} = request;

@@ -30,9 +30,20 @@ const command = (name, folder, ...args) =>
 
 // ---- Explaining why it doesn't start
 
+// The uppermost folder on the way there that only its owner may enter. PostgreSQL has another user than root.
+function closedAbove(folder) {
+  const above = path.dirname(folder), isClosed = asRoot && !(fs.statSync(above).mode & 0o001);
+  return (above !== folder && closedAbove(above)) || (isClosed ? above : undefined);
+}
+function whoseIsIt(folder) {
+  const closed = closedAbove(folder);
+  return closed ? `The database runs as the user postgres, who may not enter ${closed}. This lets it in: sudo chmod o+x "${closed}"`
+    : `The database's files belong to somebody else. This gives them back: sudo chown -R ${asRoot ? 'postgres' : process.env.USER ?? process.getuid()}: "${folder}"`;
+}
+
 const REASONS = [
   [/No space left on device/, () => Trouble.from({code: 'ENOSPC'}).message],
-  [/Permission denied|wrong ownership/, folder => `The database's files belong to somebody else. This gives them back: sudo chown -R ${asRoot ? 'postgres' : process.env.USER ?? process.getuid()}: "${folder}"`],
+  [/Permission denied|wrong ownership/, whoseIsIt],
   [/could not create any Unix-domain sockets/, folder => `The path ${path.dirname(folder)} is too long for the database. Use a folder whose path has 80 characters at most.`],
 ];
 
