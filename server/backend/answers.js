@@ -5,6 +5,7 @@ const {PLAYERS, addressOf} = require('./senders');
 const OF_ADDRESS = Math.max(PLAYERS, 8) * (4 << 20), OF_ALL = 160 << 20;  // bytes, in each process
 const SMALL = 64 << 10;
 const PATIENCE = 30_000;  // ms without any progress, after which a connection is closed
+const MADE = 'made';  // the event of a response whose answer is complete, and only has to be taken
 const TOO_MUCH = JSON.stringify({code: 155, error: 'That was too much at once.'});
 
 // Making a large answer takes several times its size in memory. Before it is made, its size is guessed: as large as the last
@@ -56,9 +57,10 @@ function watch(request, response, next) {
       response.on('close', () => waiting.delete(response));
       makeRoom();
     }
+    response.emit(MADE);
     return end.call(response, last, ...more);
   };
   next();
 }
 
-module.exports = {watch, expected};
+module.exports = {MADE, watch, expected};

@@ -1,6 +1,6 @@
 // A request's body takes several times its size in memory while it is read and answered. So the bytes that are read at the
 // same time are limited for each account, for each address, and in total. Other requests wait for their turn, which lasts
-// until the response has been sent.
+// until the answer is made. However slowly it is taken then, it only counts as an answer: see answers.js.
 const answers = require('./answers');
 const failures = require('./failures');
 const files = require('./files');
@@ -44,7 +44,7 @@ function turnToRead(sender, size, response) {
   if (response.closed || alike(waiting, sender.address, bytes).length >= MOST_WAITING) return false;
   return new Promise(resolve => {
     const one = {...sender, bytes, response, resolve};
-    response.on('close', () => {
+    for (const end of [answers.MADE, 'close']) response.on(end, () => {
       running.delete(one);
       waiting = waiting.filter(other => other !== one);
       begin();

@@ -105,8 +105,9 @@ std::shared_ptr<Record> RecordMaker::Make(const std::string& className, const Ma
 
 void RecordMaker::Fill(Record& record, const Map& answer) {
     Record::Impl& impl = *record.impl_;
+    if (impl.id.empty()) impl.id = answer["objectId"].Text();  // once: a server could turn its player into another one's
     for (const auto& [key, value] : answer) {
-        if (key == "objectId") impl.id = value.Text();
+        if (key == "objectId") continue;
         else if (key == "createdAt") impl.created = DateTime::Parse(value.Text());
         else if (key == "updatedAt") impl.updated = DateTime::Parse(value.Text());
         else if (key == "__type" || key == "className") continue;

@@ -162,6 +162,14 @@ TEST_F(ParseTest, SomebodyElseIsForgottenWithTheProgram) {
     EXPECT_EQ(Client::Current()->Name(), "Anna");
 }
 
+// Much on this machine is kept by the player's id.
+TEST_F(ParseTest, NoServerMakesAPlayerSomebodyElse) {
+    SignIn();
+    answer_ = [](const Request&) { return Reply{200, R"({"objectId":"u2","username":"Berta"})"}; };
+    Wait(Client::Current()->Fetch());
+    EXPECT_EQ(Client::Current()->Id() + Client::Current()->Name(), "u1Berta");
+}
+
 TEST_F(ParseTest, AWrongTokenChangesNothing) {
     SignIn();
     answer_ = [](const Request&) { return Reply{400, R"({"code":209,"error":"Invalid session token"})"}; };
