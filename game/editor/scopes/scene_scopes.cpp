@@ -164,22 +164,45 @@ WorldTrees MarkLoadedAsBaseContent() {
     return level;
 }
 
-WorldTrees TakeLocalChanges() {
+static WorldTrees Take(const std::unordered_set<TreeId>* only) {
+    std::map<TreeId, Looks> before;
+    if (!only) before = std::exchange(shown, {});
+    else
+        for (const TreeId id : *only) before.insert(shown.extract(id));
     WorldTrees changes;
-    std::map<TreeId, Looks> now;
     std::unordered_set<TreeId> standing;
-    for (WorldTree& tree : Capture(nullptr, &standing)) {
+    for (WorldTree& tree : Capture(only, &standing)) {
         if (arriving.contains(tree.id)) continue;
-        const Looks& looks = now[tree.id] = LooksOf(tree);
-        const auto before = shown.find(tree.id);
-        if (before != shown.end() && before->second == looks) continue;
-        changes.push_back(ChangeBetween(before == shown.end() ? WorldTree() : before->second.tree, std::move(tree)));
+        const Looks& looks = shown[tree.id] = LooksOf(tree);
+        const auto was = before.find(tree.id);
+        if (was != before.end() && was->second == looks) continue;
+        changes.push_back(ChangeBetween(was == before.end() ? WorldTree() : was->second.tree, std::move(tree)));
     }
-    for (const auto& [id, looks] : shown)
+    for (const auto& [id, looks] : before)
         if (!standing.contains(id)) changes.push_back(ChangeBetween(looks.tree, {.id = id}));
-    shownBefore = std::exchange(shown, std::move(now));
+    shownBefore = std::move(before);
     PutOff(isBuilding ? std::set<TreeId>() : putOff);  // changes by driving are never sent
     return changes;
+}
+
+WorldTrees TakeLocalChanges() { return Take(nullptr); }
+
+WorldTrees TakeChangesOf(const std::set<ObjectId>& objects) {
+    std::unordered_set<TreeId> trees(putOff.begin(), putOff.end());
+    const auto addTreeOf = [&](ObjectId id) {
+        const SceneObject* const object = id ? ObjectIdentification::TryFind(id) : nullptr;
+        if (const auto* entity = object ? object->Get<RuntimeEntityBase>() : nullptr) trees.insert(IdOf(TopOf(*entity)));
+    };
+    for (const ObjectId id : objects) addTreeOf(id);
+    for (const auto& [id, looks] : shown) {
+        const std::vector<ObjectId>& members = looks.tree.objects->runtimeIdentifiers;
+        const bool isOfScene = id < 0;  // there are few of these, and their ids say nothing
+        if (isOfScene || std::ranges::any_of(members, [&](ObjectId member) { return objects.contains(member); })) {
+            trees.insert(id);
+            for (const ObjectId member : members) addTreeOf(member);  // some may have gone elsewhere with the edit
+        }
+    }
+    return Take(&trees);
 }
 
 void PutOff(std::set<TreeId> changes) {

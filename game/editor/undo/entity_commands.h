@@ -26,6 +26,7 @@ public:
 
     EntityLifetimeCommand(const RuntimeEditableEntity&, const DeletedObjectLink*, bool creationEvent);
     std::string ToString() const override;
+    void AddObjects(std::set<ObjectId>& into) const override { into.insert({entityId_, parentId_, linkId_}); }
     bool LeaveToOthers(const OthersWork&) override;
 
 private:
@@ -59,6 +60,7 @@ public:
     EntityReparentedCommand(ObjectId object, ObjectId oldParent, ObjectId newParent)
         : objectId_(object), oldParentId_(oldParent), newParentId_(newParent) {}
     std::string ToString() const override;
+    void AddObjects(std::set<ObjectId>& into) const override { into.insert({objectId_, oldParentId_, newParentId_}); }
     bool LeaveToOthers(const OthersWork&) override;
 
 private:
@@ -76,6 +78,7 @@ public:
     ObjectRenameCommand(ObjectId object, std::string oldName, std::string newName)
         : objectId_(object), oldName_(std::move(oldName)), newName_(std::move(newName)) {}
     std::string ToString() const override;
+    void AddObjects(std::set<ObjectId>& into) const override { into.insert(objectId_); }
     bool LeaveToOthers(const OthersWork&) override;
 
 private:

@@ -22,6 +22,7 @@ public:
 
     explicit PropertyModificationCommand(ObjectId object) : objectId_(object) {}
     std::string ToString() const override;
+    void AddObjects(std::set<ObjectId>& into) const override { into.insert(objectId_); }
     bool LeaveToOthers(const OthersWork&) override;
 
 private:
@@ -54,6 +55,7 @@ public:
     TransformModificationCommand(ObjectId object, const TransformState& oldState, const TransformState& newState)
         : objectId_(object), oldState_(oldState), newState_(newState) {}
     std::string ToString() const override;
+    void AddObjects(std::set<ObjectId>& into) const override { into.insert(objectId_); }
     bool LeaveToOthers(const OthersWork&) override;
 
 private:

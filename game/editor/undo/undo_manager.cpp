@@ -57,6 +57,7 @@ void Step(bool undo) {
         Purge(undo);
         Log::Exception(std::current_exception());
     }
+    UndoManager::OnDone.Raise(*operation);
     UndoManager::OnBuffersModified.Raise();
     if (!succeeded) return;
     UndoManager::OnUndoRedo.Raise();
@@ -102,6 +103,10 @@ std::string AggregateUndoOperation::ToString() const {
     return text + "}";
 }
 
+void AggregateUndoOperation::AddObjects(std::set<ObjectId>& into) const {
+    for (const auto& operation : innerOperations_) operation->AddObjects(into);
+}
+
 bool AggregateUndoOperation::LeaveToOthers(const OthersWork& work) {
     std::erase_if(innerOperations_, [&](const auto& operation) { return !operation->LeaveToOthers(work); });
     return !innerOperations_.empty();
@@ -135,8 +140,9 @@ void PushAction(UndoOperationPtr operation) {
         throw InvalidOperation(
             "Attempted to push an undo operation onto the stack while an undo or redo command was executing.");
     if (!_aggregationBuffer.empty()) return _aggregationBuffer.back().push_back(std::move(operation));
-    _undoBuffer.push_back(std::move(operation));
+    _undoBuffer.push_back(operation);
     _redoBuffer.clear();
+    OnDone.Raise(*operation);
     OnBuffersModified.Raise();
 }
 

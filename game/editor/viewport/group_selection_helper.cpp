@@ -18,6 +18,7 @@ public:
     GroupOriginCommand(const Transform& group, Vec3 from)
         : id_(ObjectIdentification::GetIdentifier(group.GetObject())), from_(from), to_(group.Position()) {}
     std::string ToString() const override { return "GroupOriginCommand { id=" + std::to_string(id_) + " }"; }
+    void AddObjects(std::set<ObjectId>& into) const override { into.insert(id_); }
     bool LeaveToOthers(const OthersWork& work) override {
         return !work.HasDeleted(id_) && !work.HasChanged(id_, kPlace) && !work.HasChanged(id_, kOrigin);
     }

@@ -170,7 +170,7 @@ void BuildSessionController::EndGhost() {
 
 void BuildSessionController::FlushPendingEdits() {
     if (!std::exchange(dirty_, false) || !Director()) return;
-    Director()->PushChanges(BuildSceneScopes::TakeLocalChanges());
+    Director()->PushChanges(BuildSceneScopes::TakeChangesOf(std::exchange(touched_, {})));
     EndGhost();
 }
 
@@ -254,8 +254,10 @@ Task<> BuildSessionController::EnterEditMode() {
     if (const CameraBase* const camera = Generator::Cameras::CurrentCamera()) camera_ = camera->displayName;
     Generator::Cameras::DisableCamera(camera_);
     UndoManager::ClearBuffers();
+    done_ = UndoManager::OnDone.Add([this](const UndoOperation& edit) { edit.AddObjects(touched_); });
     changed_ = UndoManager::OnBuffersModified.Add([this] {
         changedAt_ = Time::Unscaled();
+        edited_ = true;
         if (!std::exchange(dirty_, true)) dirtySince_ = changedAt_;
     });
     closed_ = RuntimeSceneEditor::onRuntimeEditorClosed.Add([this] { LeaveEditMode(false); });
@@ -278,12 +280,15 @@ void BuildSessionController::KeepToPlot(RuntimeSceneEditor& editor) {
 
 void BuildSessionController::LeaveEditMode(bool closeEditor) {
     if (!std::exchange(editing_, false)) return;
-    changed_.End(), closed_.End();
+    done_.End(), changed_.End(), closed_.End();
     placed_.clear();
     SceneEditorSaveDataHelper::exitOverride = SceneEditorSaveDataHelper::saveOverride = nullptr;
     PlotData::PlayerOptionsProvider = nullptr;
     PlotData::ResolveUserId = nullptr;
-    FlushPendingEdits();
+    // Looks at everything once more, in case an edit came without an undo step.
+    if (std::exchange(edited_, false) && Director()) Director()->PushChanges(BuildSceneScopes::TakeLocalChanges());
+    dirty_ = false;
+    EndGhost();
     BuildSceneScopes::isBuilding = false;
     if (closeEditor) RuntimeSceneEditor::Close();
     DynamicPropResetter::HoldAll(false);

@@ -14,6 +14,7 @@
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/editor/undo/entity_commands.h"
+#include "game/editor/undo/modification_commands.h"
 #include "game/editor/viewport/selection.h"
 
 using namespace engine;
@@ -93,10 +94,11 @@ Task<> Carry(Words words) {
     constexpr int kFrames = 60;
     SceneObject* const object = Selection::FirstSelected();
     if (words.size() != 3 || !object) throw ArgumentError("Select something, and say a place");
+    const TransformState before = TransformState::Create(object->GetTransform());
     const Vec3 from = object->GetTransform().Position(), to{std::stof(words[0]), std::stof(words[1]), std::stof(words[2])};
     for (int frame = 1; frame <= kFrames; frame++, co_await NextFrame())
         object->GetTransform().SetPosition(Lerp(from, to, float(frame) / kFrames));
-    UndoManager::OnBuffersModified.Raise();
+    UndoManager::PushAction(TransformModificationCommand::Create(*object, before));
 }
 
 const TourStep carry{"carry", &Carry}, place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};

@@ -21,6 +21,7 @@
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/editor/undo/entity_commands.h"
+#include "game/editor/undo/modification_commands.h"
 #include "game/editor/viewport/group_selection_helper.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/build_director.h"
@@ -57,8 +58,9 @@ public:
         const Ref<SceneObject> one = &tops[random_() % tops.size()]->GetObject();
         const Ref<SceneObject> other = &tops[random_() % tops.size()]->GetObject();
         if (what < 11) {
+            const TransformState before = TransformState::Create(one->GetTransform());
             one->GetTransform().SetPosition(Somewhere());
-            UndoManager::OnBuffersModified.Raise();
+            UndoManager::PushAction(TransformModificationCommand::Create(*one, before));
         } else if (what < 13) SceneObjectUtils::DestroyObject(one.Get(), false);
         else if (what == 13 && one != other) Grouping::CreateGroup(std::vector{one, other}, NewName());
         else if (what == 14) Regroup(*one, *other);

@@ -14,6 +14,7 @@ using Words = std::vector<std::string>;
 struct Note final : UndoOperation {
     Note(std::string name, Words& log, bool throws = false) : name(std::move(name)), log(log), throws(throws) {}
     std::string ToString() const override { return name; }
+    void AddObjects(std::set<ObjectId>&) const override {}
     bool TryUndo() override { return Run("-"); }
     bool TryRedo() override { return Run("+"); }
     bool Run(const char* sign) {

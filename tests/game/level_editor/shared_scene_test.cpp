@@ -162,6 +162,26 @@ TEST_F(SharedGroupTest, AnUndoTakesBackWhatThisPlayerHasDoneAndNothingElse) {
     EXPECT_FALSE(UndoManager::CanUndo()) << "the other player has moved b since";
 }
 
+TEST_F(SharedGroupTest, UndoStepsNameAllThatAnEditHasChanged) {
+    std::set<ObjectId> touched;
+    const Subscription done = UndoManager::OnDone.Add([&](const UndoOperation& edit) { edit.AddObjects(touched); });
+    const std::function<void()> edits[] = {
+        [&] { PutIn("d", {2, 0, 9}); },
+        [&] { Grouping::CreateGroup(std::vector{Ref(&The("a")), Ref(&The("b"))}, "inner"); },
+        [&] { SceneObjectUtils::DestroyObject(&The("c"), false); },
+        [&] { SceneObjectUtils::DestroyObject(Named("inner"), false); },
+        [&] { SceneObjectUtils::DestroyObject(Named("rock"), false); },
+        [&] { SceneObjectUtils::DestroyObject(&The("group"), false); },
+    };
+    const auto expectAll = [&] {
+        EXPECT_FALSE(BuildSceneScopes::TakeChangesOf(std::exchange(touched, {})).empty());
+        EXPECT_TRUE(TakeLocalChanges().empty());
+    };
+    for (const auto& edit : edits) edit(), expectAll();
+    while (UndoManager::CanUndo()) UndoManager::Undo(), expectAll();
+    while (UndoManager::CanRedo()) UndoManager::Redo(), expectAll();
+}
+
 TEST_F(SharedSceneTest, WhoUndoesHisGroupingLeavesWhatOthersHavePutIn) {
     SceneObject &a = Place("a"), &b = Place("b", {4, 0, 0});
     const SceneObject& group = Grouping::CreateGroup(std::vector{Ref(&a), Ref(&b)}, "group");
