@@ -30,6 +30,7 @@ constexpr double kRepeats = 30;         // seconds between lines that say the sa
 struct Assertion {
     std::string id, text, instructions;
     Priority priority;
+    GoalNeeds needs;
     std::string expected, actual = {};  // as JSON. If `actual` is empty, the next value counts as new
     std::string missReason = {};
     bool wasHit = false, rearmed = false;
@@ -148,7 +149,7 @@ Assertion& Declared(Assertion given) {
     const auto known = std::ranges::find(All(), given.id, &Assertion::id);
     if (known == All().end()) return All().emplace_back(std::move(given));
     known->text = std::move(given.text), known->instructions = std::move(given.instructions);
-    known->priority = given.priority, known->expected = std::move(given.expected);
+    known->priority = given.priority, known->needs = given.needs, known->expected = std::move(given.expected);
     return *known;
 }
 
@@ -278,7 +279,7 @@ GoalBuilder& GoalBuilder::Category(std::string_view group) {
 
 void GoalBuilder::Is(const Json& actual, const Json& expected, std::string_view whenMissed) const {
     if (!RoleState::IsTester() || key_.empty()) return;
-    Assertion given{key_, text_, instructions_, priority_, expected.Serialize()};
+    Assertion given{key_, text_, instructions_, priority_, needs_, expected.Serialize()};
     std::string found = actual.Serialize();
     const bool hit = found == given.expected;
     const auto judge = [given = std::move(given), found = std::move(found), hit, reason = std::string(whenMissed),
@@ -302,9 +303,13 @@ std::vector<GoalHudItem> GoalReporter::GetPendingGoals() {
         if (!Seen().contains(goal.id))
             (goal.priority == Priority::Important ? important : normal).push_back(std::move(goal));
     };
-    for (const Assertion& goal : All())
-        add({goal.id, goal.text, goal.instructions, goal.priority, goal.items.empty() ? ForPeople(goal.expected) : "",
-             goal.items.empty() ? 0 : goal.Done(), int(goal.items.size())});
+    for (const Assertion& goal : All()) {
+        GoalHudItem item{goal.id, goal.text, goal.instructions, goal.priority};
+        if (goal.items.empty()) item.expectedText = ForPeople(goal.expected);
+        else item.currentStep = goal.Done(), item.totalSteps = int(goal.items.size());
+        item.needs = goal.needs;
+        add(std::move(item));
+    }
     const auto isDeclared = [](const GoalHudItem& goal) {
         return std::ranges::find(All(), goal.id, &Assertion::id) != All().end();
     };

@@ -13,6 +13,24 @@
 namespace game {
 
 enum class Priority { Normal = 0, Important = 1 };
+enum class GoalPlatform {
+    Any = 0,
+    Editor = 1,
+    Windows = 2,
+    Mac = 4,
+    Linux = 8,
+    Android = 16,
+    iOS = 32,
+    Desktop = Windows | Mac | Linux,
+    Mobile = Android | iOS
+};
+
+// What it takes to get to a goal. Testers read it; a goal that is reached otherwise counts all the same.
+struct GoalNeeds {
+    int players = 1;
+    bool allPlayers = false;  // true: each of them must reach it
+    GoalPlatform platforms = GoalPlatform::Any;
+};
 
 //     Snagwire::Goal("A race can be lost", "...", "Stand still").Category("Racing").IsTrue(place > 1, "always first");
 class GoalBuilder {
@@ -23,6 +41,10 @@ public:
     GoalBuilder& Category(std::string_view group);  // goals in categories that earn money are important
     GoalBuilder& Priority(game::Priority priority) { return priority_ = priority, *this; }
     GoalBuilder& Instructions(std::string text) { return instructions_ = std::move(text), *this; }
+
+    GoalBuilder& Players(int count) { return needs_.players = count < 2 ? 1 : count, *this; }
+    GoalBuilder& AllPlayers() { return needs_.allPlayers = true, *this; }
+    GoalBuilder& Platforms(GoalPlatform platforms) { return needs_.platforms = platforms, *this; }
 
     // For a goal that consists of several things, each of which must be true once. This declares one of them. `all` names
     // all of them; without it, the goal only knows those that were declared so far.
@@ -39,6 +61,7 @@ private:
     std::string key_, text_, instructions_, item_;
     std::vector<std::string> items_;
     game::Priority priority_ = game::Priority::Normal;
+    GoalNeeds needs_;
 };
 
 struct GoalHudItem {
@@ -50,6 +73,7 @@ struct GoalHudItem {
     // Names a value of the program that shows whether the goal is reached; empty: game code reports it
     std::string value = {};
     Json expected = {};  // the value that it must have. With steps, the value says how many are done
+    GoalNeeds needs = {};
 };
 
 struct GoalReportState {

@@ -47,6 +47,7 @@ void Report(std::string_view title, std::string_view description, std::string_vi
 // Notes a step. Reports list the last ones
 void Breadcrumb(std::string_view category, std::string_view message, const Properties& data = {});
 
+inline GoalBuilder Goal(const std::string& text) { return {text, text, ""}; }
 inline GoalBuilder Goal(std::string key, std::string description, std::string instructions) {
     return {std::move(key), std::move(description), std::move(instructions)};
 }

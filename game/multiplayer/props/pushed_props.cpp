@@ -199,6 +199,7 @@ static void TellPush(const NetworkObject& pusher) {
     Snagwire::Goal("A Free Roam prop hit syncs across players", "What one player pushes about moves for the others",
                    "Two players: one of them pushes a drum in Free Roam")
         .Category("Core Gameplay")
+        .Players(2)
         .IsTrue(bool(pusher.StateAuthority()), "nobody had the thing");
 }
 

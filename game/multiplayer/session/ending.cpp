@@ -231,6 +231,7 @@ Task<> FusionLauncher::AttemptReconnect() {
     Snagwire::Goal("Rejoin the multiplayer session after a connection drop", "Who loses the line gets back in by themselves",
                    "Cut the line of one of two players, and connect it again")
         .Category("Multiplayer")
+        .Players(2)
         .IsTrue(recovered, "the session could not be rejoined after the connection dropped");
     if (recovered) co_return Log::Info("[MP] Reconnected to " + reconnectSessionName_);
     if (intentionalLeave_) co_return;

@@ -169,6 +169,14 @@ void ReportCurrent() {
 
 // ---- By HTTP and in tours
 
+Json::List PlatformsOf(const GoalNeeds& needs) {
+    constexpr const char* kNames[] = {"Editor", "Windows", "Mac", "Linux", "Android", "iOS"};
+    Json::List names;
+    for (std::size_t i = 0; i < std::size(kNames); i++)
+        if (int(needs.platforms) >> i & 1) names.push_back(kNames[i]);
+    return names;
+}
+
 Json GoalList(const RemoteRequest&) {
     Json::List list;
     for (const GoalHudItem& goal : GoalReporter::GetPendingGoals()) {
@@ -176,6 +184,9 @@ Json GoalList(const RemoteRequest&) {
         Json::Map each{{"id", goal.id}, {"text", goal.text}, {"instructions", goal.instructions}};
         if (judged.isAssertion) each.Set("missed", judged.lastMissReason);
         if (goal.totalSteps > 0) each.Set("done", goal.currentStep).Set("of", goal.totalSteps);
+        if (goal.needs.players > 1) each.Set("players", goal.needs.players);
+        if (goal.needs.allPlayers) each.Set("allPlayers", true);
+        if (goal.needs.platforms != GoalPlatform::Any) each.Set("platforms", PlatformsOf(goal.needs));
         list.push_back(std::move(each));
     }
     return Json::Map{{"pending", std::move(list)}};

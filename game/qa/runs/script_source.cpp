@@ -8,7 +8,7 @@
 #include "engine/core/threads.h"
 #include "game/qa/remote/script_problems.h"
 #include "game/qa/runs/awaited.h"
-#include "game/qa/runs/from_line.h"
+#include "game/qa/runs/script_text.h"
 #include "game/qa/runs/search_api.h"
 #include "game/qa/runs/test_run.h"
 #include "game/run/scripts/environment.h"
@@ -183,7 +183,8 @@ public:
         Json::Map all;
         if (frame_)
             for (const auto& [name, value] : frame_->GetLocals())
-                all.Set(name, value.IsNone() ? Json() : Json(Shown(value)));
+                if (const std::string text = Shown(value); !text.ends_with(".LambdaValue"))  // a function of the test
+                    all.Set(name, value.IsNone() ? Json() : Json(text));
         return all;
     }
 
@@ -232,7 +233,8 @@ private:
     }
 
     Task<Value> AskAbout(std::exception_ptr failure, const ScriptDebugFrame* frame) {
-        const Json::Map error = ProblemOf(failure);
+        Json::Map error = ProblemOf(failure);
+        if (!error.Has("line")) error = {{"line", frame->line}, {"message", error["message"]}};
         const std::string type = TypeOf(failure), message = error.GetString("message");
         if (type != TestFailure::kName)  // else the action that failed has told it already
             co_await run_->End(run_->Note(LineOf(frame->line)), message, {});
@@ -264,6 +266,10 @@ ScriptTask Awaited(Task<Value> work) {
 }
 
 Task<ReadSource> ReadScript(std::string text, int fromLine) {
+    Json::List unawaited;
+    for (const int line : LinesWithoutAwait(text))
+        unawaited.push_back(Json::Map{{"line", line}, {"message", "The test doesn't wait for this: write await before it"}});
+    if (!unawaited.empty()) co_return std::unexpected(std::move(unawaited));
     Compiled compiled = co_await Compile(ScriptFromLine(text, fromLine), true);
     if (!compiled.script.IsValid()) co_return std::unexpected(std::move(compiled.errors));
     co_return std::make_shared<ScriptSource>(std::move(compiled));

@@ -23,6 +23,18 @@ protected:
     }
 };
 
+TEST_F(GoalsTest, TestersReadWhatAGoalTakes) {
+    Snagwire::Goal("Two trucks meet").Players(2).AllPlayers().Platforms(GoalPlatform::Desktop).IsTrue(false, "alone");
+    Snagwire::Goal("One truck drives").Players(-3).IsTrue(false, "it stands");
+    std::string needs;
+    const Json answer = Ask("GET", "/goals");
+    for (const Json& goal : *(*answer.AsMap())["pending"].AsList())
+        if (const Json::Map& each = *goal.AsMap();
+            each.GetString("id").ends_with("truck drives") || each.GetString("id").ends_with("trucks meet"))
+            needs += std::to_string(each.GetInt("players", 1)) + each["platforms"].Serialize();
+    EXPECT_EQ(needs, R"(2["Windows","Mac","Linux"]1null)");
+}
+
 TEST_F(GoalsTest, SeveralThingsAreCountedUntilAllWereOnceTrue) {
     const Logged logged;
     Declare("gate", true);

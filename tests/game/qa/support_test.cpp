@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
 
+#include "engine/scene/scene_object.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/qa/support/draft.h"
 #include "game/qa/support/inbox_board.h"
 #include "game/qa/support/markdown.h"
 #include "game/qa/support/report_chooser.h"
+#include "game/qa/support/report_forms.h"
 #include "game/qa/support/talk.h"
 #include "tests/engine_test.h"
+#include "tests/game/qa/remote_test.h"
 
 namespace game {
 
@@ -85,6 +88,19 @@ TEST_F(SupportScreensTest, ARefusedReportComesBackIntoTheFieldWhereHeWrites) {
     EXPECT_EQ(field->Value(), "My wheel\n\nThe horn is silent");
     draft->Clear();
     SupportTalk::EndAll();
+}
+
+TEST_F(RemoteTest, WhetherAScriptMayRunIsAskedAndNothingElse) {
+    std::vector<PermissionResult> answers;
+    auto& prompt = engine::SceneObject::Create("Prompt").Add<PermissionUI>();
+    prompt.Init("Boost", "Makes trucks faster", [&](PermissionResult answer) { answers.push_back(answer); });
+    Run(0.1);
+    for (const char* answer : {"Deny", "Always Allow", "Allow Once"}) {
+        const Json done = Ask("POST", "/action", std::string(R"({"action":"click","text":")") + answer + "\"}");
+        EXPECT_TRUE(done.AsMap()->GetBool("ok")) << done.Serialize();
+    }
+    using enum PermissionResult;
+    EXPECT_EQ(answers, (std::vector{Deny, AllowAlways, AllowOnce})) << "it stays until whoever shows it removes it";
 }
 
 }  // namespace game

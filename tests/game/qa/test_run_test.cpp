@@ -4,7 +4,7 @@
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/qa/automation/script_line.h"
-#include "game/qa/runs/from_line.h"
+#include "game/qa/runs/script_text.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/qa/remote_test.h"
 
@@ -244,6 +244,16 @@ TEST(ScriptFromLineTest, KeepsWhatTheRestNeeds) {
         {2, "a();\r\nb();\r\n", "\r\nb();\r\n"},
     };
     for (const auto& [line, script, left] : cases) EXPECT_EQ(ScriptFromLine(script, line), left) << script;
+}
+
+TEST(ScriptFromLineTest, SaysWhatNobodyWaitsFor) {
+    const std::pair<const char*, std::vector<int>> cases[] = {
+        {"await ActionExecutor.Click(\"a\");\nActionExecutor.Click(\"b\");", {2}},
+        {"if (a) ActionExecutor.Click(\"b\");\nelse ScriptTest.Barrier(\"c\");", {1, 2}},
+        {"var throttle = ActionExecutor.HoldKey(\"w\", 5);\nvar b =\n  ActionExecutor.Find(\"b\");", {}},
+        {"ScriptTest.Step(\"; ActionExecutor.Click()\");\nActionExecutor.GetValue(\"Time.scale\");", {}},
+    };
+    for (const auto& [script, lines] : cases) EXPECT_EQ(LinesWithoutAwait(script), lines) << script;
 }
 
 TEST(ScriptLineTest, ActionsBecomeLinesOfATest) {

@@ -1,8 +1,7 @@
-#include "game/qa/runs/from_line.h"
+#include "game/qa/runs/script_text.h"
 
 #include <algorithm>
 #include <regex>
-#include <vector>
 
 namespace game {
 namespace {
@@ -77,6 +76,24 @@ std::string ScriptFromLine(std::string_view script, int line) {
     std::string text;
     for (std::size_t i = 0; i < lines.size(); i++) text += (i ? "\n" : "") + lines[i];
     return text;
+}
+
+std::vector<int> LinesWithoutAwait(std::string_view script) {
+    static const std::regex begun(
+        R"((^|[;{})]|\belse)\s*(ActionExecutor\.(?!GetValue)\w+|ScriptTest\.(Pause|ExpectGoal|Shared|Barrier|Play))\s*\()");
+    std::vector<int> found;
+    std::string before;
+    int number = 0;
+    for (const std::string& line : LinesOf(script)) {
+        number++;
+        const std::string code = WithoutLiterals(line);
+        if (code.empty()) continue;
+        std::smatch match;
+        if (std::regex_search(code, match, begun) && (match[1].length() > 0 || OpensStatement(code, before)))
+            found.push_back(number);
+        before = code;
+    }
+    return found;
 }
 
 }  // namespace game
