@@ -134,9 +134,9 @@ void TrickPopper::Update(TrickMachine& machine) {
     if (Since(entryTime_, settings.popperWindow + 0.001f)) {
         armed_ = false;
     } else if (Pops(machine)) {
+        stat = std::to_string(RoundToInt(pitch)) + "°";
         ChangePhase(machine, TrickPhase::Activated);
         machine.Tricking(*this, settings.popperInitialScore);
-        stat = std::to_string(RoundToInt(pitch)) + "°";
         ChangePhase(machine, TrickPhase::Tricking);
         ChangePhase(machine, TrickPhase::None);
         armed_ = false;

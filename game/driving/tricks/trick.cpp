@@ -22,7 +22,8 @@ std::string_view Trick::Unit() const {
 void Trick::ChangePhase(TrickMachine& machine, TrickPhase to, bool multi) {
     machine.Announce(*this, phase, to);
     const bool starts = to == TrickPhase::PreActivated || to == TrickPhase::Activated;
-    if (starts && phase == TrickPhase::None) updateCount = 0, score = 0, stat.clear();
+    if (starts && phase == TrickPhase::None) updateCount = 0, score = 0;
+    if (to == TrickPhase::PreActivated) stat.clear();  // tricks that begin with Activated have been measured already
     if (to == TrickPhase::Activated) {
         id = machine.NewTrickID();
         machine.TrickStarted(*this, multi);

@@ -111,6 +111,18 @@ TEST_F(TricksTest, ARepairedTruckKeepsWhatWasBankedAndLosesTheComboThatRan) {
     EXPECT_EQ(repaired.bestMultiplier, 3);
 }
 
+TEST_F(TricksTest, WhatIsMeasuredBeforeATrickBeginsCanBeReadWithItsName) {
+    Stuntman man(0);
+    std::map<std::string, std::string> read;
+    const Subscription display =
+        man.machine.onTricking.Add([&](TruckRoot&, Trick& trick, float) { read.try_emplace(trick.name, trick.stat); });
+    man.machine.damage.Set(man.machine, 12, 1);
+    EXPECT_EQ(read["DESTRUCTION"], "12");
+    man.Throw(1, {0, 26, 26}, {});
+    Run(6);
+    EXPECT_GT(std::atoi(read["BIG AIR"].c_str()), 30) << "feet, or metres";
+}
+
 TEST_F(TricksTest, OnlyADifferentTrickRaisesTheMultiplierAndNoneCountsAfterTheEnd) {
     Stuntman man(0);
     TrickMachine& machine = man.machine;
