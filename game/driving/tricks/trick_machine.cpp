@@ -175,10 +175,8 @@ void TrickMachine::WatchForLoss() {
 void TrickMachine::CancelTrick() {
     waiting_.clear();
     feed_.clear();
-    const float least = 3 * flame_.multiplierFlame;
-    overtimeFuel = Clamp01(overtimeFuel - std::clamp(overtimeGained, least, std::max(least, 1.f)));
-    overtimeGained = 0;
     if (score != 0) {
+        PayForLoss();
         lastTrick_ = 0;
         score = multiplier = 0;
         bestMultiplier = uint8_t(std::min(bestBanked_, 255));
@@ -223,6 +221,7 @@ void TrickMachine::CarryRunFrom(const TrickMachine& previous) {
     overtimeGained = previous.overtimeGained;
     isOvertime = previous.isOvertime;
     overtimeStays = previous.overtimeStays;
+    if (previous.score != 0) PayForLoss();
 }
 
 // ---- Overtime
@@ -244,6 +243,13 @@ void TrickMachine::GainFuel() {
     if (overtimeFuel <= kOvertimeAt) return;
     overtime.Raise();
     isOvertime = true;
+}
+
+// A lost combo takes the fuel that tricks have brought, which may end overtime. Help for a truck without a combo is free.
+void TrickMachine::PayForLoss() {
+    const float least = 3 * flame_.multiplierFlame;
+    overtimeFuel = Clamp01(overtimeFuel - std::clamp(overtimeGained, least, std::max(least, 1.f)));
+    overtimeGained = 0;
 }
 
 void TrickMachine::BurnFuel() {

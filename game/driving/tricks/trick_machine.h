@@ -113,6 +113,7 @@ private:
     void FeedFlame();
     void BurnFuel();
     void GainFuel();
+    void PayForLoss();
 
     const Flame flame_;
     bool isEnabled_ = false;

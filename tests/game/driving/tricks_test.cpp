@@ -111,6 +111,20 @@ TEST_F(TricksTest, ARepairedTruckKeepsWhatWasBankedAndLosesTheComboThatRan) {
     EXPECT_EQ(repaired.bestMultiplier, 3);
 }
 
+TEST_F(TricksTest, HelpInOvertimeCostsFuelOnlyWithACombo) {
+    Stuntman man(0);
+    for (const bool runs : {false, true}) {
+        TrickMachine machine(man.truck, 0.1f), repaired(man.truck, 0.1f);
+        machine.overtimeFuel = machine.overtimeGained = 1;
+        if (runs) machine.Tricking(*machine.tricks[0], 100);
+        repaired.CarryRunFrom(machine);  // the wrench
+        repaired.CancelTrick();          // every respawn does this
+        machine.CancelTrick();
+        EXPECT_EQ(machine.overtimeFuel, runs ? 0 : 1);
+        EXPECT_EQ(repaired.overtimeFuel, runs ? 0 : 1);
+    }
+}
+
 TEST_F(TricksTest, WhatIsMeasuredBeforeATrickBeginsCanBeReadWithItsName) {
     Stuntman man(0);
     std::map<std::string, std::string> read;
