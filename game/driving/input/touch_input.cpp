@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/core/maths.h"
 #include "engine/core/time.h"
@@ -16,6 +17,7 @@
 #include "game/driving/racingline/checkpoints.h"
 #include "game/driving/racingline/track_progress_tracker.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/traction_aids.h"
 #include "game/driving/vehicle/truck_cameras.h"
@@ -180,30 +182,16 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
     SetProgress(CountedWay(*dragRacingLine, tracker_->currentProgress));
 }
 
-// Held keys can throw a truck from ramp to ramp for a whole run, and win it, and so can the others' bumpers, with no key held
-// at all. So tricks count only while somebody drives: the longest run-up to a jump, with the jump, takes less than
-// `kUnattended`. Steering tells: the throttle of a key is eased. A hand moves a stick slowly, so what counts is how far it has
-// come since it last counted.
-static bool IsDriven(const Pedals& now, const ScriptDriveInput& script) {
-    constexpr double kUnattended = 10, kClear = 0.1;  // seconds; share of the steering's range
-    static double lastTouched = 0, lastSteered = 0;   // static, since a machine has only one player
-    static float steering = 0;                        // how far the player steered then
-    const bool isScripted = script.throttle || script.brake || script.steer || script.rearSteer;
-    if (now.steering != 0 || now.throttle + now.braking > 0 || isScripted || Time::Now() < lastTouched)
-        lastTouched = Time::Now();
-    if (Time::Now() - lastTouched >= kUnattended) return false;
-    const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
-    if (!holds || std::abs(now.steering - steering) > kClear || Time::Now() < lastSteered)
-        lastSteered = Time::Now(), steering = now.steering;
-    return Time::Now() - lastSteered < kUnattended;
-}
-
 void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
-    car.trickController->allowNewTricks = IsDriven(*this, car.scriptInput);
+    TrickMachine& tricks = *car.trickController;
+    const ScriptDriveInput& script = car.scriptInput;
+    if (!allowInput || script.throttle || script.brake || script.steer || script.rearSteer) attendance_.Begin();
+    tricks.allowNewTricks = attendance_.Counts(*this, tricks.onGroundWheels == 0 && !tricks.onGroundBody);
     EaseThrottle(car);
+    LetGoAfterFall(car);
     rawThrottle = throttle;
     if (!allowInput || blocked) Freeze();
     ofTruck = *this;
@@ -287,6 +275,21 @@ void InputiPhone::EaseThrottle(const TruckRoot& car) {
     const float share = letsGo ? 1 - Clamp01((car.drivetrain->powerMultiplier - kTame) / (kWild - kTame)) : 1;
     eased_ = MoveTowards(eased_, share, (share < eased_ ? kLetsGo : kPresses) * Time::Delta());
     if (isKey) throttle = std::max(eased_, 0.01f);  // not 0, since the key is still pressed
+}
+
+// Whoever rolls over takes the foot off the throttle. A key that is still held would have the wheels throw the truck on, and
+// score all the time. So it counts for nothing until it is pressed anew, or the truck has stood for a while. For whoever steers
+// it also works while the truck lies, since that can bring it back onto its wheels.
+void InputiPhone::LetGoAfterFall(const TruckRoot& car) {
+    constexpr double kStands = 3;  // seconds
+    const float footing = car.cardynamics->footing, before = std::exchange(footing_, footing);
+    if (footing < 1) unsteadyAt_ = Time::Now();
+    const bool isPressed = throttle > 0 || braking > 0, isPutUpright = footing == 1 && before == 0;
+    if (footing == 0 && before > 0) hasLetGo_ = true;
+    if (!isPressed || isPutUpright || Time::Now() - unsteadyAt_ > kStands) hasLetGo_ = false;
+    if (!hasLetGo_ || (footing == 0 && steering != 0)) return;
+    throttle = braking = 0;
+    car.trickController->allowNewTricks = false;
 }
 
 void InputiPhone::Freeze() {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "game/driving/input/attendance.h"
 #include "game/driving/input/felt_drive.h"
 #include "game/driving/input/input_base.h"
 
@@ -65,6 +66,7 @@ private:
     void ReadPads(const TruckRoot&);
     void ReadActions();
     void EaseThrottle(const TruckRoot&);
+    void LetGoAfterFall(const TruckRoot&);
     void Freeze();
 
     static inline std::optional<bool> invertRearSteer_;  // the setting as it was last read
@@ -76,7 +78,11 @@ private:
     bool onActionFire_ = false, onActionPatrolLight_ = false, onActionExhaust_ = false;
     bool defaultTCSEnabled_ = true;
     std::unique_ptr<TrackProgressTracker> tracker_;  // only set in a race
+    float footing_ = 1;                              // of the truck, a step before
+    bool hasLetGo_ = false;
+    double unsteadyAt_ = 0;
     FeltDrive felt_;
+    Attendance attendance_;
 };
 
 }  // namespace game

@@ -7,9 +7,12 @@
 
 #include "engine/core/log.h"
 #include "engine/core/maths.h"
+#include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/physics.h"
+#include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/damage/damage_controller.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/traction_aids.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -168,8 +171,28 @@ void CarDynamics::OnPhysics() {
     velo = Length(carcontroller_->front->Velocity());
     const bool wasAirborne = std::exchange(
         airborne, std::ranges::none_of(allWheels, [](const auto& wheel) { return wheel->contact.onGroundDown; }));
-    if (airborne && !wasAirborne) pedalsTurn = airReaction * FlipIntent();
+    WatchFooting();
+    // The ground takes the spin of a wheel that touches it for a moment, and in the air the engine gives it back. At each bounce
+    // that would turn the truck on, so with an open throttle it would never come to rest.
+    if (airborne && !wasAirborne) pedalsTurn = footing * airReaction * FlipIntent();
     ShareWeight();
+}
+
+// A truck that rolls over loses its footing within a few touches of the ground. One that is balanced on some of its wheels keeps
+// it, however far it leans, and so does one that leaves a ramp with its nose straight up.
+void CarDynamics::WatchFooting() {
+    constexpr float kStands = 0.7f, kOnSide = 0.3f;  // the y of the truck's up vector
+    constexpr float kLoses = 0.3f, kRegains = 1;     // seconds on the ground
+    constexpr float kTumbles = 1.5f;                 // rad/s, over its nose or its side
+    const Transform& truck = carcontroller_->GetTransform();
+    const float up = truck.Up().y;
+    const auto down = std::ranges::count_if(allWheels, [](const auto& wheel) { return wheel->contact.onGroundDown; });
+    if (up > kStands && down >= 3) footing = std::min(footing + Time::Delta() / kRegains, 1.f);
+    if (up > kOnSide) return;
+    const Vec3 spin = truck.DirectionToLocal(carcontroller_->chassis->Spin());
+    const DamageController* const damage = carcontroller_->damageController.Get();
+    if ((damage && damage->TouchesGround()) || (down > 0 && up < 0 && std::hypot(spin.x, spin.z) > kTumbles))
+        footing = std::max(footing - Time::Delta() / kLoses, 0.f);
 }
 
 // Whoever keeps their foot down over a plain jump must not end on the roof: the pedals have their say in the air only after a

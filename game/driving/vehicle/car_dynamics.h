@@ -47,6 +47,7 @@ public:
         bool front = true, back = true, chassis = true;
     } borne;                // the bodies whose weight the wheels carry
     bool airborne = false;  // no wheel is on the ground
+    float footing = 1;      // 1: it stands on its wheels, or has flown off them; 0: it has fallen over
     float pedalsTurn = 0;   // the share of airReaction that counts in this flight
     bool ok = true;         // false: its wheels are not complete, so it does nothing
 
@@ -64,6 +65,7 @@ public:
 
 private:
     bool CheckWheels() const;
+    void WatchFooting();
     float FlipIntent() const;
     void ShareWeight();
 

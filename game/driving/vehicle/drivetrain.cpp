@@ -12,6 +12,7 @@
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/input/input_base.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
@@ -94,8 +95,9 @@ void Drivetrain::Step(float seconds) {
     ratio = gearRatios[gear] * finalDriveRatio;
     idlethrottle = rpm <= minRPM + 500 ? (minRPM + 500 - rpm) / 500 * idlethrottleMinRPMDown_ : 0;
     currentPower = CalcEnginePower(rpm, true, powerMultiplier);
-    // The engine's torque turns the truck the other way, which lifts the nose under power.
-    if (!carcontroller_->inputController->isBase && allowClutch_) body_->AddOwnTorque({-3 * torque, 0, 0});
+    // The engine's torque turns the truck the other way, which lifts the nose under power, unless it has fallen over.
+    if (!carcontroller_->inputController->isBase && allowClutch_)
+        body_->AddOwnTorque({-3 * torque * carcontroller_->cardynamics->footing, 0, 0});
     engineInertia_ = Lerp(engineInertiaMax, engineInertiaMin, (rpm - minRPM) / (maxRPM - minRPM)) * powerMultiplier;
     velo = Length(body_->Velocity());
 

@@ -13,6 +13,7 @@
 #include "game/driving/failures/respawn_targets.h"
 #include "game/driving/parts/truck_parts.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_hold.h"
@@ -156,6 +157,7 @@ void TruckPlacement::StandStill() {
     for (Body* body : truck_.GetAll<Body>(Where::Below)) TruckHold::Halt(*body);
     truck_.drivetrain->frictionTorque = truck_.drivetrain->torque = truck_.drivetrain->throttle = 0;
     truck_.drivetrain->LeaveReverse();
+    truck_.cardynamics->footing = 1;
     for (const Ref<Wheel>& wheel : truck_.allWheels)
         if (wheel) wheel->Reset();
 }

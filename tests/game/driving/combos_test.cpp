@@ -4,6 +4,7 @@
 
 #include "engine/physics/body.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "tests/game/driving/handling/test_truck.h"
 
 using namespace engine;
@@ -65,6 +66,21 @@ TEST_F(CombosTest, WhereATruckComesToRestDecides) {
         }
     EXPECT_GE(stand, 3);
     EXPECT_GE(lie, 2);
+}
+
+// A wheel loses its spin at each bounce, and the engine gives it back in the air. If that turned the truck, no tumble would end.
+TEST_F(CombosTest, TheThrottleTurnsATruckThatFliesAndNoneThatTumbles) {
+    const auto nose = [](float footing) {
+        TestTruck truck({});
+        truck->cardynamics->footing = footing;
+        truck->MoveTo({0, 40, 0}, Quat::Euler({-30, 0, 0}));
+        truck.Launch({0, 0, 15});
+        truck.keys.throttle = 1;
+        Run(1.5);
+        return -truck->GetTransform().DirectionToLocal(truck->chassis->Spin()).x / kRadians;
+    };
+    EXPECT_GT(nose(1), 60) << "degrees a second";
+    EXPECT_LT(nose(0), 10);
 }
 
 }  // namespace game

@@ -4,6 +4,7 @@
 #include "game/driving/input/touch_input.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/shell/game_mode_base.h"
 #include "tests/game/driving/truck_fixture.h"
@@ -94,47 +95,89 @@ TEST_F(Inputs, KeysThatLieThereForTenSecondsEarnNothingMore) {
     TruckRoot& truck = NewTruck();
     auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
     player.Initialise(truck);
+    truck.trickController->Enable();
+    Run(12);  // before the start, nobody can drive
     player.allowInput = true;
     const auto counts = [&] { return truck.trickController->allowNewTricks; };
+    const auto expectTenSeconds = [&](std::string_view after) {
+        Run(9.5);
+        EXPECT_TRUE(counts()) << after;
+        Run(1);
+        EXPECT_FALSE(counts()) << after;
+    };
+    expectTenSeconds("nothing was touched");  // others' bumpers earn nothing, either
     player.OnThrottleChanged(1);
-    Run(12);  // the straight run-up can take long
-    EXPECT_TRUE(counts());
+    expectTenSeconds("throttle");
     player.OnSteerChanged(1);
-    Run(9);
-    EXPECT_TRUE(counts());
+    expectTenSeconds("throttle and steering");
+    player.OnSteerChanged(0);
+    Run(9.5);
+    truck.MoveTo({0, 20, 0}, {});
+    Run(1.5);
+    EXPECT_TRUE(counts()) << "the jump began before";
     Run(2);
-    EXPECT_FALSE(counts());
-    player.OnSteerChanged(-1);
-    Run(0.1);
-    EXPECT_TRUE(counts());
-
-    // Nor do the bumpers of others, for whoever touches no key.
-    player.OnSteerChanged(0), player.OnThrottleChanged(0);
-    Run(9);
-    EXPECT_TRUE(counts());
-    Run(2);
-    EXPECT_FALSE(counts());
-    player.OnThrottleChanged(1);
-    Run(0.1);
-    EXPECT_TRUE(counts());
+    EXPECT_FALSE(counts()) << "it has landed";
 }
 
-TEST_F(Inputs, AStickThatSwaysThroughALongCurveEarnsOn) {
+// A throttle that is held while the truck rolls over would throw it on.
+TEST_F(Inputs, AfterAFallTheThrottleWaitsForAHand) {
+    TruckRoot& truck = NewTruck();
+    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
+    player.Initialise(truck);
+    player.allowInput = true;
+    const auto drives = [&] {
+        Run(0.1);
+        EXPECT_EQ(truck.pedals.throttle > 0, truck.trickController->allowNewTricks);
+        return truck.pedals.throttle > 0;
+    };
+    const auto fall = [&] {
+        player.OnThrottleChanged(1);
+        EXPECT_TRUE(drives());
+        truck.MoveTo({0, 3, 0}, Quat::Euler({0, 0, 180}));
+        truck.cardynamics->footing = 0;
+        EXPECT_FALSE(drives());
+    };
+    fall();
+    player.OnSteerChanged(1);
+    EXPECT_TRUE(drives()) << "that may bring it back onto its wheels";
+    player.OnSteerChanged(0);
+    EXPECT_FALSE(drives());
+    player.OnThrottleChanged(0);
+    Run(0.1);
+    player.OnThrottleChanged(1);
+    EXPECT_TRUE(drives()) << "pressed anew";
+
+    truck.Respawn(false);
+    fall();
+    truck.Respawn(false);
+    EXPECT_TRUE(drives()) << "put upright";
+
+    fall();
+    truck.MoveTo({0, 1, 0}, {});
+    Run(2);
+    EXPECT_FALSE(drives());
+    Run(3);
+    EXPECT_TRUE(drives()) << "it has stood long enough";
+}
+
+// Each moves by less than a tenth of its range in a physics step.
+TEST_F(Inputs, AStickThatSwaysAndATriggerThatBalancesEarnOn) {
     TruckRoot& truck = NewTruck();
     auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
     player.Initialise(truck);
     player.allowInput = true;
     const auto pad = Pad::Add("Test");
-    // The steering moves by less than a tenth of its range in each physics step.
-    for (double second = 0; second < 14; second += 0.1) {
-        PadState state;
-        state.axes[std::size_t(PadAxis::LeftX)] = 0.55f + 0.3f * std::sin(float(second));
-        state.axes[std::size_t(PadAxis::RightTrigger)] = 1;
-        pad->Queue(state);
-        Run(0.1);
-        EXPECT_TRUE(truck.trickController->allowNewTricks) << "after " << second << " s";
-    }
-    EXPECT_GT(player.steering, 0.2f);
+    for (const bool steers : {true, false})
+        for (double second = 0; second < 14; second += 0.1) {
+            const float sway = 0.55f + 0.3f * std::sin(float(second));
+            PadState state;
+            state.axes[std::size_t(PadAxis::LeftX)] = steers ? sway : 0;
+            state.axes[std::size_t(PadAxis::RightTrigger)] = steers ? 1 : sway;
+            pad->Queue(state);
+            Run(0.1);
+            EXPECT_TRUE(truck.trickController->allowNewTricks) << "after " << second << " s";
+        }
+    EXPECT_GT(player.throttle, 0.2f);
 }
 
 // Sounds, the cockpit and the recorder read the pressed controls, and the tyres' grip depends on the steering. All of this
