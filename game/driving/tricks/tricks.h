@@ -216,6 +216,7 @@ class TrickSave final : public Trick {  // nearly rolled over, and did not
 public:
     TrickSave() : Trick("SAVE", "ROT") {}
     void Update(TrickMachine&) override;
+    void Shift(Vec3) override { inDanger_ = false, phase = TrickPhase::None; }  // who is put upright has saved nothing
     void Reset(TrickMachine&);
 
 private:
