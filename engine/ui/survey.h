@@ -44,7 +44,8 @@ std::string DescribeScreen();                      // changes whenever something
 bool IsShown(std::string_view text);               // whether a text is on the screen, in English or in the player's language
 bool IsPasswordWritten();                          // the player writes in a field that shows dots
 
-// Texts of documents that cover others, as `one" on "another`. Texts below an element named `but` are ignored.
-std::vector<std::string> FindCoveredTexts(std::string_view but = {});
+// Texts of documents that cover others, as `one" on "another`. Texts below an element named `but` are ignored, and without
+// `acrossPanels` also those that a dialog covers.
+std::vector<std::string> FindCoveredTexts(std::string_view but = {}, bool acrossPanels = true);
 
 }  // namespace engine::ui

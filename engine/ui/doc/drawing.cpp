@@ -194,6 +194,12 @@ void DrawPicture(Batch& batch, const Rect& box, const Picture& picture, Colour t
     batch.PopClip();
 }
 
+Vec2 DrawnSize(const Rect& box, const Picture& picture, const PictureSize& size) {
+    const Source source = SourceOf(picture);
+    const bool isPlain = source.texture && source.slices == Vec4() && source.pixels.x > 0 && source.pixels.y > 0;
+    return isPlain ? SizeOf(size, source.pixels / source.density, box) : Vec2();
+}
+
 void DrawElement(Batch& batch, Element& element, float pixelsPerUnit) {
     const ElementState& state = StateOf(element);
     const FinalStyle& style = state.style;
