@@ -74,6 +74,7 @@ public:
                 [&](btVector3* corners, int number) { triangles.processTriangle(corners, 0, number); },
                 [&](const SurfaceGrid::Planes& planes) { return triangles.ReachPlanes(planes); });
         else shape.processAllTriangles(&triangles, triangles.low, triangles.high);
+        triangles.Finish();
         result->refreshContactPoints();
     }
 

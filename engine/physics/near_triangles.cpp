@@ -161,8 +161,32 @@ bool NearTriangles::MeetCapsule(btVector3* corners, int part, int index) {
     const auto [onAxis, onTriangle, square] = ClosestPoints(middle_ - halves_[0], middle_ + halves_[0], corners);
     if (square < kThrough * kThrough) return false;
     const float distance = std::sqrt(square), gap = distance - round_ - margin_;
-    if (gap <= reach_) Add(corners, part, index, (onAxis - onTriangle) / distance, onTriangle, gap);
+    if (gap > reach_) return true;
+    const btVector3 normal = (onAxis - onTriangle) / distance;
+    if (touchCount_ == touches_.size()) return Add(corners, part, index, normal, onTriangle, gap), true;
+    const Touch touch{{corners[0], corners[1], corners[2]}, part, index, normal, onTriangle, gap,
+                      halves_[0].dot(onAxis - middle_) > 0};
+    const auto first = touches_.begin(), end = first + std::ptrdiff_t(touchCount_++);
+    const auto place = std::upper_bound(first, end, gap, [](float gap, const Touch& other) { return gap < other.gap; });
+    std::move_backward(place, end, end + 1);
+    *place = touch;
     return true;
+}
+
+// Each half of a capsule needs only the nearest of all points that don't rise above it: on flat ground one, where it meets five
+// triangles. The others would take most of the work that trucks without tyres are to the solver.
+void NearTriangles::Finish() {
+    constexpr float kRises = 5e-3f;  // metres
+    std::array<const Touch*, kMostTouches> kept;
+    std::size_t count = 0;
+    for (Touch& touch : std::span(touches_.data(), std::exchange(touchCount_, 0))) {
+        const auto covers = [&](const Touch* nearer) {
+            return nearer->atEnd == touch.atEnd && nearer->normal.dot(touch.point - nearer->point) < kRises;
+        };
+        if (std::any_of(kept.begin(), kept.begin() + count, covers)) continue;
+        kept[count++] = &touch;
+        Add(touch.corners.data(), touch.part, touch.index, touch.normal, touch.point, touch.gap);
+    }
 }
 
 void NearTriangles::MeetByBullet(btVector3* corners, int part, int index) {

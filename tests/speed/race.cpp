@@ -89,9 +89,9 @@ void Drive(int number) {
         for (const TruckRoot* truck : field.trucks)
             truck->chassis->SetVelocity(truck->chassis->Velocity() + Vec3::Right() * (0.001f * float(number)));
     constexpr double kMeasured = 40;
-    Say("8 trucks race, no picture: simulated seconds a second", kMeasured / field.Race(kMeasured), 90, "s");
+    Say("8 trucks race, no picture: simulated seconds a second", kMeasured / field.Race(kMeasured), 100, "s");
     field.Race(600 - 2 * kMeasured);
-    Say("the same after ten minutes", kMeasured / field.Race(kMeasured), 75, "s");
+    Say("the same after ten minutes", kMeasured / field.Race(kMeasured), 80, "s");
     SayFingerprint();
 }
 

@@ -244,6 +244,26 @@ TEST_F(BodyTest, SlidesOverAFlatMeshWithoutTripping) {
     EXPECT_LT(highest, 0.001f);
 }
 
+// Trucks without tyres ride on capsules. Ground and wall are one mesh, as in an arena.
+TEST_F(BodyTest, ACapsuleStopsAtAWallAndLiesLevel) {
+    MeshData valley;
+    for (const Vec3 at : {Vec3{0, 0, -9}, {0, 0, -1}, {0, 0, 2}, {0, 2, 2}}) valley.points.push_back(at - Vec3{9, 0, 0});
+    for (const Vec3 at : {Vec3{0, 0, -9}, {0, 0, -1}, {0, 0, 2}, {0, 2, 2}}) valley.points.push_back(at + Vec3{9, 0, 0});
+    for (uint32_t i = 0; i < 3; i++) valley.indices.insert(valley.indices.end(), {i, i + 1, i + 4, i + 1, i + 5, i + 4});
+    MakeObject({}).Add<MeshCollider>().SetSharedMesh(&Mesh::Create("Valley", std::move(valley)));
+    Body& body = MakeObject({0, 0.5f, -2}).Add<Body>();
+    auto& capsule = body.GetObject().Add<CapsuleCollider>();
+    capsule.SetRadius(0.4f), capsule.SetHeight(2), capsule.SetDirection(0);
+    for (int i = 0; i < 200; i++) {
+        body.AddForce({0, 0, 8}, Push::Acceleration);
+        Run(0.02);
+    }
+    const Transform& place = body.GetTransform();
+    EXPECT_NEAR(place.Position().z, 1.6f, 0.02f);
+    EXPECT_NEAR(place.Position().y, 0.4f, 0.02f);
+    EXPECT_LT(std::abs(place.Right().y), 0.01f);
+}
+
 TEST_F(BodyTest, ContinuousOnesStopAtThinWalls) {
     MakeGround();
     MakeBox({0, 5, 10}, {10, 10, 0.1f});
