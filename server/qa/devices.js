@@ -59,7 +59,7 @@ class Devices {
       }
       if (!game) return line.close(MISSING);
       if (message?.type === 'heartbeat') {
-        for (const fact of ['player', 'scene']) if (typeof message[fact] === 'string') game[fact] = message[fact].slice(0, LONGEST_NAME);
+        for (const fact of ['player', 'scene']) if (typeof message[fact] === 'string') game[fact] = cut(message[fact], LONGEST_NAME);
         line.send('{"type":"pong"}');
       }
       if (message?.type === 'clockSync') line.send(JSON.stringify({type: 'clockSync', t0: message.t0, t1: Date.now(), t2: Date.now()}));
