@@ -8,6 +8,7 @@ const {PLAYERS} = require('./proxy');
 const MOST_OF_ADDRESS = PLAYERS * (64 << 20);  // bytes that come at the same time
 // Who sends less than this in half a minute only holds a place on the disk. A poor line that is silent for 20 s sends more.
 const HALF_A_MINUTE = 30_000, LEAST = 16 << 10;  // ms, bytes
+const AT_ONCE = 256 << 10;  // bytes that are written together, since each time may have to wait for others who write
 const coming = new Map();  // by address: the bytes that have come, of bodies that aren't complete yet
 
 function count(address, bytes) {
@@ -17,33 +18,52 @@ function count(address, bytes) {
   return all;
 }
 
-// Resolves to a stream of the body, with the request's headers, for body parsers. Undefined: the client has gone. Throws if the
-// address sends too much at once, or if `hasRoom`, which is asked again and again, says that the disk is full.
-async function take(request, address, folder, hasRoom) {
-  const place = path.join(folder, `coming_${randomBytes(16).toString('hex')}`), file = await fs.open(place, 'wx+', 0o600);
-  await fs.rm(place);  // so nothing is left over, even if this process is killed
-  let bytes = 0, before = 0;
+// Writes the request's body into the file. Throws if the client has gone or sends too much.
+async function write(request, file, address, hasRoom) {
+  let bytes = 0, before = 0, parts = [], length = 0;
   const watch = setInterval(() => {
     if (bytes - before < LEAST) request.destroy();
     before = bytes;
   }, HALF_A_MINUTE);
+  const flush = async () => {
+    await file.appendFile(Buffer.concat(parts));
+    parts = [], length = 0;
+  };
   try {
     for await (const part of request.iterator({destroyOnReturn: false})) {
-      bytes += part.length;
+      bytes += part.length, length += part.length;
       if (count(address, part.length) > MOST_OF_ADDRESS) throw Object.assign(new Error('That was too much at once.'), {status: 429});
       if (!hasRoom()) throw Object.assign(new Error('The server is full.'), {status: 503});
-      await file.appendFile(part);
+      parts.push(part);
+      if (length >= AT_ONCE) await flush();
     }
-  } catch (error) {
-    await file.close();
-    if (error.status) throw error;
-    return undefined;
+    await flush();
   } finally {
     clearInterval(watch);
     count(address, -bytes);
   }
-  const {method, url, headers} = request;
-  return Object.assign(file.createReadStream({start: 0}), {method, url, headers});
+}
+
+// Resolves to a stream of the body, with the request's headers, for body parsers. It ends with the response. Undefined: the client
+// has gone. Throws if the address sends too much at once, or if `hasRoom`, which is asked again and again, says that the disk is
+// full.
+async function take(request, response, address, folder, hasRoom) {
+  const place = path.join(folder, `coming_${randomBytes(16).toString('hex')}`), file = await fs.open(place, 'wx+', 0o600);
+  let whole;
+  try {
+    await fs.rm(place);  // so nothing is left over, even if this process is killed
+    await write(request, file, address, hasRoom);
+    if (response.closed) return undefined;
+    const {method, url, headers} = request;
+    whole = Object.assign(file.createReadStream({start: 0}), {method, url, headers});
+    response.on('close', () => whole.destroy());
+    return whole;
+  } catch (error) {
+    if (error.status) throw error;
+    return undefined;
+  } finally {
+    if (!whole) await file.close();  // Node ends the process if it finds a file that nobody has closed
+  }
 }
 
 // Has a body parser read what has come whole, and gives the request what it has found.

@@ -121,9 +121,8 @@ const forAccounts = (most, parser) => async (request, response, next) => {
   const hasShare = share => request.path === CAREERS || share(kind, {account, address}, bytes) || void refuse(response, 429, 'That was all for today. The server has no room for more.');
   if (!hasShare(fitsShare)) return;
   request.hasTurn = request.isCounted = true;
-  const whole = await wholeBody.take(request, address, '.', () => room() >= leaves()).catch(({status, message}) => void refuse(response, status ?? 500, message));
-  if (!whole || response.destroyed) return;  // the client has gone, so no event would end its turn
-  response.on('close', () => whole.destroy());
+  const whole = await wholeBody.take(request, response, address, '.', () => room() >= leaves()).catch(({status, message}) => void refuse(response, status ?? 500, message));
+  if (!whole) return;
   if (!hasShare(takeShare)) return;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
   wholeBody.parse(parser)(whole, request, response, next);

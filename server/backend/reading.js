@@ -18,24 +18,32 @@ const bytesOf = all => [...all].reduce((sum, one) => sum + one.bytes, 0);
 
 const alike = (all, address, bytes) => [...all].filter(one => one.address === address && one.bytes >= LARGE === bytes >= LARGE);
 
-function fits({account, address, bytes}) {
+// Whether the account and the address have room for it.
+function isWithinOwn({account, address, bytes}) {
   if (bytesOf(alike(running, address, bytes)) + bytes > OF_ADDRESS) return false;
-  if (bytes < LARGE) return true;
-  const ofAccount = account ? [...running].filter(one => one.account === account && one.bytes >= LARGE).length : 0;
-  return ofAccount < OF_ACCOUNT && bytesOf(running) + bytes <= OF_ALL;
+  return bytes < LARGE || !account || [...running].filter(one => one.account === account && one.bytes >= LARGE).length < OF_ACCOUNT;
+}
+
+// Addresses take turns with large requests. The next one begins as soon as there is room for it, and no smaller one slips in
+// before it, or it might wait for ever.
+const turns = new Map();  // by address: the number of its last turn
+let turn = 0;
+
+function findNext() {
+  const ready = waiting.filter(isWithinOwn), small = ready.find(one => one.bytes < LARGE);
+  if (small || !ready.length) return small;
+  const next = ready.reduce((first, one) => (turns.get(one.address) ?? 0) < (turns.get(first.address) ?? 0) ? one : first);
+  return bytesOf(running) + next.bytes <= OF_ALL ? next : undefined;
 }
 
 function begin() {
-  const still = [];
-  for (const one of waiting) {
-    if (!fits(one)) {
-      still.push(one);
-      continue;
-    }
-    running.add(one);
-    one.resolve(true);
+  for (let next; (next = findNext());) {
+    waiting = waiting.filter(one => one !== next);
+    running.add(next);
+    if (next.bytes >= LARGE) turns.set(next.address, ++turn);
+    next.resolve(true);
   }
-  waiting = still;
+  for (const address of turns.keys()) if (!waiting.some(one => one.address === address)) turns.delete(address);
 }
 
 // Resolves to true when the request may be read. Returns false if too many are waiting. `sender`: {account, address}.

@@ -65,10 +65,9 @@ function wholeRequest(request, response, next) {
 }
 
 // Forms with files are taken in on the disk, and read into memory when they are complete: some never are.
-const wholeForm = folder => (request, response, next) => wholeBody.take(request, blockOf(request.ip), folder, () => roomIn(folder) > 0).then(whole => {
+const wholeForm = folder => (request, response, next) => wholeBody.take(request, response, blockOf(request.ip), folder, () => roomIn(folder) > 0).then(whole => {
   request.whole = whole;
-  response.on('close', () => whole?.destroy());
-  if (whole && !response.destroyed) next();
+  if (whole) next();
 }).catch(next);
 
 // Each address can have two of them read at a time, and there is a limit for all together. Others wait for their turn, which lasts

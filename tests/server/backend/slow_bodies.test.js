@@ -1,5 +1,6 @@
 // Bodies that are announced, but come slowly or not at all.
 const assert = require('node:assert/strict');
+const fs = require('node:fs');
 const http = require('node:http');
 const {setTimeout: sleep} = require('node:timers/promises');
 const {after, before, test} = require('node:test');
@@ -37,4 +38,21 @@ test('what is announced but does not come holds up nobody, and a poor line that 
 
   for (const one of strangers) one.destroy();
   assert.equal((await backend.call('SaveLevel_v6', LEVEL, ben)).code, undefined, 'nor did it count for him');
+});
+
+// Node ends a process that has lost sight of an open file.
+test('whoever goes while the body comes, or just after, leaves no file open', async () => {
+  const carl = await backend.join('Carl'), level = Buffer.from(JSON.stringify(LEVEL));
+  const processes = fs.readFileSync(`/proc/${backend.process.pid}/task/${backend.process.pid}/children`, 'utf8').trim().split(' ');
+  const names = id => fs.readdirSync(`/proc/${id}/fd`).flatMap(file => { try { return fs.readlinkSync(`/proc/${id}/fd/${file}`); } catch { return []; } });
+  const left = () => processes.flatMap(names).filter(name => name.includes('coming_')).length;
+  for (let i = 0; i < 40; i++) {
+    const one = begin('127.0.0.5', carl, level.length);
+    if (i % 4) one.end(level, () => setTimeout(() => one.destroy(), i));
+    else one.write(level.subarray(0, 1000), () => one.destroy());
+    await sleep(20);
+  }
+  for (let tenths = 0; tenths < 100 && left(); tenths++) await sleep(100);
+  assert.equal(left(), 0);
+  assert.equal((await backend.call('SaveLevel_v6', LEVEL, carl)).code, undefined);
 });
