@@ -9,7 +9,6 @@
 #include "engine/input/key.h"
 #include "engine/input/on_screen.h"
 #include "engine/input/screen.h"
-#include "engine/ui/gui.h"
 #include "engine/ui/survey.h"
 #include "game/framework/util/small_letters.h"
 #include "game/qa/automation/search.h"
@@ -41,11 +40,7 @@ std::string Quoted(std::string_view text) {
 struct Target {
     std::optional<Vec2> at;
     std::optional<Search> search;
-    std::string plain;  // the text of a button that no search finds, since the testers' forms are drawn anew in each frame
-
     explicit Target(const Json::Map& body) : search(Search::Of(body)) {
-        const std::string text = body.GetString("text", body.GetString("name"));
-        if (ui::gui::HasControls() && !text.empty() && Input::findOnScreen && Input::findOnScreen(text)) plain = text;
         const Json::List* const place = body["at"].AsList();
         if (!place || place->size() != 2) return;
         at = Vec2(float((*place)[0].AsNumber().value_or(0)), float((*place)[1].AsNumber().value_or(0)));
@@ -60,9 +55,7 @@ struct Target {
     }
 
     // The target as one word of a step. A place is given in shares, so that a recorded line works in a window of any size.
-    std::string Words() const {
-        return at ? fmt::format("at={},{}", at->x, at->y) : Quoted(plain.empty() ? search->Words() : plain);
-    }
+    std::string Words() const { return at ? fmt::format("at={},{}", at->x, at->y) : Quoted(search->Words()); }
 };
 
 // An action with its parameters, as its sender wrote it.
@@ -403,9 +396,11 @@ Task<std::vector<std::string>> StepsOfAction(RemoteRequest request) {
     if (aim.takesPlace) target.Check();
     const Lines lines = steps(asked);  // called before waiting for the target, since it reports mistakes in the parameters
     const double patience = request.Number("searchTime", 10);
-    if (aim.isAwaited && target.search && target.plain.empty() && !target.at && name != "randomclick" &&
-        !co_await Find(*target.search, patience))
-        throw Error(fmt::format("Element not found within {}s. There is {}", patience, WhatIsThere()));
+    if (aim.isAwaited && target.search && !target.at && name != "randomclick") {
+        const std::optional<Sight> found = co_await Find(*target.search, patience);
+        if (found && name == "click" && found->Activate()) co_return Lines();
+        if (!found) throw Error(fmt::format("Element not found within {}s. There is {}", patience, WhatIsThere()));
+    }
     co_return lines;
 }
 

@@ -265,7 +265,7 @@ struct Matcher {
     static bool Fits(const Ready& ready, const Sight& one) {
         const auto& [key, pattern, side] = ready.condition;
         if (key == "text") return IsAny(one.Texts(), ready.patterns);
-        if (key == "name") return MatchesPattern(one.Name(), pattern);
+        if (key == "name") return MatchesPattern(one.Name(), pattern) || MatchesPattern(one.OtherName(), pattern);
         if (key == "path") return MatchesPattern(one.Path(), pattern);
         if (key == "type") return IsAny(one.Types(), ready.patterns);
         if (key == "tag") return one.Has(pattern);

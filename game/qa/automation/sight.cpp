@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/lifecycle.h"
 #include "engine/input/screen.h"
 #include "engine/physics/collider.h"
 #include "engine/render/camera.h"
@@ -24,8 +25,10 @@
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/doc/text_field.h"
+#include "engine/ui/gui.h"
 #include "engine/ui/sprite/kit_pointers.h"
 #include "engine/ui/sprite/label.h"
+#include "engine/ui/surface.h"
 #include "engine/ui/survey.h"
 
 using namespace engine;
@@ -104,6 +107,47 @@ Rect PlaceOf(const doc::Element& element, Cuts cuts) {
     return box.width > 0 && box.height > 0 ? Between(panel->ToScreen(box.Min()), panel->ToScreen(box.Max())) : Rect();
 }
 
+// ---- Other interfaces
+
+const std::string& NameOf(const SnagwireElement& element) { return element.name.empty() ? element.id : element.name; }
+
+std::string PathAmong(const std::vector<SnagwireElement>& all, const SnagwireElement& one) {
+    std::string path = "/" + NameOf(one);
+    std::size_t steps = 0;  // limited, since two elements may each claim to lie in the other
+    for (const SnagwireElement* at = &one; !at->parentId.empty() && steps < all.size(); steps++) {
+        const auto above = std::ranges::find(all, at->parentId, &SnagwireElement::id);
+        if (above == all.end()) break;
+        at = &*above;
+        path = "/" + NameOf(*at) + path;
+    }
+    return path;
+}
+
+const char* TypeOf(SnagwireElementRole role) {
+    constexpr const char* kNames[] = {"Generic", "Button", "Toggle",    "Slider",   "TextField",
+                                      "Label",   "Image",  "Container", "ListItem", "Tab"};
+    return kNames[int(role)];
+}
+
+// Sheets and forms of the immediate GUI, whose controls exist only while they are drawn.
+class ImmediateControls final : public ISnagwireElementProvider {
+    void CollectElements(std::vector<SnagwireElement>& into) const override {
+        for (const ui::gui::Shown& one : ui::gui::ShownControls()) {
+            const Rect& place = one.place;
+            into.push_back(
+                {.id = "gui " + one.text,
+                 .name = one.text,
+                 .text = one.text,
+                 .role = SnagwireElementRole::Button,
+                 .screenRect = {place.x, float(Screen::Height()) - place.y - place.height, place.width, place.height}});
+        }
+    }
+};
+const StartupHook immediate{Startup::Earliest, [] {
+                                static const auto& all = *new ImmediateControls;
+                                (void)all;
+                            }};
+
 // ---- Objects
 
 Rect PlaceOf(std::span<const Vec3> points, const engine::Camera* camera) {
@@ -158,7 +202,23 @@ template <class T> void AddTypes(const T* record, std::vector<std::string>& all)
 Sight::Sight(std::shared_ptr<doc::Element> element, int order) : element_(std::move(element)), order_(order) {}
 Sight::Sight(SceneObject& object) : object_(&object) {}
 
+Sight::Sight(SnagwireElement element, std::string path)
+    : told_(std::make_shared<Told>(std::move(element), std::move(path))) {}
+
 SceneObject* Sight::GetObject() const { return object_.Get(); }
+
+bool Sight::operator==(const Sight& other) const {
+    if (told_ && other.told_) return told_->element.id == other.told_->element.id;  // they are told anew each time
+    return element_ == other.element_ && object_ == other.object_ && !told_ == !other.told_;
+}
+
+SnagwireElementOverrides Sight::Overrides() const {
+    SnagwireElementOverrides all;
+    if (ISnagwireElementInfo::count == 0 || !object_) return all;
+    for (const Component* const part : object_->GetAll<Component>())
+        if (const auto* const info = dynamic_cast<const ISnagwireElementInfo*>(part)) info->DescribeElement(all);
+    return all;
+}
 
 std::vector<Sight> Sight::All(bool withInactive) {
     std::vector<Sight> all;
@@ -171,17 +231,24 @@ std::vector<Sight> Sight::All(bool withInactive) {
         AddShown(panel->Top().shared_from_this(), 1, withInactive, all);
     }
     for (Transform* const place : Find::All<Transform>(withInactive ? Inactive::Include : Inactive::Skip))
-        all.emplace_back(place->GetObject());
+        if (const Sight one(place->GetObject()); withInactive || one.Overrides().visible.value_or(true)) all.push_back(one);
+    const std::vector<SnagwireElement> told = ISnagwireElementProvider::CollectAll();
+    for (const SnagwireElement& one : told)
+        if (one.visible || withInactive) all.emplace_back(one, PathAmong(told, one));
     return all;
 }
 
 const std::string& Sight::Name() const {
     static const std::string none;
+    if (told_) return NameOf(told_->element);
     if (element_) return element_->Name();
     return object_ ? object_->Name() : none;
 }
 
+std::string Sight::OtherName() const { return Overrides().name.value_or(""); }
+
 std::string Sight::Path() const {
+    if (told_) return told_->path;
     std::string path;
     const auto add = [&](const std::string& name) {
         if (!name.empty()) path = "/" + name + path;
@@ -196,7 +263,11 @@ std::string Sight::Path() const {
 
 std::vector<std::string> Sight::Texts() const {
     std::vector<std::string> all;
-    if (!element_) {
+    if (told_) {
+        if (!told_->element.text.empty()) all.push_back(told_->element.text);
+    } else if (const auto own = Overrides().text) {
+        all.push_back(*own);
+    } else if (!element_) {
         const auto* const label = object_ ? object_->Get<canvas::Label>() : nullptr;
         if (label && !label->text.empty()) all.push_back(label->text);
         const auto* const sign = object_ ? object_->Get<ui::sprite::Label>() : nullptr;
@@ -231,7 +302,8 @@ std::vector<std::string> Sight::Pictures() const {
 
 std::vector<std::string> Sight::Types() const {
     std::vector<std::string> all;
-    if (element_) AddTypes(ValueOf(element_).Type(), all);
+    if (told_) all.push_back(told_->element.type.empty() ? TypeOf(told_->element.role) : told_->element.type);
+    else if (element_) AddTypes(ValueOf(element_).Type(), all);
     else if (object_)
         for (const Component* part : object_->GetAll<Component>()) all.emplace_back(RecordOf(*part).ShortName());
     return all;
@@ -250,11 +322,14 @@ bool Sight::Has(std::string_view tag) const {
 }
 
 Rect Sight::Place() const {
+    if (told_) return told_->element.screenRect;
+    if (const auto own = Overrides().screenRect) return *own;
     if (element_) return PlaceOf(*element_, Cuts::Yes);
     return object_ ? PlaceOf(*object_, Cuts::Yes) : Rect();
 }
 
 bool Sight::IsWhole() const {
+    if (told_) return IsOnScreen();
     const Rect seen = Place(), all = element_  ? PlaceOf(*element_, Cuts::No)
                                      : object_ ? PlaceOf(*object_, Cuts::No)
                                                : Rect();
@@ -267,6 +342,8 @@ bool Sight::IsOnScreen() const {
 }
 
 bool Sight::IsControl() const {
+    if (told_) return told_->element.IsInteractable();
+    if (const auto own = Overrides().enabled) return *own;
     if (element_)
         return element_->Enabled() && element_->picks &&
                (ui::IsPressable(*element_) || dynamic_cast<const doc::AnyField*>(element_.get()));
@@ -276,6 +353,7 @@ bool Sight::IsControl() const {
 
 bool Sight::IsCovered() const {
     const ui::Topmost top = ui::TopmostAt(Middle());
+    if (told_) return top.element || top.object;
     if (top.element) return !element_ || !(top.element->IsUnder(*element_) || element_->IsUnder(*top.element));
     if (!top.object) return false;
     if (!object_) return true;
@@ -284,8 +362,15 @@ bool Sight::IsCovered() const {
 }
 
 bool Sight::IsUnder(const Sight& other) const {
+    if (told_ || other.told_) return *this == other;
     if (element_ && other.element_) return element_->IsUnder(*other.element_);
     return object_ && other.object_ && object_->GetTransform().IsUnder(other.object_->GetTransform());
+}
+
+bool Sight::Activate() const {
+    if (!told_ || !told_->element.enabled || !told_->element.onActivate) return false;
+    told_->element.onActivate();
+    return true;
 }
 
 Sight::Depth Sight::GetDepth() const {
@@ -293,8 +378,11 @@ Sight::Depth Sight::GetDepth() const {
         const ui::Place place = surface.Where();
         return Depth(false, -place.plane, -place.layer, -place.order, !IsControl(), -order);
     };
+    // No surface is known to be above another interface.
+    if (told_) return {false, -int(ui::Place::Immediate), 0, -told_->element.sortOrder, !IsControl(), 0};
     const auto far = [](float metres) { return Depth(true, 0, 0, 0, false, metres); };
     if (element_) return element_->OnPanel() ? on(*element_->OnPanel(), order_) : far(kInfinity);
+    if (const auto own = Overrides().sortOrder) return {false, -int(ui::Place::Screen), 0, -*own, !IsControl(), 0};
     if (!object_) return far(kInfinity);
     const Transform& place = object_->GetTransform();
     if (canvas::Canvas* const its = object_->Get<canvas::Canvas>(Where::Above)) return on(its->Root(), place.SiblingIndex());

@@ -8,6 +8,7 @@
 
 #include "engine/core/object.h"
 #include "engine/core/shapes.h"
+#include "game/framework/qa/snagwire_element.h"
 
 namespace engine {
 class SceneObject;
@@ -18,19 +19,22 @@ class Element;
 
 namespace game {
 
-// What a tester can name: an element of a document, or an object of the scenes, on a canvas or in the world.
+// What a tester can name: an element of a document or of another interface, or an object of the scenes, on a canvas or in the world.
 class Sight {
 public:
     explicit Sight(std::shared_ptr<engine::ui::doc::Element>, int order = 0);
     explicit Sight(engine::SceneObject&);
+    Sight(SnagwireElement, std::string path);
 
-    // All elements that are shown and enabled, and all active objects. `withInactive` adds the others.
+    // All elements that are shown and enabled, all active objects, and what other interfaces tell of themselves.
+    // `withInactive` adds the others.
     static std::vector<Sight> All(bool withInactive = false);
 
     engine::ui::doc::Element* Element() const { return element_.get(); }  // nullptr: it is an object
     engine::SceneObject* GetObject() const;                               // nullptr: it is an element, or gone
 
     const std::string& Name() const;
+    std::string OtherName() const;              // one more, if the object gives itself one
     std::string Path() const;                   // "/menu/levels/PlayButton"
     std::vector<std::string> Texts() const;     // the element's own text; if a button has none, the texts that lie on it
     std::string Setting() const;                // of an element that can be set: "0.50", "On", or the text in it
@@ -46,18 +50,26 @@ public:
     bool IsControl() const;            // something to press, slide or write in, and free to be
     bool IsCovered() const;            // a press on its middle would come to something else
     bool IsUnder(const Sight&) const;  // also true for the same element
+    bool Activate() const;             // true: it has done itself what a click does
 
     // The lowest is the nearest to who looks: what lies on the screen, and of that the highest surface. There a button comes
     // before a text that says the same, such as a key's hint.
     using Depth = std::tuple<bool, int, int, float, bool, float>;
     Depth GetDepth() const;
 
-    bool operator==(const Sight& other) const { return element_ == other.element_ && object_ == other.object_; }
+    bool operator==(const Sight&) const;
 
 private:
+    struct Told {
+        SnagwireElement element;
+        std::string path;
+    };
+    SnagwireElementOverrides Overrides() const;  // what an object says of itself
+
     std::shared_ptr<engine::ui::doc::Element> element_;
     int order_ = 0;  // place in the order in which elements are drawn
     engine::Ref<engine::SceneObject> object_;
+    std::shared_ptr<const Told> told_;  // of another interface
 };
 
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include "engine/input/input.h"
 #include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
 #include "engine/ui/canvas/canvas.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
@@ -174,6 +175,47 @@ TEST_F(SearchTest, ActionsSayWhatIsWrong) {
     for (const auto& [action, answer] : cases) EXPECT_EQ(Act(action), answer) << action;
     EXPECT_TRUE(Act(R"({"action":"holdkeys","keys":["w","Foo"]})").starts_with("unknown key 'Foo'."));
     EXPECT_FALSE(Input::Held(Key::W)) << "nothing is held";
+}
+
+// An interface that draws itself, and tells testers what it shows.
+struct Radio final : ISnagwireElementProvider {
+    void CollectElements(std::vector<SnagwireElement>& into) const override {
+        using enum SnagwireElementRole;
+        into.push_back({.id = "radio", .role = Container, .screenRect = {0, 0, 200, 100}});
+        into.push_back({.id = "next",
+                        .text = "NEXT SONG",
+                        .role = Button,
+                        .screenRect = {10, 10, 50, 20},
+                        .parentId = "radio",
+                        .onActivate = [this] { pressed++; }});
+        into.push_back({.id = "song", .text = "Gravel", .screenRect = {10, 40, 50, 20}, .visible = false});
+    }
+    mutable int pressed = 0;
+};
+
+// An object whose text stands nowhere that tools could read it.
+struct Sign final : Behaviour, ISnagwireElementInfo {
+    static void Describe(Type<Sign>& t) { t.Name("Testing.Sign").Base<Behaviour>(); }
+    void DescribeElement(SnagwireElementOverrides& own) const override {
+        own.text = "FOR SALE", own.name = "price tag", own.enabled = true;
+        own.screenRect = Rect{100, 100, 30, 30};
+    }
+};
+
+TEST_F(SearchTest, OtherInterfacesTellWhatTheyShow) {
+    const Radio radio;
+    SceneObject::Create("Sign").Add<Sign>();
+    const std::pair<const char*, const char*> cases[] = {
+        {"text=next*", "/radio/next"}, {"type=Button; near=FOR SALE", "/radio/next"},
+        {"name=price tag", "/Sign"},   {"text=FOR SALE", "/Sign"},
+        {"text=Gravel", "nothing"},
+    };
+    for (const auto& [words, path] : cases) {
+        const std::vector<Sight> found = Search::Read(words)->FindAll();
+        EXPECT_EQ(found.empty() ? "nothing" : found[0].Path(), path) << words;
+    }
+    EXPECT_TRUE(Ask("POST", "/action", R"({"action":"click","text":"NEXT SONG"})").AsMap()->GetBool("ok"));
+    EXPECT_EQ(radio.pressed, 1);
 }
 
 }  // namespace
