@@ -5,6 +5,7 @@
 #include <functional>
 #include <regex>
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/threads.h"
 #include "game/qa/remote/script_problems.h"
 #include "game/qa/runs/awaited.h"
@@ -13,6 +14,7 @@
 #include "game/qa/runs/test_run.h"
 #include "game/run/scripts/environment.h"
 #include "game/scripting/debugger/debugger.h"
+#include "game/scripting/host/session.h"
 
 using namespace engine;
 
@@ -112,6 +114,28 @@ Task<> Carry(Task<Value> work, ScriptTask awaited) {
     if (failure) awaited.SetException(failure);
     else awaited.SetResult(result);
 }
+
+// Runs a method with 'yield return' that a test awaits: a step each frame.
+Task<> Step(ScriptEnumerator routine, std::function<void()> finished) {
+    std::vector<ScriptEnumerator> stack{routine};
+    while (!stack.empty()) {
+        if (!stack.back().MoveNext()) stack.pop_back();
+        else if (const auto nested = ScriptEnumerator::From(stack.back().Current())) stack.push_back(*nested);
+        else co_await NextFrame();
+    }
+    finished();
+}
+
+// Levels' scripts have a host that does the same for them, and stops it with the level.
+void ServeTests() {
+    ScriptAsyncBuilder::coroutinePump = [ofLevels = ScriptAsyncBuilder::coroutinePump](ScriptEnumerator routine,
+                                                                                       std::function<void()> finished) {
+        const auto session = ModSession::Active();
+        if (!TestRun::Active() || (session && session->Current())) return ofLevels(std::move(routine), std::move(finished));
+        Works().push_back(Step(std::move(routine), std::move(finished)));
+    };
+}
+const StartupHook serving{Startup::AfterFirstScene, &ServeTests};
 
 // Gives what a script returns, even if it takes a while. `helped`: the run that waits meanwhile, or null.
 Task<std::string> ResultOf(CompiledScript script, const TestRun* helped = nullptr) {

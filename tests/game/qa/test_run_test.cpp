@@ -222,6 +222,20 @@ TEST_F(TestRunTest, AScriptThatCannotRunSaysWhere) {
     EXPECT_EQ(Stuck(), "failed") << "the game must not stand still";
 }
 
+TEST_F(TestRunTest, ATestCanHaveClassesAndSteps) {
+    After("/run-test", R"(class Steps {
+    int done;
+    IEnumerator Two() { yield return null; done++; yield return null; done++; }
+    public async Task<object> Run() {
+        await Two();
+        await Two();
+        return done;
+    }
+}
+new Steps().Run();)");
+    EXPECT_EQ(Stuck() + " " + Status().GetString("output"), "passed 4") << Status()["error"].Serialize();
+}
+
 TEST_F(TestRunTest, OnlyTestsPressButtons) {
     const Json refused = Ask("POST", "/run", "ActionExecutor.Wait(0)");
     EXPECT_FALSE(refused.AsMap()->GetBool("ok", true));
