@@ -142,9 +142,11 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
         }
         if (isMoved) continue;
         for (WorldTree& tree : left.empty() ? WorldTrees{change} : Without(change, left)) {
+            if (!left.empty() && !tree.objects) continue;  // its topmost object is elsewhere, and may become a tree by this
             std::map<TreeId, std::set<TreeId>> elsewhere;
+            // If this is only a part of the change, the tree that has its number by now may hold other objects, too.
             for (const TreeId id : tree.Objects())
-                if (const TreeId in = TreeOf(id); in && in != tree.id) elsewhere[in].insert(id);
+                if (const TreeId in = TreeOf(id); in && (in != tree.id || tree.id != change.id)) elsewhere[in].insert(id);
             for (const auto& [id, objects] : elsewhere) takeOut(id, objects);
             put(std::move(tree));
         }
@@ -311,8 +313,8 @@ WorldTrees WorldRecord::PartTwins() {
 }
 
 // What is in no file wasn't deleted by others, since that leaves a mark: the files are older, and get it with the next save.
-WorldTrees WorldRecord::Read(const Files& files) {
-    files_.clear();
+WorldTrees WorldRecord::Read(const Files& files, const std::set<std::string>& scopes) {
+    std::erase_if(files_, [&](const auto& file) { return !scopes.contains(file.first); });
     WorldTrees learned;
     for (const auto& [scope, trees] : files) {
         NoteStored(scope, trees);

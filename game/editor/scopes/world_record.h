@@ -60,7 +60,8 @@ public:
 
     // ---- What is stored. While a tree goes from one scope to another, both files have it, so neither may get lost.
     using Files = std::map<std::string, WorldTrees>;  // the trees of each file, by scope
-    WorldTrees Read(const Files&);                    // takes in all that is stored now, and returns what is new here
+    // Takes in what is stored, and returns what is new here. `scopes`: all that there are. Those without a file are as before
+    WorldTrees Read(const Files&, const std::set<std::string>& scopes = {});
     void ForgetScope(const std::string& scope);
     std::set<std::string> Unsaved() const;  // scopes whose files differ from this
     std::set<std::string> damaged;          // scopes whose files cannot be read: nobody writes over them

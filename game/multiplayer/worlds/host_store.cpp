@@ -83,6 +83,12 @@ Task<Outcome> BuildHostStore::Load() {
     std::map<std::string, Stored> stored;
     std::set<std::string> damaged;
     for (const auto& [scope, source] : sources) {
+        // What has been read or saved here before is known.
+        if (const auto known = stored_.find(scope);
+            restores && known != stored_.end() && known->second.revision == source.revision && !record.damaged.contains(scope)) {
+            stored[scope] = known->second;
+            continue;
+        }
         Fetched whole = co_await FetchAsync(source.url);
         const Fetched added = co_await FetchAsync(source.additions.url);
         if (whole.outcome == Outcome::Unreachable || added.outcome == Outcome::Unreachable) co_return Outcome::Unreachable;
@@ -100,8 +106,10 @@ Task<Outcome> BuildHostStore::Load() {
     restores = state.Value().restores;
     takesAdditions_ = state.Value().additions.areTaken;
     record.damaged = std::move(damaged);
-    const WorldTrees learned = record.Read(files);
-    for (const auto& [scope, now] : stored) stored_[scope] = now;
+    std::set<std::string> scopes;
+    for (const auto& [scope, now] : stored) scopes.insert(scope);
+    const WorldTrees learned = record.Read(files, scopes);
+    stored_ = std::move(stored);
     loaded_ = true;
     Changed();
     if (onLearned && !learned.empty()) onLearned(learned);
@@ -115,6 +123,11 @@ Task<Outcome> BuildHostStore::Load() {
 void BuildHostStore::Changed() {
     changedAt_ = Time::Unscaled();
     if (!std::exchange(unsaved_, true)) unsavedSince_ = changedAt_;
+}
+
+void BuildHostStore::TakeOver() {
+    loaded_ = false;
+    Changed();
 }
 
 void BuildHostStore::Tick() {

@@ -35,6 +35,7 @@ public:
     engine::Task<Outcome> Load();  // loads everything or nothing, except that damaged files are left out
     engine::Task<bool> Save();     // false: some changes haven't been saved
     void Changed();                // call it after each change of the record
+    void TakeOver();               // on a new host: reads what the last one has saved, and saves the rest
     void Tick();                   // on the host: saves soon after a change, and tries again
     engine::Task<> Flush();        // call it before the host leaves: waits until all is saved, or two minutes have passed
 

@@ -28,7 +28,10 @@ void WorldPeer::End() {
 void WorldPeer::Update(const Session& session) {
     const Session before = std::exchange(session_, session);
     if (before.host && before.host != session.host && session.me != session.host) NoteNewHost();
-    if (session.Leads() && !before.Leads()) links_.send({}, {}, Kind::Told);  // so that the others compare
+    if (session.Leads() && !before.Leads()) {
+        store->TakeOver();
+        links_.send({}, {}, Kind::Told);  // so that the others compare
+    }
     if (session.Leads()) caughtUp = true;
     else if (session.hostBuilds) store->storedEdit = std::max(store->storedEdit, session.storedEdit);
     if (caughtUp && !std::exchange(tookUp_, true) && !own_.TakeUp(store->record, *store->restores)) links_.onLeftOut();

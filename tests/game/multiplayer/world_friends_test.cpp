@@ -70,6 +70,7 @@ protected:
     // ---- Coming and going
 
     void Come(Friend& one) {
+        if (log_) std::printf("%.1f: %d comes\n", now_, one.me.number);
         const WorldPeer::Links links{.send = [this, &one](PlayerRef to, WorldTrees trees,
                                                           Kind kind) { return Send(one, to, std::move(trees), kind); },
                                      .onRefused = [](const WorldTree&) {},
@@ -86,6 +87,7 @@ protected:
     }
     void Crash(Friend& one) {
         if (!one.peer) return;
+        if (log_) std::printf("%.1f: %d crashes\n", now_, one.me.number);
         one.peer->store->isOutdated = true;  // so that nothing more is sent
         one.peer.reset();
         for (const auto& [time, id] : one.madeLately)
@@ -93,6 +95,7 @@ protected:
     }
     void Leave(Friend& one) {
         if (!one.peer) return;
+        if (log_) std::printf("%.1f: %d leaves\n", now_, one.me.number);
         if (one.me == host_) one.peer->store->Flush().Forget();
         one.peer->End();
         one.peer.reset();
@@ -159,6 +162,12 @@ protected:
         for (const WorldTree& change : changes)
             for (const TreeId id : change.brought)
                 if (made_.insert(id).second) one.madeLately.emplace_back(now_, id);
+        if (log_)
+            for (const WorldTree& change : changes)
+                std::printf("%.1f: %d builds %s: %s, brought %s, took %s\n", now_, one.me.number,
+                            fmt::format("{}", change.id).c_str(), fmt::format("{}", fmt::join(change.Objects(), "+")).c_str(),
+                            fmt::format("{}", fmt::join(change.brought, "+")).c_str(),
+                            fmt::format("{}", fmt::join(change.took, "+")).c_str());
         std::erase_if(one.madeLately, [&](const auto& made) { return now_ - made.first > 5; });
         one.peer->Build(std::move(changes));
     }
@@ -178,7 +187,7 @@ protected:
 
     void SomethingHappens() {
         const unsigned what = random_() % 8;
-        if (std::getenv("WORLD_LOG")) std::printf("%.1f: %u, host %d\n", now_, what, host_.number);
+        if (log_) std::printf("%.1f: %u, host %d\n", now_, what, host_.number);
         switch (what) {
             case 0: return Crash(Any());
             case 1: return Leave(Any());
@@ -196,6 +205,7 @@ protected:
 
     // The owner puts the world back. Everybody leaves, and what was built since stays out.
     void Restore() {
+        server_ = Server::Well;
         const auto checkpoints = Await(BuildPlotClient::WorldHistoryAsync(world_));
         if (checkpoints.Value().empty()) return;
         const auto& one = checkpoints.Value()[random_() % checkpoints.Value().size()];
@@ -276,6 +286,7 @@ protected:
         isQuiet_ = false;
     }
 
+    const bool log_ = std::getenv("WORLD_LOG");
     const unsigned seed_ = unsigned(Setting("WORLD_SEED", 1));
     std::mt19937 random_{seed_};
     std::deque<Friend> friends_;

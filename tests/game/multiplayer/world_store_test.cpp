@@ -143,7 +143,7 @@ TEST(WorldRecord, WhatGoesIntoAGroupOfAnotherFileIsInOneOfThemWhateverSaveIsTheL
 class WorldFile : public OnlineTest {};
 
 TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
-    std::mt19937 random(5);
+    std::mt19937 random(15);  // this one also groups two things within each other at once
     WorldRecord record;
     std::deque<Builder> builders;
     for (int i = 1; i <= 3; i++) builders.emplace_back(i, random);
