@@ -84,8 +84,9 @@ Task<Outcome> BuildHostStore::Load() {
     std::set<std::string> damaged;
     for (const auto& [scope, source] : sources) {
         // What has been read or saved here before is known.
-        if (const auto known = stored_.find(scope);
-            restores && known != stored_.end() && known->second.revision == source.revision && !record.damaged.contains(scope)) {
+        if (const auto known = stored_.find(scope); restores && known != stored_.end() &&
+                                                    known->second.revision == source.revision &&
+                                                    !record.damaged.contains(scope)) {
             stored[scope] = known->second;
             continue;
         }

@@ -165,7 +165,8 @@ protected:
         if (log_)
             for (const WorldTree& change : changes)
                 std::printf("%.1f: %d builds %s: %s, brought %s, took %s\n", now_, one.me.number,
-                            fmt::format("{}", change.id).c_str(), fmt::format("{}", fmt::join(change.Objects(), "+")).c_str(),
+                            fmt::format("{}", change.id).c_str(),
+                            fmt::format("{}", fmt::join(change.Objects(), "+")).c_str(),
                             fmt::format("{}", fmt::join(change.brought, "+")).c_str(),
                             fmt::format("{}", fmt::join(change.took, "+")).c_str());
         std::erase_if(one.madeLately, [&](const auto& made) { return now_ - made.first > 5; });
