@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <charconv>
 
+#include "game/data/store/game_units.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/localization/right_to_left.h"
@@ -24,6 +25,12 @@ Counter CountingTo(int64_t number) {
 std::string PlaceText(const ReplayMeta& meta) {
     const std::string place = InCapitals(ToLocalizedOrdinal(meta.placement));
     return meta.racers >= 2 ? fmt::format("{} / {}", place, meta.racers) : place;
+}
+
+// In the player's units, as the run has said it.
+std::string HeightText(float metres) {
+    if (!GameUnits::IsMetric()) return fmt::format("{} FT", GameUnits::DistanceFromMetres(metres));
+    return Language::GetTranslation(LanguageKey("replay_overlay_metres", "{0} M").With(FormatNumber(metres, "0.0")));
 }
 
 }  // namespace
@@ -50,10 +57,7 @@ std::string InOneLine(std::span<const std::string> facts) {
 std::string VenueName(const ReplayMeta& meta) { return meta.levelKind == "builtin" ? meta.seriesName : meta.levelName; }
 
 Stat StatParts(const ReplayMeta& meta, std::string_view stat) {
-    if (stat == "HighestJump")
-        return {Loc("replay_overlay_big_air", "BIG AIR"),
-                Language::GetTranslation(
-                    LanguageKey("replay_overlay_metres", "{0} M").With(FormatNumber(meta.highestJump, "0.0")))};
+    if (stat == "HighestJump") return {Loc("replay_overlay_big_air", "BIG AIR"), HeightText(meta.highestJump)};
     if (stat == "FinishTime" && meta.finishTime > 0) return {Loc("replay_overlay_time", "TIME"), ClockText(meta.finishTime)};
     if (stat == "LevelName") return {Loc("replay_overlay_level", "ARENA"), VenueName(meta)};
     if (stat == "Score") return {Loc("replay_overlay_score", "SCORE"), Grouped(meta.score)};

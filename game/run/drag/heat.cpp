@@ -109,9 +109,17 @@ void Heat::OnReady(Run& run) {
     display_->Reset();
     display_->dragSplits->bestTime->SetText(TimeHelperS::SSmmmDot(setting_.bestTime));
     display_->versus->SetVisibility(bool(setting_.place.flight));
-    display_->versus->SetNames(competitorOne.displayName, competitorTwo.displayName);
+    ShowNames();
     if (setting_.penalty > 0) WatchForProps();
     run.Truck().damageController->RemoveDamage(50);  // else a wheel could come off because of an earlier race
+}
+
+// The flight ends ahead of the trucks, so whoever starts on the right is seen on the left. Each name stands under its truck.
+void Heat::ShowNames() {
+    const RunPlace::Pose &own = setting_.player.start, &other = setting_.competitor.start;
+    const bool isOnRight = Dot(own.position - other.position, own.rotation * Vec3::Right()) > 0;
+    if (isOnRight) display_->versus->SetNames(competitorOne.displayName, competitorTwo.displayName);
+    else display_->versus->SetNames(competitorTwo.displayName, competitorOne.displayName);
 }
 
 void Heat::WatchForProps() {

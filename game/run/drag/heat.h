@@ -79,6 +79,7 @@ private:
 
     // A best time of 0: the player has never finished here
     bool NeedsAdvice() const { return setting_.isBeginner || setting_.bestTime <= 0; }
+    void ShowNames();
     void WatchForProps();
     void PointToNextGate();
     double SecondsLeft() const { return setting_.rules.seconds - run_.Seconds(); }

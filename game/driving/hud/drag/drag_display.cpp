@@ -25,9 +25,9 @@ static constexpr float kSignSeconds = 2;
 
 // ---- The banner
 
-void UIVS::SetNames(std::string_view playerName, std::string_view competitorName) {
-    player->Set(playerName);
-    competitor->Set(competitorName);
+void UIVS::SetNames(std::string_view left, std::string_view right) {
+    player->Set(left);
+    competitor->Set(right);
     for (const auto& label : {player, competitor, vs}) {  // the last race may have faded them
         ui::StopTweens(*label);
         label->SetColour(Colour::White());

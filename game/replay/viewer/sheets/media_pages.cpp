@@ -68,8 +68,11 @@ void ImportMusic(Desk& desk, Sheet& sheet, Imported imported) {
 
 namespace {
 
+constexpr const char* kAnother = "upload";  // the tile that adds a picture to the player's own
+
 std::string LogoName(const std::string& id) {
     if (id.empty()) return Loc("replay_inherit");
+    if (id == kAnother) return Loc("replay_logo_import");
     if (!overlays::IsMediaLogo(id)) return Loc("replay_logo_" + id);
     const std::string own = ImportedMedia::MediaName(id);
     return own.empty() ? Loc("replay_add_logo") : EscapeRichText(own);
@@ -86,7 +89,8 @@ Texture* LeagueLogo() {
 
 void ShowLogo(Sheet& sheet, doc::Element& art, const std::string& id) {
     if (overlays::IsOneOf(overlays::BuiltInLogos, id)) art.Inline().BackgroundImage(doc::Picture(overlays::BuiltInLogo(id)));
-    else if (overlays::IsMediaLogo(id)) sheet.ShowArt(art, id, [id] { return ImportedMedia::LoadThumb(id); });
+    else if (id != kAnother && overlays::IsMediaLogo(id))
+        sheet.ShowArt(art, id, [id] { return ImportedMedia::LoadThumb(id); });
     else if (Texture* const league = id == "league" ? LeagueLogo() : nullptr)
         art.Inline().BackgroundImage(doc::Picture(league));
     else art.Inline().BackgroundImage(doc::Unset);
@@ -112,13 +116,17 @@ void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::
     grid.Clear();
     const std::string current = !inherits ? BrandLogo() : place() ? *place() : "";
     // Sets the logo, and goes back to the page that asked for it.
-    const auto pick = [&sheet, inherits, place](const std::string& id) {
+    const auto choose = [&sheet, inherits, place](const std::string& id) {
         if (place())
             sheet.Change([&] {
                 *place() = id;
                 if (!inherits) FollowBranding(Desk::Edit());
             });
         inherits ? sheet.Inspect() : sheet.OpenSheet("look", Loc("replay_look"));
+    };
+    const auto pick = [&sheet, choose](const std::string& id) {
+        if (id != kAnother) return choose(id);
+        ImportPicture(sheet, [&sheet, choose](const std::string& media) { sheet.IsOpen("logo") ? choose(media) : void(); });
     };
     const auto section = [&](const char* title, const std::vector<std::string>& ids) {
         grid.AddNew<doc::Label>(Loc(title))->Class("replay-section");
@@ -134,11 +142,9 @@ void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::
     if (Desk::Player().Recording().meta.leagueLogoUrl.empty()) std::erase(own, "league");
     if (inherits) own.insert(own.begin(), "");
     section("replay_logo_builtin", own);
-    if (const auto pictures = ImportedMedia::ImageMedia(); !pictures.empty()) section("replay_logo_yours", pictures);
-    doc::Button& import = *grid.AddNew<doc::Button>(Loc("replay_logo_import"));
-    desk.OnClick(import, [&sheet, pick] {
-        ImportPicture(sheet, [&sheet, pick](const std::string& media) { sheet.IsOpen("logo") ? pick(media) : void(); });
-    });
+    std::vector<std::string> pictures = ImportedMedia::ImageMedia();
+    pictures.insert(pictures.begin(), kAnother);
+    section("replay_logo_yours", pictures);
     sheet.OpenSheet("logo", Loc("replay_add_logo"));
 }
 

@@ -79,6 +79,7 @@ AIContentBrowserController& AIContentBrowserController::Create(Kind kind, Picked
 
 void AIContentBrowserController::Fill() {
     GenerationBrowser::Fill();
+    grid_->fit = doc::Image::Fit::Whole;  // posters are high and logos wide
     ShowPart("search", false);
     ShowPart("show-edits", false);
     ShowPart("show-archived", false);
