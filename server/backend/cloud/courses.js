@@ -1,10 +1,10 @@
 // The league behind the game's button FLOOR IS LAVA. The backend makes it once, at its first start, out of the courses that come
-// with it; from then on administrators arrange it like any league. A course that has changed since gets a new revision.
+// with it; from then on administrators arrange it like any league.
 const {createHash, randomBytes} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
 const {MASTER} = require('./checks');
-const {findAll, findOne, byId} = require('./records');
+const {findByIds, findOne, byId} = require('./records');
 const {fill} = require('./forms');
 const {LEVEL, saveLevel} = require('./levels');
 const {LEAGUE, saveLeague} = require('./leagues');
@@ -33,19 +33,19 @@ async function newOwner() {
   return new Parse.User().save({username, password: randomBytes(30).toString('hex')}, MASTER);
 }
 
-async function publish(owner, {name, description, data, picture, print}, level) {
+// Players find the level only through the league.
+async function publish(owner, {name, description, data, picture, print}) {
   const saved = await saveLevel({user: owner, params: fill(LEVEL, {
     name, description, gameModes: [MODE_NUMBER], gameModeData: {[MODE]: 1}, levelEditorVersion: EDITOR_VERSION, revisionText: print, isPublished: true,
     levelDataBytes: bytes(data), levelDataBytesBinary: bytes(data), thumbnailBytes: bytes(picture), screenshotBytes: bytes(picture),
-  })}, level);
-  return saved.level.objectId;
+  })});
+  const level = await byId('PublishedLevel', saved.level.objectId);
+  return (await level.save({IsHidden: true}, MASTER)).id;
 }
 
 async function found(all) {
   const owner = await newOwner(), levelIds = [];
   for (const course of all) levelIds.push(await publish(owner, course));
-  // Players find these levels only through the league.
-  for (const level of await findAll('PublishedLevel', {Owner: owner})) await level.save({IsHidden: true}, MASTER);
   const {levelGroupId} = await saveLeague({user: owner, params: fill(LEAGUE, {
     levelIds, gameModes: levelIds.map(() => MODE), displayName: 'Floor is Lava', groupName: 'Floor is Lava', published: false,
     resetPeriodDays: SEASON,
@@ -53,12 +53,19 @@ async function found(all) {
   await new Parse.Object('GameSettings').save({Key: SETTING, Value: levelGroupId}, MASTER);
 }
 
+// A course that has changed becomes a new level in the old one's place, so that no old time stands beside new ones. Points of
+// this season stay, and players go on from where they were, as after any change of a league's events.
 async function renew(all, league) {
-  const owner = league.get('Owner'), known = new Map((await findAll('PublishedLevel', {Owner: owner})).map(level => [level.get('Name'), level]));
+  const owner = league.get('Owner'), levelIds = [...league.get('levelIds')];
+  const places = new Map((await findByIds('PublishedLevel', levelIds)).map(level => [level.get('Name'), levelIds.indexOf(level.id)]));
+  let isChanged = false;
   for (const course of all) {
-    const level = known.get(course.name);
-    if (level && !await findOne('Revision', {levelId: level.id, revisionText: course.print})) await publish(owner, course, level);
+    const place = places.get(course.name);
+    if (place === undefined || await findOne('Revision', {levelId: levelIds[place], revisionText: course.print})) continue;
+    levelIds[place] = await publish(owner, course);
+    isChanged = true;
   }
+  if (isChanged) await saveLeague({user: owner, params: {levelGroupId: league.id, levelIds, gameModes: league.get('gameModes')}});
 }
 
 const setting = () => findOne('GameSettings', {Key: SETTING});

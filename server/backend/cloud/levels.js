@@ -123,8 +123,8 @@ async function levelMadeBy(request) {
 }
 
 // A level is marked as published only after its revision has been stored.
-const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
-  const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request), before = await madeBefore(level, request);
+const saveLevel = request => inTurn(`save ${request.user.id}`, async () => {
+  const level = await levelMadeBy(request), before = await madeBefore(level, request);
   if (before) return {level: present(request, level), revision: wire(before)};
   await describe(level, request);
   const {levelDataBytes, levelDataBytesBinary, dropsDrafts} = request.params;

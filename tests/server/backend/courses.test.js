@@ -68,3 +68,19 @@ test('a later start finds the league as it is', async () => {
   assert.equal(await leagueId(), league);
   assert.deepEqual((await look()).revisions.map(one => one.objectId), before.revisions.map(one => one.objectId));
 });
+
+test('a course that has changed begins with an empty board, and players go on from where they were', async () => {
+  const dora = await backend.join('Dora'), before = await look();
+  const first = async () => (await backend.call('GetLevelGroupLeader_v1', {levelGroupId: league, level: (await look()).revisions[0].level.objectId, gamemode: 'Floorislava'})).result.leader;
+  for (const index of [0, 1]) assert.equal(await drive(dora, before, index), undefined);
+  assert.ok(await first());
+  backend.sql(`UPDATE "Revision" SET "revisionText" = 'older' WHERE "levelId" = '${before.revisions[0].level.objectId}'`);
+  await backend.restart();
+  const now = await look(), levels = courses => courses.revisions.map(({level}) => level.objectId);
+  assert.deepEqual(levels(now).map((id, index) => id === levels(before)[index]), levels(before).map((_, index) => index > 0));
+  assert.deepEqual(now.revisions.map(({level}) => level.Name), before.revisions.map(({level}) => level.Name));
+  assert.equal(await first(), null);
+  assert.equal(await drive(dora, now, 2), undefined);
+  assert.equal(await drive(dora, now, 0), undefined);
+  assert.ok(await first());
+});
