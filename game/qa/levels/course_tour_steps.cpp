@@ -9,6 +9,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/assets/files.h"
+#include "engine/assets/zip.h"
 #include "engine/core/tour.h"
 #include "engine/types/codec.h"
 #include "game/levels/files/local_levels.h"
@@ -28,15 +29,23 @@ Task<> Play(std::vector<std::string> words) {
     co_await GameModeMachine::Instance()->ChangeModeAsync(std::make_shared<GameModeCommunityPlay>(course, "FLOORISLAVA"));
 }
 
+bool Holds(const Path& archive, const Bytes& level) {
+    std::optional<Bytes> known = Files::Read(archive);
+    if (!known) return false;
+    ZipReader reader(std::move(*known));
+    return reader.Next() && reader.ReadAll() == level;
+}
+
 Task<> Pack(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say a folder");
     std::string list;
     for (int number = 1; const LevelPtr& course : LocalLevels::Courses()) {
-        Response<Bytes> bytes = co_await FetchLevelBytes(course, true);
+        Bytes level = (co_await FetchLevelBytes(course, true)).Value();
         const std::string file = fmt::format("{:02}", number++);
-        Files::Replace(Path(words[0]) / (file + ".level"),
-                       ParseUtil::CompressData(std::move(bytes).Value(), "levelData.bytes"));
         list += fmt::format("{} | {} | {}\n", file, course->Name(), course->Description());
+        // Packed again, the same level would differ by its date, and backends would take it for another course.
+        const Path archive = Path(words[0]) / (file + ".level");
+        if (!Holds(archive, level)) Files::Replace(archive, ParseUtil::CompressData(std::move(level), "levelData.bytes"));
     }
     Files::Replace(Path(words[0]) / "list.txt", AsBytes(list));
 }
