@@ -22,7 +22,7 @@ function count(address, bytes) {
 async function write(request, file, address, hasRoom) {
   let bytes = 0, before = 0, parts = [], length = 0;
   const watch = setInterval(() => {
-    if (bytes - before < LEAST) request.destroy();
+    if (!request.complete && bytes - before < LEAST) request.destroy();
     before = bytes;
   }, HALF_A_MINUTE);
   const flush = async () => {
