@@ -44,11 +44,13 @@ async function connect(games, shared) {
 async function main() {
   const games = seats.map(each => ({seat: each.slice(0, each.indexOf('=')), file: each.slice(each.indexOf('=') + 1)}));
   for (const game of games) game.test = fs.readFileSync(game.file, 'utf8');
+  // Else games would wait for the missing one, and refuse the next test meanwhile.
+  const cancel = () => Promise.allSettled(games.filter(({status}) => status).map(({seat, status}) => ask(seat, `/run-test/cancel?id=${status.runId}`, '')));
+  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => cancel().then(() => process.exit(1)));
   try {
     return await play(games);
   } catch (error) {
-    // The others would wait for the missing one, and refuse the next test meanwhile.
-    await Promise.allSettled(games.filter(({status}) => status).map(({seat, status}) => ask(seat, `/run-test/cancel?id=${status.runId}`, '')));
+    await cancel();
     throw error;
   }
 }

@@ -367,11 +367,13 @@ std::vector<std::string> Search::WordsFor(const Sight& one, std::size_t most) {
 Task<std::optional<Sight>> Find(Search search, double seconds) {
     constexpr int kSteady = 3;  // frames
     std::optional<Sight> before;
-    int steady = 0;
-    for (const double latest = Time::Real() + seconds; Time::Real() < latest; co_await NextFrame()) {
+    int steady = 0, late = 0;
+    const double latest = Time::Real() + seconds;
+    // What is there when the time is over gets the frames that it still needs, since they may be slow.
+    for (; Time::Real() < latest || (steady > 0 && late++ < kSteady); co_await NextFrame()) {
         const std::vector<Sight> found = search.FindAll();
         if (search.index < 0 || std::size_t(search.index) >= found.size()) {
-            before.reset();
+            before.reset(), steady = 0;
             continue;
         }
         const Sight& now = found[std::size_t(search.index)];

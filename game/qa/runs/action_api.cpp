@@ -63,7 +63,7 @@ Task<Value> Find(Search search, bool isNeeded, double seconds) {
     if (isNeeded)
         co_await Do({"Find(" + search.ToString() + ")",
                      search.Target().Set("action", "exists").Set("required", true).Set("seconds", seconds), search});
-    Value found = co_await FindFor(search, isNeeded ? 1 : seconds);
+    Value found = co_await FindFor(search, seconds);
     co_return found;
 }
 
