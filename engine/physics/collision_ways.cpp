@@ -52,9 +52,14 @@ public:
     void processCollision(Side* a, Side* b, const btDispatcherInfo&, btManifoldResult* result) override {
         const auto shape = [](Side* side) -> auto& { return *static_cast<const btConvexShape*>(side->getCollisionShape()); };
         result->setPersistentManifold(&contact);
-        FindNearestPoints(shape(a), a->getWorldTransform(), shape(b), b->getWorldTransform(), Reach(*result), *result);
+        btVector3 way = ToBullet(way_);
+        FindNearestPoints(shape(a), a->getWorldTransform(), shape(b), b->getWorldTransform(), Reach(*result), way, *result);
+        way_ = FromBullet(way);
         result->refreshContactPoints();
     }
+
+private:
+    Vec3 way_;  // between the two in the last step
 };
 
 class SurfaceContact final : public SingleContact {

@@ -223,7 +223,8 @@ namespace {
 void Narrow(Gap& gap, const btConvexShape& first, const btTransform& firstPlace, const btConvexShape& second,
             const btTransform& secondPlace) {
     btPointCollector nearest;
-    FindNearestPoints(first, firstPlace, second, secondPlace, gap.distance, nearest);
+    btVector3 way(0, 0, 0);
+    FindNearestPoints(first, firstPlace, second, secondPlace, gap.distance, way, nearest);
     if (nearest.m_hasResult && nearest.m_distance < gap.distance)
         gap = {nearest.m_distance, nearest.m_normalOnBInWorld, nearest.m_pointInWorld};
 }

@@ -11,9 +11,10 @@ namespace engine {
 using NearestPoints = btDiscreteCollisionDetectorInterface::Result;
 
 // Tells `result` where two convex solids come closest, both in the world, unless they are farther apart than `most` metres.
-// Margins count as part of the solids.
+// Margins count as part of the solids. Who asks again and again keeps `way`, which leads to the first solid as seen from the
+// second; at the start it is 0. Then a single look mostly tells that the two are still apart.
 void FindNearestPoints(const btConvexShape& first, const btTransform& firstPlace, const btConvexShape& second,
-                       const btTransform& secondPlace, float most, NearestPoints& result);
+                       const btTransform& secondPlace, float most, btVector3& way, NearestPoints& result);
 
 // Whether two convex solids touch, both in the world. Needs no way out, and so no search of Bullet's.
 bool SolidsTouch(const btConvexShape& first, const btTransform& firstPlace, const btConvexShape& second,

@@ -50,7 +50,8 @@ TEST_F(ShortestWayTest, BetweenHullsLeavesEachOnItsOwnSide) {
         const HullShape a(first), b(second);
         const btTransform placeA = Place(2), placeB = Place(2);
         btPointCollector found, byBullet;
-        FindNearestPoints(a, placeA, b, placeB, 100, found);
+        btVector3 way = i % 2 ? Anywhere(1) : btVector3(0, 0, 0);  // any guess must do
+        FindNearestPoints(a, placeA, b, placeB, 100, way, found);
         FindWayOut(a, placeA, b, placeB, 100, byBullet);
         ASSERT_TRUE(found.m_hasResult) << i;
         if (found.m_distance < 0) {
