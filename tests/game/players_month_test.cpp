@@ -36,7 +36,7 @@
 #include "game/framework/platform/cloud_save_utility.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
-#include "game/levels/files/local_levels.h"
+#include "game/levels/files/level_copies.h"
 #include "game/modes/career/championship/game_mode_championship.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/ownership.h"
@@ -531,11 +531,14 @@ private:
             {-1, fmt::format("{}, version {}", level.name, level.version), CommonEntityData::None(), nullptr, {}});
         return content.ToBytes();
     }
-    static LevelPtr Draft(const Built& level) {  // null: the level isn't on this machine
-        for (const LevelPtr& here : LocalLevels::All())
-            if (here->Name() == level.name) return here;
-        return nullptr;
+    // All makers' copies, the player's own first. Whoever takes over a career gets copies of its levels.
+    static std::vector<LevelPtr> Copies(const Built& level) {
+        std::vector<LevelPtr> copies = LocalLevels::All();
+        std::erase_if(copies, [&](const LevelPtr& here) { return here->Name() != level.name; });
+        std::ranges::partition(copies, [](const LevelPtr& here) { return LocalLevels::IsTheirs(*here); });
+        return copies;
     }
+    static LevelPtr Draft(const Built& level) { return Copies(level).at(0); }
     Built* AnyLevel() {
         std::vector<Built*> here;
         for (Built& level : levels_)
@@ -565,7 +568,7 @@ private:
         if (!level || !ParseAccountAPI::User() || server_ != 0) return;  // the editor asks players to sign in first
         if (chance_.Range(0, 3) == 0) LoseAnswer();
         const LevelPtr draft = Draft(*level);
-        const auto record = Await(StoreRecordOf(draft));
+        const auto record = Await(LevelCopies::StoreRecordOf(draft));
         if (!record.Success()) return Need(!HasLine(), "the store knows where the level goes");
         record.Value()->Set("GameModeData", Parse::Map{{"FREESTYLE", 1}});
         const Bytes content = ContentOf(*level);
@@ -779,12 +782,15 @@ private:
     }
 
     void CheckLevels() {
-        const auto here = LocalLevels::All();
         for (const Built& level : levels_) {
             if (level.machine != machine_) continue;
-            Need(std::ranges::count(here, level.name, [](const LevelPtr& one) { return one->Name(); }) == 1,
+            const auto copies = Copies(level);
+            Need(std::ranges::count_if(copies, [](const LevelPtr& one) { return LocalLevels::IsTheirs(*one); }) <= 1,
                  level.name + " is here once");
-            Need(Await(FetchLevelBytes(Draft(level), false)).Value() == ContentOf(level), level.name + " is as it was left");
+            const auto isAsLeft = [&](const LevelPtr& one) {
+                return Await(FetchLevelBytes(one, false)).Value() == ContentOf(level);
+            };
+            Need(std::ranges::any_of(copies, isAsLeft), level.name + " is as it was left");
         }
         if (!MeetsOthers()) return;
         const auto query = std::make_shared<AllPublishedOwnerLevelQuery>();

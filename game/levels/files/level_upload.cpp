@@ -76,7 +76,9 @@ Task<Parse::Map> PublishedLevel::GenerateLevelSaveParameters(SceneEditData data,
                           {"levelEditorVersion", kLevelEditorVersion},
                           {"baseLevel", IdOf(self["BaseLevel"].As<Parse::Record>().get())},
                           {"baseRevision", IdOf(self["BaseRevision"].As<Parse::Record>().get())},
-                          {"basedOn", activeRevision ? activeRevision->revisionNumber() : 0},
+                          {"state", lineage.state},
+                          {"past", lineage.PastText()},
+                          {"dropsDrafts", false},
                           {"baseLevelCredits", self["BaseLevelCredits"]},
                           {"binaryExists", true},
                           {"appVersion", Application::Info().version},
@@ -100,6 +102,10 @@ Task<Response<>> PublishedLevel::Save(Parse::Map parameters, std::function<void(
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevel_v6", std::move(parameters), limit.Token(),
                                                                       CloudFuncOptions::SendOnce, std::move(transfer));
     if (!answer.Success()) co_return answer.Typeless();
+    inTheWay.clear();
+    for (const Parse::Data& draft : answer.Value()["drops"].List())
+        inTheWay.push_back({draft["note"].Text(), draft["level"].Text()});
+    if (!inTheWay.empty()) co_return Response<>::Failure();
     const auto saved = answer.Value()["level"].As<PublishedLevel>();
     const auto revision = answer.Value()["revision"].As<Revision>();
     if (!saved || !revision) co_return InvalidAnswer();
@@ -110,13 +116,10 @@ Task<Response<>> PublishedLevel::Save(Parse::Map parameters, std::function<void(
     co_return Response<>::Successful();
 }
 
-// A draft takes the place of the one that it is based on, if both were saved in the same slot of time.
 void PublishedLevel::AddToHistory(const std::shared_ptr<Revision>& revision) {
     Revision::List& history = revisionHistory_ ? *revisionHistory_ : revisionHistory_.emplace();
-    const auto slotOf = [](const Revision& r) { return std::tuple(r.day(), r.timeslot(), r.isPublished()); };
-    if (activeRevision && !revision->isPublished() && slotOf(*activeRevision) == slotOf(*revision))
-        if (const auto old = std::ranges::find(history, activeRevision->Id(), &Revision::Id); old != history.end())
-            history.erase(old);
+    const auto known = std::ranges::find(history, revision->Id(), &Revision::Id);
+    if (known != history.end()) history.erase(known);  // an earlier answer was lost
     history.push_back(revision);
     revisionsAskedFor_ = std::max(revisionsAskedFor_, 1);
     activeRevision = revision;

@@ -69,11 +69,10 @@ std::vector<LevelPtr> Courses();  // the courses of the league that every backen
 std::string IdOf(const PublishedLevel&);  // the level's id on this machine or in the store. Empty: it was never saved
 bool IsLocal(const PublishedLevel&);
 std::string StoreIdOf(const PublishedLevel&);  // the record that a local level was last uploaded to; empty: it never was
-int StoreVersionOf(const PublishedLevel&);     // the version of that record that this copy comes from; 0: unknown
-// notes the record's id and version in the level. They are stored with the next Save
-void NoteStored(PublishedLevel&, const PublishedLevel& record);
+void NoteStored(PublishedLevel&, const PublishedLevel& record);  // notes that id. It is stored with the next Save
 // makes the id if the level has none yet, and stores it at once; see PublishedLevel::ownId
 const std::string& OwnIdOf(PublishedLevel&);
+void Separate(PublishedLevel&);  // it is a level of its own from now on, whatever it was uploaded to
 std::vector<std::string> ModesOf(const PublishedLevel&);  // the tags of its game modes
 
 // All players on this machine see all its levels, but only a level's maker can change or delete it; others save a copy.
@@ -90,20 +89,27 @@ LevelPtr CopyOf(const PublishedLevel&);  // the present player's copy, if neithe
 std::string Namesake();
 
 // Saves a new level, which gets an id, or a local one that the present player may change. Whatever happens, either the old
-// file or the new one is there; failures are thrown.
+// file or the new one is there; failures are thrown. If the level's lineage hasn't gone on from what the old file holds, and
+// the account hasn't got that, it becomes a level of its own.
 void Save(PublishedLevel&, engine::Span levelBytes);
+void SaveCopy(PublishedLevel&,
+              engine::Span levelBytes);  // the same for a copy that was made elsewhere, which keeps its state
 void SavePicture(const PublishedLevel&, const engine::Image&);  // stores the picture that lists show. Call it after Save
 void Delete(const PublishedLevel&);                             // only for local levels of the present player
+std::vector<LevelPtr> Deleted();                                // those that were in an account. Their files are gone
 engine::DateTime SavedAt(const PublishedLevel&);
+
+// Whether its maker is signed in, and it belongs in their account: it was saved while they were signed in there
+bool IsForAccount(const PublishedLevel&);
+bool IsInAccount(const PublishedLevel&);  // whether the maker's account has got the level as it is now, for level_copies.h
+void NoteInAccount(const PublishedLevel&, const std::string& state);
+void NotePublished(PublishedLevel&, const PublishedLevel& record);  // the record has got what was saved last
 engine::Path Folder();
 
 }  // namespace LocalLevels
 
 // The data of any level: from this machine, or from the store. Without a revision, the one that the store chooses.
 engine::Task<Response<engine::Bytes>> FetchLevelBytes(LevelPtr, bool publishedOnly, std::shared_ptr<Revision> = nullptr);
-// The record in the store that a draft is uploaded to: the same as last time, unless that was deleted or belongs to another
-// player now.
-engine::Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft);
 engine::Task<SceneEditData> DeserializeLevel(engine::Bytes);  // on a worker. Throws FormatError
 
 }  // namespace game

@@ -5,6 +5,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
+#include "game/levels/files/level_copies.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
@@ -93,10 +94,14 @@ void BrowseLevelsToPlay() {
 const LanguageKey kDeleteQuestion("lvl_delete_question", "Delete \"{0}\" from this machine? This cannot be undone.");
 
 void AskToDelete(LevelPtr level) {
-    DialogUtil::ShowLossDialog(LanguageKey(kDeleteQuestion).With(level->Name()),
+    const LanguageKey everywhere(
+        "lvl_delete_everywhere",
+        "Delete \"{0}\" from this machine and your account? What was published or has a note stays online.");
+    DialogUtil::ShowLossDialog((LocalLevels::IsForAccount(*level) ? everywhere : kDeleteQuestion).With(level->Name()),
                                [level] {
                                    LevelAutosave::Discard(*level);
                                    LocalLevels::Delete(*level);
+                                   LevelCopies::Compare().Forget();
                                },
                                {"lvl_delete", "Delete"});
 }

@@ -19,6 +19,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
+#include "game/levels/files/level_copies.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/showroom.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -210,6 +211,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     SendUnsentRuns(std::move(left)).Forget();
     SendWaitingSaves().Forget();
     KeptUploads::SendLost().Forget();
+    LevelCopies::Compare().Forget();
     ReplayLibrary::SyncInBackground();                     // the player may have starred a replay while the server was off
     AIGenericClient::PrefetchGenerationConfig().Forget();  // so that the designer opens at once
     co_await GameConfig::Initialize();

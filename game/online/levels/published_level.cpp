@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/types/shared.h"
@@ -204,9 +205,15 @@ PublishedContentStateFlags PublishedLevel::PublishState() const {
     return removal | (IsPublished() ? Published : None) | (IsHidden() ? Hidden : None);
 }
 
+// Preference: this level was deleted from here
+static std::string DeletedKeyOf(const std::string& id) { return "LEVEL_DELETED " + id; }
+bool PublishedLevel::WasDeletedHere(const std::string& id) { return Preferences::Has(DeletedKeyOf(id)); }
+
 Task<Response<>> PublishedLevel::Delete(Cancel token) {
     const auto alive = shared_from_this();
-    co_return co_await CommunityContentBase::Delete(CloudFuncOptions::ErrorPopup, token);
+    const Response<> deleted = co_await CommunityContentBase::Delete(CloudFuncOptions::ErrorPopup, token);
+    if (deleted.Success()) Preferences::Set(DeletedKeyOf(Id()), 1);
+    co_return deleted;
 }
 
 Task<Response<>> PublishedLevel::SetHidden(bool hidden, Cancel token) {

@@ -34,6 +34,13 @@ public:
     // The id that a new level gives itself at its first save. If the answer to its upload is lost, the server recognises it
     // by this
     std::string ownId;
+    // What the player's copy has come from. The account keeps each copy until a later one has gone on from it
+    Lineage lineage;
+    // If the last save failed because the account is full: the oldest drafts, which must go to make room
+    struct DraftInTheWay {
+        std::string note, level;
+    };
+    std::vector<DraftInTheWay> inTheWay;
 
     static engine::Task<Response<std::shared_ptr<PublishedLevel>>> GetById(std::string id, engine::Cancel = {});
     // null: there is none, or the call failed
@@ -90,6 +97,8 @@ public:
 
     PublishedContentStateFlags PublishState() const override;
     engine::Task<Response<>> Delete(engine::Cancel) override;
+    // A server that is put back to an older state has the level again
+    static bool WasDeletedHere(const std::string& id);
     engine::Task<Response<>> SetHidden(bool hidden, engine::Cancel) override;
 
     engine::Task<Response<int>> GetCommentCount(CloudFuncOptions, engine::Cancel) override;

@@ -15,6 +15,13 @@ std::string Revision::GetAuthorName() const {
     return author ? author->Name() : "Anonymous";
 }
 
+std::string Revision::OlderState(int revisionNumber) { return "revision " + std::to_string(revisionNumber); }
+
+Lineage Revision::States() const {
+    const std::string& state = (*this)["state"].Text();
+    return Lineage::FromTexts(state.empty() ? OlderState(revisionNumber()) : state, (*this)["past"].Text());
+}
+
 Task<Response<LevelData>> Revision::ReadData() const {
     const bool binary = (*this)["binaryExists"].Bool();
     const auto file = (*this)[binary ? "binaryFile" : "levelFile"].To<Parse::File>();

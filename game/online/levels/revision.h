@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/net/parse/record.h"
+#include "game/framework/util/lineage.h"
 #include "game/online/backend/files.h"
 
 namespace game {
@@ -25,6 +26,9 @@ public:
     bool isPublished() const { return (*this)["isPublished"].Bool(); }
     const std::string& revisionText() const { return (*this)["revisionText"].Text(); }
     std::string GetAuthorName() const;
+    // What it has come from. In lists, only its own state is known.
+    Lineage States() const;
+    static std::string OlderState(int revisionNumber);  // of revisions from older versions of the game, which named none
 
     engine::Task<Response<LevelData>> ReadData() const;  // downloads it, unless it is in the file cache
 

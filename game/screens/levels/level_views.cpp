@@ -107,7 +107,10 @@ void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std
         if (revision->isPublished() && !std::exchange(metPublished, true))
             AddLabel(head, GetTranslation({"lvl_published", "Published"}), "badge good");
         if (revision->Id() == activeId) AddLabel(head, GetTranslation({"lvl_active", "Active"}), "badge accent");
-        AddLabel(*row, OnlineChat::Passed(revision->revisionText()), "words");
+        // What a machine had sent by itself, and another one hasn't gone on from
+        const std::string note = revision->revisionText().empty() ? GetTranslation({"lvl_no_note", "Saved without a note"})
+                                                                  : OnlineChat::Passed(revision->revisionText());
+        AddLabel(*row, note, "words");
         if (!onSelected) continue;
         const auto choose = [&list, chosen = row.get(), id = revision->Id(), onSelected] {
             for (const auto& each : list.Children()) each->Class("chosen", each.get() == chosen);

@@ -13,6 +13,8 @@ public:
     static ParseSaveMenu& Create(HeldLevel, std::function<void()> onSaved,
                                  std::function<void(std::string revisionId)> onRevert);
 
+    std::function<engine::Task<>()> beforeUpload;  // saves the level on this machine, under the name that was typed
+
     void OnApplicationQuit() override { KeepWords(); }
 
     static void Describe(engine::Type<ParseSaveMenu>&);
@@ -44,6 +46,7 @@ private:
     void SaveOrPublish(bool publish);
     engine::Task<> Save(bool toPublish);
     engine::Task<bool> Upload(bool toPublish);
+    engine::Task<bool> MayDropDrafts();
     engine::Task<> ApplyLeaderboardSeasons();
 
     HeldLevel draftLevel_;

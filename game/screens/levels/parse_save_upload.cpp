@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "engine/core/log.h"
 #include "engine/ui/doc/fields.h"
@@ -126,8 +127,23 @@ Task<> ParseSaveMenu::Save(bool toPublish) {
     Close();
 }
 
+// The account is full, and only the player can say which drafts they can do without.
+Task<bool> ParseSaveMenu::MayDropDrafts() {
+    constexpr std::size_t kMostNamed = 5;
+    const auto& drafts = draftLevel_->inTheWay;
+    std::string names;
+    for (const PublishedLevel::DraftInTheWay& draft : drafts | std::views::take(kMostNamed))
+        names += "\n" + EscapeRichText(draft.level + ": " + draft.note);
+    if (drafts.size() > kMostNamed) names += "\n...";
+    return ConfirmLoss(
+        LanguageKey("lvl_drops_drafts", "Your account is full. These old drafts are deleted to make room:{0}").With(names),
+        Life());
+}
+
 Task<bool> ParseSaveMenu::Upload(bool toPublish) {
     const HeldLevel level = draftLevel_;
+    if (beforeUpload) co_await beforeUpload();
+    if (IsGone()) co_return false;
     const bool skipReview = Part<doc::Toggle>("skip-review").Value();
     const auto spinner = std::make_shared<ScopedSpinner>(LanguageKey("lvl_gathering_changes", "Gathering changes"));
     const auto tell = [shown = std::weak_ptr(spinner)](const LanguageKey& message) {
@@ -150,7 +166,12 @@ Task<bool> ParseSaveMenu::Upload(bool toPublish) {
     const auto Report = [tell](float share) {
         tell(LanguageKey("lvl_uploading_percent", "Uploading {0}%").With(int(std::nearbyint(share * 100))));
     };
-    const Response<> result = co_await level->Save(std::move(parameters), Report, Life());
+    Response<> result = co_await level->Save(parameters, Report, Life());
+    if (!result.Success() && !level->inTheWay.empty()) {
+        if (!co_await MayDropDrafts()) co_return false;
+        parameters.Set("dropsDrafts", true);
+        result = co_await level->Save(std::move(parameters), Report, Life());
+    }
     if (!result.Success()) {
         const std::string id = level->Id().empty() ? "new" : level->Id();
         const std::string name = EscapeRichText(level->Name());

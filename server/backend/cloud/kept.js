@@ -42,12 +42,14 @@ async function letGoOfLevel(level) {
   return forget([level], 'Owner');
 }
 
-// What a machine keeps in the account is no revision that players see. It goes when a later copy has gone on from it.
-// Otherwise it becomes one, without a note.
-async function makeWay(kept, later) {
-  if (!kept) return;
-  if (new Lineage(later.attributes).hasGoneOnFrom(new Lineage(kept.attributes))) await kept.destroy(MASTER);
-  else await kept.save({isKept: false}, MASTER);
+// What a machine keeps in the account is no revision that players see. If the next copy has gone on from it, it is given back,
+// and can go when that is stored. Otherwise it becomes a revision without a note.
+async function makeWay(level, next) {
+  const kept = level.id && await findOne('Revision', {levelId: level.id, isKept: true});
+  if (!kept || new Lineage(next).hasGoneOnFrom(new Lineage(kept.attributes))) return kept;
+  await kept.save({isKept: false}, MASTER);
+  await level.save({Version: kept.get('revisionNumber')}, MASTER);
+  return undefined;
 }
 
 // Published revisions are never deleted, so they always count towards their maker's share of the disk. When it is full, the

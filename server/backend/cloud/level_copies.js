@@ -39,16 +39,17 @@ define('KeepLevelCopy', account, perMinute(30), {
 }, request => inTurn(`save ${request.user.id}`, async () => {
   const {state, past, data, told, levelEditorVersion} = request.params, level = await ownLevel(request) ?? await levelMadeBy(request);
   const before = await latestOf(level), kept = await keptOf(level);
-  if (before?.get('state') === state) return {level: level.id, isApart: false};  // the answer was lost
+  if (before && new Lineage(before.attributes).knows(state)) return {level: level.id, isApart: false};  // the account has this copy, or a later one
   if ((await needShare(request, data.length - (kept?.get('bytes') ?? 0))).length) isFull();  // no draft goes without a question
   const binaryFile = await upload(request, 'data', 'levelData.zip'), picture = await upload(request, 'picture', 'Screenshot.jpg') ?? kept?.get('picture');
   await describe(level, request, picture);
-  const copy = await new Parse.Object('Revision').save({
+  const outdated = await makeWay(level, request.params);
+  await new Parse.Object('Revision').save({
     levelId: level.id, level, author: request.user, isPublished: false, isKept: true, revisionNumber: level.get('Version') + 1, revisionText: '',
     binaryFile, binaryExists: true, bytes: data.length, levelEditorVersion, state, past: latest(past), told, ...(picture && {picture}),
   }, MASTER);
-  await makeWay(kept, copy);
-  return {level: level.id, isApart: Boolean(before) && !new Lineage(copy.attributes).knows(stateOf(before.attributes))};
+  await outdated?.destroy(MASTER);
+  return {level: level.id, isApart: Boolean(before) && !new Lineage(request.params).knows(stateOf(before.attributes))};
 }));
 
 // ---- Having them back
@@ -65,9 +66,9 @@ define('GetLevelCopy', account, perMinute(300), OWN, async request => {
 // neither in `levels` nor in `deleted`.
 define('ListLevelCopies', account, perMinute(60), {}, async ({user}) => {
   const levels = await sql(`
-    SELECT DISTINCT ON ("levelId") "levelId" AS level, "ownId", state, "revisionNumber" FROM "Revision"
+    SELECT DISTINCT ON ("levelId") "levelId" AS level, "ownId", state, "revisionNumber", "isKept" FROM "Revision"
     JOIN "PublishedLevel" ON "PublishedLevel"."objectId" = "levelId" WHERE "Owner" = $1 ORDER BY "levelId", ${LATEST_FIRST}`, [user.id]);
-  return {levels: levels.map(({level, ownId, ...one}) => ({level, ownId: ownId ?? '', state: stateOf(one)})), deleted: await deletedLevelsOf(user)};
+  return {levels: levels.map(({level, ownId, isKept, ...one}) => ({level, ownId: ownId ?? '', isKept: isKept === true, state: stateOf(one)})), deleted: await deletedLevelsOf(user)};
 });
 
 // For a level that its maker has deleted from a machine: what was published or has a note stays, and so does what was changed

@@ -96,12 +96,10 @@ async function takePictures(level, request) {
 // Revisions keep their numbers for ever, because replays were driven on them, and drafts have notes by which players find them.
 async function addRevision(level, request, files, bytes) {
   const now = Date.now(), {isPublished, revisionText, levelEditorVersion, state, past} = request.params;
-  const kept = await findOne('Revision', {levelId: level.id, isKept: true});
   const revision = await new Parse.Object('Revision').save({
     levelId: level.id, level, author: request.user, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished,
     ...files, bytes, binaryExists: true, revisionNumber: level.get('Version'), revisionText, levelEditorVersion, state, past: latest(past),
   }, MASTER);
-  await makeWay(kept, revision);
   if (isPublished) await countPublished(request.user, bytes);
   return revision;
 }
@@ -123,8 +121,8 @@ async function levelMadeBy(request) {
 }
 
 // A level is marked as published only after its revision has been stored.
-const saveLevel = request => inTurn(`save ${request.user.id}`, async () => {
-  const level = await levelMadeBy(request), before = await madeBefore(level, request);
+const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
+  const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request), before = await madeBefore(level, request);
   if (before) return {level: present(request, level), revision: wire(before)};
   await describe(level, request);
   const {levelDataBytes, levelDataBytesBinary, dropsDrafts} = request.params;
@@ -134,8 +132,10 @@ const saveLevel = request => inTurn(`save ${request.user.id}`, async () => {
   if (inTheWay.length && !dropsDrafts) return dropsDrafts === undefined ? isFull() : {drops: inTheWay.map(({note, level: of}) => ({note, level: of}))};
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
   await takePictures(level, request);
+  const outdated = await makeWay(level, request.params);
   await level.save({Version: level.get('Version') + 1}, MASTER);
   const revision = await addRevision(level, request, files, bytes);
+  await outdated?.destroy(MASTER);
   await dropDrafts(inTheWay);
   if (revision.get('isPublished')) {
     const isNew = !level.get('PublishedAt');

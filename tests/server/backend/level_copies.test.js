@@ -36,7 +36,7 @@ test('an account has the last copy of each level, which only its maker sees, and
   for (const state of ['a', 'b']) ({level: here.level} = await here.build(state).keep({picture: bytes(5)}));
   const {level, revision} = await new Machine(anna).latest();
   assert.deepEqual([level.Name, revision.state, revision.past, revision.told, Boolean(revision.picture), revision.binaryExists], ['Park', 'b', 'a', told, true, true]);
-  assert.deepEqual([await here.listed(), (await here.call('ListLevelCopies')).levels], [[], [{level: here.level, ownId: 'park', state: 'b'}]]);
+  assert.deepEqual([await here.listed(), (await here.call('ListLevelCopies')).levels], [[], [{level: here.level, ownId: 'park', isKept: true, state: 'b'}]]);
   const own = async publishedOnly => (await here.call('GetLevels_v7', {returnCount: 9, filterOwner: true, publishedOnly, gameModes: ['FREESTYLE'], internalFilters: ['TEST'], filterTemplate: 0})).levels.length;
   assert.deepEqual([await own(-1), await own(1)], [1, 0]);
   assert.match((await backend.call('GetLevel_v3', {level: here.level}, await backend.join('Ben'))).error, /not found/);
@@ -59,6 +59,8 @@ test('a copy gives way only to one that has gone on from it, and a draft with a 
   assert.deepEqual(await laptop.listed(), ['All together now', 'c', 'After the big change', 'Before the big change']);
   await laptop.save('All together now');
   assert.equal((await laptop.listed()).length, 4, 'the first answer was lost');
+  const numbers = (await laptop.call('GetRevisions', {level: laptop.level, levelEditorVersion: 99, limit: 99})).map(one => one.revisionNumber);
+  assert.deepEqual(numbers, [4, 3, 2, 1]);
 });
 
 test('what its maker deletes stays deleted, but work that was done since is saved', async () => {

@@ -194,7 +194,6 @@ void LevelAutosave::Delete(const Unsaved& unsaved) { LetGo(unsaved.file); }
 void LevelAutosave::Begin() {
     maker_ = Ownership::Player();
     isRecovered_ = false;
-    recoveredFrom_.clear();
 }
 
 Task<std::vector<LevelAutosave::Offer>> LevelAutosave::FindOffers(LevelPtr level, bool canEdit) const {
@@ -208,7 +207,11 @@ Task<std::vector<LevelAutosave::Offer>> LevelAutosave::FindOffers(LevelPtr level
     for (const std::string& maker : {maker_, std::string(kNobody), std::string(Ownership::kMachine)}) {
         const bool isMachines = maker == Ownership::kMachine && maker != maker_;
         if (!isOwn || !offers.empty()) break;
-        for (const CacheEntry& file : Files(maker))
+        auto files = Files(maker);
+        // Older versions of the game named the drafts of a level that was opened online after its record.
+        if (const std::string record = LocalLevels::StoreIdOf(*draft_); !record.empty())
+            std::ranges::move(FilesUnder(record, maker), std::back_inserter(files));
+        for (const CacheEntry& file : files)
             if (file.Exists() && !(isMachines && WasAsked(file)) && !WasTurnedDownTwice(file))
                 offers.push_back({file, isMachines});
     }
@@ -237,7 +240,6 @@ Task<std::vector<LevelAutosave::Offer>> LevelAutosave::Current(std::vector<Offer
 void LevelAutosave::GoOnWith(const Offer& offer) {
     isRecovered_ = true;
     const Origin origin = Origin::Of(offer.file);
-    if (!draft_->Id().empty()) recoveredFrom_ = origin.save;
     if (draft_->ownId.empty()) draft_->ownId = origin.ownId;
     const auto own = Files(maker_);
     const auto slot = std::ranges::find(own, offer.file.key, &CacheEntry::key);

@@ -45,10 +45,6 @@ public:
     void WriteAtOnce(const SceneEditData&) const;  // finishes before it returns, since the game is ending
     CacheEntry File() const;                       // the file that the autosave is written to
 
-    // The revision in the store from which the recovered draft was begun. Empty: not known, or published since.
-    const std::string& RecoveredFrom() const { return recoveredFrom_; }
-    void NotePublished() { recoveredFrom_.clear(); }
-
     static void Discard(const PublishedLevel&);  // call it when the level is deleted
 
 private:
@@ -63,7 +59,6 @@ private:
     std::string maker_;  // who played when the level was opened, see Ownership
     std::size_t slot_ = 0;
     bool isRecovered_ = false;  // whether this session was started from an autosave
-    std::string recoveredFrom_;
     engine::Task<> writing_;
 };
 

@@ -8,6 +8,7 @@
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
+#include "game/levels/files/level_copies.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/editor/unready_modes.h"
 #include "game/modes/levels/game_mode_runner_base.h"
@@ -120,10 +121,10 @@ static std::string LevelName(std::string written) {
 void SceneEditorSaveDataHelper::SaveToDatabase(SavedCallback onClose) {
     if (RefuseToSave()) return;
     if (LocalLevels::IsLocal(*draftLevel_) && LocalLevels::IsTheirs(*draftLevel_))
-        return Save(draftLevel_->Name(), std::move(onClose)).Forget();
+        return SaveAs(draftLevel_->Name(), std::move(onClose)).Forget();
     DialogUtil::ShowTextInputDialog({"lvl_name_title", "Name your level"},
                                     [self = Ref(this), onClose](std::string name) {
-                                        if (self) self->Save(std::string(Trim(name)), onClose).Forget();
+                                        if (self) self->SaveAs(std::string(Trim(name)), onClose).Forget();
                                     },
                                     {.initialValue = draftLevel_->Name(),
                                      .placeholder = {"lvl_name_placeholder", "Level name"},
@@ -133,9 +134,17 @@ void SceneEditorSaveDataHelper::SaveToDatabase(SavedCallback onClose) {
                                      .sanitizer = &LevelName});
 }
 
-Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose, LevelPtr published) {
-    co_await autosave_.Writing();  // an autosave that ended after the save would be offered as newer
+Task<> SceneEditorSaveDataHelper::SaveAs(std::string name, SavedCallback onClose) {
+    const bool saved = co_await Save(std::move(name));
     if (IsDestroyed()) co_return;
+    if (saved) LevelCopies::SendSoon();
+    if (saved && !onClose) TellWhatIsNotReady();
+    if (onClose) onClose(saved);
+}
+
+Task<bool> SceneEditorSaveDataHelper::Save(std::string name) {
+    co_await autosave_.Writing();  // an autosave that ended after the save would be offered as newer
+    if (IsDestroyed()) co_return false;
     FirebaseAnalyticsUtility::LogCurrentScreen("saving_to_database");
     const CacheEntry autosave = autosave_.File();
     if (const LevelPtr before = draftLevel_; !before->Id().empty() || !LocalLevels::IsTheirs(*before)) {
@@ -145,7 +154,6 @@ Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose, 
         draftLevel_ = copy ? copy : PublishedLevel::CreateFromTemplate(before);
         if (before->IsOwnedByUser()) LocalLevels::NoteStored(*draftLevel_, *before);
     }
-    if (published) LocalLevels::NoteStored(*draftLevel_, *published);
     draftLevel_->SetName(std::move(name));
     DescribeModesIn(*draftLevel_);
     bool saved = false;
@@ -163,9 +171,8 @@ Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose, 
         LocalLevels::SavePicture(*draftLevel_, ScreenshotUI::TakeScreenshot());
         FirebaseAnalyticsUtility::LogCurrentScreen("saved_to_database");
         onSaved.Raise();
-        if (!onClose) TellWhatIsNotReady();
     }
-    if (onClose) onClose(saved);
+    co_return saved;
 }
 
 }  // namespace game

@@ -10,6 +10,8 @@
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/framework/util/words.h"
+#include "game/levels/files/level_copies.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/online/backend/ownership.h"
 #include "game/screens/levels/level_views.h"
@@ -43,6 +45,49 @@ Promise<ConfirmDialogResult> AskToRecover(const LevelAutosave::Offer& offer, boo
         .BuildAwaitResult(nullptr, std::move(token));
 }
 
+// The player's level has changed on this machine and on another one. Whichever they choose, the other one stays.
+Task<bool> AskForOther(LevelPtr here, DateTime changed, Cancel token) {
+    const LanguageKey question("lvl_which_copy",
+                               "\"{0}\" has changed here, and on another machine on {1}. Which one do you want to go on "
+                               "with? The other one is kept.");
+    const auto answer =
+        co_await ConfirmDialogBuilder::Create(LanguageKey(question).With(EscapeRichText(here->Name()), DateText(changed)))
+            .WithConfirmKey({"lvl_other_copy", "The other machine's"})
+            .WithDenyKey({"lvl_this_copy", "This machine's"})
+            .WithTwoWaysOn()
+            .BuildAwaitResult(nullptr, token);
+    if (answer == ConfirmDialogResult::ClosedWithoutDecision || token.Requested()) throw Cancelled();
+    co_return answer == ConfirmDialogResult::Confirmed;
+}
+
+// The player's level as it was saved last, on whatever machine. Without a server, it is the one that is here. All others open as
+// they are.
+Task<LevelPtr> LatestCopyOf(LevelPtr level, Cancel token) {
+    const bool isOnline = !level->Id().empty();
+    const bool isTheirs = isOnline ? level->IsOwnedByUser() : LocalLevels::IsLocal(*level) && LocalLevels::IsTheirs(*level);
+    if (level->useForTemplateOrPlay || !isTheirs || !Ownership::IsSignedIn()) co_return level;
+    const LevelPtr here = isOnline ? LevelCopies::OnThisMachine(*level) : level;
+    std::shared_ptr<LevelCopies::InAccount> there;
+    {
+        const ScopedSpinner spinner({"LOADING...", "LOADING..."});
+        there = (co_await LevelCopies::Find(level)).Value();
+    }
+    if (!there) co_return here ? here : level;
+    const Lineage account = there->revision->States();
+    if (here && here->lineage.HasGoneOnFrom(account)) co_return here;
+    const DateTime changed = there->revision->Updated().value_or(DateTime());
+    if (here && !account.HasGoneOnFrom(here->lineage) && !co_await AskForOther(here, changed, token)) co_return here;
+    try {
+        const ScopedSpinner spinner({"popup_downloading_level", "Downloading level..."});
+        co_return co_await LevelCopies::Fetch(there, here);
+    } catch (const std::exception& error) {
+        Log::Warning(std::string("[LEVELEDITOR] The latest copy can't be had: ") + error.what());
+    }
+    DialogUtil::ShowInfoDialog(
+        {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."});
+    co_return here ? here : level;
+}
+
 // Puts the scene back as it was before any level. Its own objects keep their poses and data, since every level sets those.
 void RemoveWhatWasPlaced() {
     Selection::ClearSelection();
@@ -71,12 +116,15 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     canWrite = true;
     isSetUp_ = false;
     LogCurrentScreen("setting_up_level");
+    if (level) level = co_await LatestCopyOf(level, token);
+    if (token.Requested() || IsDestroyed()) throw Cancelled();
     const bool isTemplate = level && level->useForTemplateOrPlay;
     draftLevel_ = isTemplate ? PublishedLevel::CreateFromTemplate(level)
                   : level    ? level
                              : std::make_shared<PublishedLevel>();
     templateName_ = isTemplate ? level->Name() : "";
     otherMaker_ = LocalLevels::MakerOf(*draftLevel_);
+    revertedFrom_ = {};
     autosave_.Begin();
     isSetUp_ = !level;
     if (!level) co_return draftLevel_;
@@ -92,6 +140,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
         if (answer == ConfirmDialogResult::Denied) turnedDown.push_back(offer);
         else if (isRecovered = co_await TryRecover(offer.file.ReadBytes().value_or(Bytes()), token); isRecovered) {
             if (!isTemplate) level->activeRevision = nullptr;
+            if (offer.isOutdated) draftLevel_->lineage = {};  // what was saved since must not be lost by the next save
             autosave_.GoOnWith(offer);
             break;
         }

@@ -71,10 +71,12 @@ private:
     engine::Task<> AutosaveRegularly();
     bool RefuseToSave() const;  // true: it can't be saved now, and the player was told why
     void TellWhatIsNotReady();
-    engine::Task<> Save(std::string name, SavedCallback onClose, LevelPtr published = nullptr);
+    engine::Task<> SaveAs(std::string name, SavedCallback onClose);
+    engine::Task<bool> Save(std::string name);  // on this machine
     void AskBeforeLeaving(LanguageKey title, void (*leave)());
 
     engine::Task<> OpenSaveMenu();
+    engine::Task<> SaveBeforeUpload(LevelPtr record);
     void OnSavedToStore(LevelPtr record);
     engine::Task<> Revert(LevelPtr record, std::string revisionId);
 
@@ -84,6 +86,7 @@ private:
     // Who made the level, if that was another player. Empty once it has been saved, since that makes a copy.
     std::string otherMaker_;
     std::string toldFaults_;  // the problems that the player was told last, see UnreadyModes
+    Lineage revertedFrom_;    // what the level was when the player first went back to an older revision
     LevelAutosave autosave_{draftLevel_};
     bool dirty_ = false, isLoading_ = false;
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole

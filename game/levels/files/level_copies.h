@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/core/task.h"
+#include "game/levels/files/local_levels.h"
+
+// The levels of whoever is signed in, in their account. A player saves on this machine; from there, copies go to the account by
+// themselves, where nobody else sees them, and other machines fetch them. Lineage tells which copy is newer.
+namespace game::LevelCopies {
+
+struct InAccount {
+    LevelPtr level;                      // the record in the store
+    std::shared_ptr<Revision> revision;  // what was saved last, from any machine
+};
+
+// Null: the account has no such level. Fails if the server doesn't answer within a few seconds.
+engine::Task<Response<std::shared_ptr<InAccount>>> Find(LevelPtr);
+
+// Saves the account's copy on this machine, in place of `here` if there is one. Throws if that isn't possible.
+engine::Task<LevelPtr> Fetch(std::shared_ptr<InAccount>, LevelPtr here = nullptr);
+
+// The copy on this machine of a level in the store, if the present player may change it.
+LevelPtr OnThisMachine(const PublishedLevel& record);
+
+// The record in the store that a draft is uploaded to: the same as last time, unless that was deleted.
+engine::Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft);
+
+// Sends what the account lacks, and fetches what this machine lacks. Does nothing if nobody is signed in.
+engine::Task<> Compare();
+void SendSoon();  // call it after each save. Every few minutes at most
+
+}  // namespace game::LevelCopies

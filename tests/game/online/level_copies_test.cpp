@@ -1,0 +1,117 @@
+#include "game/levels/files/level_copies.h"
+
+#include "engine/assets/files.h"
+#include "game/online/backend/ownership.h"
+#include "game/online/backend/registration.h"
+#include "tests/engine/net/parse/backend_process.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// Anna builds levels on several machines. Each has a folder of its own.
+class LevelCopiesTest : public OnlineTest {
+protected:
+    void SetUp() override {
+        frameSleep_ = std::chrono::milliseconds(8);
+        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
+        ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync("anna@example.org", "Anna", "hunter2", false)).Success());
+        Ownership::SetPlayer(ParseAccountAPI::User()->Id());
+    }
+
+    void GoTo(const std::string& machine) {
+        std::error_code none;
+        const Path others = folder_ / "others";
+        std::filesystem::create_directories(others);
+        std::filesystem::rename(LocalLevels::Folder(), others / machine_, none);
+        std::filesystem::rename(others / machine, LocalLevels::Folder(), none);
+        machine_ = machine;
+    }
+
+    static Bytes Containing(const std::string& text) {
+        SceneEditData level;
+        level.sceneEntityData.entities.push_back({-1, text, CommonEntityData::None(), nullptr, {}});
+        return level.ToBytes();
+    }
+    static LevelPtr Here(std::size_t index = 0) { return LocalLevels::All().at(index); }
+    static Bytes BytesOf(const LevelPtr& level) {
+        return *Files::Read(LocalLevels::Folder() / (LocalLevels::IdOf(*level) + ".bytes"));
+    }
+    void Save(const std::string& content, LevelPtr level = nullptr) {
+        if (!level) level = std::make_shared<PublishedLevel>(), level->SetName("Park");
+        level->Set("GameModeData", Parse::Map{{"FREESTYLE", 1}});
+        LocalLevels::Save(*level, Containing(content));
+    }
+    void Compare() { Await(Awaited(LevelCopies::Compare())); }
+    static Task<int> Awaited(Task<> task) {
+        co_await std::move(task);
+        co_return 0;
+    }
+    std::string LatestInAccount() {
+        const auto found = Await(LevelCopies::Find(Here())).Value();
+        return found ? found->revision->States().state : "";
+    }
+
+    Parse::BackendProcess backend_;
+    std::string machine_ = "desktop";
+};
+
+TEST_F(LevelCopiesTest, ANewMachineGetsAllLevelsBack) {
+    Save("ramps");
+    LocalLevels::SavePicture(*Here(), Image{8, 8, Format::Colour, Bytes(8 * 8 * 4)});
+    Compare();
+    EXPECT_TRUE(LocalLevels::IsInAccount(*Here()));
+    const Bytes level = BytesOf(Here());
+
+    GoTo("laptop");
+    Compare();
+    ASSERT_EQ(LocalLevels::All().size(), 1u);
+    EXPECT_EQ(Here()->Name(), "Park");
+    EXPECT_EQ(LocalLevels::ModesOf(*Here()), std::vector<std::string>{"FREESTYLE"});
+    EXPECT_TRUE((*Here())["Screenshot"]);
+    EXPECT_EQ(BytesOf(Here()), level);
+    Compare();
+    EXPECT_EQ(LocalLevels::All().size(), 1u);
+}
+
+TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
+    Save("ramps");
+    Compare();
+    GoTo("laptop");
+    Compare();
+    Save("ramps and cars", Here());
+    Compare();
+    GoTo("desktop");
+    const auto there = Await(LevelCopies::Find(Here())).Value();
+    EXPECT_TRUE(there->revision->States().HasGoneOnFrom(Here()->lineage));
+    Save("ramps and buses", Here());
+    const std::string ours = Here()->lineage.state;
+    EXPECT_FALSE(there->revision->States().HasGoneOnFrom(Here()->lineage));
+    Await(LevelCopies::Fetch(there, Here()));
+    ASSERT_EQ(LocalLevels::All().size(), 2u) << "the account hadn't got the buses yet";
+    EXPECT_EQ(BytesOf(Here(0)), Containing("ramps and cars"));
+    EXPECT_EQ(Here(1)->lineage.state, ours);
+}
+
+TEST_F(LevelCopiesTest, AnAccountThatHasLostLevelsGetsThemAgainButNotDeletedOnes) {
+    Save("ramps");
+    Save("cars");
+    Compare();
+    GoTo("laptop");
+    Compare();
+    LocalLevels::Delete(*Here());
+    Compare();
+    Compare();
+    EXPECT_EQ(LocalLevels::All().size(), 1u);
+    GoTo("desktop");
+    Compare();
+    EXPECT_EQ(LocalLevels::All().size(), 2u) << "nothing is deleted on another machine";
+    GoTo("a new one");
+    Compare();
+    EXPECT_EQ(LocalLevels::All().size(), 1u);
+}
+
+}  // namespace
+}  // namespace game
