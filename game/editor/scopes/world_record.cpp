@@ -67,8 +67,19 @@ void WorldRecord::Put(WorldTree tree) {
     treeOf_.try_emplace(tree.id);
     for (const TreeId object : tree.Objects()) treeOf_[object] = tree.id;
     sum_ += SumOf(tree) - SumOf(known);
+    // In a large world, all else is where it was.
+    arranged_ = arranged_ && IsOnOpenGround(known) && IsOnOpenGround(tree);
+    if (arranged_ && tree.objects) places_[tree.id] = {};
+    else if (arranged_) places_.erase(tree.id);
     known = std::move(tree);
-    arranged_ = false;
+}
+
+// Whether it is no plot and stands on none.
+bool WorldRecord::IsOnOpenGround(const WorldTree& tree) const {
+    if (!tree.objects) return true;
+    const Vec3 position = tree.Position();
+    return PlotsIn(tree).empty() &&
+           std::ranges::none_of(plots_, [&](const PlotArea& plot) { return plot.Contains(position); });
 }
 
 void WorldRecord::Begin(WorldTrees level) {
@@ -386,33 +397,46 @@ std::map<std::string, WorldRecord::Wanted> WorldRecord::AllWanted() const {
     Arrange();
     std::map<std::string, Wanted> wanted{{std::string(kFrame), {}}};
     for (const auto& [scope, file] : files_) wanted[scope];
+    Wanted& frame = wanted[std::string(kFrame)];
+    auto place = places_.begin();
+    for (const auto& [id, tree] : trees_) {
+        if (!tree.objects) continue;
+        const std::string& scope = place++->second.scope;
+        if (!IsAsInLevel(tree)) (scope.empty() ? frame : wanted[scope]).push_back(&tree);
+    }
     for (auto& [scope, here] : wanted) {
+        Wanted others, all;
         const auto file = files_.find(scope);
         for (const TreeId id : Leaving(scope)) {
             const auto stored = file->second.find(id);
-            here[id] = stored == file->second.end() ? &trees_.at(id) : &stored->second;
+            others.push_back(stored == file->second.end() ? &trees_.at(id) : &stored->second);
         }
-        for (const TreeId id : Deleted(scope)) here[id] = &trees_.at(id);
+        for (const TreeId id : Deleted(scope)) others.push_back(&trees_.at(id));
+        std::ranges::sort(others, {}, &WorldTree::id);
+        std::ranges::merge(here, others, std::back_inserter(all), {}, &WorldTree::id, &WorldTree::id);
+        here = std::move(all);
     }
-    for (const auto& [id, place] : places_)
-        if (const WorldTree& tree = trees_.at(id); !IsAsInLevel(tree)) wanted[place.scope][id] = &tree;
     return wanted;
 }
 
 static bool IsStoredAs(const WorldTree& tree, const WorldTree& stored) {
-    return tree.edit == stored.edit && bool(tree.objects) == bool(stored.objects);
+    return tree.id == stored.id && tree.edit == stored.edit && bool(tree.objects) == bool(stored.objects);
 }
 
 WorldTrees WorldRecord::ToAdd(const std::string& scope) const {
     const Wanted wanted = std::move(AllWanted()[scope]);
+    static const File kNone;
     const auto found = files_.find(scope);
-    const File& file = found == files_.end() ? File() : found->second;
+    const File& file = found == files_.end() ? kNone : found->second;  // no temporary here: it would copy the whole file
     WorldTrees changes;
-    for (const auto& [id, tree] : wanted)
-        if (const auto stored = file.find(id); stored == file.end() || !IsStoredAs(*tree, stored->second))
-            changes.push_back(*tree);
-    for (const auto& [id, stored] : file)
-        if (!wanted.contains(id)) changes.push_back({.id = id});
+    auto stored = file.begin();
+    for (const WorldTree* const tree : wanted) {
+        for (; stored != file.end() && stored->first < tree->id; ++stored) changes.push_back({.id = stored->first});
+        const bool isThere = stored != file.end() && stored->first == tree->id;
+        if (!isThere || !IsStoredAs(*tree, stored->second)) changes.push_back(*tree);
+        if (isThere) ++stored;
+    }
+    for (; stored != file.end(); ++stored) changes.push_back({.id = stored->first});
     return changes;
 }
 
@@ -420,9 +444,7 @@ std::set<std::string> WorldRecord::Unsaved() const {
     std::set<std::string> unsaved;
     for (const auto& [scope, trees] : AllWanted()) {
         const auto file = files_.find(scope);
-        const auto isStored = [](const auto& wanted, const auto& stored) {
-            return wanted.first == stored.first && IsStoredAs(*wanted.second, stored.second);
-        };
+        const auto isStored = [](const WorldTree* tree, const auto& stored) { return IsStoredAs(*tree, stored.second); };
         const bool isAsStored = file == files_.end() ? trees.empty() : std::ranges::equal(trees, file->second, isStored);
         if (!damaged.contains(scope) && !isAsStored) unsaved.insert(scope);
     }

@@ -77,12 +77,13 @@ public:
 private:
     using File = std::map<TreeId, WorldTree>;
 
-    using Wanted = std::map<TreeId, const WorldTree*>;  // what a file should hold
+    using Wanted = std::vector<const WorldTree*>;  // what a file should hold, sorted by id
     static void Add(File&, const WorldTree&);
     std::map<std::string, Wanted> AllWanted() const;
     void Put(WorldTree);
     WorldTrees PartTwins();
     void Arrange() const;
+    bool IsOnOpenGround(const WorldTree&) const;
     const std::string& PlotOf(TreeId) const;  // empty: none
     bool Counts(TreeId object) const;
     bool IsElsewhere(TreeId, const std::string& scope) const;

@@ -10,7 +10,7 @@
 #include "engine/core/wait.h"
 #include "engine/net/web.h"
 #include "engine/types/codec.h"
-#include "game/levels/files/local_levels.h"
+#include "game/framework/io/deflate.h"
 #include "game/online/backend/failures.h"
 #include "game/online/worlds/build_plot_client.h"
 #include "game/online/worlds/build_world_client.h"
@@ -26,6 +26,7 @@ static constexpr double kQuiet = 2.5, kAtMost = 5;
 static constexpr double kRetryBase = 5, kRetryMost = 120, kFlushSeconds = 120, kDownload = 30;
 // Additions to a file may become as large as the file itself, or as this many bytes, before all is stored as a whole
 static constexpr std::size_t kLeastWhole = 64 << 10;
+static constexpr std::size_t kMostAdded = 64 << 20;  // bytes, unpacked: more than the backend takes as a whole
 static const std::string kFrame(WorldRecord::kFrame);
 
 // ---- Loading
@@ -53,8 +54,10 @@ Task<Fetched> FetchAsync(std::string url) {
 Task<WorldTrees> TreesIn(Bytes whole, std::vector<Bytes> additions) {
     return Workers::Run([whole = std::move(whole), additions = std::move(additions)] {
         WorldTrees later;
-        for (const Bytes& addition : additions)
-            std::ranges::move(Unpack(SceneEditData::FromBytes(addition)), std::back_inserter(later));
+        for (const Bytes& addition : additions) {
+            const auto changes = SceneEditData::FromBytes(Inflate(addition, kMostAdded).value_or(addition));
+            std::ranges::move(Unpack(changes), std::back_inserter(later));
+        }
         return WorldRecord::Together(whole.empty() ? WorldTrees() : Unpack(SceneEditData::FromBytes(whole)), later);
     });
 }
@@ -181,16 +184,16 @@ Task<bool> BuildHostStore::SaveScope(std::string scope) {
         definitions_.erase(scope);
         co_return true;
     }
-    const auto pack = [](WorldTrees trees) { return Workers::Run([trees] { return Pack(trees).ToBytes(); }); };
     const WorldTrees changes = record.ToAdd(scope);
-    const Bytes addition = co_await pack(changes);
+    // Half of a single ramp are the names of its fields.
+    const Bytes addition = co_await Workers::Run([changes] { return Deflate(Pack(changes).ToBytes(), Packing::Smallest); });
     const std::size_t most = std::max(stored_[scope].whole, kLeastWhole);
     const bool isLong = stored_[scope].added + addition.size() > most;
     Sent sent = Sent::Incomplete;
     if (takesAdditions_ && !isLong) sent = co_await Send(scope, addition, false);
     if (sent == Sent::Incomplete) {
         const WorldTrees all = record.ToStore(scope);
-        const Bytes whole = co_await pack(all);
+        const Bytes whole = co_await Workers::Run([all] { return Pack(all).ToBytes(); });
         sent = co_await Send(scope, whole, true);
         if (sent == Sent::Stored) {
             record.NoteStored(scope, all);

@@ -251,6 +251,32 @@ TEST_F(WorldStore, AChangeCostsWhatItIsInALargeWorldToo) {
     EXPECT_EQ(Seen(Join()->record), Seen(host->record));
 }
 
+TEST_F(WorldStore, BuildersReadWhyNothingIsSavedAndThenAllIs) {
+    using enum BuildHostStore::Trouble;
+    constexpr std::string_view kFull = R"({"code":155,"error":"That was all for today."})";
+    auto host = Join();
+    bool isFull = true, isWell = false;
+    const Subscription line = Web::Answer([&](const WebRequest& request) -> std::optional<WebReply> {
+        if (isWell || !request.url.contains("State")) return std::nullopt;
+        if (!isFull) return WebReply{.end = WebEnd::NoAnswer, .status = 0};
+        const Span body = AsBytes(kFull);
+        return WebReply{.end = WebEnd::ErrorStatus, .status = 429, .body = {body.begin(), body.end()}};
+    });
+    Build(host->record, 1, Things(1, "ramp", {}));
+    EXPECT_FALSE(Await(host->Save()));
+    EXPECT_EQ(host->trouble, NoRoom);
+    isFull = false;
+    EXPECT_FALSE(Await(host->Save()));
+    EXPECT_EQ(host->trouble, NoAnswer);
+    EXPECT_LT(host->storedEdit, host->record.LastEdit());
+    isWell = true;
+    while (!Await(host->Save())) {
+    }
+    EXPECT_EQ(host->trouble, None);
+    EXPECT_EQ(host->storedEdit, host->record.LastEdit());
+    EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+}
+
 // One in four requests to the backend is lost, and one in eight answers.
 TEST_F(WorldStore, NothingIsLostOrDoubledWhateverFails) {
     std::mt19937 random(7);
