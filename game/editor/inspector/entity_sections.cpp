@@ -83,7 +83,7 @@ GamemodeLayer GroupInspectorControl::Layers() const {
 
 void GroupInspectorControl::CreateControlsUI(SceneObject& parent) {
     using InspectorControlFactory::ToggleProperty;
-    if (!toggleGamemodes) return;
+    if (!toggleGamemodes || !hasGamemodes) return;
     ToggleProperty(*this, "Show in Freestyle", "m_showFreestyle", parent);
     ToggleProperty(*this, "Show in Freeroam", "m_showFreeroam", parent);
     ToggleProperty(*this, "Show in Drag Race", "m_showDrag", parent);

@@ -25,7 +25,8 @@ class GroupInspectorControl final : public BaseInspectableData {
 public:
     bool showFreestyle = true, showFreeroam = true, showDrag = true, showFloorIsLava = true;
     bool showWhenNotInPlayMode = true;
-    bool toggleGamemodes = true;  // the inspector offers them
+    bool toggleGamemodes = true;             // the inspector offers them
+    static inline bool hasGamemodes = true;  // false: what is edited is no level, but a world
 
     GamemodeLayer Layers() const;
     static void ShowAll();

@@ -67,6 +67,7 @@ void PropDragActivator::OnLateUpdate() {
     if (!camera || !currentDragRenderObject_) return;
     MoveGhost(*camera);
     currentDragRenderObject_->Show(landing_.has_value());
+    dragged_ = landing_ ? &currentDragRenderObject_->GetObject() : nullptr;
 }
 
 // Where the pointer finds no surface, the ghost stays on the last one.

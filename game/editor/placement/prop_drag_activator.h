@@ -60,6 +60,7 @@ public:
         return isActivatingProp_;
     }  // tells a prop that awakes that it is being placed, and not loaded
     static void SetSeededParams(engine::SceneObject&, int seed);
+    static engine::SceneObject* Dragged() { return dragged_.Get(); }  // the ghost over the level. nullptr: there is none
 
     void OnLateUpdate() override;
 
@@ -84,6 +85,7 @@ private:
     void MoveGhost(const engine::Camera&);
 
     static inline bool isActivatingProp_ = false;
+    static inline engine::Ref<engine::SceneObject> dragged_;
 
     std::optional<PropGhost> currentDragRenderObject_;
     std::optional<Landing> landing_;

@@ -21,6 +21,7 @@
 #include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/inspector/controls/popup_control.h"
+#include "game/editor/inspector/entity_sections.h"
 #include "game/editor/placement/prop_drag_activator.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/runtime_scene_editor.h"
@@ -49,9 +50,8 @@ using namespace engine;
 
 namespace game {
 
-// Seconds. Changes are sent when the player pauses. But those who never pause would lose minutes of work if the connection
-// broke, so there is a limit.
-static constexpr double kQuiet = 2.5, kAtMost = 10, kCheckEvery = 0.5, kGhostEvery = 0.1;
+// Seconds. Changes are sent so long after the first of them, several together.
+static constexpr double kSentAfter = 2.5, kCheckEvery = 0.5, kGhostEvery = 0.1;
 
 static BuildDirector* Director() { return BuildDirector::instance.Get(); }
 
@@ -84,7 +84,7 @@ void BuildSessionController::OnUpdate() {
     if (!hud_) Attach();
     if (editing_ && !UIPause::IsPaused() && back_.Tapped({Key::Escape}, InspectorPopup::CloseOpenList()))
         LeaveEditMode(true);
-    if (dirty_ && Time::Unscaled() >= std::min(changedAt_ + kQuiet, dirtySince_ + kAtMost)) FlushPendingEdits();
+    if (dirty_ && Time::Unscaled() >= dirtySince_ + kSentAfter) FlushPendingEdits();
     if (editing_ && Time::Unscaled() >= nextGhost_) StreamGhost();
     if (Time::Unscaled() < nextCheck_) return;
     nextCheck_ = Time::Unscaled() + kCheckEvery;
@@ -150,16 +150,18 @@ void BuildSessionController::TellHowItLoaded() {
 
 // ---- Building
 
-// Shows others what is being moved. Once it stands still, the change itself tells where it is.
+// Shows others what is being moved, taken from the catalogue or newly placed. Later the change itself tells where it is.
 void BuildSessionController::StreamGhost() {
     nextGhost_ = Time::Unscaled() + kGhostEvery;
-    SceneObject* const object = Selection::FirstSelectedAncestor();
+    SceneObject* const dragged = PropDragActivator::Dragged();
+    SceneObject* const object = dragged ? dragged : Selection::FirstSelectedAncestor();
     const auto* const entity = object ? object->Get<RuntimeEditableEntity>() : nullptr;
     if (!entity || entity->AssetData().IsEmpty()) return;
     const Transform& place = object->GetTransform();
     const Ghost now{object, place.Position(), place.LocalScale(), place.Rotation()};
     const bool isNew = now.object != ghost_.object;
-    if (now == std::exchange(ghost_, now) || isNew) return;
+    const bool isUnsent = dragged || touched_.contains(ObjectIdentification::GetIdentifierOrDefault(*object));
+    if (now == std::exchange(ghost_, now) || (isNew && !isUnsent)) return;
     streaming_ = true;
     Director()->SendGhost(entity->AssetData().TemplatePath(), now.position, now.rotation, now.scale);
 }
@@ -236,6 +238,7 @@ Task<> BuildSessionController::EnterEditMode() {
     BuildSceneScopes::TakeLocalChanges();
     BuildSceneScopes::isBuilding = true;
     HideFoldersOfOtherModes();
+    GroupInspectorControl::hasGamemodes = false;
     HoldTruck(true);
     hud_->SetEditing(true);
     const Ref<RuntimeSceneEditor> editor = co_await RuntimeSceneEditor::GetInstanceOrStartNew();
@@ -256,9 +259,8 @@ Task<> BuildSessionController::EnterEditMode() {
     UndoManager::ClearBuffers();
     done_ = UndoManager::OnDone.Add([this](const UndoOperation& edit) { edit.AddObjects(touched_); });
     changed_ = UndoManager::OnBuffersModified.Add([this] {
-        changedAt_ = Time::Unscaled();
         edited_ = true;
-        if (!std::exchange(dirty_, true)) dirtySince_ = changedAt_;
+        if (!std::exchange(dirty_, true)) dirtySince_ = Time::Unscaled();
     });
     closed_ = RuntimeSceneEditor::onRuntimeEditorClosed.Add([this] { LeaveEditMode(false); });
     if (TruckRoot* const truck = NetworkTruck::LocalCarController()) editor->Camera()->Focus(&truck->GetObject());
@@ -283,6 +285,7 @@ void BuildSessionController::LeaveEditMode(bool closeEditor) {
     done_.End(), changed_.End(), closed_.End();
     placed_.clear();
     SceneEditorSaveDataHelper::exitOverride = SceneEditorSaveDataHelper::saveOverride = nullptr;
+    GroupInspectorControl::hasGamemodes = true;
     PlotData::PlayerOptionsProvider = nullptr;
     PlotData::ResolveUserId = nullptr;
     // Looks at everything once more, in case an edit came without an undo step.

@@ -46,7 +46,7 @@ private:
     std::set<ObjectId> touched_;  // by the player's edits since the last changes were sent
     std::vector<engine::Subscription> placed_;
     bool editing_ = false, edited_ = false, dirty_ = false, mayEdit_ = false, locked_ = false, told_ = false;
-    double changedAt_ = 0, dirtySince_ = 0, nextCheck_ = 0, visitorSince_ = 0;
+    double dirtySince_ = 0, nextCheck_ = 0, visitorSince_ = 0;
     struct Ghost {
         engine::Ref<engine::SceneObject> object;
         engine::Vec3 position, scale;

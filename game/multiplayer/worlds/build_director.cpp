@@ -66,6 +66,7 @@ Task<> BuildDirector::Reconstruct() {
     stage_ = Stage::Loading;
     const Ref<BuildDirector> self = this;
     peer_->store->record.Begin(BuildSceneScopes::MarkLoadedAsBaseContent());
+    storedBefore_ = netStoredEdit;
     const BuildHostStore::Outcome outcome = co_await peer_->store->Load();
     if (!self) co_return;
     PlotData::idAt = [store = peer_->store](Vec3 place) {
@@ -82,8 +83,8 @@ Task<> BuildDirector::Reconstruct() {
     stage_ = outcome == BuildHostStore::Outcome::Loaded ? Stage::Ready : Stage::Failed;
 }
 
-void BuildDirector::SendChanges(Sender to) {
-    if (stage_ == Stage::Ready && to.player && answers_.Allows(to.player)) peer_->TellAll(to.player);
+void BuildDirector::SendChanges(Sender to, int64_t stored) {
+    if (stage_ == Stage::Ready && to.player && answers_.Allows(to.player)) peer_->TellAll(to.player, stored);
 }
 
 // ---- Each frame
@@ -95,7 +96,7 @@ void BuildDirector::OnUpdate() {
     if (!BuildSceneScopes::isBuilding) peer_->toShow.merge(BuildSceneScopes::TakePassedOver());
     if (!showing_ && !peer_->toShow.empty()) ShowAll().Forget();
     if (!IsMine()) {
-        if (!peer_->caughtUp && now >= askAgainAt_) askAgainAt_ = now + kAskAgain, rpcAskForChanges_();
+        if (!peer_->caughtUp && now >= askAgainAt_) askAgainAt_ = now + kAskAgain, rpcAskForChanges_(storedBefore_);
         if (!checkingHost_ && (now >= nextHostCheck_ || checkedHost_ != Network()->StateAuthority())) CheckHost().Forget();
     } else if (const bool commits = BuildRosterReporter::LocalCanWrite(); netHostCommits != commits)
         netHostCommits = commits;
@@ -360,6 +361,20 @@ Task<> BuildDirector::FlushIfHost() {
     if (!BuildRosterReporter::LocalCanWrite()) co_return;
     const KeepsProgram keeps;
     co_await std::shared_ptr(instance->peer_->store)->Flush();
+}
+
+void BuildDirector::HandIn(Sender) {
+    if (instance == this && pushPendingEdits) pushPendingEdits();
+}
+
+Task<> BuildDirector::StoreAll() {
+    constexpr double kArrives = 1.5, kStoredWithin = 10;  // seconds
+    const Ref<BuildDirector> self = this;
+    rpcHandIn_();
+    co_await RealSeconds(kArrives);
+    const auto isStored = [this] { return netStoredEdit >= peer_->store->record.LastEdit(); };
+    for (const double latest = Time::Unscaled() + kStoredWithin; Time::Unscaled() < latest; co_await NextFrame())
+        if (!self || !Network() || isStored()) co_return;
 }
 
 void BuildDirector::OnWorldIsOver() { BuildRosterReporter::instance->AnnounceSoon(); }

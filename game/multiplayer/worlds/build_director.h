@@ -73,6 +73,8 @@ public:
     }
     void SendGhostEnd() { rpcBuildGhostEnd_(); }
 
+    engine::Task<> StoreAll();  // call it before the world is put back: has everybody's last changes stored, if that can be
+
     // Call it after the player has closed the world, or put it back to an older state: everybody then asks the backend, and
     // leaves.
     void TellWorldIsOver() { rpcWorldIsOver_(); }
@@ -113,10 +115,12 @@ private:
     engine::Task<> HandOver();
     engine::Task<> CheckHost();
 
-    void SendChanges(engine::Sender);
+    void SendChanges(engine::Sender, int64_t stored);
+    void HandIn(engine::Sender);
 
     AnswerLimit answers_;
-    engine::Remote<> rpcAskForChanges_{this, From::Anyone, To::Authority, &BuildDirector::SendChanges};
+    engine::Remote<int64_t> rpcAskForChanges_{this, From::Anyone, To::Authority, &BuildDirector::SendChanges};
+    engine::Remote<> rpcHandIn_{this, From::Anyone, To::All, &BuildDirector::HandIn};
     engine::Remote<> rpcWorldIsOver_{this, From::Anyone, To::All, &BuildDirector::OnWorldIsOver};
     engine::Remote<std::string, engine::Vec3, engine::Quat, engine::Vec3> rpcBuildGhost_{
         this, From::Anyone, To::Others, &BuildDirector::OnGhost, engine::Delivery::Loose};
@@ -150,6 +154,7 @@ private:
     double nextHostCheck_ = 0;
     double nextRefusal_ = 0;
     double askAgainAt_ = 0, nextHandOver_ = 0;
+    int64_t storedBefore_ = 0;  // the backend had all changes up to this one before this player read them
 };
 
 }  // namespace game

@@ -186,9 +186,10 @@ void WorldPeer::Judge(const Builder& builder, WorldTrees changes, Kind kind, con
     if (!corrected.empty()) links_.send(builder.player, corrected, Kind::Corrected);
 }
 
-void WorldPeer::TellAll(PlayerRef newcomer) {
+void WorldPeer::TellAll(PlayerRef newcomer, int64_t stored) {
     WorldTrees changes;
-    for (const TreeId id : touched_) changes.push_back(*store->record.Find(id));
+    for (const TreeId id : touched_)
+        if (const WorldTree& tree = *store->record.Find(id); tree.edit > stored) changes.push_back(tree);
     if (links_.send(newcomer, changes, Kind::Told)) links_.send(newcomer, {}, Kind::CaughtUp);
 }
 

@@ -64,7 +64,8 @@ public:
     int Sum() const { return int(store->record.Sum() >> 42) + 1; }
     void Judge(const Builder&, WorldTrees changes, Kind, const WorldRecord::WhereIs&);  // on the host: submitted changes
     void Answer(PlayerRef from, const WorldTrees& asked);                               // on the host
-    void TellAll(PlayerRef newcomer);                                                   // what was built in this session
+    // What was built in this session, except for edits up to `stored`: the newcomer has read these from the backend
+    void TellAll(PlayerRef newcomer, int64_t stored = 0);
 
 private:
     void NoteNewHost();

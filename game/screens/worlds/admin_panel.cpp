@@ -12,6 +12,7 @@
 #include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/words.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/moderation/moderation_client.h"
@@ -372,6 +373,8 @@ static const LanguageKey& RestoreFailed() {
 }
 
 static Task<> Restore(std::string worldId, std::string checkpointId) {
+    const ScopedSpinner spinner({"Saving...", "Saving..."});
+    if (Director()) co_await Director()->StoreAll();
     const auto restored = co_await BuildPlotClient::WorldRestoreFrameAsync(worldId, checkpointId);
     if (!restored.Success()) co_return DialogUtil::ShowInfoDialog(RestoreFailed());
     if (Director()) Director()->TellWorldIsOver();
