@@ -189,6 +189,7 @@ WorldTrees TakeLocalChanges() { return Take(nullptr); }
 
 WorldTrees TakeChangesOf(const std::set<ObjectId>& objects) {
     std::unordered_set<TreeId> trees(putOff.begin(), putOff.end());
+    trees.insert(passedOver.begin(), passedOver.end());  // these look different, whoever has done it
     const auto addTreeOf = [&](ObjectId id) {
         const SceneObject* const object = id ? ObjectIdentification::TryFind(id) : nullptr;
         if (const auto* entity = object ? object->Get<RuntimeEntityBase>() : nullptr) trees.insert(IdOf(TopOf(*entity)));
@@ -213,6 +214,7 @@ void PutOff(std::set<TreeId> changes) {
     putOff = std::move(changes);
 }
 
+bool HasPassedOver() { return !passedOver.empty(); }
 std::set<TreeId> TakePassedOver() { return std::exchange(passedOver, {}); }
 
 Task<> Show(WorldTrees trees) {

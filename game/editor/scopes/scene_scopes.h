@@ -24,6 +24,7 @@ void PutOff(std::set<TreeId>);  // these trees couldn't be sent. The next change
 engine::Task<> Show(WorldTrees);  // shows these trees, except those that this player is changing now
 // Trees that Show has left out since the last call. Show them again, since the player may have undone the change
 std::set<TreeId> TakePassedOver();
+bool HasPassedOver();
 
 // The object's position now, or if it was deleted, when the level was loaded
 std::optional<engine::Vec3> WhereIs(const std::string& predefinedObjectId);

@@ -88,6 +88,8 @@ void BuildSessionController::OnUpdate() {
     if (editing_ && Time::Unscaled() >= nextGhost_) StreamGhost();
     if (Time::Unscaled() < nextCheck_) return;
     nextCheck_ = Time::Unscaled() + kCheckEvery;
+    // What others have changed can be shown once it is clear what this player has changed about it, if anything.
+    if (editing_ && BuildSceneScopes::HasPassedOver()) NoteChange();
     Check();
 }
 
@@ -168,6 +170,10 @@ void BuildSessionController::StreamGhost() {
 
 void BuildSessionController::EndGhost() {
     if (std::exchange(streaming_, false) && Director() && Director()->Network()) Director()->SendGhostEnd();
+}
+
+void BuildSessionController::NoteChange() {
+    if (!std::exchange(dirty_, true)) dirtySince_ = Time::Unscaled();
 }
 
 void BuildSessionController::FlushPendingEdits() {
@@ -260,7 +266,7 @@ Task<> BuildSessionController::EnterEditMode() {
     done_ = UndoManager::OnDone.Add([this](const UndoOperation& edit) { edit.AddObjects(touched_); });
     changed_ = UndoManager::OnBuffersModified.Add([this] {
         edited_ = true;
-        if (!std::exchange(dirty_, true)) dirtySince_ = Time::Unscaled();
+        NoteChange();
     });
     closed_ = RuntimeSceneEditor::onRuntimeEditorClosed.Add([this] { LeaveEditMode(false); });
     if (TruckRoot* const truck = NetworkTruck::LocalCarController()) editor->Camera()->Focus(&truck->GetObject());

@@ -39,6 +39,7 @@ private:
     void KeepToPlot(RuntimeSceneEditor&);
     void StreamGhost();
     void EndGhost();
+    void NoteChange();
     engine::Task<> ShowSchedule();
 
     engine::Ref<BuildHud> hud_;
