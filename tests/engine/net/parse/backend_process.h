@@ -15,11 +15,37 @@ namespace engine::Parse {
 // Starts the real backend with an empty database. Its output is in the file "said".
 class BackendProcess {
 public:
-    explicit BackendProcess(const std::string& script = {}) {  // the script is loaded into the server before it starts
-        std::filesystem::remove_all(folder);                   // an earlier process with the same id may have left its files
+    explicit BackendProcess(std::string script = {})  // the script is loaded into the server before it starts
+        : script_(std::move(script)) {
+        std::filesystem::remove_all(folder);  // an earlier process with the same id may have left its files
         std::filesystem::create_directories(folder);
-        const std::string options = script.empty() ? "" : "NODE_OPTIONS=\"--require $PWD/" + script + "\" ";
-        const std::string command = options + "exec setpriv --pdeathsig=KILL server/backend/start \"$0\" 0 > \"$0/said\"";
+        Start("0");
+    }
+    BackendProcess(const BackendProcess&) = delete;
+    ~BackendProcess() {
+        Stop();
+        std::error_code ignored;
+        std::filesystem::remove_all(folder, ignored);
+    }
+
+    void Signal(int signal) const { kill(process_, signal); }
+    // Ends the server, does something to its folder, and starts it again at the same address.
+    template <class F> void Restart(F meanwhile) {
+        Stop();
+        meanwhile();
+        Start(server.url.substr(server.url.rfind(':') + 1, server.url.rfind('/') - server.url.rfind(':') - 1));
+    }
+
+    const Path folder =
+        std::filesystem::temp_directory_path() / ("backend_" + std::to_string(getpid()) + "_" + std::to_string(started_++));
+    Server server{.kept = folder / "kept"};
+
+private:
+    void Start(const std::string& port) {
+        std::filesystem::remove(folder / "said");
+        const std::string options = script_.empty() ? "" : "NODE_OPTIONS=\"--require $PWD/" + script_ + "\" ";
+        const std::string command =
+            options + "exec setpriv --pdeathsig=KILL server/backend/start \"$0\" " + port + " > \"$0/said\"";
         const char* const words[] = {"sh", "-c", command.c_str(), folder.c_str(), nullptr};
         const bool runs = posix_spawnp(&process_, "sh", nullptr, nullptr, const_cast<char* const*>(words), environ) == 0;
         while (!ReadGreeting()) {
@@ -27,24 +53,14 @@ public:
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
         }
     }
-    BackendProcess(const BackendProcess&) = delete;
-    ~BackendProcess() {
+    void Stop() {
         if (kill(process_, SIGKILL) == 0) waitpid(process_, nullptr, 0);
         std::error_code ignored;
         // The database is a process of its own, and still writes until it ends.
         const Path databaseRuns = folder / "database/data/postmaster.pid";
         for (int tenths = 0; tenths < 200 && std::filesystem::exists(databaseRuns, ignored); tenths++)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        std::filesystem::remove_all(folder, ignored);
     }
-
-    void Signal(int signal) const { kill(process_, signal); }
-
-    const Path folder =
-        std::filesystem::temp_directory_path() / ("backend_" + std::to_string(getpid()) + "_" + std::to_string(started_++));
-    Server server{.kept = folder / "kept"};
-
-private:
     bool ReadGreeting() {
         std::ifstream said(folder / "said");
         for (std::string word; said >> word;)
@@ -53,6 +69,7 @@ private:
     }
 
     static inline int started_ = 0;
+    const std::string script_;
     pid_t process_ = 0;
 };
 

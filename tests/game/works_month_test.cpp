@@ -1,0 +1,615 @@
+// Simulates makers of levels for a month, in random order and with the real editor: they save, save drafts, publish, revert,
+// test-drive, sign in and out, copy and restore folders, reinstall the game, and close the window at any time. The server
+// hangs, can't be reached, or comes back as it was some days ago, and disks are full. In half of the months they answer each
+// question with Enter. After each step, whatever the game has called saved must be in reach of its maker, on the machine or
+// in the account, and nobody else may have changed it. Each day tests other months, as many as fit into a minute.
+//     GRAVELMAW_MONTH="4711 3600" ./test RealWorksMonth     // the month of seed 4711, and as many more as fit into an hour
+// Several may run side by side. Their output belongs in a pipe, since a full disk takes no file.
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+#include <sys/resource.h>
+
+#include <chrono>
+#include <csignal>
+#include <iostream>
+#include <map>
+#include <nlohmann/json.hpp>
+#include <set>
+#include <sstream>
+#include <thread>
+
+#include "engine/assets/files.h"
+#include "engine/assets/hash.h"
+#include "engine/core/random.h"
+#include "engine/net/web.h"
+#include "engine/scene/find.h"
+#include "engine/types/codec.h"
+#include "engine/ui/doc/text_field.h"
+#include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/runtime_scene_editor.h"
+#include "game/editor/undo/entity_commands.h"
+#include "game/framework/util/words.h"
+#include "game/levels/files/level_copies.h"
+#include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
+#include "game/modes/menus/game_mode_main_menu.h"
+#include "game/online/backend/ownership.h"
+#include "game/online/backend/panels/login_menu.h"
+#include "game/online/backend/registration.h"
+#include "game/online/levels/level_lists.h"
+#include "game/screens/levels/parse_save_menu.h"
+#include "game/screens/levels/revisions_dialog.h"
+#include "game/shell/game_mode_machine.h"
+#include "tests/engine/core/logged.h"
+#include "tests/engine/net/parse/backend_process.h"
+#include "tests/engine_test.h"
+#include "tests/game/month_shared.h"
+#include "tests/game/online/cloud_stand_in.h"
+
+using namespace engine;
+using namespace game;
+namespace fs = std::filesystem;
+
+namespace {
+
+// The names of what stands in a level. Each thing has another one, so that a level that was built on contains all that an
+// earlier state of it had.
+using Things = std::set<std::string>;
+
+// Something that the game has called saved, or that was open when the window was closed.
+struct Saved {
+    std::string player;  // as in Ownership
+    Things things;
+    std::string how;
+    bool isNoted = false;  // the player has given it a note, so no later save takes its place
+};
+
+// The content of a game's folder, as far as its players know it. When the folder is copied, this is copied, too.
+struct Home {
+    std::string player = Ownership::kMachine;
+    std::vector<std::string> earlier = {};  // players who have played before, and haven't signed out
+    std::vector<Saved> saved = {};
+};
+
+class WorksMonth {
+public:
+    using Servers = std::vector<std::unique_ptr<Parse::BackendProcess>>;
+
+    WorksMonth(int seed, const Servers& servers, Path folder)
+        : chance_(seed), servers_(servers), folder_(std::move(folder)), seed_(seed), pressesEnter_(seed % 2 == 0) {
+        Start();
+    }
+    ~WorksMonth() { Stop(), ClearDisk(); }
+
+    void Step() {
+        struct Choice {
+            const char* name;
+            int weight;
+            void (WorksMonth::*play)();
+            bool (*isPossible)() = [] { return true; };
+        };
+        static constexpr Choice kChoices[] = {
+            {"begin a level", 8, &WorksMonth::Begin},
+            {"open a level of this machine", 10, &WorksMonth::OpenHere, [] { return !LocalLevels::All().empty(); }},
+            {"open a level of the account", 8, &WorksMonth::OpenOnline, &Ownership::IsSignedIn},
+            {"build", 10, &WorksMonth::Build, &MayEdit},
+            {"save", 14, &WorksMonth::Save, &MayEdit},
+            {"save a draft", 8, &WorksMonth::SaveDraft, &MayUpload},
+            {"publish", 8, &WorksMonth::Publish, &MayUpload},
+            {"go back to an older revision", 5, &WorksMonth::Revert, &MayUpload},
+            {"begin or end a test drive", 6, &WorksMonth::Drive, &IsEditing},
+            {"write a script", 6, &WorksMonth::WriteScript, &IsEditing},
+            {"leave the editor", 5, &WorksMonth::LeaveEditor, &IsEditing},
+            {"sign in", 8, &WorksMonth::SignIn},
+            {"sign out", 4, &WorksMonth::SignOut},
+            {"close the window", 6, &WorksMonth::CloseWindow},
+            {"go to another machine", 5, &WorksMonth::ChangeMachine},
+            {"copy the folder to another machine, and go there", 2, &WorksMonth::CopyFolder},
+            {"reinstall", 2, &WorksMonth::Reinstall},
+            {"lose the line, or find it", 4, &WorksMonth::ToggleLine},
+            {"meet a server that hangs", 2, &WorksMonth::Hang},
+            {"fill the disk, or clear it", 2, &WorksMonth::ToggleDisk},
+            {"the operator keeps a backup", 2, &WorksMonth::BackUpServer},
+            {"the server is put back to that", 2, &WorksMonth::RestoreServer},
+        };
+        std::vector<const Choice*> possible;
+        for (const Choice& choice : kChoices)
+            if (choice.isPossible()) possible.insert(possible.end(), std::size_t(choice.weight), &choice);
+        const Choice* const choice = possible[std::size_t(chance_.Range(0, int(possible.size())))];
+        story_ += fmt::format("{} machine {}, {}{}{}{}: {}\n", ++steps, machine_ + 1, NameOf(Now().player),
+                              isOnline_ ? "" : " (offline)", isDiskFull_ ? " (disk full)" : "",
+                              IsEditing() ? fmt::format(" in {}", fmt::join(Built(), ",")) : "", choice->name);
+        (this->*choice->play)();
+        if (chance_.Range(0, 4) == 0) return;  // and on at once
+        Pass(20);
+        Check();
+    }
+
+    const std::string& Story() const { return story_; }
+    int steps = 0;
+
+private:
+    static constexpr int kMachines = 2;
+    static constexpr const char *kPeople[] = {"anna", "bert"}, *kClosed = "were building when the window closed";
+
+    static void Need(bool isSo, const std::string& what) {
+        if (!isSo) throw std::runtime_error("Not so: " + what);
+    }
+    Home& Now() { return homes_[machine_]; }
+    const Parse::BackendProcess& ServerNow() const { return *servers_[0]; }
+    std::string NameOf(const std::string& player) const {
+        const auto known = std::ranges::find(ids_, player, [](const auto& one) { return one.second; });
+        return known == ids_.end() ? "nobody" : known->first;
+    }
+    Path FolderOf(int machine) const { return folder_ / std::to_string(machine); }
+
+    // ---- The machines
+
+    void Start() {
+        const Path own = FolderOf(machine_);
+        Loop::SetDeterministic(true);
+        Application::Start({.content = {"content"},
+                            .headless = true,
+                            .pictures = false,
+                            .persistent = own,
+                            .cache = own,
+                            .made = fs::current_path() / "build/made"});
+        agrees = [this](const std::string& button) { return Agrees(button); };
+        network_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
+            if (isOnline_ || isLooking_) return {};
+            return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
+        });
+        const Parse::Server& server = ServerNow().server;
+        ConnectTo(server.url, server.id, server.key);
+        Settle();
+    }
+    void Stop() {
+        Application::Stop();
+        network_.End();
+        agrees = {};
+        Loop::SetDeterministic(false);
+    }
+    // Whoever closes the window in the middle of their work finds it again.
+    void NoteOpenWork() {
+        if (IsEditing() && Editor().IsDirty() && !isDiskFull_) Now().saved.push_back({Now().player, Built(), kClosed});
+    }
+
+    void Frame() {
+        for (PopupDialog* popup : Find::All<PopupDialog>())
+            if (const auto field = popup->IsWired() ? popup->Root()->Find<doc::TextField>() : nullptr;
+                field && field->Value().empty())
+                field->Set(fmt::format("Level {}", ++names_));
+        PassFrame();
+        for (LoginMenu* menu : Find::All<LoginMenu>()) menu->Close();
+    }
+    void Pass(int frames) {
+        while (frames-- > 0) Frame();
+    }
+    void Settle() {
+        Frame();
+        for (int frame = 0;
+             !GameModeMachine::Instance() || GameModeMachine::loading || GameModeMachine::Instance()->ChangingMode();
+             frame++) {
+            if (frame > 100'000) throw std::runtime_error("The mode never changes");
+            Frame();
+        }
+        Pass(20);
+    }
+    template <class T> T Await(Task<T> task) {
+        std::optional<T> result;
+        const Task<> keeping = KeepResult(std::move(task), &result);
+        for (int frame = 0; !keeping.Done(); frame++) {
+            if (frame > 100'000) throw std::runtime_error("It takes for ever");
+            Frame();
+        }
+        return std::move(result).value();
+    }
+
+    // ---- The editor
+
+    static SceneEditorSaveDataHelper& Editor() { return *SceneEditorSaveDataHelper::Instance(); }
+    static bool IsEditing() { return SceneEditorSaveDataHelper::Instance() && RuntimeSceneEditor::IsRunning(); }
+    static bool IsDriving() { return RuntimeEditorPlayMode::IsPlayModeActive(); }
+    static bool MayEdit() { return IsEditing() && !IsDriving(); }
+    static bool MayUpload() { return MayEdit() && Ownership::IsSignedIn(); }
+    // Objects and scripts are named "thing1", "thing2" and so on. During a test drive, both stay as they are in the scene.
+    static Things In(const SceneEditData& level) {
+        Things things;
+        const std::string text = ToJson(level);
+        for (std::size_t at = text.find("thing"); at != text.npos; at = text.find("thing", at + 1))
+            if (const std::size_t end = text.find_first_not_of("0123456789", at + 5); end > at + 5)
+                things.insert(text.substr(at, end - at));
+        return things;
+    }
+    static Things Built() { return In({SavedEntityCollection::CreateDataFromSceneObjects()}); }
+
+    bool Agrees(const std::string& button) {
+        if (pressesEnter_) return true;
+        const bool agrees = chance_.Range(0, 2) == 0;
+        story_ += fmt::format("    {}: {}\n", button, agrees ? "yes" : "no");
+        // Whoever turns unsaved work down for good doesn't miss it.
+        if (!agrees && InCapitals(button) == "RECOVER UNSAVED CHANGES")
+            std::erase_if(Now().saved, [](const Saved& saved) { return saved.how == kClosed; });
+        return agrees;
+    }
+
+    void Open(LevelPtr level) {
+        if (!level) return;
+        LeaveDrive();
+        SceneEditorSaveDataHelper::LoadLevel(std::move(level));
+        Settle();
+    }
+    void Begin() {
+        const auto all = LocalLevels::Templates();
+        Open(all[std::size_t(chance_.Range(0, int(all.size())))]);
+        Build();
+    }
+    void OpenHere() {
+        const auto all = LocalLevels::All();
+        Open(all[std::size_t(chance_.Range(0, int(all.size())))]);
+        Build();
+    }
+    void OpenOnline() {
+        const auto listed = Await(std::make_shared<AllLevelQuery>()->Q({}, 100));
+        if (!listed.Success() || listed.Value().data.empty()) return;
+        const auto& all = listed.Value().data;
+        Open(std::dynamic_pointer_cast<PublishedLevel>(all[std::size_t(chance_.Range(0, int(all.size())))]));
+        Build();
+    }
+    void LeaveEditor() {
+        if (!IsEditing()) return;
+        LeaveDrive();
+        GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>());
+        Settle();
+        if (!isOnline_ || isDiskFull_ || !Ownership::IsSignedIn()) return;
+        // Whoever stays in the main menu for some seconds finds all that they have saved on any machine.
+        Pass(300);
+        Await(Ended(LevelCopies::Compare()));
+        for (const Saved& saved : Now().saved)
+            if (saved.player == Now().player && saved.how != kClosed) inAccount_[saved.player].push_back(saved);
+    }
+    static Task<bool> Ended(Task<> task) {
+        co_await std::move(task);
+        co_return true;
+    }
+
+    void Build() {
+        if (!IsEditing() || IsDriving()) return;
+        SceneObject& crate =
+            SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath("Props/Obstacles/cone"), nullptr);
+        crate.SetName(fmt::format("thing{}", ++names_));
+        UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*crate.Get<RuntimeEditableEntity>()));
+        Pass(2);
+    }
+    void Save() {
+        Build();
+        Editor().OnSaveButtonPressed();
+        Pass(60);
+        if (!Editor().IsDirty()) Note("saved");
+    }
+    void SaveDraft() { Upload(false); }
+    void Publish() { Upload(true); }
+    void Upload(bool publish) {
+        Build();
+        const Ref<ParseSaveMenu> form = OpenForm();
+        if (!form) return;
+        if (form->Root()->Find<doc::TextField>("level-name")->Value().empty())
+            form->Root()->Find<doc::TextField>("level-name")->Set(fmt::format("Level {}", ++names_));
+        form->Root()->Find<doc::TextField>("revision-note")->Set(fmt::format("Note {}", ++names_));
+        form->Root()->Find<doc::Button>(publish ? "publish" : "save-draft")->clicked.Raise();
+        for (int frame = 0; frame < 3000 && form && !form->IsClosing(); frame++) Frame();
+        const bool isSaved = !form || form->IsClosing();
+        if (form) form->Close();
+        Pass(30);
+        if (isSaved) Note(publish ? "published" : "saved as a draft", true);
+    }
+    void Note(std::string how, bool isNoted = false) {
+        story_ += fmt::format("    {}: {}\n", how, fmt::join(Built(), ","));
+        const Saved saved{Now().player, Built(), std::move(how), isNoted};
+        Now().saved.push_back(saved);
+        if (isNoted) inAccount_[Now().player].push_back(saved);
+    }
+    void Drive() {
+        if (!IsEditing()) return;
+        if (IsDriving()) return LeaveDrive();
+        Editor().LocalAutosave();
+        RuntimeEditorPlayMode::EnterPlayMode();
+        Pass(10);
+    }
+    void WriteScript() {
+        auto* const scripts = Find::First<ScriptedModeData>(Inactive::Include);
+        ScriptEntry script;
+        script.name = fmt::format("thing{}", ++names_);
+        scripts->AddEntry(true, std::move(script));
+        Pass(2);
+    }
+
+    ParseSaveMenu* OpenForm() {
+        Editor().OnPublishButtonPressed();
+        for (int frame = 0; frame < 600 && !Find::First<ParseSaveMenu>(); frame++) Frame();
+        Pass(20);
+        return Find::First<ParseSaveMenu>();
+    }
+    void Revert() {
+        const Things before = Built();
+        const Ref<ParseSaveMenu> form = OpenForm();
+        if (!form) return;
+        form->Root()->Find<doc::Button>("revert")->clicked.Raise();
+        Pass(60);
+        if (const Ref<RevisionsDialog> revisions = Find::First<RevisionsDialog>()) {
+            const auto all = revisions->Root()->Find("entries")->Children();
+            if (!all.empty())
+                dynamic_cast<doc::Button&>(*all[std::size_t(chance_.Range(0, int(all.size())))]).clicked.Raise();
+            revisions->Root()->Find<doc::Button>("apply-revision")->clicked.Raise();
+            Pass(60);
+            if (revisions) revisions->Close();
+        }
+        Pass(30);
+        if (form) form->Close();
+        // The next save takes the place of what the player has gone back from, unless that has a note.
+        const Things now = Built();
+        const auto isGivenUp = [&](const Saved& saved) {
+            return !saved.isNoted && std::ranges::includes(before, saved.things) &&
+                   !std::ranges::includes(now, saved.things);
+        };
+        std::erase_if(Now().saved, isGivenUp);
+        std::erase_if(inAccount_[Now().player], isGivenUp);
+        story_ += fmt::format("    is back at: {}\n", fmt::join(now, ","));
+    }
+    void LeaveDrive() {
+        if (IsDriving()) RuntimeEditorPlayMode::ExitPlayMode();
+        Pass(5);
+    }
+
+    // ---- What else people do
+
+    template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
+    void SignIn() {
+        if (!isOnline_ || isDiskFull_) return;
+        const std::string person = kPeople[chance_.Range(0, int(std::size(kPeople)))], name = person + std::to_string(seed_);
+        const bool isNew = !ids_.contains(person);
+        const bool isIn =
+            Await(isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
+                        : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false)));
+        Need(isIn, person + " signs in");
+        const std::string id = ParseAccountAPI::User()->Id();
+        ids_[person] = id;
+        Home& home = Now();
+        std::erase(home.earlier, id);
+        if (home.player != id && home.player != Ownership::kMachine) home.earlier.push_back(home.player);
+        home.player = id;
+        Settle();
+    }
+    void SignOut() {
+        if (Now().player == Ownership::kMachine || isDiskFull_) return;
+        Need(Await(ParseAccountAPI::LogoutAsync()).Success(), "they sign out");
+        Home& home = Now();
+        home.player = home.earlier.empty() ? Ownership::kMachine : home.earlier.back();
+        if (!home.earlier.empty()) home.earlier.pop_back();
+        Settle();
+    }
+
+    void CloseWindow() { NoteOpenWork(), Stop(), ClearDisk(), Start(); }
+    void ChangeMachine() { NoteOpenWork(), Stop(), ClearDisk(), machine_ = 1 - machine_, Start(); }
+    void CopyFolder() {
+        NoteOpenWork();
+        Stop();
+        ClearDisk();
+        const int to = 1 - machine_;
+        Duplicate(FolderOf(machine_), FolderOf(to));
+        homes_[to] = Now();
+        machine_ = to;
+        Start();
+    }
+    void Reinstall() {
+        Stop();
+        ClearDisk();
+        fs::remove_all(FolderOf(machine_));
+        Now() = {};
+        Start();
+    }
+
+    void ToggleLine() { isOnline_ = !isOnline_; }
+    void Hang() {
+        resuming_ = {};  // waits until the last pause has ended
+        ServerNow().Signal(SIGSTOP);
+        resuming_ = std::jthread([&server = ServerNow()] {
+            std::this_thread::sleep_for(std::chrono::seconds(2));
+            server.Signal(SIGCONT);
+        });
+    }
+    // The window is closed meanwhile, since a game that meets another state under its feet is asked to log in again.
+    void BackUpServer() {
+        NoteOpenWork(), Stop(), ClearDisk();
+        servers_[0]->Restart([this] { Duplicate(ServerNow().folder, BackupFolder()); });
+        backedUp_ = ids_;
+        Start();
+    }
+    void RestoreServer() {
+        if (backedUp_.empty() || backedUp_ != ids_) return;  // nobody may have registered since
+        NoteOpenWork(), Stop(), ClearDisk();
+        servers_[0]->Restart([this] { Duplicate(BackupFolder(), ServerNow().folder); });
+        sessions_.clear(), inAccount_.clear();
+        Start();
+    }
+    Path BackupFolder() const { return folder_ / "server"; }
+    static void Duplicate(const Path& from, const Path& to) {
+        fs::remove_all(to);
+        // The server's database belongs to a user of its own.
+        Need(std::system(fmt::format("cp -a '{}' '{}'", from.string(), to.string()).c_str()) == 0, "a folder is copied");
+    }
+
+    // Nothing can be written any more. What lies there can be read.
+    void ToggleDisk() { isDiskFull_ ? ClearDisk() : FillDisk(); }
+    void FillDisk() { isDiskFull_ = true, LimitFiles(0); }
+    void ClearDisk() { isDiskFull_ = false, LimitFiles(RLIM_INFINITY); }
+    static void LimitFiles(rlim_t longest) {
+        std::signal(SIGXFSZ, SIG_IGN);
+        rlimit limit{};
+        getrlimit(RLIMIT_FSIZE, &limit);
+        limit.rlim_cur = longest;
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+
+    // ---- Checking that nothing is lost
+
+    struct Copy {
+        std::string where;
+        std::vector<std::string> makers;
+        Things things;
+        std::string digest;
+    };
+
+    // All levels on this machine, saved or not.
+    std::vector<Copy> CopiesHere() const {
+        std::vector<Copy> copies;
+        const Path own = FolderOf(machine_);
+        for (const auto& file :
+             fs::directory_iterator(LocalLevels::Folder(), fs::directory_options::skip_permission_denied)) {
+            if (file.path().extension() != ".bytes") continue;
+            const Bytes bytes = Files::Read(file.path()).value();
+            const auto info =
+                nlohmann::json::parse(AsText(Files::Read(Path(file.path()).replace_extension(".json")).value()));
+            copies.push_back({file.path().stem(), info.value("makers", std::vector<std::string>()),
+                              In(SceneEditData::FromBytes(bytes)), Sha256(bytes)});
+        }
+        for (const std::string& key : FileCache::KeysFrom("levelDraft_")) {
+            const auto by = key.find("_by_");
+            const std::string maker = key.substr(by + 4, key.find('_', by + 4) - by - 4);
+            if (const auto bytes = FileCache::Get(CacheTier::Persistent, key, 0).ReadBytes())
+                copies.push_back({key, {maker}, In(SceneEditData::FromBytes(*bytes)), ""});
+        }
+        return copies;
+    }
+
+    void Check() {
+        resuming_ = {};
+        const struct Room {  // the test itself needs some
+            explicit Room(bool isFull) : isFull(isFull) { LimitFiles(RLIM_INFINITY); }
+            ~Room() { LimitFiles(isFull ? 0 : RLIM_INFINITY); }
+            const bool isFull;
+        } room(isDiskFull_);
+        Home& home = Now();
+        Need(Ownership::Player() == home.player, NameOf(home.player) + " plays, and not " + NameOf(Ownership::Player()));
+        std::error_code none;
+        if (!fs::exists(LocalLevels::Folder(), none)) fs::create_directories(LocalLevels::Folder(), none);
+        const std::vector<Copy> copies = CopiesHere();
+        for (const Saved& saved : home.saved) {
+            const bool isHere = std::ranges::any_of(copies, [&](const Copy& copy) {
+                const bool isTheirs = std::ranges::count(copy.makers, saved.player) > 0;
+                // Whoever signs in while a level is open finds its unsaved changes as those of the machine.
+                const bool isOffered = saved.how == kClosed && std::ranges::count(copy.makers, Ownership::kMachine) > 0;
+                return (isTheirs || isOffered) && std::ranges::includes(copy.things, saved.things);
+            });
+            Need(isHere || (saved.isNoted && IsInAccount(saved)) || IsInAccount(saved),
+                 fmt::format("{} finds what they {}: {}", NameOf(saved.player), saved.how, fmt::join(saved.things, ",")));
+        }
+        for (const auto& [player, all] : inAccount_)
+            for (const Saved& saved : all)
+                Need(IsInAccount(saved), fmt::format("{} finds what they {} in the account: {}", NameOf(player), saved.how,
+                                                     fmt::join(saved.things, ",")));
+    }
+
+    static Task<WebReply> Send(WebRequest request) { co_return co_await Web::Send(std::move(request)); }
+    // Asks as if from another machine. A normal login would end the account's session on this one.
+    Parse::Data Ask(std::string path, std::string session, Parse::Map parameters) {
+        const Parse::Server& server = ServerNow().server;
+        WebRequest request =
+            Parse::Command{.path = path, .session = std::move(session), .data = std::move(parameters)}.Build();
+        request.url = Web::Join(server.url + "/", path);
+        for (auto& [name, value] : request.headers)
+            if (name == "X-Parse-Installation-Id") value = "elsewhere";
+        const WebReply reply = Await(Send(std::move(request)));
+        return Await(Parse::Read({reply.body.begin(), reply.body.end()}))["result"];
+    }
+    bool IsInAccount(const Saved& saved) {
+        if (saved.player == Ownership::kMachine) return false;
+        isLooking_ = true;
+        std::string& session = sessions_[saved.player];
+        if (session.empty())
+            session = Ask("functions/LogInAsyncCaseInsensitive", "",
+                          {{"emailOrUsername", NameOf(saved.player) + std::to_string(seed_)}, {"password", "hunter2"}})
+                          .Text();
+        bool found = false;
+        const auto levels = Ask("functions/GetLevels_v7", session, LevelsOfPlayer());
+        for (const Parse::Data& level : levels["levels"].List()) {
+            const auto record = level.As<PublishedLevel>();
+            const Parse::Data revisions =
+                Ask("functions/GetRevisions", session,
+                    {{"level", record->Id()}, {"publishedOnly", false}, {"limit", 100}, {"levelEditorVersion", 8}});
+            for (const Parse::Data& one : revisions.List()) {
+                const auto revision = one.As<Revision>();
+                auto& things = revisions_[saved.player];
+                if (!things.contains(revision->Id())) {
+                    LevelData data = Await(revision->ReadData()).Value();
+                    FileEntry file;
+                    Need(data.reader.Next(file), "a revision can be read");
+                    things[revision->Id()] = In(SceneEditData::FromBytes(file.stream));
+                }
+                found |= std::ranges::includes(things[revision->Id()], saved.things);
+            }
+        }
+        isLooking_ = false;
+        if (!found)
+            story_ +=
+                fmt::format("    in the account of {}: {} levels\n", NameOf(saved.player), levels["levels"].List().size());
+        return found;
+    }
+    static Parse::Map LevelsOfPlayer() {
+        return {{"returnCount", 100},
+                {"sortColumnName", "updatedAt"},
+                {"filterOwner", true},
+                {"gameModes", std::vector<Parse::Data>(5, "any")},
+                {"scriptFilter", "any"}};
+    }
+
+    Random chance_;
+    const Servers& servers_;
+    const Path folder_;
+    const int seed_;
+    const bool pressesEnter_;
+    std::string story_;
+
+    Subscription network_;
+    std::jthread resuming_;
+
+    int machine_ = 0, names_ = 0;
+    bool isOnline_ = true, isDiskFull_ = false, isLooking_ = false;
+    Home homes_[kMachines];
+    std::map<std::string, std::string> backedUp_;          // the accounts that were there when the server was copied
+    std::map<std::string, std::string> ids_;               // the accounts' ids by the players' names
+    std::map<std::string, std::string> sessions_;          // by the account's id: with which the test looks at levels
+    std::map<std::string, std::vector<Saved>> inAccount_;  // by the account's id
+    std::map<std::string, std::map<std::string, Things>> revisions_;  // by the account's id, then by the revision's
+};
+
+TEST(RealWorksMonth, WhatTheGameHasCalledSavedStaysWithItsMaker) {
+    constexpr int kSteps = 60, kMonthsADay = 1000;
+    int seed = kMonthsADay * int(DateTime::Now().UnixSeconds() / (24 * 3600) - 20'000);
+    double seconds = 60;
+    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
+
+    const Path folder = fs::temp_directory_path() / fmt::format("works_{}", getpid());
+    const Logged expected;  // of broken lines and full disks
+    WorksMonth::Servers servers;
+    servers.push_back(std::make_unique<Parse::BackendProcess>("tests/game/players_month.js"));
+    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
+    int steps = 0;
+    for (; goesOn() && !testing::Test::HasFailure(); seed++) {
+        fs::remove_all(folder);
+        WorksMonth month(seed, servers, folder);
+        try {
+            while (goesOn() && month.steps < kSteps) month.Step(), steps++;
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << "Step " << month.steps << ": " << error.what() << "\n"
+                          << month.Story() << "To play it again: GRAVELMAW_MONTH=\"" << seed << " 600\"";
+        }
+    }
+    std::cout << steps << " steps, the last of seed " << seed - 1 << "\n";
+    fs::remove_all(folder);
+}
+
+}  // namespace
