@@ -268,6 +268,8 @@ void LevelAutosave::GoOnWithout(const std::vector<Offer>& turnedDown) {
 
 // ---- While it is edited
 
+void LevelAutosave::NoteSaved() { maker_ = Ownership::Player(); }
+
 void LevelAutosave::Write(SceneEditData level) {
     const CacheEntry file = File();
     try {

@@ -45,6 +45,8 @@ public:
     void WriteAtOnce(const SceneEditData&) const;  // finishes before it returns, since the game is ending
     CacheEntry File() const;                       // the file that the autosave is written to
 
+    void NoteSaved();  // whoever has saved the level goes on with a copy of their own
+
     static void Discard(const PublishedLevel&);  // call it when the level is deleted
 
 private:
@@ -56,7 +58,7 @@ private:
     void TakeOver(const Offer&);
 
     const LevelPtr& draft_;
-    std::string maker_;  // who played when the level was opened, see Ownership
+    std::string maker_;  // who played when the level was opened or saved, see Ownership
     std::size_t slot_ = 0;
     bool isRecovered_ = false;  // whether this session was started from an autosave
     engine::Task<> writing_;

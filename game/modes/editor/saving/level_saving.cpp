@@ -168,6 +168,7 @@ Task<bool> SceneEditorSaveDataHelper::Save(std::string name) {
         dirty_ = false;
         otherMaker_.clear();
         autosave.Delete();
+        autosave_.NoteSaved();
         LocalLevels::SavePicture(*draftLevel_, ScreenshotUI::TakeScreenshot());
         FirebaseAnalyticsUtility::LogCurrentScreen("saved_to_database");
         onSaved.Raise();
