@@ -161,6 +161,21 @@ TEST_F(EditorFilesTest, NobodyElseIsAskedAboutAPlayersUnsavedWork) {
     EXPECT_TRUE(Named("ivy's") && !Named("friend's"));
 }
 
+TEST_F(EditorFilesTest, WhoeverSignsOutWhileALevelIsOpenFindsItAndSoDoesWhoGoesOn) {
+    Ownership::SetPlayer("ivy");
+    Open(Template("Empty Field"));
+    Place("ivy's");
+    Ownership::SetPlayer("job");
+    Place("job's");
+    Editor().OnApplicationQuit();
+    Enter<GameModeMainMenu>();
+    for (const char* player : {"ivy", "job"}) {
+        Ownership::SetPlayer(player);
+        Open(Template("Empty Field"), "Recover Unsaved Changes");
+        EXPECT_TRUE(Named("ivy's")) << player;
+    }
+}
+
 // A player who has played without an account has probably created one since.
 TEST_F(EditorFilesTest, WhoSignsInGoesOnWithACopyOfWhatWasMadeWithoutAnAccount) {
     Open(Template("Empty Field"));

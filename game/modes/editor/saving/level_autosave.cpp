@@ -131,7 +131,7 @@ void Warn(const CacheEntry& file, const std::exception& error) {
     Log::Warning(fmt::format("[LEVELEDITOR] Failed to write local autosave '{}': {}", file.key, error.what()));
 }
 
-Task<> WriteTo(CacheEntry file, SceneEditData level) {
+Task<> WriteSoon(CacheEntry file, SceneEditData level) {
     try {
         Bytes bytes = co_await Workers::Run([level = std::move(level)] { return level.ToBytes(); });
         co_await file.WriteBytesAsync(std::move(bytes));
@@ -270,20 +270,32 @@ void LevelAutosave::GoOnWithout(const std::vector<Offer>& turnedDown) {
 
 void LevelAutosave::NoteSaved() { maker_ = Ownership::Player(); }
 
+// Somebody has signed in or out while the level was open. Both find it as it is now, and whoever plays goes on with their own.
+void LevelAutosave::FollowPlayer(const SceneEditData& level) {
+    if (maker_ == Ownership::Player()) return;
+    WriteTo(File(), NewOrigin(), level);
+    maker_ = Ownership::Player();
+    slot_ = FreeSlot();
+}
+
 void LevelAutosave::Write(SceneEditData level) {
+    FollowPlayer(level);
     const CacheEntry file = File();
     try {
         NewOrigin().NoteFor(file);
     } catch (const std::exception& error) {
         return Warn(file, error);
     }
-    writing_ = WriteTo(file, std::move(level));
+    writing_ = WriteSoon(file, std::move(level));
 }
 
-void LevelAutosave::WriteAtOnce(const SceneEditData& level) const {
-    const CacheEntry file = File();
+void LevelAutosave::WriteAtOnce(const SceneEditData& level) {
+    FollowPlayer(level);
+    WriteTo(File(), NewOrigin(), level);
+}
+void LevelAutosave::WriteTo(const CacheEntry& file, const Origin& origin, const SceneEditData& level) {
     try {
-        NewOrigin().NoteFor(file);
+        origin.NoteFor(file);
         file.WriteBytes(level.ToBytes());
     } catch (const std::exception& error) {
         Warn(file, error);

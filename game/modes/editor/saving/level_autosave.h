@@ -42,8 +42,8 @@ public:
     bool IsWriting() const { return !writing_.Done(); }
     engine::Task<>& Writing() { return writing_; }
     void Write(SceneEditData);
-    void WriteAtOnce(const SceneEditData&) const;  // finishes before it returns, since the game is ending
-    CacheEntry File() const;                       // the file that the autosave is written to
+    void WriteAtOnce(const SceneEditData&);  // finishes before it returns, since the game is ending
+    CacheEntry File() const;                 // the file that the autosave is written to
 
     void NoteSaved();  // whoever has saved the level goes on with a copy of their own
 
@@ -56,9 +56,11 @@ private:
     struct Origin;
     Origin NewOrigin() const;
     void TakeOver(const Offer&);
+    void FollowPlayer(const SceneEditData&);
+    static void WriteTo(const CacheEntry&, const Origin&, const SceneEditData&);
 
     const LevelPtr& draft_;
-    std::string maker_;  // who played when the level was opened or saved, see Ownership
+    std::string maker_;  // whose the changes are, see Ownership
     std::size_t slot_ = 0;
     bool isRecovered_ = false;  // whether this session was started from an autosave
     engine::Task<> writing_;
