@@ -278,16 +278,16 @@ void InputiPhone::EaseThrottle(const TruckRoot& car) {
 }
 
 // Whoever rolls over takes the foot off the throttle. A key that is still held would have the wheels throw the truck on, and
-// score all the time. So it counts for nothing until it is pressed anew, or the truck has stood for a while. For whoever steers
-// it also works while the truck lies, since that can bring it back onto its wheels.
+// score all the time. So while the truck lies it only counts for whoever steers as well, which can bring the truck back onto its
+// wheels. Then it counts as soon as it is pressed anew, or when the truck has stood for a while.
 void InputiPhone::LetGoAfterFall(const TruckRoot& car) {
     constexpr double kStands = 3;  // seconds
     const float footing = car.cardynamics->footing, before = std::exchange(footing_, footing);
     if (footing < 1) unsteadyAt_ = Time::Now();
     const bool isPressed = throttle > 0 || braking > 0, isPutUpright = footing == 1 && before == 0;
-    if (footing == 0 && before > 0) hasLetGo_ = true;
-    if (!isPressed || isPutUpright || Time::Now() - unsteadyAt_ > kStands) hasLetGo_ = false;
-    if (!hasLetGo_ || (footing == 0 && steering != 0)) return;
+    if (footing == 0) hasLetGo_ = true;
+    else if (!isPressed || isPutUpright || Time::Now() - unsteadyAt_ > kStands) hasLetGo_ = false;
+    if (!hasLetGo_ || !isPressed || (footing == 0 && steering != 0)) return;
     throttle = braking = 0;
     car.trickController->allowNewTricks = false;
 }

@@ -1,6 +1,7 @@
 // Who wins a freestyle run? These play the one that has been entered, to its end, and log the points and the place:
 //     play freestyle W        holds that key, or those keys, from start to end
 //     play freestyle touch    the same with W, and a touch of A every five seconds
+//     play freestyle pump     the same with W, let go for a moment every five seconds
 //     play freestyle react    looks for ramps, steers, brakes, levels the truck in the air, all 0.2 s late
 // `tools/freestyles` sends them through all arenas.
 #include <fmt/format.h>
@@ -106,10 +107,10 @@ private:
     int lies_ = 0;  // decisions
 };
 
-std::string Touch(double since) { return std::fmod(since, 5) < 5 - 2 * kLook ? "W" : "WA"; }
+bool IsFifthSecond(double since) { return std::fmod(since, 5) >= 5 - 2 * kLook; }
 
 Task<> PlayFreestyle(std::vector<std::string> words) {
-    if (words.size() != 1) throw ArgumentError("Say keys, touch or react");
+    if (words.size() != 1) throw ArgumentError("Say keys, touch, pump or react");
     const auto drives = [] {
         const InputiPhone* const hands = InputiPhone::instance;
         return hands && hands->allowInput && PlayerTruck().inputController.get() == hands;
@@ -121,9 +122,10 @@ Task<> PlayFreestyle(std::vector<std::string> words) {
     Reacting reacting;
     const int level = LevelAsset::current->oid;
     for (const double start = Time::Now(); drives();) {
-        const std::string keys = words[0] == "react"   ? reacting.Decide(PlayerTruck())
-                                 : words[0] == "touch" ? Touch(Time::Now() - start)
-                                                       : words[0];
+        std::string keys = words[0];
+        if (keys == "react") keys = reacting.Decide(PlayerTruck());
+        else if (keys == "touch") keys = IsFifthSecond(Time::Now() - start) ? "WA" : "W";
+        else if (keys == "pump") keys = IsFifthSecond(Time::Now() - start) ? "" : "W";
         List<Key> down;
         for (const char key : keys) down.push_back(Key(int(Key::A) + key - 'A'));
         keyboard->Queue(down);

@@ -142,10 +142,18 @@ TEST_F(Inputs, AfterAFallTheThrottleWaitsForAHand) {
     EXPECT_TRUE(drives()) << "that may bring it back onto its wheels";
     player.OnSteerChanged(0);
     EXPECT_FALSE(drives());
-    player.OnThrottleChanged(0);
-    Run(0.1);
-    player.OnThrottleChanged(1);
-    EXPECT_TRUE(drives()) << "pressed anew";
+    const auto pressAnew = [&] {
+        player.OnThrottleChanged(0);
+        Run(0.1);
+        player.OnThrottleChanged(1);
+    };
+    pressAnew();
+    EXPECT_FALSE(drives()) << "it still lies";
+    truck.MoveTo({0, 1, 0}, {});
+    Run(1);
+    EXPECT_FALSE(drives());
+    pressAnew();
+    EXPECT_TRUE(drives());
 
     truck.Respawn(false);
     fall();
