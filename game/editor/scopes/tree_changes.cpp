@@ -220,13 +220,16 @@ private:
         for (const auto& [id, own] : own_)
             if (own.parent == group && members.size() < kAsked && IsInBoth(id) && !Has(id, kPlace))
                 if (const Thing& theirs = theirs_.at(id); theirs.parent == group) members.emplace_back(&own, &theirs);
+        const auto countOf = [&](const Mat4& move) {
+            return std::ranges::count_if(
+                members, [&](const auto& member) { return IsSame(move * member.first->pose, member.second->pose); });
+        };
+        // The group's own move counts first: of two members, one may have been moved by itself, too.
         found->second = theirs_.at(group).pose * Inverse(own_.at(group).pose);
-        std::ptrdiff_t most = 0;
+        auto most = countOf(found->second);
         for (const auto& [own, theirs] : members) {
             const Mat4 move = theirs->pose * Inverse(own->pose);
-            const auto agree = std::ranges::count_if(
-                members, [&](const auto& other) { return IsSame(move * other.first->pose, other.second->pose); });
-            if (agree > most) most = agree, found->second = move;
+            if (const auto count = countOf(move); count > most) most = count, found->second = move;
         }
         return found->second;
     }

@@ -139,6 +139,25 @@ TEST_F(SharedGroupTest, WhatTwoDoToOneGroupAtOnceIsAsIfOneHadWaitedForTheOther) 
         }
 }
 
+TEST_F(SharedGroupTest, OfTwoThingsOneIsMovedWithinTheGroupWhileAnotherPlayerMovesBoth) {
+    for (const char* name : {"c", "e"}) SceneObjectUtils::DestroyObject(&The(name), false);
+    record_.Commit(TakeLocalChanges());
+    base_.clear();
+    for (const auto& [id, tree] : record_.Trees()) base_.push_back(tree);
+    for (const char* moved : {"a", "b"})
+        for (const bool isGroupFirst : {true, false}) {
+            std::vector<WorldTrees> changes{Sent([&] { Move("group", {0, 0, 60}); }),
+                                            Sent([&] { Move(moved, {0, 0, 15}); })};
+            if (!isGroupFirst) std::swap(changes[0], changes[1]);
+            WorldRecord record = record_;
+            for (const WorldTrees& change : changes) record.Commit(change);
+            Show(record);
+            for (const char* name : {"a", "b"})
+                EXPECT_NEAR(The(name).GetTransform().Position().z, name == std::string(moved) ? 75 : 60, 0.01f) << name;
+            Show(base_);
+        }
+}
+
 TEST_F(SharedGroupTest, AnUndoTakesBackWhatThisPlayerHasDoneAndNothingElse) {
     const auto at = [&](const char* name) { return The(name).GetTransform().Position(); };
     const auto moveAsAStep = [&](const char* name, Vec3 by) {
