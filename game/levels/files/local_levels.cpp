@@ -461,6 +461,9 @@ void SaveCopy(PublishedLevel& level, Span levelBytes) {
     const bool isNew = !IsLocal(level);
     const std::string id = isNew ? NewId() : IdOf(level);
     KeepWhatIsLost(id, level.lineage);
+    // Made now, or noted here since the level was opened: with another id, the account would take it for another level.
+    if (level.ownId.empty()) level.ownId = ReadInfo(id).ownId;
+    if (level.ownId.empty()) level.ownId = RandomId();
     Files::Replace(FileOf(id, ".bytes"), levelBytes);
     level.SetAsServer(kIdField, id);
     if (isNew) Note(level, kMakersField, {Ownership::Player()});

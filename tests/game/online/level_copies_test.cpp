@@ -76,6 +76,16 @@ TEST_F(LevelCopiesTest, ANewMachineGetsAllLevelsBack) {
     EXPECT_EQ(LocalLevels::All().size(), 1u);
 }
 
+TEST_F(LevelCopiesTest, ALevelThatStaysOpenStaysOneLevel) {
+    const auto open = std::make_shared<PublishedLevel>();
+    open->SetName("Park");
+    for (const char* content : {"ramps", "ramps and cars", "ramps, cars and buses"}) Save(content, open), Compare();
+    EXPECT_EQ(LocalLevels::All().size(), 1u);
+    GoTo("laptop");
+    Compare();
+    EXPECT_EQ(LocalLevels::All().size(), 1u);
+}
+
 TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
     Save("ramps");
     Compare();
