@@ -48,7 +48,7 @@ Task<> LoseOvertime(std::vector<std::string> words) {
     tricks.overtime.Raise();
     const int target = clock->TargetTime();
     co_await GameSeconds(1);
-    tricks.overtimeGained = 1;
+    tricks.overtimeGained = tricks.score = 1;
     tricks.CancelTrick();
     co_await GameSeconds(1);
     if ((clock->TargetTime() == target) != keeps)
