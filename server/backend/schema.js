@@ -98,6 +98,7 @@ const classes = {
     presence: 'Array', trusted: 'Array', admitted: 'Array', guests: 'Array',
     level: 'PublishedLevel', closed: 'Boolean', restores: 'Number', buildingDisabled: 'Boolean', noBuildDuringEvents: 'Boolean',
     destroyAt: 'Date',  // only in older worlds, which were closed before the field `closed` existed
+    foundedFrom: 'String',  // stands for the address from which it was founded
   },
   BuildPlot: {
     worldId: 'String', plotId: 'String', bounds: 'Object', assigned: '_User', maxObjects: 'Number', objectCount: 'Number', revision: 'Number',
@@ -213,6 +214,7 @@ const indexes = [
   ['Ban', '(scope)'],
   ['BuildWorld', '("Owner")'],
   ['BuildWorld', '("updatedAt" DESC) WHERE listed'],
+  ['BuildWorld', '("foundedFrom", "updatedAt") WHERE listed'],
   ['BuildPlot', '("worldId")'],
   ['BuildPlotState', '(plot)'],
   ['BuildCheckpoint', '("worldId")'],

@@ -27,7 +27,8 @@ const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 const running = new Shared('orders of pictures', 30 * 1000);  // {player, address} by order
 const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
-const enter = (request, size = LARGE) => inTurn(`pictures ${request.user.id}`, async () => {
+const inTurnFor = ({player, address}, work) => inTurn(`pictures from ${address}`, () => inTurn(`pictures ${player}`, work));  // or many at once would slip through
+const enter = (request, size = LARGE) => inTurnFor(payerOf(request), async () => {
   const {user} = request;
   if (today.isOver(user.id) || !takeShare('uploads', {account: user.id, address: addressOf(request)}, size)) refuse('[COOLDOWN] Those were all pictures for today.');
   const payer = payerOf(request), all = (await running.entries()).map(([, order]) => order), countOf = key => all.filter(order => order[key] === payer[key]).length;

@@ -1,7 +1,7 @@
 // Worlds that last: founding and joining them, and their settings. What is built in them is in world_states.js, and who is
 // there now in world_sessions.js. A world belongs to its owner for good: it has its own copy of a level, and a closed world
 // can be opened again.
-const {randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
+const {createHmac, randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
 const {promisify} = require('node:util');
 const {MASTER, signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, account, administrator, perMinute, perHour} = require('./rights');
@@ -12,6 +12,7 @@ const {BAN, ban, isBanned} = require('./bans');
 const {Guesses} = require('./tries');
 const {letGoOfWorld} = require('./kept');
 const {save} = require('../files');
+const {PLAYERS, addressOf} = require('../senders');
 const {sql} = require('../sql');
 
 // Worlds of one player; how many of them other players see: those that were used last.
@@ -101,10 +102,14 @@ const orders = world => ({buildingDisabled: world.get('buildingDisabled') === tr
 const ownWorlds = async user => sortedBy(await findAll('BuildWorld', {Owner: user}, 'Owner'), world => world.updatedAt);
 
 // SQL conditions; `world` is the record. Other players see only the worlds of an owner that were used last. Worlds without
-// an owner, whose account was deleted, are all shown.
+// an owner, whose account was deleted, are all shown. Accounts are free, so of each address only as many owners are shown as
+// may share it. Their later worlds are counted up to the number that certainly has so many owners.
 const isOpen = world => `(${world}.listed AND NOT coalesce(${world}.closed, ${world}."destroyAt" IS NOT NULL))`;
 const isShown = `${isOpen('world')} AND (
-  SELECT count(*) FROM "BuildWorld" later WHERE later."Owner" = world."Owner" AND ${isOpen('later')} AND later."updatedAt" > world."updatedAt") < ${MOST_SHOWN}`;
+  SELECT count(*) FROM "BuildWorld" later WHERE later."Owner" = world."Owner" AND ${isOpen('later')} AND later."updatedAt" > world."updatedAt") < ${MOST_SHOWN} AND (
+  SELECT count(DISTINCT "Owner") FROM (
+    SELECT "Owner" FROM "BuildWorld" near WHERE near."foundedFrom" = world."foundedFrom" AND near."Owner" <> world."Owner" AND ${isOpen('near')} AND near."updatedAt" > world."updatedAt"
+    ORDER BY near."updatedAt" LIMIT ${MOST_WORLDS * PLAYERS}) there) < ${PLAYERS}`;
 
 // Returns {id} of the worlds that this player may see: those with players inside first, then the player's own, then those
 // that were used last. `players`: the number of players by world.
@@ -147,6 +152,9 @@ async function makeRoom(own) {
   wrong(`You have ${MOST_WORLDS} worlds. Go on building in one of them.`);
 }
 
+// Worlds outlive their founders' accounts, so the address itself isn't stored.
+const placeOf = request => createHmac('sha256', Parse.masterKey).update(addressOf(request)).digest('hex').slice(0, 20);
+
 // If the player already has a world with this name and level, it is opened again, with its old password and players.
 define('buildworld_create_v3', account, perMinute(30), {name: Text(200), baseLevelId: Words(40), maxPlayers: Count(LEAST_PLAYERS, MOST_PLAYERS), password: Words(100)}, request => inTurn(`worlds ${request.user.id}`, async () => {
   const name = nameIn(request), {baseLevelId, maxPlayers, password} = request.params, own = await ownWorlds(request.user);
@@ -154,7 +162,7 @@ define('buildworld_create_v3', account, perMinute(30), {name: Text(200), baseLev
   if (known) return {...describe(await open(request, known)), reopened: true, recycledNames: []};
   const world = new Parse.Object('BuildWorld', {
     Owner: request.user, name, baseLevelId, baseLevelName: '', revision: 0, presence: [], trusted: [], listed: true, closed: false,
-    maxPlayers, ...await passwordFields(password),
+    maxPlayers, foundedFrom: placeOf(request), ...await passwordFields(password),
   });
   await makeRoom(own);
   if (!await giveLevel(world)) wrong('A level has to be published first.');

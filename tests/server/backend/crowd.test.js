@@ -63,6 +63,14 @@ test('a crowd keeps no friends out of a world, whether they have been there befo
   assert.equal(await join(ANNAS, dora, 'mudpie'), objectId, 'she needs no password any more');
 });
 
+test('a crowd fills the list of worlds no more than the players of its address', async () => {
+  const {objectId} = await backend.result(anna, 'buildworld_create_v3', {name: 'Quiet valley', maxPlayers: 8});
+  assert.equal(await all(3, 'buildworld_create_v3', (i, n) => ({name: `Buy ${i} ${n}`, maxPlayers: 8})), 3 * crowd.length);
+  const {worlds} = await backend.result(await backend.join('Gus'), 'buildworld_list_v2', {returnCount: 100});
+  const place = worlds.findIndex(one => one.objectId === objectId);
+  assert.equal(place, 2 * 3 * PLAYERS);
+});
+
 // A server that the player has visited may know the name of her machine.
 test('a crowd that guesses at a password locks out neither its player at home nor on a new machine', async () => {
   const login = (address, password, machine = 'annas-machine') =>
@@ -78,8 +86,8 @@ test('a crowd that guesses at a password locks out neither its player at home no
 
 test('a crowd orders as many pictures as the players of its address, and others wait for one or two of them', async () => {
   const order = {userPrompt: 'flames', promptType: 'design', prefabName: 'livery_pickup_1', liveryObjectId: 'x', disabledToggles: []};
-  const ordered = await all(3, 'AI_CreateLivery', (i, n) => ({...order, requestId: `${i} ${n}`}), ({result}) => result?.ktx2WaitUrl, [STRANGERS[0]]);
-  assert.equal(ordered, 3 * PLAYERS);
+  const answers = await Promise.all(crowd.flatMap((one, i) => [0, 1, 2].map(n => from(STRANGERS[0], one, 'AI_CreateLivery', {...order, requestId: `${i} ${n}`}))));
+  assert.equal(answers.filter(({result}) => result?.ktx2WaitUrl).length, 3 * PLAYERS);
   const {ktx2WaitUrl} = (await from(ANNAS, anna, 'AI_CreateLivery', {...order, requestId: 'annas'})).result;
   fs.writeFileSync(mayPaint, '');
   await fetch(ktx2WaitUrl);
