@@ -135,6 +135,12 @@ doc::Ptr<doc::Element> UXMLController::FindElement(std::string_view name) const 
     return root ? root->Find(name) : nullptr;
 }
 
+void UXMLController::WireShape(const doc::Ptr<doc::Element>& element) {
+    constexpr float kUpright = 900;  // units
+    WireCallback<doc::GeometryChanged>(
+        element, [element = element.get()](doc::GeometryChanged& e) { element->Class("upright", e.now.width < kUpright); });
+}
+
 void UXMLController::WarnNullTarget(std::string_view operation) const {
     Log::Warning(fmt::format("[{}] {}: target was null. Likely a misnamed Q<>() lookup or a control that doesn't exist in "
                              "the UXML.",

@@ -59,6 +59,8 @@ protected:
     void WireValueChanged(const doc::Ptr<doc::Element>& field, std::function<void(doc::Changed<T>&)> call) {
         WireCallback<doc::Changed<T>>(field, std::move(call));
     }
+    // Gives it the class "upright" while it is as narrow as in half of a desktop, so that its style sheet can do with less.
+    void WireShape(const doc::Ptr<doc::Element>&);
     void TrackUnwire(std::function<void()>);
     void TrackDispose(engine::Object&);  // destroys the object together with this
 

@@ -76,6 +76,7 @@ bool EditorToolbar::WireUI(doc::Element& root) {
     LocalizeTree(root);
     title_ = root.Find<doc::Label>("level-title");
     title_->SetMarkup(false);
+    WireShape(bar_);
     shownTitle_ = {};
     buttons_.clear();
     for (const Tool& tool : kTools) {

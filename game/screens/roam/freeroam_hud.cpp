@@ -45,10 +45,9 @@ bool Hud::WireUI(doc::Element& root) {
     LocalizeTree(root);
     LetThrough(root);
     WireCallback<doc::GeometryChanged>(hud, [hud = hud.get()](doc::GeometryChanged& e) {
-        constexpr float kUpright = 900;  // units: less is about half of a desktop
         hud->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
-        hud->Class("upright", e.now.width < kUpright);
     });
+    WireShape(hud);
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);
     compass_.emplace(root.Find("compass"));
     tricks_.emplace(*root.Find("trick-score"));

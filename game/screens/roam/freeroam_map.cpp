@@ -83,11 +83,7 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     WireCallback<doc::PointerMove>(image, [this](doc::PointerMove& e) { PointerMoves(e); });
     WireCallback<doc::PointerUp>(image, [this](doc::PointerUp& e) { PointerIsUp(e); });
     WireCallback<doc::GeometryChanged>(root.Find("map-frame"), [this](doc::GeometryChanged&) { FitPicture(); });
-    const auto overlay = root.Find("map-overlay");
-    WireCallback<doc::GeometryChanged>(overlay, [overlay = overlay.get()](doc::GeometryChanged& e) {
-        constexpr float kLeast = 900;  // units, for the map and the column beside it
-        overlay->Class("upright", e.now.width < kLeast);
-    });
+    WireShape(root.Find("map-overlay"));
     root.Find("map-route")->Paint([this](ui::Painter& painter) { PaintRoute(painter); });
     return true;
 }
