@@ -11,6 +11,7 @@
 //       figure boogeyman 0,1.7,-1            who rides along and lifts his arms at a button, see Body/Figures
 //       beacon                               one lamp on the roof, from the start, in place of a bar that the player may add
 //       antenna 0.8,0.9,-2.3                 where one stands that whips
+//       rollbar                              flags slide over the one that its trim has
 // `truck prop` makes a car to be crushed, which stands on its own wheels:
 //       arches radius=0.36 base=1.32 height=0.33 inner=0.55
 //       colours #b81a14 #1d4f9c              of each, a material: Paint1, Paint2 ...
@@ -136,6 +137,7 @@ private:
             else if (line.word == "gadget") AddGadget(line);
             else if (line.word == "figure") AddFigure(line);
             else if (line.word == "antenna") AddAntenna(line.At<Vec3>(0));
+            else if (line.word == "rollbar") gadgets_ += "  use Body/Gadgets/rollbar as=Rollbar at=" + Text(shift_) + "\n";
             else if (line.word == "beacon") hasBeacon_ = true;
             else if (line.word == "seat") seat_ = {line.At<Vec3>(0), line.plain.back() == "open"};
             else if (line.word == "arches") ReadArches(line);

@@ -48,6 +48,14 @@ void FlagPole::PinCloth() const {
     sheet.plane = &GetTransform();  // the cloth lies on the metal around the pole, and not in it
 }
 
+// Some are on inactive objects, so that nothing but flags feels them.
+void FlagPole::LayOver(const TruckRoot& truck) const {
+    std::vector<Ref<CapsuleCollider>> padding;
+    for (CapsuleCollider* capsule : truck.GetAll<CapsuleCollider>(Where::Below, Inactive::Include))
+        if (capsule->GetObject().Tag() == "FlagCollider") padding.emplace_back(capsule);
+    if (!padding.empty()) cloth->Get<Cloth>()->capsules = std::move(padding);
+}
+
 // A breeze from ahead, or a truck that stands would show nothing of its flags. The faster it goes, the wilder they beat.
 void FlagPole::Blow() const {
     const float speed = truckBody_ ? std::min(Length(truckBody_->Velocity()), 20.f) : 0;
@@ -71,6 +79,7 @@ void FlagPole::Reset() {
 void FlagPole::Fix() {
     const TruckRoot* const truck = Get<TruckRoot>(Where::Above);
     if (!truck || !truck->chassis || !ActiveAndEnabled()) return;
+    LayOver(*truck);
     truckBody_ = truck->chassis;
     if (!truckBody_->Kinematic()) ConfigureFlagJoint();
     if (!truck->damageController) return;

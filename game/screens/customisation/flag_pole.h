@@ -14,6 +14,7 @@ class SkinnedMeshRenderer;
 namespace game {
 
 class DamageTarget;
+class TruckRoot;
 
 // One flag on a truck's body. A second after it appears, it hangs on a sprung hinge, if the truck can move. It moves with
 // the dents below it, falls off with the metal that held it, and returns after a repair.
@@ -34,6 +35,7 @@ public:
 
 private:
     void PinCloth() const;
+    void LayOver(const TruckRoot&) const;  // the cloth slides over the truck's capsules with the tag "FlagCollider"
     void Blow() const;
     void Fix();
     void ConfigureFlagJoint();

@@ -3,6 +3,7 @@
 #include "engine/assets/assets.h"
 #include "engine/physics/body.h"
 #include "engine/physics/cloth.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/joint.h"
 #include "engine/render/skinned.h"
 #include "engine/types/codec.h"
@@ -87,6 +88,18 @@ TEST_F(CustomisationTest, AllValuesOutliveTheTruck) {
     EXPECT_EQ(after.at("reward_PartUpgradeColors").at("engineColor4_4"), Value(Colour{0, 1, 0, 1}));
     EXPECT_TRUE(Part<Reward_Flag>().SlotObject(FlagPosition::Left)->ActiveAndEnabled());
     EXPECT_FLOAT_EQ(Truck().truckBody->GetTransform().LocalScale().x, 0.8f);
+}
+
+// Levels and stages switch on all colliders of a truck, so it isn't enough that these are off.
+TEST_F(CustomisationTest, FlagsSlideOverRoofAndBarsThatStopNothingElse) {
+    Database::SetUnlockedTruck(Database::profile->truck = 2);  // a pickup with a rollbar
+    Enter<GameModeMainMenu>();
+    Enter<GameModeGarage>();
+    Edit<Reward_Flag>([](auto& part) { part.flagEnabledCenter = true, part.flagTextureKeyCenter = "Skull"; });
+    Run(1.2f);
+    const auto& padding = Part<Reward_Flag>().SlotObject(FlagPosition::Center)->cloth->Get<Cloth>()->capsules;
+    ASSERT_EQ(padding.size(), 3u);
+    for (const auto& capsule : padding) EXPECT_FALSE(capsule->GetObject().ActiveInHierarchy());
 }
 
 TEST_F(CustomisationTest, AVisitToTheGarageLeavesTheRideAsItWas) {
