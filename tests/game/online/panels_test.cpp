@@ -1,4 +1,6 @@
+#include "game/framework/ui/widgets/text_field.h"
 #include "game/online/backend/panels/password_reset_code_dialog.h"
+#include "game/screens/social/profile_screen.h"
 #include "game/screens/social/user_helpers.h"
 #include "tests/game/framework/ui/widget_stage.h"
 #include "tests/game/online/online_test.h"
@@ -51,6 +53,44 @@ TEST_F(AccountPanelsTest, ANewNameHasThreeToTwentyLettersAndIsAnother) {
                                      {std::string(20, 'x'), true},
                                      {std::string(21, 'x'), false}})
         EXPECT_EQ(ParseUserDetailsHelper::IsAcceptableUsername(name), fits) << name;
+}
+
+TEST_F(AccountPanelsTest, TheProfileScreenSignsPlayersUpAndInByItself) {
+    auto& screen = *UI::Create<ProfileMenuUI>("UI/account/Profile");
+    screen.SetActive(true);
+    Run(0.3);
+    ASSERT_TRUE(screen.emailInput->IsInteractable());
+    screen.emailInput->Set("ann@example.org");
+    screen.passwordInput->Set("hunter2");
+    requests_.clear();
+
+    screen.signUpButton->clicked.Raise();  // only asks for the name
+    EXPECT_TRUE(screen.usernameInput->IsInteractable());
+    screen.signUpButton->clicked.Raise();
+    EXPECT_EQ(Popups(), Texts{"Enter username"});
+    EXPECT_TRUE(requests_.empty());
+
+    replies_ = {Refuses(125)};
+    screen.usernameInput->Set("ann");
+    screen.signUpButton->clicked.Raise();
+    EXPECT_FALSE(screen.signUpButton->IsInteractable());
+    EXPECT_EQ(Popups().size(), 1u);
+    EXPECT_TRUE(screen.usernameInput->IsInteractable());
+
+    replies_ = {Says(R"({"result":"token"})"), Says(R"({"objectId":"ann","username":"Ann"})")};
+    screen.loginButton->clicked.Raise();
+    RunUntil([&] { return screen.profileFields->ActiveInHierarchy(); });
+    EXPECT_EQ(screen.profileUsername->text, "Ann");
+    EXPECT_FALSE(screen.loginFields->ActiveInHierarchy());
+
+    screen.logoutButton->clicked.Raise();
+    Run(0.3);
+    screen.SetActive(true);
+    RunUntil([&] { return screen.loginButton->IsInteractable(); });
+    screen.loginButton->clicked.Raise();
+    screen.backButton->clicked.Raise();  // gives up, without a word
+    EXPECT_TRUE(Popups().empty());
+    EXPECT_FALSE(screen.IsActive());
 }
 
 }  // namespace
