@@ -32,6 +32,10 @@ struct OthersWork {
     std::map<TreeId, Move> moved;               // also what has only gone along with its group
 
     bool HasChanged(ObjectId id, const std::string& aspect) const { return changed.contains({TreeId(id), aspect}); }
+    bool HasChanged(ObjectId id) const {
+        const auto first = changed.lower_bound({TreeId(id), ""});
+        return first != changed.end() && first->first == TreeId(id);
+    }
     bool HasDeleted(ObjectId id) const { return gone.contains(TreeId(id)); }
 };
 OthersWork OthersWorkBetween(const WorldTrees& before, const WorldTrees& after);

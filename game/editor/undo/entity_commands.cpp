@@ -68,7 +68,8 @@ bool EntityLifetimeCommand::LeaveToOthers(const OthersWork& work) {
         parentId_ = 0;
         commonData_.localPosition = place_.position, commonData_.localRotation = place_.rotation.Angles();
     }
-    return !work.HasDeleted(entityId_);
+    // What others have changed is there, so this step could only delete it. A group that goes leaves what others have put in.
+    return !work.HasDeleted(entityId_) && (isGroup_ || !work.HasChanged(entityId_));
 }
 
 bool EntityLifetimeCommand::Delete() {

@@ -6,6 +6,7 @@
 //     select "Build Plot"               selects the newest of that name
 //     carry 0 0 20                      moves what is selected there, within a second
 //     remove Kicker                     deletes the newest of that name
+//     put Kicker into Group             puts the newest of the one name into the newest group of the other
 #include <fmt/format.h>
 
 #include "engine/core/tour.h"
@@ -15,6 +16,7 @@
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/editor/undo/entity_commands.h"
 #include "game/editor/undo/modification_commands.h"
+#include "game/editor/viewport/group_selection_helper.h"
 #include "game/editor/viewport/selection.h"
 
 using namespace engine;
@@ -90,6 +92,15 @@ Task<> Select(Words words) {
     co_await NextFrame();
 }
 
+Task<> Put(Words words) {
+    if (words.size() != 3 || words[1] != "into") throw ArgumentError("Say a name, into, and a group's name");
+    const auto found = Named(words[0]), groups = Named(words[2]);
+    if (found.empty() || groups.empty()) throw Error("There is none");
+    const auto step = UndoManager::BeginAggregationScope();
+    Grouping::AddToGroup(std::vector{Ref(&found.back()->GetObject())}, groups.back()->GetObject());
+    co_await NextFrame();
+}
+
 Task<> Carry(Words words) {
     constexpr int kFrames = 60;
     SceneObject* const object = Selection::FirstSelected();
@@ -102,6 +113,7 @@ Task<> Carry(Words words) {
 }
 
 const TourStep carry{"carry", &Carry}, place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};
+const TourStep put{"put", &Put};
 const TourStep expectSelected{"expect selected", &ExpectSelected};
 const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
 

@@ -34,6 +34,7 @@ void BuildHud::Refresh() {
     const auto show = [&](const char* name, bool shown) {
         if (const auto element = Root()->Find(name)) element->Class("hidden", !shown);
     };
+    if (const auto hud = Root()->Find("build-hud")) hud->Class("editing", editing_);
     show("build-toggle", mayBuild_ && !editing_);
     show("build-admin", mayManage_ && !editing_);
     show("build-locked", (locked_ || isHalted_) && !editing_);

@@ -223,6 +223,21 @@ TEST_F(SharedSceneTest, WhoUndoesHisGroupingLeavesWhatOthersHavePutIn) {
     for (const char* name : {"a", "b", "table"}) EXPECT_TRUE(Named(name)) << name;
 }
 
+TEST_F(SharedSceneTest, WhoUndoesHisPlacingLeavesWhatAnotherHasMovedSince) {
+    SceneObject& ramp = Place("ramp");
+    Place("box");
+    TakeLocalChanges();
+    ramp.GetTransform().SetPosition({7, 0, 0});
+    const WorldTrees others = TakeLocalChanges();
+    ramp.GetTransform().SetPosition({});
+    TakeLocalChanges();
+    Finish(BuildSceneScopes::Show(others));
+    while (UndoManager::CanUndo()) UndoManager::Undo();
+    Frame();
+    EXPECT_FALSE(Named("box"));
+    EXPECT_TRUE(Named("ramp"));
+}
+
 TEST_F(SharedSceneTest, WhoUndoesHisChangeSeesWhatAnotherHasMadeOfItMeanwhile) {
     SceneObject& ramp = Place("ramp");
     const TreeId id = NumberOf(ramp);
