@@ -3,6 +3,8 @@
 const {randomBytes} = require('node:crypto');
 const fs = require('node:fs/promises');
 const path = require('node:path');
+const {Readable} = require('node:stream');
+const {Pieces} = require('./pieces');
 const {PLAYERS} = require('./proxy');
 
 const MOST_OF_ADDRESS = PLAYERS * (64 << 20);  // bytes that come at the same time
@@ -20,24 +22,21 @@ function count(address, bytes) {
 
 // Writes the request's body into the file. Throws if the client has gone or sends too much.
 async function write(request, file, address, hasRoom) {
-  let bytes = 0, before = 0, parts = [], length = 0;
+  const pieces = new Pieces();
+  let bytes = 0, before = 0;
   const watch = setInterval(() => {
     if (!request.complete && bytes - before < LEAST) request.destroy();
     before = bytes;
   }, HALF_A_MINUTE);
-  const flush = async () => {
-    await file.appendFile(Buffer.concat(parts));
-    parts = [], length = 0;
-  };
   try {
     for await (const part of request.iterator({destroyOnReturn: false})) {
-      bytes += part.length, length += part.length;
+      bytes += part.length;
       if (count(address, part.length) > MOST_OF_ADDRESS) throw Object.assign(new Error('That was too much at once.'), {status: 429});
       if (!hasRoom()) throw Object.assign(new Error('The server is full.'), {status: 503});
-      parts.push(part);
-      if (length >= AT_ONCE) await flush();
+      pieces.add(part);
+      if (pieces.length >= AT_ONCE) await file.appendFile(pieces.take());
     }
-    await flush();
+    await file.appendFile(pieces.take());
   } finally {
     clearInterval(watch);
     count(address, -bytes);
@@ -66,6 +65,20 @@ async function take(request, response, address, folder, hasRoom) {
   }
 }
 
+// The same for a small body, which stays in memory. Of one that is longer than `most`, only so much is taken that a parser notices.
+async function takeSmall(request, most) {
+  const pieces = new Pieces(), {method, url, headers} = request;
+  try {
+    for await (const part of request.iterator({destroyOnReturn: false})) {
+      pieces.add(part);
+      if (pieces.length > most) break;
+    }
+  } catch {
+    return undefined;
+  }
+  return Object.assign(Readable.from(pieces.take()), {method, url, headers});
+}
+
 // Has a body parser read what has come whole, and gives the request what it has found.
 const parse = parser => (whole, request, response, next) => parser(whole, response, error => {
   const {body, files} = whole;
@@ -74,4 +87,4 @@ const parse = parser => (whole, request, response, next) => parser(whole, respon
   next(error);
 });
 
-module.exports = {take, parse};
+module.exports = {take, takeSmall, parse};

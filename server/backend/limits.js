@@ -129,11 +129,12 @@ const forAccounts = (most, parser) => async (request, response, next) => {
 };
 
 // Anybody may send small bodies.
-const forAll = read => async (request, response, next) => {
+const forAll = parser => async (request, response, next) => {
   if (request.hasTurn || request.method === 'GET') return next();
   const bytes = Math.min(Number(request.get('Content-Length') ?? LARGEST), LARGEST);
   if (!await turnToRead({address: addressOf(request)}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
-  read(request, response, next);
+  const whole = await wholeBody.takeSmall(request, LARGEST);
+  if (whole) wholeBody.parse(parser)(whole, request, response, next);
 };
 
 // Functions have their own limits. This one is for everything else that the protocol offers, for each address.

@@ -6,6 +6,7 @@ import { Games } from './games.js'
 import { Leaving } from './leaving.js'
 import { Arriving } from '../arriving.js'
 import oneByOne from '../one_by_one.js'
+import { Pieces } from '../pieces.js'
 import proxy from '../proxy.js'
 
 const page = new URL('../../content/VyrIdeWeb/', import.meta.url)
@@ -23,14 +24,13 @@ const answerJson = (response, status, body) => answer(response, status, 'applica
 
 // `came` hears how long each part is.
 async function bodyOf(request, came, most = MOST_BODY) {
-    const parts = []
-    let size = 0
+    const whole = new Pieces()
     for await (const part of request) {
-        if ((size += part.length) > most) throw Object.assign(new Error('That is too large.'), { status: 413 })
+        whole.add(part)
+        if (whole.length > most) throw Object.assign(new Error('That is too large.'), { status: 413 })
         came(part.length)
-        parts.push(part)
     }
-    return size ? JSON.parse(Buffer.concat(parts)) : null
+    return whole.length ? JSON.parse(whole.take()) : null
 }
 
 const urlOf = text => URL.canParse(text) ? new URL(text) : null
