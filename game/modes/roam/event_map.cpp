@@ -18,6 +18,7 @@
 #include "game/levels/files/roam_places.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/event_goals.h"
 #include "game/modes/roam/freeroam_runner.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/finding/region_ping_service.h"
@@ -203,6 +204,11 @@ void Runner::RefreshMap() {
                 view.dots.push_back({zone->center, zone->ZoneColour()});
             else if (const auto* const prop = EventModeBase::Objective<NetworkEventProp>(events, i); prop && !prop->hidden)
                 view.dots.push_back({prop->GetTransform().Position(), EventPalette::Of(prop->role)});
+            else if (const auto* const goal = EventModeBase::Objective<NetworkEventWaypoint>(events, i))
+                view.dots.push_back({goal->GetTransform().Position(), kEventGoalColour});
+            else if (const auto* const letter = EventModeBase::Objective<NetworkEventCollectible>(events, i);
+                     letter && !letter->collected && letter->LetterBit())
+                view.dots.push_back({letter->GetTransform().Position(), kEventGoalColour});
     }
     map_->Show(view);
 }
