@@ -147,6 +147,29 @@ bool IsLacking(const Account& account, const PublishedLevel& level) {
     return level.lineage.Knows(there->state) || !LocalLevels::IsInAccount(level);
 }
 
+// Whether the account can still give back what this machine has sent it. Empty: the server doesn't answer.
+Task<std::optional<bool>> StillHas(LevelPtr level) {
+    Parse::Map parameters = IdsOf(*level);
+    parameters.Set("state", level->lineage.state);
+    const auto answer = co_await ParseUtil::CallWithin<Parse::Data>(kPatience, "GetLevelCopy", std::move(parameters), {},
+                                                                    CloudFuncOptions::NoRetry);
+    if (!answer.Success()) co_return std::nullopt;
+    co_return answer.Value()["isKnown"].Bool();
+}
+
+// Another machine has saved something that this one doesn't know. Mostly that has gone on from what this machine has sent. But
+// if the server was put back to an older state in between, it has lost that.
+Task<bool> HasLost(Account account, LevelPtr level) {
+    static std::set<std::string> found;  // what was asked once need not be asked again
+    const Listed* const there = account.Find(*level);
+    if (!there || there->state == level->lineage.state) co_return false;
+    const std::string both = level->lineage.state + " " + there->state;
+    if (found.contains(both)) co_return false;
+    const bool has = (co_await StillHas(level)).value_or(true);
+    if (has) found.insert(both);
+    co_return !has;
+}
+
 // What was deleted on this machine goes from the account, too, unless it was published, given a note, or changed elsewhere.
 Task<> DropDeleted(Account account) {
     for (const Listed& one : account.levels)
@@ -207,7 +230,8 @@ Task<> Compare() {
         // Older versions of the game made several levels here out of one of the store. The latest goes on as that.
         if (const Listed* there = account->Find(*level); there && !claimed.insert(there->id).second)
             LocalLevels::Separate(*level);
-        if (!IsLacking(*account, *level)) continue;
+        if (!IsLacking(*account, *level) && !co_await HasLost(*account, level)) continue;
+        if (!MaySend(player)) co_return;
         lastSent = Time::Real();
         isDone &= co_await Send(level, player);
     }
@@ -251,6 +275,9 @@ Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
     const auto picture = co_await PictureOf(there);
 
     const LevelPtr level = here ? here : std::make_shared<PublishedLevel>();
+    // What the account has lost becomes a level of its own here.
+    if (here && !there->revision->States().HasGoneOnFrom(here->lineage) && !(co_await StillHas(here)).value_or(false))
+        LocalLevels::NoteInAccount(*here, "");
     const PublishedLevel& record = *there->level;
     const Parse::Data& told = (*there->revision)["told"];  // only what was neither published nor given a note has it
     for (const char* field : {"Name", "GameModeData", "ScriptedModeNames"})

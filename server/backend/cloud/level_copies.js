@@ -4,7 +4,7 @@
 const {MASTER} = require('./checks');
 const {define, defineDeletion, account, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Bytes, Maybe, List, Table} = require('./forms');
-const {find, findOne, countOf, inTurn, wire, upload} = require('./records');
+const {find, findAll, findOne, countOf, inTurn, wire, upload} = require('./records');
 const {LINEAGE, Lineage, latest} = require('./lineage');
 const {LARGEST_LEVEL, LARGEST_PICTURE, MOST_MODES, levelMadeBy, present} = require('./levels');
 const {letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare} = require('./kept');
@@ -56,10 +56,13 @@ define('KeepLevelCopy', account, perMinute(30), {
 
 const wired = revision => wire(revision, {state: stateOf(revision.attributes)});
 
-// The latest copy of a level, whether or not it is listed. Null: the account has none.
-define('GetLevelCopy', account, perMinute(300), OWN, async request => {
-  const level = await ownLevel(request), revision = level && await latestOf(level);
-  return revision ? {level: present(request, level), revision: wired(revision)} : null;
+// The latest copy of a level, whether or not it is listed. Null: the account has none. `isKnown`: the copy that has `state` is
+// still among the revisions, or one of them has gone on from it.
+define('GetLevelCopy', account, perMinute(300), {...OWN, state: Maybe(Text(40))}, async request => {
+  const level = await ownLevel(request), revision = level && await latestOf(level), {state} = request.params;
+  if (!revision) return null;
+  const isKnown = Boolean(state) && (await findAll('Revision', {levelId: level.id})).some(one => new Lineage(one.attributes).knows(state));
+  return {level: present(request, level), revision: wired(revision), isKnown};
 });
 
 // Tells a machine which levels it lacks, which ones have changed elsewhere, and which ones this server lacks: those that are

@@ -105,6 +105,33 @@ TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
     EXPECT_EQ(Here(1)->lineage.state, ours);
 }
 
+// The desktop's last save reached the account. Then the server was put back to an older state, and the laptop saved.
+TEST_F(LevelCopiesTest, WhatAServerHasLostStaysThoughAnotherMachineHasSavedSince) {
+    Save("ramps");
+    Compare();
+    GoTo("laptop");
+    Compare();
+    Save("ramps and cars", Here());
+    Compare();
+    GoTo("desktop");
+    Save("ramps and buses", Here());
+    const std::string ours = Here()->lineage.state;
+    LocalLevels::NoteInAccount(*Here(), ours);
+
+    Await(LevelCopies::Fetch(Await(LevelCopies::Find(Here())).Value(), Here()));
+    ASSERT_EQ(LocalLevels::All().size(), 2u) << "only this machine had the buses";
+    LocalLevels::Delete(*Here(1));
+
+    Save("ramps and buses", Here());
+    LocalLevels::NoteInAccount(*Here(), Here()->lineage.state);
+    GoTo("laptop");
+    Save("ramps, cars and trees", Here());
+    Compare();
+    GoTo("desktop");
+    Compare();
+    EXPECT_EQ(LatestInAccount(), Here()->lineage.state);
+}
+
 TEST_F(LevelCopiesTest, AnAccountThatHasLostLevelsGetsThemAgainButNotDeletedOnes) {
     Save("ramps");
     Save("cars");
