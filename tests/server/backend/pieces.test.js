@@ -1,5 +1,7 @@
 const assert = require('node:assert/strict');
+const {EventEmitter} = require('node:events');
 const {test} = require('node:test');
+const {Arriving} = require('../../../server/arriving');
 const {Pieces} = require('../../../server/pieces');
 
 test('what comes letter by letter takes no more memory than its length, and stays in order', () => {
@@ -10,4 +12,17 @@ test('what comes letter by letter takes no more memory than its length, and stay
   for (const pieces of all) assert.equal(String(pieces.take()), text);
   all[0].add(Buffer.from('next'));
   assert.equal(String(all[0].take()), 'next');
+});
+
+test('a line whose message comes letter by letter is closed before its letters fill the memory', async () => {
+  for (const [length, total, isClosed] of [[1, 200_000, true], [1400, 36 << 20, false]]) {
+    let closed = false;
+    const socket = Object.assign(new EventEmitter(), {bytesRead: 0}), nothing = () => {};
+    new Arriving().watch(Object.assign(new EventEmitter(), {pause: nothing, resume: nothing, terminate: () => { closed = true; }}), socket, '192.0.2.1');
+    for (const part = Buffer.alloc(length); socket.bytesRead < total; await new Promise(setImmediate)) {
+      socket.bytesRead += length;
+      socket.emit('data', part);
+    }
+    assert.equal(closed, isClosed, `${length}`);
+  }
 });
