@@ -176,6 +176,18 @@ TEST_F(EditorFilesTest, WhoeverSignsOutWhileALevelIsOpenFindsItAndSoDoesWhoGoesO
     }
 }
 
+TEST_F(EditorFilesTest, WhoeverSignsInWhileALevelIsOpenFindsItOnlyOnce) {
+    Open(Template("Empty Field"));
+    Place("ivy's");
+    Ownership::SetPlayer("ivy");
+    Editor().OnApplicationQuit();
+    Enter<GameModeMainMenu>();
+    for (const char* player : {"ivy", Ownership::kMachine}) {
+        Ownership::SetPlayer(player);
+        EXPECT_EQ(LevelAutosave::AllUnsaved().size(), 1u) << player;
+    }
+}
+
 // A player who has played without an account has probably created one since.
 TEST_F(EditorFilesTest, WhoSignsInGoesOnWithACopyOfWhatWasMadeWithoutAnAccount) {
     Open(Template("Empty Field"));

@@ -273,7 +273,9 @@ void LevelAutosave::NoteSaved() { maker_ = Ownership::Player(); }
 // Somebody has signed in or out while the level was open. Both find it as it is now, and whoever plays goes on with their own.
 void LevelAutosave::FollowPlayer(const SceneEditData& level) {
     if (maker_ == Ownership::Player()) return;
-    WriteTo(File(), NewOrigin(), level);
+    const CacheEntry left = File();
+    WriteTo(left, NewOrigin(), level);
+    if (left.Exists()) NoteAsked(left);  // whoever goes on has it already
     maker_ = Ownership::Player();
     slot_ = FreeSlot();
 }
