@@ -23,6 +23,7 @@ using Outcome = BuildHostStore::Outcome;
 
 // Seconds. Changes are stored when everybody pauses, but at the latest so long after the first of them.
 static constexpr double kQuiet = 2.5, kAtMost = 5;
+static constexpr double kLongSilence = 10;
 static constexpr double kRetryBase = 5, kRetryMost = 120, kFlushSeconds = 120, kDownload = 30;
 // Additions to a file may become as large as the file itself, or as this many bytes, before all is stored as a whole
 static constexpr std::size_t kLeastWhole = 64 << 10;
@@ -149,6 +150,7 @@ Task<bool> BuildHostStore::Save() {
     const auto self = shared_from_this();
     while (saving_) co_await NextFrame();
     const Busy busy(saving_);
+    const double began = Time::Unscaled();
     unsaved_ = false;  // changes from here on are for the next save
     if (isOutdated) co_return true;
     const int64_t edit = record.LastEdit();
@@ -168,9 +170,9 @@ Task<bool> BuildHostStore::Save() {
         failures_ = 0;
         co_return !unsaved_;
     }
-    // One lost answer is no news, since the next attempt usually succeeds.
+    // One lost answer is no news, since the next attempt usually succeeds. Long silence is.
     if (refused_) trouble = Trouble::NoRoom;
-    else if (failures_ > 0) trouble = Trouble::NoAnswer;
+    else if (failures_ > 0 || Time::Unscaled() - began > kLongSilence) trouble = Trouble::NoAnswer;
     Changed();
     retryAt_ = Time::Unscaled() + std::min(kRetryBase * double(1 << std::min(failures_++, 6)), kRetryMost);
     co_return false;

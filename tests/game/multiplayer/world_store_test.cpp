@@ -251,6 +251,21 @@ TEST_F(WorldStore, AChangeCostsWhatItIsInALargeWorldToo) {
     EXPECT_EQ(Seen(Join()->record), Seen(host->record));
 }
 
+TEST_F(WorldStore, OneLostAnswerIsNoNewsButLongSilenceIs) {
+    for (const bool isSilent : {false, true}) {
+        auto host = Join();
+        const Subscription line = Web::Answer([](const WebRequest& request) -> std::optional<WebReply> {
+            if (!request.url.contains("State")) return std::nullopt;
+            return WebReply{.end = WebEnd::NoAnswer, .status = 0};
+        });
+        Build(host->record, 1, Things(1, "ramp", {}));
+        auto saving = host->Save();
+        if (isSilent) Loop::Step(12);
+        EXPECT_FALSE(Await(std::move(saving)));
+        EXPECT_EQ(host->trouble, isSilent ? BuildHostStore::Trouble::NoAnswer : BuildHostStore::Trouble::None);
+    }
+}
+
 TEST_F(WorldStore, BuildersReadWhyNothingIsSavedAndThenAllIs) {
     using enum BuildHostStore::Trouble;
     constexpr std::string_view kFull = R"({"code":155,"error":"That was all for today."})";
