@@ -57,7 +57,7 @@ Task<bool> AskServer(Session session) {
         co_return isKnown;
     } catch (const BackendFault& fault) {
         if (IsPassing(fault.Code())) throw;
-        const bool isNew = !session.address.empty() || Parse::Client::Stored(kProves).Bool();
+        const bool isNew = session.hasMoved || Parse::Client::Stored(kProves).Bool();
         co_return fault.Code() == Code::ScriptFailed && !isNew;
     }
 }
@@ -114,7 +114,7 @@ Task<> Settled(std::string session) {
     }
     if (!refused || session != refused->token) co_return;
     // Only the server that gave the session may say that it has ended, since the player is then asked for the password.
-    if (refused->address.empty()) throw BackendFault(Code::InvalidSessionToken, "Invalid session token");
+    if (!refused->hasMoved) throw BackendFault(Code::InvalidSessionToken, "Invalid session token");
     throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
 }
 

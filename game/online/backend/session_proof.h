@@ -15,8 +15,8 @@ inline constexpr const char* kProves = "ServerProves";
 
 struct Session {
     std::string player, token;
-    std::string
-        address;  // where the server is now, such as "192.168.0.12:7461"; empty: where it was when it gave the session
+    std::string address;    // such as "192.168.0.12:7461": the proof holds only for a server there; empty: for any
+    bool hasMoved = false;  // it isn't where it was when it gave the session
 };
 
 // The session was kept from an earlier start. `decided` hears whether the server knows it.

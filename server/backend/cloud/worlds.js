@@ -204,15 +204,17 @@ define('buildreport_create', guestOf('worldId'), perHour(30), {...VISIT, reporte
   await new Parse.Object('BuildReport').save({worldId: world.id, reported, reporter: request.user, reason, context, resolved: false}, MASTER);
 });
 
-// Without a world, the reports of all worlds, for administrators.
+// Without a world, the reports of all worlds, for administrators. If there are too many, all who report take turns, so that
+// nobody's report gets lost among somebody else's. The latest come first.
 const MOST_REPORTS = 200;
 const readerOfReports = request => request.params.worldId ? managerOf('worldId')(request) : void administrator(request);
 
 define('buildreport_list', readerOfReports, perMinute(60), {worldId: Maybe(Id), includeResolved: Flag}, async (request, world) => {
   const reports = await find('BuildReport', `
-    WHERE ${world ? '"worldId"' : `''`} = $1 AND ($2 OR resolved IS NOT TRUE) ORDER BY "createdAt" DESC LIMIT ${MOST_REPORTS}`,
+    WHERE ${world ? '"worldId"' : `''`} = $1 AND ($2 OR resolved IS NOT TRUE) 
+    ORDER BY row_number() OVER (PARTITION BY reporter ORDER BY "createdAt" DESC), "createdAt" DESC LIMIT ${MOST_REPORTS}`,
                              [world?.id ?? '', request.params.includeResolved], 'reported', 'reporter');
-  return reports.map(one => ({
+  return reports.sort((a, b) => b.createdAt - a.createdAt).map(one => ({
     reportId: one.id, worldId: one.get('worldId'), reportedUserObjectId: one.get('reported')?.id ?? '', reportedUsername: one.get('reported')?.get('username') ?? '',
     reporterUsername: one.get('reporter')?.get('username') ?? '', reason: one.get('reason'), context: one.get('context'), resolved: one.get('resolved'),
   }));

@@ -101,6 +101,17 @@ TEST_F(VisitsTest, AnOlderServerIsBelievedAtItsOldAddress) {
     EXPECT_TRUE(ParseAccountAPI::User());
 }
 
+// A machine in another house may have this address there, and pass the question on.
+TEST_F(VisitsTest, AtAnAddressOfTheHouseTheProofIsForThatAddress) {
+    const Server home{"http://192.168.0.12:7461", "home", true, false};
+    Visit(home), LogIn(), Visit(home);
+    const auto question =
+        std::ranges::find_if(heard_, [](const WebRequest& one) { return one.url.ends_with("/ProveSession"); });
+    ASSERT_NE(question, heard_.end());
+    EXPECT_EQ(Parse::ReadJson(AsText(question->body)).value["address"].Text(), "192.168.0.12:7461");
+    EXPECT_TRUE(ParseAccountAPI::User());
+}
+
 // Everybody can read the id of Anna's account in what she has published.
 TEST_F(VisitsTest, AnAccountOfAnotherServerWithTheSameIdIsSomebodyElse) {
     Visit({kHome, "home", true, false}), LogIn();

@@ -6,6 +6,7 @@ const {Backend} = require('./backend');
 
 let backend, anna, player;
 before(async () => {
+  process.env.GRAVELMAW_PROXY = '127.0.0.1';  // so a header can name the sender's address
   backend = await Backend.start();
   anna = await backend.join('Anna');
   player = (await backend.send('GET', 'users/me', undefined, anna)).objectId;
@@ -21,6 +22,10 @@ test('a server proves that it knows a session, without seeing it, and only for i
   for (const address of [`192.168.0.12:${port}`, '127.0.0.1:1', 'liar.example.org:7461', '127.0.0.1', '@', `127.0.0.1:${port}@liar.example.org`])
     assert.equal(await proofOf(anna, address), undefined, address);
   assert.equal(await proofOf('r:guessed', ''), undefined);
+  // In another house, another machine has our address, and passes on what it is asked.
+  const parameters = {player, session: createHash('sha256').update(anna).digest('hex'), question, address: `127.0.0.1:${port}`};
+  const fromOutside = await backend.send('POST', 'functions/ProveSession', parameters, undefined, {'X-Forwarded-For': '203.0.113.7'});
+  assert.deepEqual(fromOutside.result, {});
   await backend.send('POST', 'logout', {}, anna);
   assert.equal(await proofOf(anna, ''), undefined);
 });
