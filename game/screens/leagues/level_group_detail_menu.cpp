@@ -522,6 +522,7 @@ Task<> LevelGroupDetailMenu::TryOut() {
     }
     auto run = Draft();
     run->isTest = true;
+    LeagueDraft::Keep(*run);  // the window may be closed while they drive
     GoTo::LeagueEvent(std::move(run));
 }
 
@@ -596,7 +597,9 @@ bool LevelGroupDetailMenu::OnBackRequested() {
 }
 
 Task<> LevelGroupDetailMenu::LeaveAsking() {
-    if (co_await ConfirmLoss({"discard_unsaved_changes", "Discard unsaved changes?"}, {})) Close();
+    if (!co_await ConfirmLoss({"discard_unsaved_changes", "Discard unsaved changes?"}, {})) co_return;
+    LeagueDraft::Forget(league_->Id());
+    Close();
 }
 
 void LevelGroupDetailMenu::Describe(Type<LevelGroupDetailMenu>& t) { t.Name("LevelGroupDetailMenu").Base<StoreDialog>(); }
