@@ -2,6 +2,7 @@
 //     play freestyle W        holds that key, or those keys, from start to end
 //     play freestyle touch    the same with W, and a touch of A every five seconds
 //     play freestyle pump     the same with W, let go for a moment every five seconds
+//     play freestyle sway     the same with W, and with A and D in turns, four seconds each
 //     play freestyle react    looks for ramps, steers, brakes, levels the truck in the air, all 0.2 s late
 // `tools/freestyles` sends them through all arenas.
 #include <fmt/format.h>
@@ -110,7 +111,7 @@ private:
 bool IsFifthSecond(double since) { return std::fmod(since, 5) >= 5 - 2 * kLook; }
 
 Task<> PlayFreestyle(std::vector<std::string> words) {
-    if (words.size() != 1) throw ArgumentError("Say keys, touch, pump or react");
+    if (words.size() != 1) throw ArgumentError("Say keys, touch, pump, sway or react");
     const auto drives = [] {
         const InputiPhone* const hands = InputiPhone::instance;
         return hands && hands->allowInput && PlayerTruck().inputController.get() == hands;
@@ -126,6 +127,7 @@ Task<> PlayFreestyle(std::vector<std::string> words) {
         if (keys == "react") keys = reacting.Decide(PlayerTruck());
         else if (keys == "touch") keys = IsFifthSecond(Time::Now() - start) ? "WA" : "W";
         else if (keys == "pump") keys = IsFifthSecond(Time::Now() - start) ? "" : "W";
+        else if (keys == "sway") keys = std::fmod(Time::Now() - start, 8) < 4 ? "WA" : "WD";
         List<Key> down;
         for (const char key : keys) down.push_back(Key(int(Key::A) + key - 'A'));
         keyboard->Queue(down);
