@@ -2,8 +2,10 @@
 
 #include <span>
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/net/parse/json.h"
+#include "game/data/store/careers.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/online/backend/ownership.h"
@@ -20,10 +22,20 @@ constexpr const char* kLevelFields[] = {"Name",      "GameModes",  "GameModeData
                                         "Thumbnail", "Screenshot", "ThumbnailPublished", "ScreenshotPublished"};
 constexpr const char* kRevisionFields[] = {"revisionNumber", "isPublished", "binaryExists", "binaryFile", "levelFile"};
 
-CacheEntry FileOf(const std::string& leagueId) {
+CacheEntry FileOf(const std::string& leagueId, const std::string& maker = Ownership::Player()) {
     const std::string id = leagueId.empty() ? "new" : leagueId;
-    return FileCache::Get(CacheTier::Persistent, CacheKeys::LeagueDraft(Ownership::Player() + "_" + id), 0);
+    return FileCache::Get(CacheTier::Persistent, CacheKeys::LeagueDraft(maker + "_" + id), 0);
 }
+
+// Whoever goes on with a copy of a career has its new league, too.
+void CopyWithCareer(const std::string& from) try {
+    const auto draft = FileOf("", from).ReadBytes();
+    if (draft && !FileOf("").Exists()) FileOf("").WriteBytes(*draft);
+} catch (const std::exception& error) {
+    Log::Warning(std::string("[Leagues] The draft can't be copied: ") + error.what());
+}
+Subscription copied;
+const StartupHook followCareers{Startup::AfterFirstScene, [] { copied = Careers::copied.Add(&CopyWithCareer); }};
 
 Parse::Map Written(const Parse::Record& record, std::span<const char* const> fields) {
     Parse::Map map{{"id", record.Id()}};
