@@ -539,8 +539,12 @@ private:
             const Parse::Data revisions =
                 Ask("functions/GetRevisions", session,
                     {{"level", record->Id()}, {"publishedOnly", false}, {"limit", 100}, {"levelEditorVersion", 8}});
-            for (const Parse::Data& one : revisions.List()) {
+            // What was saved without a note is in no list.
+            std::vector<Parse::Data> all = revisions.List();
+            all.push_back(Ask("functions/GetLevelCopy", session, {{"level", record->Id()}, {"ownId", ""}})["revision"]);
+            for (const Parse::Data& one : all) {
                 const auto revision = one.As<Revision>();
+                if (!revision) continue;
                 auto& things = revisions_[saved.player];
                 if (!things.contains(revision->Id())) {
                     LevelData data = Await(revision->ReadData()).Value();
