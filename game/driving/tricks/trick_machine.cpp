@@ -13,6 +13,7 @@
 #include "game/driving/hud/crowd.h"
 #include "game/driving/tricks/trick_settings.h"
 #include "game/driving/tricks/tricks.h"
+#include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/qa/snagwire.h"
@@ -266,10 +267,17 @@ void TrickMachine::StopOvertime() {
 
 // ---- What tricks report
 
+// A truck that has fallen over earns nothing until it stands, but for the spin on its side that can right it. Or whoever keeps it
+// rolling, by the throttle and any steering, would score all the time.
+bool TrickMachine::Counts(const Trick& trick) const {
+    if (!allowNewTricks) return false;
+    return !player.cardynamics || player.cardynamics->footing > 0 || dynamic_cast<const TrickLastResort*>(&trick);
+}
+
 void TrickMachine::Announce(Trick& trick, TrickPhase from, TrickPhase to) {
     longestJump = std::max(longestJump, trick.longestJump);
     highestJump = std::max(highestJump, trick.highestJump);
-    if (!allowNewTricks) return;
+    if (!Counts(trick)) return;
     if (feed_.size() < kMostFeed) feed_.push_back(trick.index);
     if (to != TrickPhase::Activated) return onChangedPhase.Raise(player, trick, from, to, false);
     if (std::ranges::find(waiting_, &trick, &Beginning::trick) == waiting_.end()) waiting_.push_back({&trick, from});
@@ -298,7 +306,7 @@ void TrickMachine::TellNext() {
 }
 
 void TrickMachine::TrickStarted(Trick& trick, bool multi) {
-    if (!allowNewTricks) return;
+    if (!Counts(trick)) return;
     const bool isOther = std::exchange(startedTrick_, trick.index) != trick.index;
     if (isOther && multi) multiplier++;
     else if (multiplier == 0) multiplier = 1;
@@ -306,7 +314,7 @@ void TrickMachine::TrickStarted(Trick& trick, bool multi) {
 }
 
 void TrickMachine::Tricking(Trick& trick, float points) {
-    if (!allowNewTricks) return;
+    if (!Counts(trick)) return;
     const int whole = TruncateToInt(points);
     if (multiplier == 0 && whole > 0) multiplier = 1;  // the trick began before the last combo ended
     onTricking.Raise(player, trick, float(whole));

@@ -99,6 +99,7 @@ public:
     int NewTrickID() { return trickCount_++; }
 
 private:
+    bool Counts(const Trick&) const;
     struct Beginning {
         Trick* trick;
         TrickPhase from;

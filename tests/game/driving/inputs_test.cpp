@@ -140,6 +140,11 @@ TEST_F(Inputs, AfterAFallTheThrottleWaitsForAHand) {
     fall();
     player.OnSteerChanged(1);
     EXPECT_TRUE(drives()) << "that may bring it back onto its wheels";
+    truck.chassis->SetVelocity({0, 0, 8});
+    Run(0.04);
+    EXPECT_EQ(truck.pedals.throttle, 0) << "it would roll on";
+    truck.MoveTo({0, 3, 0}, Quat::Euler({0, 0, 180}));
+    truck.chassis->SetVelocity({});
     player.OnSteerChanged(0);
     EXPECT_FALSE(drives());
     const auto pressAnew = [&] {

@@ -186,15 +186,14 @@ TEST_F(TricksTest, AQuietTruckBanksItsCombo) {
 TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
     Stuntman man(0);
     TrickMachine& machine = man.machine;
-    man.truck.MoveTo({0, 1.6f, 0}, Quat::Euler({0, 0, 180}));
-    Run(1);
     machine.damage.Set(machine, 10, 1);
+    man.truck.MoveTo({0, 1.6f, 0}, Quat::Euler({0, 0, 180}));
     bool lost = false;
     const Subscription watch = machine.onCancel.Add([&] { lost = true; });
     Run(4.5);
     EXPECT_FALSE(lost);
     EXPECT_EQ(machine.total, 0) << "waiting doesn't land it";
-    machine.damage.Set(machine, 10, 2);  // points don't save the combo either
+    machine.damage.Set(machine, 10, 2);  // nor does that save it
     Run(1);
     EXPECT_TRUE(lost);
     EXPECT_EQ(machine.score + machine.total, 0);
