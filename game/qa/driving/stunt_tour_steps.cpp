@@ -26,7 +26,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kTries = 40;
+constexpr int kTries = 80;
 
 std::vector<std::string> practised;  // static: a program only plays one tour
 
