@@ -282,7 +282,7 @@ export class Games {
         const game = [...this.all.values()].find(each => each.code === code.toUpperCase())
         if (!game) {
             this.tries.set(address, tried + 1)
-            setTimeout(() => this.tries.delete(address), TRIES_EACH).unref()
+            if (!tried) setTimeout(() => this.tries.delete(address), TRIES_EACH).unref()
             throw refusal(404, 'No game has this code.')
         }
         const page = secret(), [oldest] = game.pages

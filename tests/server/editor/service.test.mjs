@@ -238,6 +238,17 @@ test('news of the assistant ends with the game, unless its answer is there', asy
     assert.ok(known.newsOf('b').result.ok)
 })
 
+test('whoever guesses at codes slowly at first gets no more of them later', t => {
+    t.mock.timers.enable({ apis: ['setTimeout'] })
+    let heard = 0
+    const guess = () => assert.throws(() => service.games.pair('WRONG1', '192.0.2.1'), ({ status }) => (heard += status === 404, true))
+    for (let second = 0; second < 120; second += 5) {
+        for (let i = 0; i < (second < 60 ? 1 : 20); i++) guess()
+        t.mock.timers.tick(5_000)
+    }
+    assert.ok(heard <= 2 * 16, `${heard}`)
+})
+
 test('one address cannot take all places', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     const knock = async localAddress => {
