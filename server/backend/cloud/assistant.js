@@ -5,7 +5,7 @@ const {createHash, randomBytes} = require('node:crypto');
 const {wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, Text, Words, OneOf, Count, Maybe, List, Table} = require('./forms');
-const {inTurn} = require('./records');
+const {inTurn, inTurnOf} = require('./records');
 const {Tries} = require('./tries');
 const {PLAYERS, addressOf} = require('../senders');
 const {Shared} = require('../shared');
@@ -39,7 +39,7 @@ const worst = request => Math.ceil(JSON.stringify(request).length / 4) + request
 
 // ---- Jobs
 
-define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id: player}) => inTurn(`assistant ${player}`, async () => {
+define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id: player}) => inTurnOf('assistant', request, async () => {
   if (model.isOffline()) refuse('[NO_MODEL] This server has no language model.');
   const address = addressOf(request), all = (await jobs.entries()).map(([, job]) => job);
   if (all.filter(job => job.player === player).length >= MOST_AT_ONCE || all.filter(job => job.address === address).length >= MOST_AT_ONCE * PLAYERS)

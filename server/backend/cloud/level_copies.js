@@ -4,7 +4,7 @@
 const {MASTER} = require('./checks');
 const {define, defineDeletion, account, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Bytes, Maybe, List, Table} = require('./forms');
-const {find, findAll, findOne, countOf, inTurn, wire, upload} = require('./records');
+const {find, findAll, findOne, countOf, inTurn, inTurnOf, wire, upload} = require('./records');
 const {LINEAGE, Lineage, latest} = require('./lineage');
 const {LARGEST_LEVEL, LARGEST_PICTURE, MOST_MODES, levelMadeBy, present} = require('./levels');
 const {letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare} = require('./kept');
@@ -36,7 +36,7 @@ async function describe(level, {params: {told, levelEditorVersion}}, picture) {
 // `isApart`: the account had a copy from which this one hasn't gone on. It is among the revisions now.
 define('KeepLevelCopy', account, perMinute(30), {
   ...OWN, ...LINEAGE, state: Text(40), told: TOLD, levelEditorVersion: Whole, data: Bytes(LARGEST_LEVEL), picture: Maybe(Bytes(LARGEST_PICTURE)),
-}, request => inTurn(`save ${request.user.id}`, async () => {
+}, request => inTurnOf('save', request, async () => {
   const {state, past, data, told, levelEditorVersion} = request.params, level = await ownLevel(request) ?? await levelMadeBy(request);
   const before = await latestOf(level), kept = await keptOf(level);
   if (before && new Lineage(before.attributes).knows(state)) return {level: level.id, isApart: false};  // the account has this copy, or a later one

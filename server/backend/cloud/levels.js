@@ -2,7 +2,7 @@
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {cut, Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, List, Table, PageSize} = require('./forms');
-const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
+const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurnOf, wire, sortedBy, upload} = require('./records');
 const {sql} = require('../sql');
 const {grant} = require('./points');
 const {Tries} = require('./tries');
@@ -121,7 +121,7 @@ async function levelMadeBy(request) {
 }
 
 // A level is marked as published only after its revision has been stored.
-const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
+const saveLevel = (request, known) => inTurnOf('save', request, async () => {
   const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request), before = await madeBefore(level, request);
   if (before) return {level: present(request, level), revision: wire(before)};
   await describe(level, request);

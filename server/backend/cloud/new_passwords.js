@@ -4,6 +4,7 @@ const {createHmac, randomBytes} = require('node:crypto');
 const {MASTER, refuse} = require('./checks');
 const {define, anybody, perMinute, perHour} = require('./rights');
 const {Text} = require('./forms');
+const {inTurn} = require('./records');
 const {Guesses, Tries} = require('./tries');
 const {addressOf} = require('../senders');
 const {LONGEST_PASSWORD, findUser, guesserOf} = require('./accounts');
@@ -34,9 +35,12 @@ define('RequestPasswordResetCode', anybody, perHour(60), {emailOrUsername: Text(
   if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};
   await mail.check();
   const user = await findUser(name), asked = `${addressOf(request)} ${user?.id}`;
-  if (!user || isAlive((await codes.get(user.id))?.made + PAUSE, PAUSE) || mails.isOver(asked)) return {};
-  mails.add(asked);
-  const code = await codeFor(user, MAILED_LIFE);
+  const code = await inTurn(`code ${user?.id ?? name}`, async () => {  // or many requests at once would each send a mail
+    if (!user || isAlive((await codes.get(user.id))?.made + PAUSE, PAUSE) || mails.isOver(asked)) return undefined;
+    mails.add(asked);
+    return codeFor(user, MAILED_LIFE);
+  });
+  if (!code) return {};
   mail.send(user.get('email'), 'A new password for Gravelmaw',
             `Somebody, hopefully you, wants a new password for the account "${user.get('username')}" in Gravelmaw.\n\n` +
             `The code is ${code}. It works for 15 minutes.\n\nIf it wasn't you, do nothing: your password stays as it is.\n`);

@@ -4,7 +4,7 @@ const {createHash, randomBytes} = require('node:crypto');
 const {MASTER, wrong, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Decimal, Count, Flag, Bytes, Upload, Maybe, List, Table, Either} = require('./forms');
-const {findAll, findOne, inTurn} = require('./records');
+const {findAll, findOne, inTurn, inTurnOf} = require('./records');
 const {Tries} = require('./tries');
 const {takeShare} = require('../shares');
 const {PLAYERS, addressOf} = require('../senders');
@@ -27,8 +27,7 @@ const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 const running = new Shared('orders of pictures', 30 * 1000);  // {player, address} by order
 const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
-const inTurnFor = ({player, address}, work) => inTurn(`pictures from ${address}`, () => inTurn(`pictures ${player}`, work));  // or many at once would slip through
-const enter = (request, size = LARGE) => inTurnFor(payerOf(request), async () => {
+const enter = (request, size = LARGE) => inTurnOf('pictures', request, async () => {
   const {user} = request;
   if (today.isOver(user.id) || !takeShare('uploads', {account: user.id, address: addressOf(request)}, size)) refuse('[COOLDOWN] Those were all pictures for today.');
   const payer = payerOf(request), all = (await running.entries()).map(([, order]) => order), countOf = key => all.filter(order => order[key] === payer[key]).length;

@@ -3,6 +3,7 @@
 const {signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const files = require('../files');
 const {classes} = require('../schema');
+const {addressOf} = require('../senders');
 const {alone} = require('../turns');
 const {sql} = require('../sql');
 
@@ -88,6 +89,10 @@ function inTurn(key, work) {
   return result;
 }
 
+// For what is limited for each player and for each address: one call counts after the other. Otherwise many at once would all
+// find the same number, and slip through.
+const inTurnOf = (topic, request, work) => inTurn(`${topic} from ${addressOf(request)}`, () => inTurn(`${topic} ${request.user.id}`, work));
+
 // Converts a record to the form in which clients get it. Of a user, only the name is sent, since the record may hold the
 // mail address as well.
 function wire(record, {without = [], ...more} = {}) {
@@ -131,4 +136,4 @@ const mentions = (request, ...fields) =>
 // Stores the parameter's bytes as a file. Undefined if the request has none.
 const upload = (request, name, fileName) => request.params[name] && files.save(fileName, request.params[name]);
 
-module.exports = {jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, holding, mentions, upload};
+module.exports = {jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, inTurnOf, wire, firstOf, page, sortedBy, holding, mentions, upload};

@@ -2,7 +2,7 @@
 const {MASTER, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Count, Whole, Flag} = require('./forms');
-const {findAll, findOne} = require('./records');
+const {findAll, findOne, inTurnOf} = require('./records');
 const {playersInWorlds, livelyWorlds} = require('./world_sessions');
 const {PLAYERS, addressOf} = require('../senders');
 const {Shared} = require('../shared');
@@ -48,11 +48,21 @@ const BEAT = {
 };
 
 define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request => {
-  const speaker = request.user.id, address = addressOf(request), sessionKey = request.params.sessionKey.slice(0, 64);
-  const all = await living(), own = all.filter(session => session.speaker === speaker), known = all.find(({listing}) => listing.sessionKey === sessionKey);
+  const sessionKey = request.params.sessionKey.slice(0, 64), hear = () => hearOf(sessionKey, request);
+  return await sessions.get(sessionKey) ? hear() : inTurnOf('sessions', request, hear);
+});
+
+// A session counts for the address from which it was listed first, whoever speaks for it later. Otherwise a crowd could list
+// sessions from one address, move them to another, and list more.
+async function hearOf(sessionKey, request) {
+  const speaker = request.user.id, all = await living(), known = all.find(({listing}) => listing.sessionKey === sessionKey);
+  const address = known?.address ?? addressOf(request);
   if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
-  if (!known && own.length >= MOST_EACH) await sessions.delete(own[0].listing.sessionKey);
-  else if (!known && all.filter(session => session.address === address).length >= MOST_OF_ADDRESS) refuse('Too many sessions are listed from there.');
+  if (!known) {
+    const own = all.filter(session => session.speaker === speaker), oldest = own.length >= MOST_EACH ? own[0] : undefined;
+    if (all.filter(session => session !== oldest && session.address === address).length >= MOST_OF_ADDRESS) refuse('Too many sessions are listed from there.');
+    if (oldest) await sessions.delete(oldest.listing.sessionKey);
+  }
 
   const {playerCount: players, maxPlayers, maxPing, appVersion, joinCode, machine, open, listed, waiting} = request.params;
   const listing = {sessionKey, players, maxPlayers, maxPing, ...Object.fromEntries(TEXTS.map(name => [name, request.params[name]]))};
@@ -64,7 +74,7 @@ define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request =
       appVersion, joinCode: isTheirs ? joinCode : '',
     });
   return {};
-});
+}
 
 define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), excludeSessionKey: Words(200)}, async request => {
   const others = (await ofVersion(request)).filter(session => session.listing.sessionKey !== request.params.excludeSessionKey);

@@ -15,7 +15,9 @@ before(async () => {
   const painter = path.join(fs.mkdtempSync(path.join(os.tmpdir(), 'painter-')), 'paint');
   mayPaint = `${painter}_now`;
   fs.writeFileSync(painter, `#!/bin/sh\ncat > /dev/null; until [ -e "${mayPaint}" ]; do sleep 0.1; done; sleep 0.5; exit 1\n`, {mode: 0o755});
-  Object.assign(process.env, {GRAVELMAW_PROXY: '127.0.0.1', GRAVELMAW_PAINTER: painter});  // so a header can name the sender's address
+  process.env.GRAVELMAW_PROXY = '127.0.0.1';  // so a header can name the sender's address
+  process.env.GRAVELMAW_LANGUAGE_MODEL = 'http://127.0.0.1:9/ key';  // never asked here
+  process.env.GRAVELMAW_PAINTER = painter;
   backend = await Backend.start();
   anna = await backend.join('Anna');
   crowd = [];
@@ -99,4 +101,29 @@ test('a crowd rates a level no more than the players of its address', async () =
   const level = (await backend.result(anna, 'SaveLevel_v6', content)).level.objectId;
   for (const time of ['first', 'again']) assert.equal(await all(1, 'ReviewLevel_v3', i => ({level, rating: 1, review: `${time} ${i}`})), 2 * PLAYERS, time);
   assert.equal((await from(ANNAS, await backend.join('Fay'), 'ReviewLevel_v3', {level, rating: 5})).code, undefined);
+});
+
+test('a crowd lists as many sessions as the players of its address, also if it moves them to another one', async () => {
+  const beat = (address, as, sessionKey) => from(address, as, 'PostSessionHeartbeat_v2', {sessionKey, playerCount: 1, maxPlayers: 8, appVersion: '1', kind: 'lobby', open: true, listed: true});
+  const listed = async () => (await from(ANNAS, anna, 'ListSessions_v2', {appVersion: '1'})).result.sessions.length;
+  await Promise.all(crowd.map((one, i) => beat(STRANGERS[0], one, `first ${i}`)));
+  assert.equal(await listed(), 2 * PLAYERS);
+  await Promise.all(crowd.map((one, i) => beat(STRANGERS[1], one, `first ${i}`)));
+  await Promise.all(crowd.map((one, i) => beat(STRANGERS[0], one, `second ${i}`)));
+  assert.equal(await listed(), 2 * 2 * PLAYERS);
+});
+
+test('a crowd asks the assistant for as much at once as the players of its address', async () => {
+  const answers = await Promise.all(crowd.flatMap(one => [0, 1, 2].map(() => from(STRANGERS[0], one, 'ScriptAI_Start', {op: 'create'}))));
+  assert.equal(answers.filter(({result}) => result?.jobId).length, 3 * PLAYERS);
+});
+
+test('a crowd that saves levels at once gets no more of the disk than the players of its address', async () => {
+  const MB = 1 << 20, level = {name: 'Heap', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(MB), levelDataBytesBinary: bytes(9), isPublished: true};
+  const save = one => from(STRANGERS[1], one, 'SaveLevel_v6', level);
+  assert.equal((await save(crowd[0])).code, undefined);
+  const disk = fs.statfsSync(backend.folder), share = Math.min(disk.blocks * disk.bsize / 20, 4 * 2 ** 30);
+  backend.sql(`UPDATE "_User" SET "publishedBytes" = ${Math.floor(share * PLAYERS - 5.5 * MB)} WHERE username = 'Stranger 0'`);  // five more fit
+  const answers = await Promise.all(crowd.slice(1).map(save));
+  assert.equal(answers.filter(({code}) => code === undefined).length, 5);
 });

@@ -78,6 +78,16 @@ test('a stranger who asks again and again neither fills the mailbox nor takes th
   assert.equal((await setPassword('Bert', codes[0], 'hunter4')).result, true);
 });
 
+test('many who ask at once for a code cause a single mail', async () => {
+  await backend.join('Cleo');
+  const before = post.mails.length;
+  await Promise.all(Array.from({length: 30}, () => backend.call('RequestPasswordResetCode', {emailOrUsername: 'Cleo'})));
+  await backend.join('Dirk');
+  await backend.call('RequestPasswordResetCode', {emailOrUsername: 'Dirk'});
+  await post.holds(before + 2);
+  assert.deepEqual(post.mails.slice(before).map(mail => mail.match(/^To: (\w+)/im)[1]), ['Cleo', 'Dirk']);
+});
+
 test('a list is no address', async () => {
   const register = (username, email) => backend.send('POST', 'users', {username, password: 'x', email});
   for (const email of ['a@x.org, b@x.org', 'All: a@x.org;', '<a@x.org>', '"a b"@x.org', 'a@x.org b@x.org', 'a@x.org\nb@x.org', '@x.org', 'a@'])
