@@ -7,6 +7,7 @@
 
 #include <deque>
 
+#include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/net/web.h"
@@ -88,6 +89,7 @@ protected:
     void Crash(Friend& one) {
         if (!one.peer) return;
         if (log_) std::printf("%.1f: %d crashes\n", now_, one.me.number);
+        Workers::Join();                     // on a busy machine, the test's seconds are shorter than the disk's
         one.peer->store->isOutdated = true;  // so that nothing more is sent
         const auto waits = [own = one.peer->Own().OnTheirWay()](TreeId id) {
             return std::ranges::any_of(own,
