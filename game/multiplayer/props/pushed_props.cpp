@@ -78,19 +78,26 @@ public:
         const NetworkSession* const session = FusionUtility::Runner();
         if (!session || !contact.otherBody || !IsFree()) return;
         const auto* const truck = contact.otherBody->Get<NetworkTruck>(Where::Above);
-        const auto* const other = contact.otherBody->Get<LooseThing>();
+        LooseThing* const other = contact.otherBody->Get<LooseThing>();
         // The other thing's speed is not enough to go by: a drum that hits another one stands still afterwards.
         constexpr float kMeets = 0.3f, kPushes = 1;  // m/s
         const bool isHit = Length(contact.relativeVelocity) > kMeets || Length(contact.otherBody->Velocity()) > kPushes;
         const bool isPushed = other && other->by == session->Local() && other->touched > touched && isHit;
-        if (truck && truck->IsNetworkStateReady() && truck->IsMine()) touched = session->Tick();
-        else if (isPushed) touched = other->touched;
+        if (truck && truck->IsNetworkStateReady() && truck->IsMine()) Belong(session->Local(), session->Tick());
+        else if (isPushed) Belong(session->Local(), other->touched);
         else {
             const bool isAstray = other && (other->strayed || other->by) && isHit;
             if (truck || isAstray) strayed = session->Tick();
-            return;
+            else if (other && isHit) other->pushes_ = this, other->pushedAt_ = session->Tick();
         }
-        by = session->Local();
+    }
+
+    // Whoever has pushed this has also pushed what it has just hit: of two hits in one step, the second may be told first.
+    void Belong(PlayerRef player, int tick) {
+        constexpr int kSameStep = 2;  // ticks
+        touched = tick, by = player;
+        const Ref<LooseThing> next = std::exchange(pushes_, {});
+        if (next && next->touched < tick && tick - pushedAt_ <= kSameStep) next->Belong(player, tick);
     }
 
     // Moves the thing to where another player says it is. It stays loose, since a truck must not hit it like a wall.
@@ -111,6 +118,10 @@ public:
     }
 
     static void Describe(Type<LooseThing>& t) { t.Name("LooseThing").Base<Behaviour>(); }
+
+private:
+    Ref<LooseThing> pushes_;  // what it has hit, before anybody was known to have pushed it
+    int pushedAt_ = 0;        // the tick of that
 };
 
 void PushedProps::Begin() {
