@@ -14,15 +14,6 @@ namespace {
 
 constexpr float kTouch = 4;  // units that neighbours may share
 
-std::string TextOn(doc::Element& element) {
-    std::string found;
-    EachShown(element, [&](doc::Element& part) {
-        const auto* text = dynamic_cast<const doc::Text*>(&part);
-        if (found.empty() && text) found = text->Get();
-    });
-    return found;
-}
-
 std::string Quoted(doc::Element& element) { return "\"" + TextOn(element) + "\" in " + PathOf(element); }
 
 bool IsThere(const Rect& place) { return place.width > kTouch && place.height > kTouch; }

@@ -38,15 +38,6 @@ bool IsInFront(const Surface& surface, Vec2 place) {
 
 // ---- Documents
 
-std::string TextOn(doc::Element& element) {
-    std::string found;
-    EachShown(element, [&](doc::Element& part) {
-        const auto* text = dynamic_cast<const doc::Text*>(&part);
-        if (found.empty() && text) found = text->Get();
-    });
-    return found;
-}
-
 std::string PathOf(const Transform& object) {
     return (object.Parent() ? PathOf(*object.Parent()) : "/") + object.GetObject().Name() + "/";
 }

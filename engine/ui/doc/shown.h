@@ -1,7 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 
+#include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/element_state.h"
 
 // For those who look at a document from outside, such as tours and reports.
@@ -13,6 +15,16 @@ template <class F> void EachShown(Element& element, const F& call) {
     if (!state.shown || state.style.Opacity <= 0.01f) return;
     if (state.style.Visibility == Visibility::Visible) call(element);
     for (const auto& part : state.parts) EachShown(*part, call);
+}
+
+// The first text on it that a player can read.
+inline std::string TextOn(Element& element) {
+    std::string found;
+    EachShown(element, [&](Element& part) {
+        const auto* text = dynamic_cast<const Text*>(&part);
+        if (found.empty() && text) found = text->Get();
+    });
+    return found;
 }
 
 // The names above it and its own, each between two slashes.
