@@ -158,12 +158,13 @@ TEST_F(TricksTest, OnlyADifferentTrickRaisesTheMultiplierAndNoneCountsAfterTheEn
 
 TEST_F(TricksTest, ATruckThatIsPutElsewhereHasNotJumpedThere) {
     Stuntman man(0);
-    man.Throw(10, {0, 6, 10}, {});
+    man.Throw(10, {0, 16, 4}, {});
     Run(0.8);
     man.truck.MoveTo(man.truck.GetTransform().Position() + Vec3{300, 0, 0}, {});
-    Run(4);
+    Run(5);
     EXPECT_TRUE(man.scored.contains("AIR"));
-    EXPECT_LT(man.machine.longestJump, 60);
+    EXPECT_FALSE(man.scored.contains("BIG AIR")) << "high enough, but not far";
+    EXPECT_LT(man.machine.longestJump, 39);
 }
 
 TEST_F(TricksTest, AQuietTruckBanksItsCombo) {

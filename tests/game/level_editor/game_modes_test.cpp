@@ -11,6 +11,7 @@
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/levels/objects/course/lava.h"
+#include "game/levels/objects/moving/flipper.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/editor/unready_modes.h"
@@ -170,6 +171,21 @@ TEST_F(GameModesTest, LavaSendsTheTruckBackToItsCheckpointAndCostsAStar) {
     EXPECT_EQ(runner.Stars(), 2);
     Answer("Back to the editor");
     EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
+}
+
+TEST_F(GameModesTest, LiftsOverLavaStartFromTheSamePlaceInEachTry) {
+    Open(Template("Lava Run"));
+    SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath("Props/Stunts/lift"));
+    Frame();
+    auto& runner = The<FloorIsLavaGameModeRunner>();
+    const auto& lift = The<ObstacleFlipperController>();
+    The<PlayModeButtonHelper>().Play(runner, runner.GetPlayModes().front());
+    Run(1.5);  // the driver watches the flight over the course, which a second try leaves out
+    WaitFor(runner, Phase::Running);
+    const float first = lift.Clock();
+    runner.Restart();
+    WaitFor(runner, Phase::Running);
+    EXPECT_NEAR(lift.Clock(), first, 0.1f);
 }
 
 TEST_F(GameModesTest, ARunIsLostOnceTheLavaCoversWhereATruckWouldGoBackTo) {

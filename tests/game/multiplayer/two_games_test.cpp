@@ -6,7 +6,9 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/modes/match/cash_prizes.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/props/damage_sync.h"
 #include "game/multiplayer/props/pushed_props.h"
@@ -100,6 +102,17 @@ TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
     EXPECT_EQ(lent.TotalScore(), 1450);
     EXPECT_FLOAT_EQ(lent.steering, -1);
     EXPECT_EQ(lent.braking.Get(), 0);
+}
+
+TEST_F(TogetherTest, OthersSeeWhatAComboIsWorthBeforeItLands) {
+    if (isGuest_) {
+        TrickMachine& tricks = *Own().carController->trickController;
+        tricks.total = 50, tricks.score = 100, tricks.multiplier = 3;
+        Own().ToggleSetTrickStats(true);
+    }
+    Play(1);
+    EXPECT_EQ(Checked(kGuest).TotalScore(), 50 + 3 * 100);
+    EXPECT_EQ(Checked(kGuest).currentMultiplier.Get(), 3);
 }
 
 TEST_F(TogetherTest, AGuestCannotPutAnotherTruckUnderTheHostsHands) {
@@ -293,6 +306,18 @@ TEST_F(TogetherTest, AGuestWhoseLineBreaksComesBack) {
     EXPECT_TRUE(Checked(kHost).IsTruckBuilt());
     EXPECT_EQ(std::ranges::count_if(NetworkEntity::Players(), &NetworkPlayer::IsSuperseded), 1);
     EXPECT_TRUE(NetworkPlayer::GetPlayer(PlayerRef{kGuest})->IsOwnedByPlayer());
+}
+
+TEST_F(TogetherTest, WhoDropsOutOfTheResultsAndComesBackIsPaidOnce) {
+    const auto award = [&] { return MultiplayerCashPrizes::Award(*Checked(kHost).Network(), 500); };
+    const int cash = Database::profile->cash();
+    award();
+    if (isGuest_) CutGuestsLine();
+    Play(2);
+    EXPECT_EQ(award(), 500) << "the results still say what was won";
+    EXPECT_EQ(Database::profile->cash(), cash + 500);
+    MultiplayerCashPrizes::Award(*NetworkPlayer::GetPlayer(PlayerRef{kHost})->Network(), 300);
+    EXPECT_EQ(Database::profile->cash(), cash + 800) << "the next match pays, too";
 }
 
 // The object from before the line broke belonged to the host meanwhile. Whoever joins would take it for the player, who then
