@@ -65,13 +65,15 @@ const Act kActs[] = {
      750 + 100},
     {"LAST RESORT", 3, [](int t, float ticks) -> Pose { return {.lastResort = float(t) < ticks}; }, 3, 1, 750},
     {"DRIFT", 6, [](int, float rate) -> Pose { return {.spin = {0, rate, 0}, .speed = 12}; }, 2, 0.9f, 2 * 2 * 5},
-    {"BICYCLE", 8, [](int, float roll) -> Pose { return {kLeft, {0, 0, roll}}; }, 60, 48, 1500 + 5 * 7 + 10 * 60},
+    {"BICYCLE", 8, [](int, float roll) -> Pose { return {kLeft, {0, 0, roll}}; }, 60, 38,
+     1500 + 5 * (5 + 6 + 7) + 3 * 10 * 60},
     {"FRONT FLIP", 9, Flip(1, 10), 225, 180, 2 * 250},
     {"DOUBLE FORWARD FLIP", 19, Flip(1, 10), 675, 585, 2 * 500},
     {"CORKSCREW", 10, [](int t, float step) -> Pose { return {kNone, {0, 0, step * float(t + 1)}, {0, 0, 7}}; }, 40, 26,
      2000},
-    {"MOONWALK", 8, [](int, float dive) -> Pose { return {kFront, {dive, 0, 0}, {}, -2}; }, 80, 68, 7 + 5 * 2 + 2 * 80},
-    {"STOPPIE", 8, [](int, float dive) -> Pose { return {kFront, {dive, 0, 0}}; }, 60, 48, 500 + 18},
+    {"MOONWALK", 8, [](int, float dive) -> Pose { return {kFront, {dive, 0, 0}, {}, -2}; }, 80, 38,
+     4 + 5 + 6 + 7 + 4 * (5 * 2 + 2 * 80)},
+    {"STOPPIE", 8, [](int, float dive) -> Pose { return {kFront, {dive, 0, 0}}; }, 60, 38, 500 + 12 + 15 + 18},
     {"TRIPLE BACK FLIP", 27, Flip(-1, 10), 1035, 945, 2 * 150},
     {"QUAD BACK FLIP", 35, Flip(-1, 10), 1395, 1305, 2 * 200},
     {"TRIPLE FRONT FLIP", 27, Flip(1, 10), 1035, 945, 2 * 750},
@@ -86,12 +88,12 @@ const Act kActs[] = {
     {"WALK IT", 10, [](int t, float up) -> Pose { return {t / 3 % 2 ? kRearLeft : kRearRight, {-up, 0, 0}}; }, 35, 28,
      1200 + 600},
     {"TRANSFER", 6, [](int t, float dive) -> Pose { return {t == 3 || t == 4 ? kNone : kAll, {t < 5 ? -15 : dive, 0, 0}}; },
-     15, 10, 1800},
+     15, 7, 1800},
     {"REVERSE POPPER", 2,
-     [](int t, float up) { return t ? Pose{kRear, {-up, 0, 0}, {-4, 0, 0}} : Pose{.speed = -5, .pedals = -1}; }, 75, 68,
+     [](int t, float up) { return t ? Pose{kRear, {-up, 0, 0}, {-4, 0, 0}} : Pose{.speed = -5, .pedals = -1}; }, 75, 43,
      2500},
     {"FORWARD POPPER", 2, [](int t, float dive) { return t ? Pose{kFront, {dive, 0, 0}, {4, 0, 0}} : Pose{.pedals = -1}; },
-     65, 58, 2500},
+     65, 43, 2500},
 };
 
 class TrickTable : public TruckTest {
@@ -174,7 +176,7 @@ TEST_F(TrickTable, BalancingNeverLosesACombo) {
         {"SLAP WHEELIE", {kRear, {-100, 0, 0}}},
         {"BICYCLE", {kLeft, {0, 0, 125}}},
         {"STOPPIE", {kFront, {105, 0, 0}}},
-        {"MOONWALK", {kFront, {95, 0, 0}, {}, -2}},
+        {"MOONWALK", {kFront, {135, 0, 0}, {}, -2}},
     };
     for (const auto& [name, pose] : balanced) {
         TrickMachine machine(truck_, 0.1f);

@@ -6,13 +6,14 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/tricks/trick_settings.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "tests/engine_test.h"
 
 namespace game {
 
-// Trucks on endless flat ground, with the game's own chassis.
+// Trucks on endless flat ground, with the game's own chassis and its numbers for tricks.
 class TruckTest : public engine::EngineTest {
 protected:
     TruckTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {
@@ -20,6 +21,7 @@ protected:
         ground.SetLayer(engine::Layers::Index("Ground"));
         ground.GetTransform().SetPosition({0, -5, 0});
         ground.Add<engine::BoxCollider>().SetSize({4000, 10, 4000});
+        engine::Assets::Instantiate<TrickSettings>("Configs/TrickSettings");
     }
 
     struct Driver : InputBase {
