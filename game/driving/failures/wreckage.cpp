@@ -17,12 +17,9 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kLookEvery = 0.5f;                        // seconds
-static constexpr float kStillMetres = 0.03f, kStillDegrees = 3;  // between two looks: thin plates tremble for ever
-static constexpr float kDances = 1.5f;  // seconds on one spot, however it turns: small pieces go from corner to corner
-static constexpr float kSpot = 0.3f, kWrithes = 3;  // metres, seconds: a torn tread is a chain that may never lie still
-static constexpr float kPatience = 10;              // seconds after which twice as much counts as still, and so on
-static constexpr float kLost = 50;  // metres below where it came off: it has left the level, and would fall for ever
+static constexpr float kLookEvery = 0.5f;  // seconds
+static constexpr float kWrithes = 3;       // seconds in one place after which a chain counts as still
+static constexpr float kLost = 50;         // metres below where it came off: it has left the level, and would fall for ever
 
 static std::vector<Wreckage*> all;  // the oldest first
 
@@ -42,33 +39,46 @@ void Wreckage::OnPhysics() {
     if (bodies.empty()) return SetEnabled(false);
     if (bodies[0]->WorldCentreOfMass().y < lostBelow_) return Destroy(&GetObject());
 
-    auto [moved, turned] = SinceLastLook(bodies);
-    if (Stays(bodies)) moved = turned = false;
-    still_ = moved ? 0 : still_ + kLookEvery;
-    if (moved || (turned && still_ < kDances) || !LiesOnGround()) return;
+    if (!LiesStill(bodies) || !LiesOnGround()) return;
     if (still_ >= kSceneryAfter) return BecomeScenery();
     for (Body* body : bodies)
         if (!body->Asleep()) body->Sleep();
 }
 
+// Some wrecks never come to rest by themselves, so any of these is enough:
+// - since the last look, no piece has moved or turned, but for the trembling of thin plates;
+// - no piece has moved for a while, though it turns: small ones dance from corner to corner;
+// - the pieces move, but the wreck as a whole stays where it is: a torn tread is a chain that writhes.
+// The older a wreck is, the more counts as staying.
+bool Wreckage::LiesStill(std::span<Body* const> bodies) {
+    constexpr float kDances = 1.5f;  // seconds
+    auto [moved, turned] = SinceLastLook(bodies);
+    if (StaysInPlace(bodies)) moved = turned = false;
+    still_ = moved ? 0 : still_ + kLookEvery;
+    return !moved && (!turned || still_ >= kDances);
+}
+
+float Wreckage::Patience() const { return 1 + age_ / 10; }
+
 Wreckage::Motion Wreckage::SinceLastLook(std::span<Body* const> bodies) {
-    const float stillMetres = kStillMetres * (1 + age_ / kPatience);
+    constexpr float kStillMetres = 0.03f, kStillDegrees = 3;
     Motion motion;
     last_.resize(bodies.size());
     for (std::size_t i = 0; i < bodies.size(); i++) {
         const Place now{bodies[i]->WorldCentreOfMass(), bodies[i]->GetTransform().Rotation()};
-        motion.moved |= Distance(now.centre, last_[i].centre) > stillMetres;
+        motion.moved |= Distance(now.centre, last_[i].centre) > kStillMetres * Patience();
         motion.turned |= Angle(now.turn, last_[i].turn) > kStillDegrees;
         last_[i] = now;
     }
     return motion;
 }
 
-bool Wreckage::Stays(std::span<Body* const> bodies) {
+bool Wreckage::StaysInPlace(std::span<Body* const> bodies) {
+    constexpr float kMetres = 0.3f;
     Vec3 middle;
     for (const Body* body : bodies) middle += body->WorldCentreOfMass() / float(bodies.size());
     onSpot_ += kLookEvery;
-    if (Distance(middle, spot_) > kSpot * (1 + age_ / kPatience)) spot_ = middle, onSpot_ = 0;
+    if (Distance(middle, spot_) > kMetres * Patience()) spot_ = middle, onSpot_ = 0;
     return onSpot_ >= kWrithes;
 }
 

@@ -35,9 +35,11 @@ private:
     struct Motion {
         bool moved = false, turned = false;
     };
+    bool LiesStill(std::span<engine::Body* const>);
     Motion SinceLastLook(std::span<engine::Body* const>);
-    bool Stays(std::span<engine::Body* const>);  // whether the wreck as a whole stays in its place, even if its parts move
-    bool LiesOnGround() const;                   // false if it lies on something that may drive off
+    bool StaysInPlace(std::span<engine::Body* const>);  // the wreck as a whole, even if its pieces move
+    float Patience() const;                             // 1 at first, and twice as much after ten seconds
+    bool LiesOnGround() const;                          // false if it lies on something that may drive off
     void BecomeScenery();
 
     std::vector<Place> last_;  // by body, since torn tyres are chains of several
