@@ -160,24 +160,18 @@ void Reward_Flag::Describe(Type<Reward_Flag>& t) {
     t.Field("m_aiFlagUrlCenter", &T::aiFlagUrlCenter).With(Saveable{"aiFlagUrlCenter"});
     t.Field("m_aiFlagUrlRight", &T::aiFlagUrlRight).With(Saveable{"aiFlagUrlRight"});
     t.Field("m_aiFlagUrlLeft", &T::aiFlagUrlLeft).With(Saveable{"aiFlagUrlLeft"});
-    t.Field("m_flagEnabledCenter", &T::flagEnabledCenter).With(Saveable{"flagEnabledCenter"});
-    t.Field("m_flagTextureKeyCenter", &T::flagTextureKeyCenter).With(Saveable{"mainTextureKeyCenter"});
-    t.Field("m_maskTextureKeyCenter", &T::maskTextureKeyCenter)
-        .With(Saveable{"maskTextureKeyCenter"}, InspectableConditionalAttribute{"m_isBuiltinFlagCenter"});
-    t.Field("m_backgroundColorCenter", &T::backgroundColorCenter).With(Saveable{"backgroundColorCenter"});
-    t.Field("m_colorCenter", &T::colorCenter).With(Saveable{"colorCenter"});
-    t.Field("m_flagEnabledRight", &T::flagEnabledRight).With(Saveable{"flagEnabledRight"});
-    t.Field("m_flagTextureKeyRight", &T::flagTextureKeyRight).With(Saveable{"mainTextureKeyRight"});
-    t.Field("m_maskTextureKeyRight", &T::maskTextureKeyRight)
-        .With(Saveable{"maskTextureKeyRight"}, InspectableConditionalAttribute{"m_isBuiltinFlagRight"});
-    t.Field("m_backgroundColorRight", &T::backgroundColorRight).With(Saveable{"backgroundColorRight"});
-    t.Field("m_colorRight", &T::colorRight).With(Saveable{"colorRight"});
-    t.Field("m_flagEnabledLeft", &T::flagEnabledLeft).With(Saveable{"flagEnabledLeft"});
-    t.Field("m_flagTextureKeyLeft", &T::flagTextureKeyLeft).With(Saveable{"mainTextureKeyLeft"});
-    t.Field("m_maskTextureKeyLeft", &T::maskTextureKeyLeft)
-        .With(Saveable{"maskTextureKeyLeft"}, InspectableConditionalAttribute{"m_isBuiltinFlagLeft"});
-    t.Field("m_backgroundColorLeft", &T::backgroundColorLeft).With(Saveable{"backgroundColorLeft"});
-    t.Field("m_colorLeft", &T::colorLeft).With(Saveable{"colorLeft"});
+    // Each flag has these, under names that end in its own.
+#define FLAG(Flag)                                                                                         \
+    t.Field("m_flagEnabled" #Flag, &T::flagEnabled##Flag).With(Saveable{"flagEnabled" #Flag});             \
+    t.Field("m_flagTextureKey" #Flag, &T::flagTextureKey##Flag).With(Saveable{"mainTextureKey" #Flag});    \
+    t.Field("m_maskTextureKey" #Flag, &T::maskTextureKey##Flag)                                            \
+        .With(Saveable{"maskTextureKey" #Flag}, InspectableConditionalAttribute{"m_isBuiltinFlag" #Flag}); \
+    t.Field("m_backgroundColor" #Flag, &T::backgroundColor##Flag).With(Saveable{"backgroundColor" #Flag}); \
+    t.Field("m_color" #Flag, &T::color##Flag).With(Saveable{"color" #Flag})
+    FLAG(Center);
+    FLAG(Right);
+    FLAG(Left);
+#undef FLAG
     // These hide the rows of the masks: a designed flag has its own outline, and needs none.
     t.Field("m_isBuiltinFlagCenter", &T::isBuiltinFlagCenter_).Passing();
     t.Field("m_isBuiltinFlagRight", &T::isBuiltinFlagRight_).Passing();
