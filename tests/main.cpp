@@ -3,11 +3,14 @@
 #include <errno.h>
 #include <gtest/gtest.h>
 
+#include <exception>
+#include <iostream>
 #include <string>
 #include <string_view>
 #include <utility>
 #include <vector>
 
+#include "engine/core/error.h"
 #include "engine/core/log.h"
 
 namespace engine {
@@ -25,6 +28,17 @@ class UnexpectedErrors final : public testing::EmptyTestEventListener, LogWriter
         former_->Write(entry);
         const bool isError = entry.kind != LogKind::Info && entry.kind != LogKind::Warning;
         if (isError && !IsOfHigherFloor(entry)) errors_.push_back(entry.message);
+    }
+
+    // Called while the error that has ended a test is still being handled.
+    void OnTestPartResult(const testing::TestPartResult& result) override {
+        if (!result.failed() || !std::current_exception()) return;
+        try {
+            throw;
+        } catch (const Error& error) {
+            std::cerr << error.Stack().Text();
+        } catch (...) {
+        }
     }
 
     void OnTestEnd(const testing::TestInfo&) override {
