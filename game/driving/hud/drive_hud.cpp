@@ -65,9 +65,8 @@ bool UIButtonDriveHud::WireUI(doc::Element& root) {
     hud_ = root.Find("drive-hud");
     if (!hud_) return false;
     WireCallback<doc::GeometryChanged>(hud_, [this](doc::GeometryChanged& e) {
-        constexpr float kRoomForAll = 1240;  // width that the buttons of both corners need beside the score
         hud_->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
-        hud_->Class("below-score", e.now.width < kRoomForAll);
+        hud_->Class("below-score", e.now.width < kRoomBesideScore);
     });
     steering_ = hud_->Find<SplitPad>("button-steering");
     throttle_ = hud_->Find<SplitPad>("button-throttle");

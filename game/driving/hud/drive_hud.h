@@ -24,6 +24,9 @@ class SplitPad;
 // and looks so whenever its document stands.
 class UIButtonDriveHud final : public UXMLController {
 public:
+    // Units. In narrower windows, the upper corners have no room for buttons beside the score: they are a column at the right.
+    static constexpr float kRoomBesideScore = 1240;
+
     DriveJoystick joystickLeft, joystickRight;
 
     engine::Event<int> steerChanged, throttleChanged;  // the new value: -1, 0 or 1

@@ -3,6 +3,8 @@
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
+#include "engine/input/input.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -53,6 +55,15 @@ void AssetDragActivatorBase::EndDrag(bool cancelled) {
         OnEndDrag(cancelled);
         onDragEnded.Raise();
     });
+}
+
+bool AssetDragActivatorBase::TakeBack() {
+    for (AssetDragActivatorBase* activator : Find::All<AssetDragActivatorBase>()) {
+        if (!activator->IsDragging()) continue;
+        if (Input::Pressed(Key::Escape) || Input::Pressed(Key::PadB)) activator->EndDrag(true);
+        return true;
+    }
+    return false;
 }
 
 void AssetDragActivatorBase::TapActivate(SpawnableAssetMetadata& data) {

@@ -22,6 +22,10 @@ public:
     void EndDrag(bool cancelled);
     void TapActivate(SpawnableAssetMetadata&);
 
+    // For code that handles Escape or a pad's B in the editor: takes back what is being dragged, and returns whether there was
+    // anything. Call it each frame.
+    static bool TakeBack();
+
     bool IsDragging() const { return drag_.has_value(); }
 
     // Only call these during a drag:

@@ -31,6 +31,12 @@ doc::PanelSettings& UIPanelSettingsFactory::CreateHud(int sortingOrder) {
     return settings;
 }
 
+doc::PanelSettings& UIPanelSettingsFactory::CreateWorkbench(int sortingOrder) {
+    auto& settings = Create(sortingOrder);
+    settings.scale = {.by = ui::ScreenScale::By::Fit, .reference = {1200, 800}};
+    return settings;
+}
+
 // ---- From the document to its hooks
 
 doc::Document* UXMLController::ResolveDocument() { return &GetObject().GetOrAdd<doc::Document>(); }

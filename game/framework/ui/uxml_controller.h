@@ -22,6 +22,9 @@ inline constexpr engine::Size HudReferenceResolution{1422, 800};
 
 doc::PanelSettings& Create(int sortingOrder);
 doc::PanelSettings& CreateHud(int sortingOrder);  // always 800 units high
+// At least 1200 units wide and 800 high, for screens with much beside each other: all on them is smaller in a window that
+// isn't wide.
+doc::PanelSettings& CreateWorkbench(int sortingOrder);
 
 }  // namespace UIPanelSettingsFactory
 

@@ -7,6 +7,7 @@
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/editor/inspector/controls/popup_control.h"
+#include "game/editor/placement/asset_drag_activator.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/editor/viewport/group_selection_helper.h"
 #include "game/editor/viewport/pointer.h"
@@ -68,7 +69,7 @@ const Tool kTools[] = {
 
 }  // namespace
 
-doc::PanelSettings* EditorToolbar::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(kSortingOrder); }
+doc::PanelSettings* EditorToolbar::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateWorkbench(kSortingOrder); }
 
 bool EditorToolbar::WireUI(doc::Element& root) {
     bar_ = root.Find("editor-toolbar");
@@ -76,7 +77,6 @@ bool EditorToolbar::WireUI(doc::Element& root) {
     LocalizeTree(root);
     title_ = root.Find<doc::Label>("level-title");
     title_->SetMarkup(false);
-    WireShape(bar_);
     shownTitle_ = {};
     buttons_.clear();
     for (const Tool& tool : kTools) {
@@ -106,7 +106,8 @@ void EditorToolbar::OnUpdate() {
     ShowTitle();
 
     const bool hasKeys = !isSession && !ScreenshotUI::IsOpen();
-    if (hasKeys && back_.Tapped({Key::Escape, Key::PadB}, InspectorPopup::CloseOpenList())) return GoBack();
+    const bool closesOther = hasKeys && (AssetDragActivatorBase::TakeBack() || InspectorPopup::CloseOpenList());
+    if (hasKeys && back_.Tapped({Key::Escape, Key::PadB}, closesOther)) return GoBack();
     if (hasKeys && ScreenIsFree() && Input::Pressed(Key::PadStart)) {
         Input::Consume(Key::PadStart);  // else the same press would pause the drive that begins
         return TestDrive();

@@ -82,7 +82,8 @@ void BuildSessionController::Attach() {
 void BuildSessionController::OnUpdate() {
     if (!Director() || !MatchRunner::current || !MatchRunner::current->LevelStands()) return;
     if (!hud_) Attach();
-    if (editing_ && !UIPause::IsPaused() && back_.Tapped({Key::Escape}, InspectorPopup::CloseOpenList()))
+    if (editing_ && !UIPause::IsPaused() &&
+        back_.Tapped({Key::Escape}, AssetDragActivatorBase::TakeBack() || InspectorPopup::CloseOpenList()))
         LeaveEditMode(true);
     if (dirty_ && Time::Unscaled() >= dirtySince_ + kSentAfter) FlushPendingEdits();
     if (editing_ && Time::Unscaled() >= nextGhost_) StreamGhost();

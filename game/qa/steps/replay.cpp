@@ -171,8 +171,20 @@ Task<> PickSong(std::vector<std::string> words) {
     co_return;
 }
 
+// pick picture 1600 90 "A long name": in the next file dialog, the player chooses a picture of this size that is made now
+Task<> PickPicture(std::vector<std::string> words) {
+    if (words.size() != 3) throw ArgumentError("Say width, height and a name");
+    const int width = std::stoi(words[0]), height = std::stoi(words[1]);
+    const Image picture{width, height, Format::Colour, Bytes(std::size_t(width * height * 4), std::byte(200))};
+    const Path path = Application::Info().cache / (words[2] + ".png");
+    Files::Replace(path, WritePng(picture));
+    Desktop::PickNext(path);
+    co_return;
+}
+
 const TourStep watch{"watch broadcast", &Watch}, expectFilm{"expect film", &ExpectFilm}, pickFile{"pick file", &PickFile},
-    plugInCamera{"plug in camera", &PlugInCamera}, pickSong{"pick song", &PickSong};
+    plugInCamera{"plug in camera", &PlugInCamera}, pickSong{"pick song", &PickSong},
+    pickPicture{"pick picture", &PickPicture};
 
 }  // namespace
 }  // namespace game

@@ -1,6 +1,6 @@
 // For tours of scripted modes.
 //     add script Tag                     the open editor's level gets that mode, from a template or from a folder of
-//                                        tests/tours/scripts, where mode.txt is the script, and plays it
+//                                        tests/tours/scripts, where mode.txt is the script, and plays it. Or a mod
 //     test script Mods/Turbo             test-drives this script, or mod, in place of the last one
 //     add script KingOfTheHill Hill=Flag   with an object of the level as a setting, or a prop of the catalogue, or a plain
 //                                          value. A list has a "+" between its objects
@@ -77,7 +77,9 @@ ScriptedModeData& OpenLevel(const std::vector<std::string>& words) {
 Task<> AddScript(std::vector<std::string> words) {
     ScriptedModeData& level = OpenLevel(words);
     level.SetGameModeEnabled(true);
+    const bool isMod = words[0].starts_with("Mods/");
     const std::string id = Add(level, std::move(words));
+    if (isMod) co_return;
     level.PickMode(id);
     co_await NextFrame();
     if (!level.ModeToPlay(id)) throw Error("It cannot be played");

@@ -98,6 +98,7 @@ Entry::~Entry() { root.Remove(); }
 // ---- The entry's content
 
 void Entry::ShowText(const ReplayOverlay& o, const std::string& caption, const std::string& text, Counter counter) {
+    wraps_ = true;
     root.Class("has-caption", !caption.empty());
     LabelIn(root, "caption").Set(caption);
     if (mayMoveLetters && UsesLetters(o)) return Split(text);
@@ -108,12 +109,18 @@ void Entry::ShowText(const ReplayOverlay& o, const std::string& caption, const s
 void Entry::Split(std::string_view text) {
     root.Class("is-split"), split_ = true;
     Element& letters = Part(root, "letters");
+    Element* word = nullptr;  // lines break between words
     while (!text.empty()) {
         const std::string_view letter = FirstTextElement(text);
         text.remove_prefix(letter.size());
-        auto& label = dynamic_cast<Label&>(CloneInto(letters, "ReplayOverlayLetter"));
-        if (letter.ends_with('\n')) label.Class("overlay__break");
-        else labels.emplace_back(&label)->Set(letter == " " ? "\u00A0" : letter);
+        if (letter.ends_with('\n')) {
+            letters.AddNew()->Class("overlay__break"), word = nullptr;
+            continue;
+        }
+        if (!word) (word = letters.AddNew().get())->Class("overlay__word");
+        auto& label = dynamic_cast<Label&>(CloneInto(*word, "ReplayOverlayLetter"));
+        labels.emplace_back(&label)->Set(letter == " " ? "\u00A0" : letter);
+        if (letter == " ") word = nullptr;
     }
 }
 
@@ -156,6 +163,8 @@ bool Entry::Evaluate(const ReplayPlayer& player, float frameWidth) {
     Pose pose = WholePose(o, now, frameWidth, seed_);
     if (!Wipe(root, clip_, card_, &shard_, WipeOf(o, now))) pose.alpha = 0;
     const float scale = std::max(o.scale, 0.01f);
+    if (const float room = frameWidth * (1 - 2 * kTitleSafe) / scale; wraps_ && room_.Changed(room))
+        card_.Inline().MaxWidth(room);
     pose.offset += Place(o, scale, frameWidth), pose.scale *= scale, pose.rotation += o.rotation;
     Apply(body_, pose);
     for (int k = 0; k < letters; k++) Apply(*labels[k], LetterPose(o, now, k, letters, seed_));

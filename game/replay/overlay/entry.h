@@ -52,6 +52,8 @@ private:
     Element &body_, &clip_, &card_, &shard_;
     Element* image_ = nullptr;
     bool split_ = false;  // the labels are its letters
+    bool wraps_ = false;  // a long text takes several lines, so that all of it is in the picture
+    Shown<float> room_;
     Counter counter_;
     Shown<float> counted_;
     bool sized_ = false;

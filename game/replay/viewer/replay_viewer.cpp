@@ -162,7 +162,6 @@ bool ReplayViewer::WireUI(doc::Element& root) {
     const auto offer = root.Find<doc::Button>("watch-btn");
     if (!viewer || !offer) return false;
     LocalizeTree(root);
-    WireShape(viewer);
     WireClick(offer, [this] { SoundManager::Play("TAP"), BeginWatching(); });
     WireClick(root.Find<doc::Button>("exit-btn"), [this] { SoundManager::Play("TAP"), StopWatching(); });
     WireClick(root.Find<doc::Button>("save-btn"), [this] { ToggleSaved(); });

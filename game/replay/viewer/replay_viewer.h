@@ -28,6 +28,9 @@ private:
     struct Parts;
 
     int PanelSortingOrder() const override { return 31500; }
+    doc::PanelSettings* CreatePanelSettings() override {
+        return &UIPanelSettingsFactory::CreateWorkbench(PanelSortingOrder());
+    }
     std::span<const PadHint> PadHints() const override;
     std::string DialogRootName() const override { return "viewer"; }
     bool WireUI(doc::Element& root) override;

@@ -75,11 +75,16 @@ LanguageKey SavedMessage(const PublishedLevel& level, bool published, float simi
 }  // namespace
 
 void ParseSaveMenu::SaveOrPublish(bool publish) {
-    if (Trim(Typed("level-name")).empty()) return DialogUtil::ShowInfoDialog({"lvl_enter_level_name", "Enter level name"});
+    // The field has the keys after the message, so one can type at once.
+    const auto ask = [this](std::string_view field, const LanguageKey& what) {
+        Part(field).Focus();
+        DialogUtil::ShowInfoDialog(what);
+    };
+    if (Trim(Typed("level-name")).empty()) return ask("level-name", {"lvl_enter_level_name", "Enter level name"});
     if (auto& note = Part<doc::TextField>("revision-note"); draftLevel_->Id().empty() && Trim(note.Value()).empty())
         note.SetQuietly(Language::GetTranslation(kFirstVersion));
     if (CountLetters(Trim(Typed("revision-note"))) < kShortestNote)
-        return DialogUtil::ShowInfoDialog({"lvl_revision_min_length", "Revisions must be at least 5 characters long"});
+        return ask("revision-note", {"lvl_revision_min_length", "Revisions must be at least 5 characters long"});
     const auto save = [self = Ref(this), publish] {
         if (self) self->StartRoutine(self->Save(publish));
     };

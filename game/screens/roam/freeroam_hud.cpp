@@ -13,6 +13,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "game/driving/hud/drive_hud.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -46,6 +47,7 @@ bool Hud::WireUI(doc::Element& root) {
     LetThrough(root);
     WireCallback<doc::GeometryChanged>(hud, [hud = hud.get()](doc::GeometryChanged& e) {
         hud->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
+        hud->Class("column", e.now.width < UIButtonDriveHud::kRoomBesideScore);
     });
     WireShape(hud);
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);

@@ -83,7 +83,6 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     WireCallback<doc::PointerMove>(image, [this](doc::PointerMove& e) { PointerMoves(e); });
     WireCallback<doc::PointerUp>(image, [this](doc::PointerUp& e) { PointerIsUp(e); });
     WireCallback<doc::GeometryChanged>(root.Find("map-frame"), [this](doc::GeometryChanged&) { FitPicture(); });
-    WireShape(root.Find("map-overlay"));
     root.Find("map-route")->Paint([this](ui::Painter& painter) { PaintRoute(painter); });
     return true;
 }
@@ -335,7 +334,6 @@ void FreeroamMap::ShowHost(const FreeroamMapView& view) {
 }
 
 void FreeroamMap::OpenSetup() {
-    Root()->Find("map-frame")->Class("under-setup");
     doc::Element& grid = *Root()->Find("setup-mode-grid");
     if (grid.Children().empty())
         for (int index = 0; const FreeroamMapView::Event& event : events) {
@@ -358,7 +356,6 @@ void FreeroamMap::OpenSetup() {
 }
 
 bool FreeroamMap::CloseSetup() {
-    Root()->Find("map-frame")->Class("under-setup", false);
     ShowElement(*Root(), "event-setup-overlay", false);
     ShowElement(*Root(), "map-side", true);
     return std::exchange(choosing_, false);

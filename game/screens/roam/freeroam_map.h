@@ -93,7 +93,7 @@ public:
     static void Describe(engine::Type<FreeroamMap>&);
 
 private:
-    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(82); }
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateWorkbench(82); }
     bool WireUI(doc::Element& root) override;
 
     bool TakePicture();

@@ -104,6 +104,7 @@ void WireLookPage(Desk& desk, Sheet& sheet) {
         desk.Get("look-tab-brand").Class("is-active", brand);
         sheet.replacing = false;
         sheet.OpenSheet("look", Loc("replay_look"));
+        desk.Get<doc::ScrollView>("sheet-scroll").ScrollTo({});  // also where the other tab was scrolled down
     };
     for (const char* button : {"look-btn", "look-tab-grade"}) desk.OnClick(button, std::bind(openLook, false));
     for (const char* button : {"tool-brand", "look-tab-brand"}) desk.OnClick(button, std::bind(openLook, true));

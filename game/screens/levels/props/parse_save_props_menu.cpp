@@ -54,7 +54,10 @@ void ParseSavePropsMenu::TakePicture(bool useActiveCamera) {
 
 Task<> ParseSavePropsMenu::Save() {
     const std::string name(Trim(Part<doc::TextField>("pack-name").Value()));
-    if (name.empty()) co_return DialogUtil::ShowInfoDialog({"props_enter_name", "Enter props name"});
+    if (name.empty()) {
+        Part("pack-name").Focus();  // gets the keys back after the message, so one can type at once
+        co_return DialogUtil::ShowInfoDialog({"props_enter_name", "Enter props name"});
+    }
     draftProp_->Set("Name", name);
     Part("export-pack").Enable(false);
     bool saved = false;
