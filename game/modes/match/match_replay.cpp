@@ -1,6 +1,7 @@
 #include "game/modes/match/match_replay.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/scene/scene_object.h"
 #include "game/data/records/level_asset.h"
@@ -44,7 +45,7 @@ void MatchReplay::Begin(std::string gameMode, const Level* arena, std::span<Netw
     }
     ReplaySession::SetScore([](TruckRoot& truck) {
         const auto* const driven = truck.Get<NetworkTruck>();
-        return driven ? driven->TotalScore() : 0;
+        return driven && driven->Network() ? std::optional(driven->TotalScore()) : std::nullopt;  // the line may be lost
     });
 }
 

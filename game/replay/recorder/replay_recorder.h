@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -41,7 +42,8 @@ public:
 
     // Values that only the game mode knows.
     void SetClock(std::function<float()> seconds, bool countdown);  // NaN: the mode shows no clock at the moment
-    void SetScore(std::function<int(TruckRoot&)> score) { score_ = std::move(score); }
+    // Nothing means that the score isn't known any more, and stays as it was
+    void SetScore(std::function<std::optional<int>(TruckRoot&)> score) { score_ = std::move(score); }
     void SetPosition(std::function<int(TruckRoot&)> position) { position_ = std::move(position); }
     void SetFinishTime(const TruckRoot&, float seconds);
     void RetargetTruck(const TruckRoot&, TruckRoot* copy);  // records the poses of `copy` as long as that exists
@@ -135,7 +137,8 @@ private:
 
     std::function<float()> clock_;
     ClockKeys clockKeys_;
-    std::function<int(TruckRoot&)> score_, position_;
+    std::function<std::optional<int>(TruckRoot&)> score_;
+    std::function<int(TruckRoot&)> position_;
 };
 
 }  // namespace game

@@ -56,7 +56,7 @@ void ReplayRecorder::SampleScore(int truck) {
     TrickMachine* const tricks = car.trickController.get();
     if (tricks != trucks_[truck].tricks) ListenToTricks(truck, tricks);
     ReplayTruck& data = recording->trucks[truck];
-    data.score.Record(tick_, score_ ? score_(car) : tricks ? tricks->total : 0);
+    if (const auto score = score_ ? score_(car) : tricks ? tricks->total : 0) data.score.Record(tick_, *score);
     data.combo.Record(tick_, tricks ? tricks->score * tricks->multiplier : 0);
 }
 

@@ -240,7 +240,7 @@ void ReplaySession::SetClock(std::function<float()> seconds, bool countdown) {
     if (Recorder()) Recorder()->SetClock(std::move(seconds), countdown);
 }
 
-void ReplaySession::SetScore(std::function<int(TruckRoot&)> score) {
+void ReplaySession::SetScore(std::function<std::optional<int>(TruckRoot&)> score) {
     if (Recorder()) Recorder()->SetScore(std::move(score));
 }
 

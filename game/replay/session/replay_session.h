@@ -68,7 +68,7 @@ public:
     static void SetLevel(std::string id, std::string name);
     static void SetLevel(const PublishedLevel&);                           // a published level, which others can load, too
     static void SetClock(std::function<float()> seconds, bool countdown);  // modes with a UITimerCountDown don't need it
-    static void SetScore(std::function<int(TruckRoot&)>);
+    static void SetScore(std::function<std::optional<int>(TruckRoot&)>);
     static void SetPosition(std::function<int(TruckRoot&)>);
     static void SetFinishTime(const TruckRoot&, float seconds);
     static void SetStandings(std::string seriesName, std::vector<ReplayStanding>);
