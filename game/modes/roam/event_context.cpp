@@ -48,7 +48,6 @@ void FreeroamEvents::OnSpawned() {
 void FreeroamEvents::OnDespawned(bool) {
     visuals_.reset(), overhead_.reset();
     visualsType_ = Type::None;
-    leaving_.clear();
     KeepAtStart(false);
     if (std::exchange(held_, false) && holdLocal) holdLocal(false);
     if (current == this) current = nullptr;
@@ -196,8 +195,7 @@ NetworkObject* FreeroamEvents::TryGetObjective(int index) const {
 void FreeroamEvents::DespawnAllObjectives() {
     if (!IsMine()) return;
     for (int i = 0; i < ObjectiveCount(); i++)
-        if (NetworkObject* const object = TryGetObjective(i))
-            object->IsMine() ? Network()->Session().Despawn(*object) : QueueDespawn(object);
+        if (NetworkObject* const object = TryGetObjective(i)) Network()->Session().Despawn(*object);
     netObjectiveIds_.Clear();
 }
 

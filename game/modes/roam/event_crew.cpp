@@ -2,8 +2,6 @@
 #include <algorithm>
 #include <ranges>
 
-#include "engine/core/log.h"
-#include "engine/core/random.h"
 #include "engine/core/time.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/scene_object.h"
@@ -16,14 +14,12 @@
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
-#include "game/shell/generator.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr double kAwayGrace = 60;    // seconds
-static constexpr int kAuthorityWait = 180;  // ticks
+static constexpr double kAwayGrace = 60;  // seconds
 static constexpr float kLift = 1.5f;
 
 // ---- Asking
@@ -106,7 +102,9 @@ void FreeroamEvents::LeaveActiveEvent() {
 void FreeroamEvents::RequestJoin(Sender sender) {
     if (Phase() == FreeroamEventPhase::Joining) AddHuman(sender.player);
 }
-void FreeroamEvents::RequestLeave(Sender sender) { RemoveParticipant(SlotOfPlayer(sender.player)); }
+void FreeroamEvents::RequestLeave(Sender sender) {
+    if (const int slot = SlotOfPlayer(sender.player); slot >= 0) netParticipants_.Set(slot, {});
+}
 
 void FreeroamEvents::AddHuman(PlayerRef player) {
     if (!player || SlotOfPlayer(player) >= 0) return;
@@ -123,14 +121,6 @@ void FreeroamEvents::AddHuman(PlayerRef player) {
     EventParticipant fresh{.player = player, .flags = Flag::Joined};
     fresh.stableId = id;
     if (free >= 0) netParticipants_.Set(free, fresh);
-}
-
-void FreeroamEvents::RemoveParticipant(int slot) {
-    const auto one = TryGetParticipant(slot);
-    if (!one) return;
-    if (const NetworkEntity* const bot = one->IsBot() ? NetworkEntity::GetEntity(one->entity) : nullptr)
-        QueueDespawn(bot->Network());
-    netParticipants_.Set(slot, {});
 }
 
 // Whoever drives up to the event's place takes part in it.
@@ -185,31 +175,24 @@ void FreeroamEvents::KeepAtStart(bool kept) {
 
 // ---- Bots
 
-void FreeroamEvents::BeginBotFill() {
-    botFillBegun_ = true;
-    const int joined = JoinedCount();
-    int already = 0;  // bots that a former host has left behind
-    for (const EventParticipant one : netParticipants_) already += one.IsBot();
-    botPlaceIndex_ = joined;
-    pendingBots_ = std::clamp(std::min(kParticipants - joined, netBotFill_ - already), 0, kMaxBots);
-    botPlaceCount_ = joined + pendingBots_;
+// Counts those that are there, since a former host may have made some already.
+int FreeroamEvents::MissingBots() const {
+    int players = 0, bots = 0;
+    for (const EventParticipant one : netParticipants_) one.IsBot() ? bots++ : players += !one.IsEmpty();
+    return std::min(kParticipants - players, netBotFill_.Get()) - bots;
 }
 
 static constexpr const char* kBotNames[] = {"Dusty Rhoades", "Mud Marlene",  "Big Earl",    "Clutch Cassidy",
                                             "Nitro Nan",     "Axle Greaser", "Rusty Bolt",  "Diesel Dot",
                                             "Turbo Ted",     "Gravel Greta", "Hank Hubcap", "Jumpin' June"};
 
-void FreeroamEvents::SpawnNextBot() {
-    pendingBots_--;
-    const int place = botPlaceIndex_++;
-    if (!FusionUtility::instance) return;
-    NetworkBot& bot = FusionUtility::instance->SpawnNetworkBot();
+void FreeroamEvents::SpawnBot() {
+    const int place = JoinedCount(), count = place + MissingBots();
     int free = 0;
-    while (free < kParticipants && !netParticipants_[free].IsEmpty()) free++;
-    if (free == kParticipants) return QueueDespawn(bot.Network());  // a player has taken the last free place meanwhile
+    while (!netParticipants_[free].IsEmpty()) free++;
+    NetworkBot& bot = FusionUtility::instance->SpawnNetworkBot();
     bot.username = kBotNames[(std::size_t(netPhaseStartTick_) + std::size_t(place)) % std::size(kBotNames)];
-    const auto [start, heading] =
-        mode_ ? StartPlaceOf(*mode_, *this, place, botPlaceCount_) : StartPlace{EventCenter(), Quat()};
+    const auto [start, heading] = mode_ ? StartPlaceOf(*mode_, *this, place, count) : StartPlace{EventCenter(), Quat()};
     const auto trucks = Database::Trucks(1, false, nullptr);
     bot.SpawnTruck(start + Vec3::Up() * kLift, heading, trucks.empty() ? nullptr : trucks.front());
     netParticipants_.Set(free, {.entity = bot.entityId, .flags = Flag::Joined | Flag::Bot});
@@ -232,47 +215,19 @@ void FreeroamEvents::DriveBots() {
     }
 }
 
-// Removes the bots' trucks. Their records stay for the standings until the next event begins.
-void FreeroamEvents::DespawnBots() {
-    pendingBots_ = 0, botFillBegun_ = false;
-    Generator::Trucks::ReleaseUnusedTruckAssets();  // frees memory, since each event has other trucks, of 10 MB each
-    for (const EventParticipant one : netParticipants_)
-        if (const NetworkEntity* const bot = one.IsBot() ? NetworkEntity::GetEntity(one.entity) : nullptr) {
-            if (const NetworkTruck* const truck = bot->Truck(); truck && !truck->IsMine()) QueueDespawn(truck->Network());
-            QueueDespawn(bot->Network());
-        }
-}
-
-// ---- Objects that are removed once this peer has authority over them
-
-void FreeroamEvents::QueueDespawn(NetworkObject* object) {
-    if (!object || std::ranges::count(leaving_, object, &Ref<NetworkObject>::Get)) return;
-    if (!object->IsMine()) object->RequestAuthority();
-    leaving_.emplace_back(object);
-}
-
-// Removes one object in each tick, so that a full field doesn't disappear in one frame.
-void FreeroamEvents::DrainDespawnQueue() {
-    if (leaving_.empty()) return;
-    NetworkObject* const next = leaving_.front().Get();
-    const bool there = next && next->Id();
-    if (there && !next->IsMine() && leavingTicks_++ < kAuthorityWait) return;
-    leavingTicks_ = 0;
-    leaving_.erase(leaving_.begin());
-    if (there && next->IsMine()) Network()->Session().Despawn(*next);
-    else if (there) Log::Warning("[MP][Freeroam] Could not claim " + next->Name() + " for despawn");
-}
-
-void FreeroamEvents::ClaimEventObjects() {
-    const auto claim = [](NetworkObject* object) {
-        if (object && !object->IsMine()) object->RequestAuthority();
-    };
-    for (int i = 0; i < ObjectiveCount(); i++) claim(TryGetObjective(i));
-    for (const EventParticipant one : netParticipants_)
-        if (const NetworkEntity* const bot = one.IsBot() ? NetworkEntity::GetEntity(one.entity) : nullptr) {
-            claim(bot->Network());
-            if (const NetworkTruck* const truck = bot->Truck()) claim(truck->Network());
-        }
+// Removes bots that no event needs any more, with their trucks: one in each tick, so that a full field doesn't disappear in
+// one frame. Goes by what is there, since their host may have left before they were gone. Their records stay for the
+// standings until the next event begins.
+void FreeroamEvents::RemoveSpareBots() {
+    const bool playsOn = Phase() >= FreeroamEventPhase::Joining && Phase() <= FreeroamEventPhase::Results;
+    for (const Ref<NetworkEntity>& entity : NetworkEntity::entities) {
+        const auto* const bot = dynamic_cast<NetworkBot*>(entity.Get());
+        const NetworkTruck* const truck = bot ? bot->Truck() : nullptr;
+        if (!bot || (truck && !truck->IsMine())) continue;  // a truck comes into the hands of a new host a little later
+        bool plays = false;
+        for (const EventParticipant one : netParticipants_) plays |= one.IsBot() && one.entity == bot->entityId;
+        if (!plays || !playsOn) return Network()->Session().Despawn(*bot->Network());
+    }
 }
 
 }  // namespace game

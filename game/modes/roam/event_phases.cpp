@@ -23,6 +23,7 @@
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/online/worlds/event_leaderboard.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 
@@ -117,7 +118,6 @@ void FreeroamEvents::HostLaunchEvent(Type type) {
 void FreeroamEvents::BeginEvent(Type type) {
     for (int slot = 0; slot < kParticipants; slot++) netParticipants_.Set(slot, {});
     netObjectiveIds_.Clear();
-    botFillBegun_ = false, pendingBots_ = 0;
     netEventWinnerSlot_ = -1;
     netRoundIndex_ = 0, netRoundTarget_ = 1;
     for (int i = 0; i < kModeData; i++) netModeData_.Set(i, 0);
@@ -169,12 +169,9 @@ void FreeroamEvents::SetPhase(FreeroamEventPhase phase, double seconds) {
 
 void FreeroamEvents::OnTick() {
     EnsureMode();
-    if (!IsMine()) return void(wasHost_ = false);
-    if (!std::exchange(wasHost_, true) && Phase() != Phase::Idle) {
-        ClaimEventObjects();
-        if (mode_) mode_->OnAuthorityGained(*this);
-    }
-    DrainDespawnQueue();
+    if (!IsMine()) return void(wasHost_ = isSetUp_ = false);
+    if (!std::exchange(wasHost_, true) && Phase() != Phase::Idle && mode_) mode_->OnAuthorityGained(*this);
+    RemoveSpareBots();
     ReconcilePresence();
     const bool over = CurrentTick() >= netPhaseEndTick_;
     switch (Phase()) {
@@ -229,7 +226,7 @@ void FreeroamEvents::StepIdle() {
 void FreeroamEvents::StepJoining() {
     ProximityJoin();
     if (CurrentTick() < netPhaseEndTick_) return;
-    if (!botFillBegun_) {
+    if (!isSetUp_) {
         if (JoinedCount() == 0) {
             rpcNotice_(Notice::NobodyJoined, netEventType_, "", 0);
             return EndEventToCooldown();
@@ -245,10 +242,10 @@ void FreeroamEvents::StepJoining() {
             if (ObjectiveCount() > 0) mode_->Cleanup(*this);  // a former host may have made objectives already
             mode_->Setup(*this);
         }
-        BeginBotFill();
+        isSetUp_ = true;
     }
-    if (pendingBots_ > 0) return SpawnNextBot();
-    botFillBegun_ = false;
+    if (MissingBots() > 0) return SpawnBot();
+    isSetUp_ = false;
     SetPhase(Phase::Countdown, kCountdown);
 }
 
@@ -299,7 +296,7 @@ void FreeroamEvents::Finish() {
 }
 
 void FreeroamEvents::EndEventToCooldown() {
-    DespawnBots();
+    Generator::Trucks::ReleaseUnusedTruckAssets();  // frees memory, since each event has other trucks, of 10 MB each
     netObjectiveIds_.Clear();
     SetPhase(Phase::Cooldown, kCooldown);
 }

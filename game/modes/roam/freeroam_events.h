@@ -150,20 +150,16 @@ private:
     // event_crew.cpp
     int SlotOfPlayer(PlayerRef) const;  // -1: none
     void AddHuman(PlayerRef);
-    void RemoveParticipant(int slot);
     void ProximityJoin();
     void ReconcilePresence();
     void RememberNames();
     void KeepAtStart(bool);
     void RequestJoin(Sender);
     void RequestLeave(Sender);
-    void BeginBotFill();
-    void SpawnNextBot();
+    int MissingBots() const;
+    void SpawnBot();
     void DriveBots();
-    void DespawnBots();
-    void QueueDespawn(engine::NetworkObject*);
-    void DrainDespawnQueue();
-    void ClaimEventObjects();
+    void RemoveSpareBots();
 
     // event_context.cpp
 
@@ -209,11 +205,8 @@ private:
     std::unique_ptr<EventModeVisuals> visuals_;
     std::unique_ptr<EventOverheadIndicators> overhead_;
     FreeroamEventPhase lastSeenPhase_ = FreeroamEventPhase::Idle;
-    bool wasHost_ = false, held_ = false, keepsAtStart_ = false, botFillBegun_ = false;
-    int pendingBots_ = 0, botPlaceIndex_ = 0, botPlaceCount_ = 0;
-    // Objects that are removed once this peer has authority over them.
-    std::vector<engine::Ref<engine::NetworkObject>> leaving_;
-    int leavingTicks_ = 0;
+    bool wasHost_ = false, held_ = false, keepsAtStart_ = false;
+    bool isSetUp_ = false;  // this host has prepared the event, and only bots are missing
     std::array<BotPilot, kParticipants> pilots_;
     std::array<engine::NetText<32>, kParticipants> names_;  // names of human participants, by place
     std::string invitation_;                                // the event's invitation in the chat, as long as it is valid

@@ -153,6 +153,12 @@ void NetworkBot::Deinitialize(bool stillConnected) {
     onDeinitialized.Raise(entityId);
 }
 
+// The last host may still be there, and so keep the truck.
+void NetworkBot::OnAuthorityChanged() {
+    if (const NetworkTruck* const truck = Truck(); IsMine() && truck && !truck->IsMine())
+        truck->Network()->RequestAuthority();
+}
+
 void NetworkBot::Describe(Type<NetworkBot>& t) { t.Name("MultiplayerFusion.NetworkBot").Base<NetworkEntity>(); }
 
 }  // namespace game

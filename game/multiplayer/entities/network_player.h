@@ -46,9 +46,11 @@ private:
     void WarnOfTwin() const;
 };
 
-// A bot. The peer with authority over it drives its truck, by NetworkTruck::DriveAsBot. The truck goes when the bot does.
+// A bot. It always belongs to the host, who drives its truck, by NetworkTruck::DriveAsBot. The truck goes when the bot does.
 class NetworkBot final : public NetworkEntity {
 public:
+    void OnAuthorityChanged() override;
+
     static void Describe(engine::Type<NetworkBot>&);
 
 private:

@@ -53,7 +53,8 @@ void NetworkTruck::OnSpawned() {
     if (IsMine() && !ownerPlayerRef.Get()) ownerPlayerRef = Network()->InputAuthority();
     if (IsMine() && !driverPlayerRef.Get()) driverPlayerRef = ownerPlayerRef, driverEntityId = ownerEntityId;
     const NetworkEntity* const owner = NetworkEntity::GetEntity(ownerEntityId);
-    if (!IsMine() && Network()->InputAuthority() == LocalPlayer() && owner && owner->IsMine()) Network()->RequestAuthority();
+    const PlayerRef player = Network()->InputAuthority();  // nobody: it is a bot's
+    if (!IsMine() && (!player || player == LocalPlayer()) && owner && owner->IsMine()) Network()->RequestAuthority();
     // Latecomers are told where the truck was spawned, which may be long ago, so it moves to where it is now.
     if (!IsMine()) carController->MoveTo(networkPosition, Normalise(networkRotation.Get()));
     lastSeenTeleportTick_ = teleportTick;

@@ -16,6 +16,7 @@
 #include "engine/core/turns.h"
 #include "engine/net/session/session.h"
 #include "engine/render/camera.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
@@ -105,6 +106,13 @@ Task<> ExpectPeers(Words words) {
         if (Time::Now() > latest) throw Error(fmt::format("There are {}", count()));
 }
 
+// expect trucks 7: so many are there, with drivers or without
+Task<> ExpectTrucks(Words words) {
+    const auto count = [] { return Find::All<NetworkTruck>().size(); };
+    for (const double latest = Time::Now() + 10; std::to_string(count()) != words.at(0); co_await NextFrame())
+        if (Time::Now() > latest) throw Error(fmt::format("There are {}", count()));
+}
+
 // type code: the first player's join code, as if they had told it. It follows from their machine
 Task<> TypeJoinCode(Words) {
     const Path own = Application::Info().persistent, tour = own.parent_path().parent_path().parent_path();
@@ -186,7 +194,7 @@ Task<> KeepTime(Words) {
 }
 
 const TourStep time{"keep time", &KeepTime}, code{"type code", &TypeJoinCode};
-const TourStep host{"expect host", &ExpectHost}, peers{"expect peers", &ExpectPeers};
+const TourStep host{"expect host", &ExpectHost}, peers{"expect peers", &ExpectPeers}, trucks{"expect trucks", &ExpectTrucks};
 const TourStep online{"go online", &GoOnline}, other{"expect other", &ExpectOther},
     players{"expect players", &ExpectPlayers};
 
