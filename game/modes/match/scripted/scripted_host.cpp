@@ -119,13 +119,15 @@ void Runner::StartScripts() {
     Log::Info(resumes_ ? "[MP][Scripted] The scripts start again here" : "[MP][Scripted] The scripts start");
 }
 
-// Scripts of a new host know nothing of what has happened, so they begin anew with the present round.
+// Scripts of a new host know nothing of what has happened, so they begin anew with the present round. If that was decided
+// already, and its points given, the next one follows.
 void Runner::BeginMode() {
     begun_ = true;
     untold_.clear();
     for (const Truck truck : All()) ModSystem::RaiseTruckSpawned(truck);
     if (resumes_) {
-        netRound_ = netRound_ - 1;
+        if (!netAdvanceTick_) netRound_ = netRound_ - 1;
+        netAdvanceTick_ = 0;
         Freeze();
     }
     ModSystem::RaiseModeStart();
@@ -180,8 +182,8 @@ void Runner::WatchPresence() {
     }
 }
 
-// Players who return get their place back. They are recognised by account and name, since their old number may belong to
-// somebody else. They play again from the next round on.
+// Players who return get their place back, and play again from the next round on. They are recognised by account and name,
+// since their old number may belong to somebody else.
 void Runner::GiveSlotsBack() {
     for (int slot = 0; slot < ParticipantCap; slot++) {
         const Participant gone = netParticipants_[slot];
@@ -195,7 +197,7 @@ void Runner::GiveSlotsBack() {
             if (taken >= 0) Change(taken, [](Participant& other) { other.player = {}; });
             Change(slot, [&](Participant& back) {
                 back.player = player->InputAuth();
-                back.Mark(Participant::Away, false);
+                back.Mark(Participant::Away, false), back.Mark(Participant::Waits, true);
             });
             break;
         }
@@ -234,7 +236,8 @@ void Runner::ResetParticipants() {
     for (int slot = 0; slot < ParticipantCap; slot++)
         if (const Participant one = netParticipants_[slot]; !one.IsEmpty() && !one.Has(Participant::Away))
             Change(slot, [](Participant& fresh) {
-                fresh.Mark(Participant::Eliminated, false), fresh.Mark(Participant::Wrecked, false);
+                for (const auto flag : {Participant::Eliminated, Participant::Wrecked, Participant::Waits})
+                    fresh.Mark(flag, false);
                 fresh.health = 255;
                 fresh.lastHitBy = -1;
             });

@@ -68,6 +68,7 @@ void Runner::InitializeOnPlayersLevel() {
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
+    ReplaySession::Discard();
     StopScripts();
     course_.clear();
     for (Seen& seen : seen_) {
@@ -111,7 +112,9 @@ void Runner::OnLateUpdate() {
 void Runner::TakePart() {
     const int slot = LocalSlot();
     NetworkPlayer* const own = NetworkPlayer::local.Get();
-    if (slot < 0) return Watch();
+    // "Away" until the host has seen who is back
+    if (slot < 0 || netParticipants_[slot].Has(Participant::Away) || netParticipants_[slot].Has(Participant::Waits))
+        return Watch();
     StopWatching();
     if (!own || !own->Network()) return;
     const RunPlace::Pose start = places_->SpawnPose(slot, Count());
@@ -129,12 +132,15 @@ void Runner::TakePart() {
     if (run_) run_->Hold(menuOpen_ || !netRunning_ || netParticipants_[slot].Has(Participant::Eliminated));
 }
 
-// Lets a latecomer watch until a round begins with a free place. They see one truck at a time, and choose which.
+// Lets players who come late, or come back, watch until a round begins. They see one truck at a time, and choose which.
 void Runner::Watch() {
     if (!spectator_) {
         spectator_ = &MatchSpectator::Begin(true, [this] { swaps_ = true; });
-        spectator_->ShowNote({"mp_late_next_round", "YOU PLAY FROM THE NEXT ROUND ON"});
+        toldLastRound_.reset();
     }
+    if (const bool isLast = IsLastRound(); std::exchange(toldLastRound_, isLast) != isLast)
+        spectator_->ShowNote(isLast ? MatchSpectator::NextMatch()
+                                    : LanguageKey("mp_late_next_round", "YOU PLAY FROM THE NEXT ROUND ON"));
     TruckRoot *first = nullptr, *after = nullptr;
     bool isThere = false;
     int drivers = 0;
@@ -157,6 +163,12 @@ void Runner::Watch() {
     spectator_->Watch(next, cameras);
     const NetworkId heard = next.Get<NetworkTruck>()->ownerEntityId;
     FusionUtility::instance->InitializeSelectiveTruckEngines({&heard, 1});
+}
+
+// Some modes don't say how many rounds there are. Those without rounds stay at round 0.
+bool Runner::IsLastRound() const {
+    if (netStage_ != ScriptedStage::PLAYING) return netStage_ == ScriptedStage::RESULTS;
+    return netRoundCount_ > 0 ? netRound_ >= netRoundCount_ : netRound_ == 0;
 }
 
 void Runner::OnMenu(Run&, PauseMenuAction action) {
@@ -195,7 +207,9 @@ void Runner::Record() {
         const auto trucks = NetworkEntity::GetTrucks();
         MatchReplay::Begin("Scripted", nullptr, std::vector<NetworkTruck*>(trucks.begin(), trucks.end()));
         ReplaySession::SetModeName(entry_->name);
-        ReplaySession::SetScore([this](TruckRoot& truck) { return Points(&truck.GetObject()); });
+        ReplaySession::SetScore([this](TruckRoot& truck) {
+            return Network() ? std::optional(Points(&truck.GetObject())) : std::nullopt;  // the line may be lost
+        });
     }
     if (netStage_ != ScriptedStage::RESULTS || !ReplaySession::IsRecording()) return;
     ReplaySession::SetResult(OwnPlace(), Count(), 0, false);

@@ -25,7 +25,8 @@ enum class ScriptedStage { NONE, INIT, PLAYING, RESULTS };
 
 // One of up to eight participants. Their index in the table is their slot.
 struct ScriptedParticipant {
-    enum Flag : uint8_t { Eliminated = 1, Wrecked = 2, Bot = 4, Away = 8 };
+    // Waits: the player is back, and watches until all trucks are put back the next time
+    enum Flag : uint8_t { Eliminated = 1, Wrecked = 2, Bot = 4, Away = 8, Waits = 16 };
 
     engine::PlayerRef player;  // nobody: the slot belongs to a bot, or is free
     engine::NetworkId bot;
@@ -123,6 +124,7 @@ private:
     // scripted_runner.cpp
     void TakePart();
     void Watch();
+    bool IsLastRound() const;
     void ShowCountdown();
     void ShowWinner();
     void Record();
@@ -220,6 +222,7 @@ private:
     std::optional<ScriptUiLink> ui_;
     std::optional<Run> run_;
     bool menuOpen_ = false, winnerShown_ = false, swaps_ = false, recorded_ = false;
+    std::optional<bool> toldLastRound_;  // what a player who watches has read: whether this is the last round
     int shownSecond_ = 0;
 
     struct Seen {  // what was last seen of one slot
