@@ -2,8 +2,11 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "engine/types/type.h"
 
 using namespace engine;
@@ -23,9 +26,15 @@ void SessionListTracker::EnsureTracking(std::string region) {
     object.KeepAcrossLoads();
     instance_ = &object.Add<SessionListTracker>();
     instance_->currentRegion_ = region;
-    auto& runner = object.Add<NetworkSession>();
-    runner.AddTarget(*instance_);
-    runner.Watch(region).Forget();
+    instance_->Connect();
+}
+
+// Each connection needs an object of its own.
+void SessionListTracker::Connect() {
+    if (runner_) Destroy(&runner_->GetObject());
+    runner_ = &SceneObject::Create("SessionListRunner", &GetTransform()).Add<NetworkSession>();
+    runner_->AddTarget(*this);
+    runner_->Watch(currentRegion_).Forget();
 }
 
 void SessionListTracker::StopTracking() {
@@ -35,12 +44,16 @@ void SessionListTracker::StopTracking() {
 
 void SessionListTracker::OnEnded(NetworkSession&, EndReason reason) {
     if (reason != EndReason::Normal) Log::Error(fmt::format("[SessionListTracker] Failed to connect: {0}", int(reason)));
-    if (instance_ == this) StopTracking();
+    if (instance_ != this) return;
+    sessions.clear();
+    Call(&SessionListTracker::Connect, wait_);
+    wait_ = std::min(2 * wait_, kLongestWait);
 }
 
 void SessionListTracker::OnSessionList(NetworkSession&, const List<SessionInfo>& sessions) {
     if (instance_ != this) return;
     SessionListTracker::sessions = sessions;
+    wait_ = kShortestWait;
     counts = CountPlayers(sessions);
     onPlayerCountsUpdated.Raise(*counts);
 }

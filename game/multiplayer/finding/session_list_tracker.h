@@ -17,8 +17,8 @@ struct PlayerCounts {
 
 engine::SessionProperty PropertyOf(const engine::SessionInfo&, std::string_view key);  // an empty text if it has none
 
-// Counts the players in one region, over a separate connection to its relay. The launcher stops it before it enters a
-// session.
+// Counts the players in one region, over a separate connection to its relay. If that is lost, as when the server starts again,
+// it tries again by itself. The launcher stops it before it enters a session.
 class SessionListTracker final : public engine::Behaviour, public engine::SessionEvents {
 public:
     static inline std::optional<PlayerCounts> counts;  // empty until the first list has come
@@ -35,8 +35,14 @@ public:
     static void Describe(engine::Type<SessionListTracker>&);
 
 private:
+    static constexpr double kShortestWait = 2, kLongestWait = 30;  // seconds
+
+    void Connect();
+
     static inline engine::Ref<SessionListTracker> instance_;
     std::string currentRegion_;
+    engine::Ref<engine::NetworkSession> runner_;
+    double wait_ = kShortestWait;  // until the next try
 };
 
 }  // namespace game
