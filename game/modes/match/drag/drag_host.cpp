@@ -341,11 +341,13 @@ void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int el
     if ((lane != 0 && lane != 1) || run != netHeatRun_ || (netPhase_ != Staging && netPhase_ != Racing)) return;
     const DragLane known = LaneAt(2 * Heat() + lane);
     if (known.entrant < 1 || sender.player != racers_[std::size_t(lane)]) return;
-    const DragLane one{known.entrant, std::clamp(reactionMs, -kLongest, kLongest), std::clamp(elapsedMs, 0, kLongest),
-                       LaneFlags(told) & kOwn};
+    DragLane one{known.entrant, std::clamp(reactionMs, -kLongest, kLongest), std::clamp(elapsedMs, 0, kLongest),
+                 LaneFlags(told) & kOwn};
     witness_.Hear(Heat(), lane, one);
     if (!IsMine() || known.entrant != EntrantOf(sender.player) || !known.IsIn() || known.Has(LaneFlags::Dnf)) return;
     if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // reports of a finish before green are ignored
+    // Who ends a run after the rival has given up or gone has won it
+    if (one.Has(LaneFlags::Forfeit) && !LaneAt(2 * Heat() + 1 - lane).IsIn()) one.flags = LaneFlags::Dnf;
     if (one.Has(LaneFlags::Finished) && !netFirstFinishTick_) netFirstFinishTick_ = Network()->Session().Tick();
     netLanes_.Set(2 * Heat() + lane, one);
 }
