@@ -13,6 +13,15 @@
 using namespace engine;
 
 namespace game {
+namespace {
+
+LanguageKey NameOf(const CameraProperties& camera, std::size_t index) {
+    if (camera.label == "Start") return {"cam_start_pos", "Start Position"};
+    if (camera.label == "End") return {"cam_start_end", "End Position"};
+    return LanguageKey("Camera {0}", "Camera {0}").With(int(index) + 1);
+}
+
+}  // namespace
 
 Task<CameraPositionsEditingUI::Cameras> CameraPositionsEditingUI::EditCameras(LanguageKey title,
                                                                               bool previewBetweenPositions, int index,
@@ -63,8 +72,7 @@ bool CameraPositionsEditingUI::WireUI(doc::Element& root) {
 
     choices->Clear();
     for (int i = 0; i < std::ssize(cameraProperties_); i++) {
-        const auto choice =
-            choices->AddNew<doc::Button>(Language::GetTranslation(LanguageKey("Camera {0}", "Camera {0}").With(i + 1)));
+        const auto choice = choices->AddNew<doc::Button>(Language::GetTranslation(NameOf(cameraProperties_[i], i)));
         choice->SetMarkup(false);
         choice->focusable = false;
         choice->Class("primary", i == selectedIndex_);
