@@ -21,10 +21,11 @@ std::string Dotted(TypeResolver::Parts parts) {
 }
 
 TypeResolver::TypeResolver(const NameList& imports, std::optional<NameList> assemblies, NameList deniedNamespacePrefixes,
-                           const ScriptApiPolicy* policy)
+                           const ScriptApiPolicy* policy, std::map<std::string, std::string> synonyms)
     : policy(ApiPolicyMatcher::For(policy)),
       assemblies_(std::move(assemblies)),
-      deniedPrefixes_(std::move(deniedNamespacePrefixes)) {
+      deniedPrefixes_(std::move(deniedNamespacePrefixes)),
+      synonyms_(std::move(synonyms)) {
     for (const std::string& name : imports) AddImport(name);
 }
 
@@ -61,6 +62,7 @@ const HostType* TypeResolver::Search(Parts parts, const std::string& dotted) {
     if (const HostType* type = Find(dotted)) return type;
     for (const std::string& import : imports_)
         if (const HostType* type = Find(import + "." + dotted)) return type;
+    if (const auto synonym = synonyms_.find(dotted); synonym != synonyms_.end()) return Find(synonym->second);
     const HostType* const outer = ResolveType(parts.first(parts.size() - 1));
     return outer ? Find(outer->name + "+" + parts.back()) : nullptr;
 }

@@ -14,7 +14,7 @@ public:
 
     // `assemblies`: the modules to look in; none: all. The types that generated code needs are always there.
     TypeResolver(const NameList& imports, std::optional<NameList> assemblies, NameList deniedNamespacePrefixes,
-                 const ScriptApiPolicy*);
+                 const ScriptApiPolicy*, std::map<std::string, std::string> synonyms = {});
 
     // Adds the unit's usings, except static ones and aliases. Types of the unit hide host types with the same names.
     void AddUnit(const CompilationUnit&);
@@ -41,6 +41,7 @@ private:
     NameList imports_;
     std::optional<NameList> assemblies_;
     NameList deniedPrefixes_;
+    std::map<std::string, std::string> synonyms_;
     std::unordered_map<std::string, const HostType*> known_;
     NameList candidates_;
 };

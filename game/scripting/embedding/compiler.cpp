@@ -60,6 +60,7 @@ public:
         add(std::set(options.assemblyAllowlist.begin(), options.assemblyAllowlist.end()));
         add(options.assemblies.value_or(NameList{"*"}));
         add(options.globalNames);
+        for (const auto& [name, type] : options.typeSynonyms) text += fmt::format("\x1F{}={}", name, type);
         text += fmt::format("\x1F{}\x1F{}", options.policy ? ApiPolicyMatcher::For(&*options.policy)->policyHash : "",
                             options.debugHooks);
         if (const auto& limits = options.limits) {
@@ -99,7 +100,7 @@ TypeResolver ResolverFor(const ScriptCompileOptions& options) {
     NameList imports{"System"};
     imports.insert(imports.end(), options.defaultUsings.begin(), options.defaultUsings.end());
     return {imports, ResolveAssemblies(options), options.deniedNamespacePrefixes,
-            options.policy ? &*options.policy : nullptr};
+            options.policy ? &*options.policy : nullptr, options.typeSynonyms};
 }
 
 // Errors do not stop it, so that one compilation reports all that it can.

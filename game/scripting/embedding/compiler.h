@@ -15,6 +15,7 @@ struct ScriptCompileOptions {
     NameList assemblyAllowlist;          // modules, in any letter case; empty: all
     std::optional<NameList> assemblies;  // the modules to bind to; none: all
     NameList deniedNamespacePrefixes = ScriptNamespaceDenylist::DefaultPrefixes();
+    std::map<std::string, std::string> typeSynonyms;  // "Label": the full name of the type that it stands for
     std::optional<ScriptApiPolicy> policy;
     std::optional<ScriptExecutionLimits> limits;
     std::optional<std::string> cacheKey;  // used instead of a key that is made of source and options; "-": never cached

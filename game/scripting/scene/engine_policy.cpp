@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "game/scripting/host/ui/markup.h"
 #include "game/scripting/scene/engine_scripting.h"
 
 namespace game {
@@ -210,6 +211,10 @@ void EngineScriptPolicy::AddUsings(ScriptCompileOptions& options, EngineScriptFe
     if ((features & (Feature::UiToolkit | Feature::Storage)) != Feature::None &&
         !std::ranges::count(options.defaultUsings, kApi))
         options.defaultUsings.push_back(kApi);
+    // Whoever writes <Label name="score"/> in a document also writes "Label score;" in the script.
+    if ((features & Feature::UiToolkit) != Feature::None)
+        for (const std::string_view element : UiMarkup::Elements())
+            options.typeSynonyms.emplace(element, kApi + ".VisualElement");
 }
 
 }  // namespace game

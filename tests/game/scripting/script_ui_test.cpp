@@ -126,17 +126,17 @@ TEST_F(ScriptUiTest, CodeWalksThroughElementsAndAddsHandlers) {
         string told = "";
         void OnModeStart() {
             var root = UI.Create("list", "#row { width: 200px; } Button { width: 50px; height: 30px; }");
-            var row = root.Add("<Stack name='row' direction='row'><Button name='a' class='key'/><Button name='b' class='key'/></Stack>");
-            foreach (var key in row.FindAll("", "key")) key.On("click", () => pressed++);
+            Stack row = root.Add("<Stack name='row' direction='row'><Button name='a' class='key'/><Button name='b' class='key'/></Stack>");
+            foreach (Button key in row.Children()) key.On("click", () => pressed++);
             row.Add("<DropdownField name='how' choices='Easy,Hard' index='0'/>").On("change", () => { told += UI.Root("list").Find("how").value; });
-            told = row.name + row.parent.name + root.Child(0).name + (root.parent == null) + row.Child(0).HasClass("key");
+            told = row.name + row.parent.name + root.Child(0).name + (root.parent == null) + row.Child(0).HasClass("key") + row.FindAll("", "key").Length;
             row.Add("<Label name='shown' text='{pressed}'/>");
         }
         void Hide() { var b = UI.Root("list").Find("b"); told = b.width + " " + (b.x > UI.Root("list").Find("a").x); b.visible = false; }
     )");
     EXPECT_EQ(problems, "");
     const auto told = [this] { return Script()->behaviour.instance.Get("told").Text(); };
-    EXPECT_EQ(told(), "rowrowTrueTrue");
+    EXPECT_EQ(told(), "rowrowTrueTrue2");
     Get("a").Send(doc::Submit()), Get("b").Send(doc::Submit());
     Step(20);
     EXPECT_EQ(TextOf(Get("shown")), "2");

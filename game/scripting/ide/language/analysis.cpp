@@ -72,7 +72,7 @@ SourceAnalysis::SourceAnalysis(std::u16string text, const ScriptCompileOptions& 
       tokens_(Lexer(text_).Lex()),
       options_(options),
       types_(Imports(options, text_, tokens_), options.assemblies, options.deniedNamespacePrefixes,
-             options.policy ? &*options.policy : nullptr) {
+             options.policy ? &*options.policy : nullptr, options.typeSynonyms) {
     for (const auto part : std::views::split(preamble, ';')) {
         const std::string_view declaration(part);
         const std::size_t blank = declaration.rfind(' ');

@@ -129,6 +129,13 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         });
         return found ? std::make_shared<ElementHandle>(view, found) : nullptr;
     }
+    std::vector<Held> Children() const {
+        return With([&](auto& owner, doc::Element& here) {
+            std::vector<Held> all;
+            for (const auto& child : ChildrenOf(owner, here)) all.push_back(std::make_shared<ElementHandle>(view, child));
+            return all;
+        });
+    }
     void SetClass(Name name, bool on) {
         With([&](auto& owner, doc::Element& here) { owner.SetClass(here, name, on); });
     }
@@ -154,6 +161,7 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         t.Property("height", [](const ElementHandle& e) { return e.Box().height; });
         t.Property("count", &ElementHandle::Count);
         t.Method("Child", &ElementHandle::Child).Takes({"index"});
+        t.Method("Children", &ElementHandle::Children);
         t.Method("Class", &ElementHandle::SetClass).Takes({"name", {"on", true}});
     }
 };
@@ -209,6 +217,7 @@ void UiApi::Describe(engine::Type<UiApi>& t) {
     t.Method("RootFor", &Screens::RootFor).Takes({"truck", "name"});
     t.Method("HideFor", &Screens::HideFor).Takes({"truck", "name"});
     t.Property("Player", &Screens::Player);
+    t.Property("Sender", &Screens::Player);
 }
 
 }  // namespace game
