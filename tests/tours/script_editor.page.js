@@ -30,6 +30,17 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.waitForSelector('.help code:has-text("Match.Points(")')
     await page.fill('[aria-label="Search help"]', '')
 
+    // The guide leads from one chapter to another.
+    await page.click('.help summary:has-text("Guide")')
+    await page.click('.help a:has-text("saved values")')
+    await page.waitForFunction(() => {
+        const heading = [...document.querySelectorAll('.help h2')].find(each => each.textContent === 'Saved values')
+        const { x, y } = heading.getBoundingClientRect()
+        return document.elementFromPoint(x + 5, y + 5) === heading
+    })
+    await picture('1_guide')
+    await page.click('.help summary:has-text("Guide")')
+
     await make('Blank', 'My First Mode')
 
     // Completion offers what scripts can do in the game.

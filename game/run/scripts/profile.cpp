@@ -1,9 +1,11 @@
 #include "game/run/scripts/profile.h"
 
 #include "engine/assets/assets.h"
+#include "game/framework/util/trim.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/events.h"
 #include "game/run/scripts/template_store.h"
+#include "game/scripting/ide/guide.h"
 #include "game/scripting/ide/mods/test_commands.h"
 #include "game/scripting/ide/mods/workspace_paths.h"
 
@@ -95,6 +97,19 @@ std::vector<IdeUiWidget> ReadWidgets() {
     return widgets;
 }
 
+// "== log", and below it what stands in the guide for "<<log>>".
+TextMap ReadGuideValues() {
+    TextMap values;
+    std::string* value = nullptr;
+    const std::string all = ReadDoc("Guide/Values.txt");
+    for (const auto part : std::views::split(Trim(all), '\n')) {
+        const std::string_view line(part);
+        if (line.starts_with("== ")) value = &values[std::string(line.substr(3))];
+        else if (value) value->append(value->empty() ? "" : "\n").append(line);
+    }
+    return values;
+}
+
 IdeLayout Layout() {
     IdeLayout layout;
     layout.branding.title = "Gravelmaw Mods";
@@ -145,7 +160,7 @@ ScriptingProfile KrbScriptingProfile::Create() {
     ReadApiTexts(profile.apiReferenceDescriptions, profile.apiReferenceExamples);
     profile.commands = ModIdeCommands::Commands();
     profile.templates = &ScriptTemplateStore::Catalog;
-    profile.guide = ReadDoc("GameModes.md");
+    profile.guide = ScriptGuide::Expand(ReadDoc("Guide/GameModes.md"), ReadGuideValues());
     const std::string rules = ReadDoc("Contract.md"), ui = ReadDoc("UiContract.md");
     profile.kinds = {{"mode", "game modes", std::string(ModWorkspacePaths::ModesFolder), "Level/Modes/AI.cs",
                       ReadDoc("ModeContract.md") + rules, ui},

@@ -9,6 +9,13 @@ export function markdown(text) {
     const shown = el('div.markdown')
     shown.innerHTML = DOMPurify.sanitize(marked.parse(text ?? ''))
     for (const link of shown.querySelectorAll('a[href^="http"]')) Object.assign(link, { target: '_blank', rel: 'noreferrer' })
+    // "#saved-values" leads to the heading "Saved values".
+    for (const link of shown.querySelectorAll('a[href^="#"]')) link.onclick = event => {
+        event.preventDefault()
+        const words = text => text.toLowerCase().match(/[a-z0-9]+/g).join('-')
+        const headings = [...shown.querySelectorAll('h2, h3')]
+        headings.find(each => `#${words(each.textContent)}` === link.getAttribute('href'))?.scrollIntoView()
+    }
     return shown
 }
 

@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "engine/assets/files.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/profile.h"
 #include "game/scripting/host/ui/view_content.h"
 #include "game/scripting/ide/bundle/stamp.h"
+#include "game/scripting/ide/guide.h"
 #include "game/scripting/ide/language_service.h"
 #include "game/scripting/ide/layout.h"
 #include "tests/engine_test.h"
@@ -170,7 +173,9 @@ TEST_F(ScriptDocs, DescribeWhatIsThere) {
     }
     EXPECT_GT(profile.apiReferenceDescriptions.size(), 100u);
     for (const auto& [name, text] : profile.apiReferenceDescriptions) EXPECT_TRUE(known.contains(name)) << name;
-    EXPECT_TRUE(ScriptApiDigest::Build(profile.ToDigestInput("mode")).contains("## Demolition Derby"));
+    ScriptApiDigestInput modes = profile.ToDigestInput("mode");
+    modes.maxChars = 0;
+    EXPECT_TRUE(ScriptApiDigest::Build(modes).contains("## Demolition Derby"));
 }
 
 // A service that offers scripts without a running game accepts this manifest, except for the rules of each kind of script.
@@ -184,6 +189,57 @@ TEST_F(ScriptDocs, FitIntoTheManifest) {
     EXPECT_EQ(manifest.Problem(), std::nullopt);
     const std::string text = manifest.ToJson();
     EXPECT_EQ(ScriptBundleManifest::Parse(text).ToJson(), text);
+}
+
+TEST_F(ScriptDocs, ChaptersOfTheGuideAreFilledIn) {
+    const TextMap values = {{"engine-api-scope", "a\n\n"}, {"level-object", "<<log>>"}, {"spawn", "Put"},
+                            {"catalog", "shed"},           {"saved-values", "notes"},   {"log", "Say"},
+                            {"engine-api-restore", "b"},   {"engine-api-denied", "c"}};
+    const std::string text = ScriptGuide::Expand("<<log>>\r\n<!-- vyr:guide engine-api -->\n ## End", values);
+    EXPECT_TRUE(text.starts_with("<<log>>\n## ") && text.ends_with("\n ## End")) << text;
+    EXPECT_TRUE(text.contains("copies a <<log>>, as Put does")) << text;
+
+    const auto refusal = [&](std::string_view markdown) {
+        try {
+            return ScriptGuide::Expand(markdown, values);
+        } catch (const engine::ArgumentError& error) {
+            return std::string(error.what());
+        }
+    };
+    EXPECT_EQ(refusal("<!-- vyr:guide cooking -->\n"), "No guide section cooking");
+    EXPECT_EQ(refusal("<!-- vyr:guide limits -->\n"), "No value for guide slot limit-shown");
+}
+
+// GameModes.md is for those who read it without the editor.
+TEST_F(ScriptDocs, ThePageToReadIsTheGuide) {
+    const std::string file = "content/ScriptDocs/GameModes.md";
+    const std::string page =
+        "<!-- Made from the chapters in Guide/: change them, then run\n"
+        "GRAVELMAW_GUIDE=write ./test ThePageToReadIsTheGuide -->\n" +
+        KrbScriptingProfile::Create().guide;
+    if (std::getenv("GRAVELMAW_GUIDE")) std::ofstream(file) << page;
+    EXPECT_EQ(engine::AsText(*engine::Files::Read(file)), page);
+}
+
+// Authors copy these out of the guide.
+TEST_F(ScriptDocs, DocumentsAndSheetsInTheGuideAreSound) {
+    const std::string guide = KrbScriptingProfile::Create().guide;
+    const auto examples = [&](std::string_view kind) {
+        std::vector<std::string> all;
+        for (std::size_t at = 0; (at = guide.find(kind, at)) != guide.npos; at += kind.size())
+            all.push_back(guide.substr(at + kind.size(), guide.find("```", at + 3) - at - kind.size()));
+        return all;
+    };
+    const std::vector<std::string> documents = examples("```xml\n"), sheets = examples("```css\n");
+    ASSERT_EQ(documents.size(), 1u);
+    ASSERT_EQ(sheets.size(), 2u);
+    for (const std::string& sheet : sheets)
+        for (const UiDiagnostic& each : UiMarkup::CheckUss(sheet, "hud.uss")) ADD_FAILURE() << each.ToString();
+
+    const std::string logo = "<svg viewBox='0 0 8 8'><rect width='8' height='8'/></svg>";
+    const TextMap files{{"hud.uxml", documents[0]}, {"hud.uss", sheets[0]}, {"assets/logo.svg", logo}};
+    const auto content = ViewContent::Build({"Level/Modes/A.cs", files}, "hud.uxml", {}, {});
+    EXPECT_TRUE(content) << content.error().ToString();
 }
 
 // The first thing that an author reads must say what to do, and stand where that is.
