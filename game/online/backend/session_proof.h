@@ -7,7 +7,8 @@
 
 // Whoever has a player's session is in their account, and what a server says of itself anybody can say: an address may lead to
 // another machine than yesterday, and a friend's server may claim to be the one at home. So nothing at all goes to a server that
-// may be another one until it has proved that it knows the session. It never sees the session for that.
+// may be another one until it has proved that it knows the session. It never sees the session for that. While the game runs, the
+// machine may sleep and wake up in another house, so a server that was silent for a while proves it again.
 namespace game::SessionProof {
 
 // Stored: this server can give a proof. Older ones can't, and are believed at the address where they gave the session.
@@ -15,7 +16,7 @@ inline constexpr const char* kProves = "ServerProves";
 
 struct Session {
     std::string player, token;
-    std::string address;    // such as "192.168.0.12:7461": the proof holds only for a server there; empty: for any
+    std::string address;    // see PlaceOfProof; empty: the proof holds for a server anywhere
     bool hasMoved = false;  // it isn't where it was when it gave the session
 };
 
@@ -23,8 +24,12 @@ struct Session {
 void Need(Session, std::function<void(bool isKnown)> decided);
 bool IsNeeded();  // the server hasn't answered yet
 
-// Every request awaits this before it goes out. Throws BackendFault if the server can't be asked now, or if it is another one
-// than that which gave this session. Empty: the request has no session.
+// Where the server has to be for the proof to hold, such as "192.168.0.12:7461". Empty: anywhere.
+std::string PlaceOfProof(bool hasMoved);
+
+// Every request awaits this before it is sent, and before it is sent again. Throws BackendFault if the server can't be asked now,
+// or if it is another one than that which gave this session. Empty: the request has no session.
 engine::Task<> Settled(std::string session);
+void NoteAnswer(bool hasCome);  // to what was sent after that
 
 }  // namespace game::SessionProof

@@ -26,7 +26,7 @@ function isOurs(address) {
 
 // `session`: the digest of the session's token. `address`: where the game has found us, if that is new to it; then the proof
 // holds for this address alone.
-define('ProveSession', anybody, perMinute(60), {player: Id, session: Text(64), question: Text(64), address: Words(300)}, async ({params: {player, session, question, address}}) => {
+define('ProveSession', anybody, perMinute(300), {player: Id, session: Text(64), question: Text(64), address: Words(300)}, async ({params: {player, session, question, address}}) => {
   if (address && !isOurs(address)) return {};
   const all = await sql('SELECT "sessionToken" AS token FROM "_Session" WHERE "user" = $1 AND ("expiresAt" IS NULL OR "expiresAt" > $2)', [player, new Date()]);
   const known = all.find(({token}) => createHash('sha256').update(token).digest('hex') === session);

@@ -1,4 +1,5 @@
 #include "engine/assets/hash.h"
+#include "engine/core/lifecycle.h"
 #include "engine/net/parse/json.h"
 #include "tests/game/online/online_test.h"
 
@@ -28,10 +29,14 @@ protected:
                             .persistent = folder_,
                             .cache = folder_,
                             .made = std::filesystem::current_path() / "build/made"});
-        heard_.clear();
-        answering_ = Web::Answer([this, server](const WebRequest& request) { return Answer(server, request); });
+        TakeOver(server);
         ConnectTo(std::string(server.address) + "/parse", server.id);
         Run(0.5);
+    }
+    // From now on, this server answers instead of the last one.
+    void TakeOver(const Server& server) {
+        heard_.clear();
+        answering_ = Web::Answer([this, server](const WebRequest& request) { return Answer(server, request); });
     }
     static void LogIn() { ParseAccountAPI::LogInAsync("anna", "hunter2", false).Forget(), Run(0.5); }
     bool HasHeard(std::string_view header, std::string_view value) const {
@@ -110,6 +115,34 @@ TEST_F(VisitsTest, AtAnAddressOfTheHouseTheProofIsForThatAddress) {
     ASSERT_NE(question, heard_.end());
     EXPECT_EQ(Parse::ReadJson(AsText(question->body)).value["address"].Text(), "192.168.0.12:7461");
     EXPECT_TRUE(ParseAccountAPI::User());
+}
+
+// A game may run for days, on a machine that is carried to another house.
+TEST_F(VisitsTest, AServerThatTakesOverTheAddressWhileTheGameRunsGetsNoSession) {
+    const Server home{"http://192.168.0.12:7461", "home", true, false}, relay{home.address, "home", false, false};
+    const auto ask = [] { ParseAccountAPI::RefreshUser().Forget(), Run(2); };
+    const struct {
+        const char* what;
+        std::function<void()> happens;
+    } cases[] = {
+        {"nobody has asked for a while", [] { Run(11); }},
+        {"the machine was asleep", [] { Lifecycle::Paused.Raise(true); }},
+        {"nobody answered at that address",
+         [&] {
+             const auto silent = Web::Answer([](auto&) { return WebReply{.end = WebEnd::NoAnswer, .status = 0}; });
+             ask();
+         }},
+    };
+    for (const auto& [what, happens] : cases) {
+        SCOPED_TRACE(what);
+        Visit(home), LogIn();
+        happens(), heard_.clear(), ask();
+        EXPECT_TRUE(HasHeard("X-Parse-Session-Token", kSession)) << "it is still the same server";
+        EXPECT_TRUE(ParseAccountAPI::User());
+        happens(), TakeOver(relay), ask();
+        EXPECT_FALSE(HasHeard("X-Parse-Session-Token", kSession));
+        EXPECT_FALSE(heard_.empty());
+    }
 }
 
 // Everybody can read the id of Anna's account in what she has published.
