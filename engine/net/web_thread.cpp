@@ -21,6 +21,8 @@ using Clock = std::chrono::steady_clock;
 
 constexpr int kMostRedirects = 5;
 constexpr int64_t kForeignLargest = 32 << 20;
+// Bytes of all answers that are coming in. Beyond that, those above the second number end: a server may never end its answers.
+constexpr int64_t kLargestTogether = 320 << 20, kSmall = 1 << 20;
 constexpr double kForeignLimit = 60;      // seconds
 constexpr long kConnectingLimit = 15000;  // ms
 
@@ -54,6 +56,7 @@ public:
         }
     }
     ~Exchange() {
+        comingIn -= came_;
         curl_easy_cleanup(curl_);
         curl_slist_free_all(headers_);
     }
@@ -238,8 +241,10 @@ private:
     static std::size_t TakeBody(char* data, std::size_t, std::size_t size, void* self) {
         Exchange& exchange = *static_cast<Exchange*>(self);
         WebReply& reply = exchange.reply_;
-        if (int64_t(reply.body.size() + size) >
-            exchange.transfer_->request.largest) {  // counted after unpacking, since a few KB can become gigabytes
+        const auto whole =
+            int64_t(reply.body.size() + size);  // counted after unpacking, since a few KB can become gigabytes
+        exchange.came_ += int64_t(size), comingIn += int64_t(size);
+        if (whole > exchange.transfer_->request.largest || (whole > kSmall && comingIn > kLargestTogether)) {
             reply.error = "The answer is too large";
             reply.body = {};
             return 0;
@@ -260,6 +265,8 @@ private:
         return transfer.aborted;
     }
 
+    static inline int64_t comingIn = 0;  // bytes, of all exchanges; they live on one thread
+    int64_t came_ = 0;
     const std::shared_ptr<Transfer> transfer_;
     const Clock::time_point begun_ = Clock::now();
     std::string url_, method_;  // where the last redirect has led

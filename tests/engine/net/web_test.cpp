@@ -232,6 +232,20 @@ TEST_F(WebTest, AHundredAtOnce) {
     }
 }
 
+TEST_F(WebTest, AnswersThatNeverEndDontFillTheMemoryTogether) {
+    TestServer endless([](TestLine& line) {
+        line.ReadRequest();
+        line.Send("HTTP/1.1 200 OK\r\n\r\n");
+        for (int i = 0; i < 200; i++) line.Send(std::string(1 << 20, ' '));
+        line.WaitForEnd();
+    });
+    TestServer server([](TestLine& line) { line.Send(Reply(200, line.ReadRequest().substr(0, 3))); });
+    const WebCall calls[] = {Web::Send({.url = endless.Url()}), Web::Send({.url = endless.Url()})};
+    Until([&] { return calls[0].Done() || calls[1].Done(); });
+    EXPECT_EQ(calls[calls[0].Done() ? 0 : 1].Reply().end, WebEnd::BadAnswer);
+    EXPECT_EQ(AsText(Get({.url = server.Url()}).body), "GET");
+}
+
 TEST_F(WebTest, TasksAwaitReplies) {
     const Subscription old = Web::Answer([](const WebRequest&) { return WebReply{.status = 201}; });
     const Subscription stand = Web::Answer([](const WebRequest& request) -> std::optional<WebReply> {
