@@ -7,6 +7,7 @@
 #include "game/editor/catalog/other_names.h"
 #include "game/framework/assets/assets_api.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/name_order.h"
 
 using namespace engine;
 using namespace game;
@@ -22,7 +23,10 @@ void SpawnableAssetGroup::Describe(Type<SpawnableAssetGroup>& t) {
 std::strong_ordering SpawnableAssetGroupComparer::Compare(const SpawnableAssetGroup* x, const SpawnableAssetGroup* y) {
     if (!x || !y) return bool(x) <=> bool(y);
     if (x->order != y->order) return x->order <=> y->order;
-    return Language::GetTranslation(x->GroupName()) <=> Language::GetTranslation(y->GroupName());
+    const auto place = [](const SpawnableAssetGroup& group) {
+        return NameOrder(Language::GetRawTranslation(group.GroupName().Key()));
+    };
+    return place(*x) <=> place(*y);
 }
 
 const std::string& SpawnableAssetMetadata::DisplayName() const {

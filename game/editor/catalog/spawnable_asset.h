@@ -49,9 +49,6 @@ public:
 
     std::string Category() const override { return group ? group->groupingTag : ""; }
     std::string SearchableName() const override;
-    std::strong_ordering CompareTo(const SpawnableAssetMetadata& other) const {
-        return DisplayName() <=> other.DisplayName();
-    }
     std::string ToString() const;
 
     void BeforeWrite() override;

@@ -5,7 +5,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/time.h"
 #include "game/data/store/database.h"
-#include "game/framework/util/words.h"
+#include "game/framework/localization/name_order.h"
 
 using namespace engine;
 
@@ -52,11 +52,11 @@ TruckAssets ForANewPlayer() {
 TruckAssets TruckCarousel::SortTruckListUncached() const {
     if (firstPurchase_) return ForANewPlayer();
     switch (Order(Preferences::Int("TruckCollectionSort", int(Order::ByWorth)))) {
-        case Order::ByName: return SortedBy([](const TruckAsset& truck, bool) { return InCapitals(truck.displayName); });
+        case Order::ByName: return SortedBy([](const TruckAsset& truck, bool) { return NameOrder(truck.displayName); });
         case Order::ByNumber: return SortedBy([](const TruckAsset& truck, bool) { return truck.oid; });
         case Order::ByWorth: return ByWorth();
         case Order::OwnedByName:
-            return SortedBy([](const TruckAsset& truck, bool owned) { return owned ? InCapitals(truck.displayName) : ""; });
+            return SortedBy([](const TruckAsset& truck, bool owned) { return owned ? NameOrder(truck.displayName) : ""; });
     }
     return Database::TruckList();
 }

@@ -5,6 +5,7 @@
 
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
+#include "game/framework/localization/name_order.h"
 #include "game/framework/util/words.h"
 
 namespace game {
@@ -22,7 +23,7 @@ TruckAssets SortTrucks(TruckAssets trucks, TruckSort sort, std::string_view sear
         if (!search.empty()) return !MatchesSearch(*truck, search);
         return sort == TruckSort::Liveries && !(truck->isLivery && truck->unlocked);
     });
-    const auto byName = [](Truck truck) { return std::pair(!truck.isFavorite, InCapitals(truck.displayName)); };
+    const auto byName = [](Truck truck) { return std::pair(!truck.isFavorite, NameOrder(truck.displayName)); };
     const auto outside = [](const TruckAssets& some, Truck truck) { return std::ranges::count(some, &truck) == 0; };
     switch (sort) {
         case TruckSort::Name: return SortedBy(trucks, byName);

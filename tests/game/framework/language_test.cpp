@@ -4,6 +4,7 @@
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/name_order.h"
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/localization/right_to_left.h"
 #include "tests/engine/core/logged.h"
@@ -148,6 +149,17 @@ TEST_F(LanguageTest, TranslatesMarkedElementsOfADocumentOnce) {
     root->Set("quit");
     LocalizeTree(*root);
     EXPECT_EQ(root->Get(), "quit");
+}
+
+TEST_F(LanguageTest, NamesStandWhereTheLanguageHasThem) {
+    const auto sorted = [] {
+        std::vector<std::string> names{"zoo", "Zebra", "green", "Ärger", "أسد", "Zorro", "art", "ARENA 2"};
+        std::ranges::sort(names, {}, NameOrder);
+        return names;
+    };
+    EXPECT_EQ(sorted(), (std::vector<std::string>{"ARENA 2", "Ärger", "art", "green", "Zebra", "zoo", "Zorro", "أسد"}));
+    Language::SetLanguage(LanguageId::Arabic);
+    EXPECT_EQ(sorted().front(), "أسد");
 }
 
 }  // namespace game

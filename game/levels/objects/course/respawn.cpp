@@ -1,5 +1,6 @@
 #include "game/levels/objects/course/respawn.h"
 
+#include <algorithm>
 #include <set>
 
 #include "engine/core/time.h"
@@ -9,6 +10,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/inspector/help.h"
+#include "game/framework/localization/name_order.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/zones/occupants.h"
 
@@ -19,7 +21,9 @@ std::vector<std::string> RespawnPointData::Choices() {
     for (const RespawnPointData* point : Find::All<RespawnPointData>())
         if (!point->id.empty()) ids.insert(point->id);
     if (ids.empty()) return {""};
-    return {ids.begin(), ids.end()};
+    std::vector<std::string> choices(ids.begin(), ids.end());
+    std::ranges::sort(choices, {}, NameOrder);
+    return choices;
 }
 
 RespawnPointData* RespawnTriggerData::ResolveTarget() const {

@@ -9,10 +9,10 @@
 #include "game/data/store/database.h"
 #include "game/data/store/favorites.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/localization/name_order.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/util/trim.h"
-#include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/screens/collection/truck_list_preview_item.h"
 #include "game/screens/collection/truck_order.h"
@@ -147,7 +147,7 @@ static Database::TruckAssets OwnedTrucks(std::string_view search, bool byName) {
         return !truck->isLivery || !truck->unlocked || !MatchesSearch(*truck, search);
     });
     return SortedBy(trucks, [&](const TruckAsset& truck) {
-        const std::string name = InCapitals(Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName));
+        const std::string name = NameOrder(Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName));
         const bool isChosen = truck.oid == Database::profile->truck;
         return byName
                    ? std::tuple(!truck.isFavorite, false, int64_t(0), name)
