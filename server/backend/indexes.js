@@ -32,6 +32,16 @@ const tellApart = ([className, column]) => `
     (SELECT "objectId" FROM (SELECT "objectId", row_number() OVER (PARTITION BY ${column.slice(1, -1)} ORDER BY "createdAt") AS place FROM "${className}"
                              WHERE ${column.slice(1, -1)} IS NOT NULL) AS one WHERE place > 1)`;
 
+// The protocol's server sorts lists by name by the column itself. People expect "green" before "Zebra", and Ärger before
+// Zorro, whatever the rest of the database does. Which texts are equal doesn't change. Older databases are changed to this, too.
+const SORT_AS_PEOPLE_DO = `DO $$ DECLARE change text; BEGIN
+  FOR change IN
+    SELECT format('ALTER TABLE %I ALTER %I TYPE text COLLATE "und-x-icu"', table_name, column_name) FROM information_schema.columns
+    WHERE table_name = 'AIGenericEvent' AND column_name IN ('userPrompt', 'truckName') AND collation_name IS DISTINCT FROM 'und-x-icu'
+      AND EXISTS (SELECT FROM pg_collation WHERE collname = 'und-x-icu')  -- there may be a PostgreSQL without it
+  LOOP EXECUTE change; END LOOP;
+END $$`;
+
 exports.prepare = () => transaction(async sql => {
   await sql('SET LOCAL statement_timeout = 0');
   await sql(`SELECT pg_advisory_xact_lock(hashtext('indexes'))`);  // several backends may start at once
@@ -45,6 +55,7 @@ exports.prepare = () => transaction(async sql => {
     await sql(`CREATE ${index[2] ? 'UNIQUE ' : ''}INDEX "${nameOf(index)}" ON "${index[0]}" ${index[1]}`);
   }
   for (const name of there) if (!wanted.has(name)) await sql(`DROP INDEX "${name}"`);
+  await sql(SORT_AS_PEOPLE_DO);
   await runCounts.prepare(sql);
   for (const className of new Set(missing.map(index => index[0]))) await sql(`ANALYZE "${className}"`);
 });
