@@ -190,7 +190,7 @@ Image Change(const Job& job) {
     if (!old) throw engine::Error("The picture that shall change is missing.");
     const Image before = Scaled(*old, kSide, kSide);
     const engine::MeshData shell = ShellOf(job.body);
-    const Image labels = make::PanelLabels(shell, 512);
+    const Image labels = make::PanelLabels(shell, kSide);
     std::vector<float> mask = MarkedBy(job.strokes, kSide, kSide, &labels);
 
     const std::optional<Picture> picture = PictureOf(job);

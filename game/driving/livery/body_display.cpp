@@ -48,12 +48,12 @@ void ZOZizizaData::FitTo(SceneObject& body, const std::string& modelName) {
     livery.RememberPaint();
 }
 
-// Labels the body's panels for those who paint on it. This takes a worker some milliseconds.
+// Labels the body's panels for those who paint on it. This takes a worker a tenth of a second.
 Task<> ZOZizizaData::LabelPanels() {
     const auto* const filter = targetRenderer ? targetRenderer->Get<MeshFilter>() : nullptr;
     if (panelLabels || !filter || !filter->SharedMesh()) co_return;
     const Image labels =
-        co_await Workers::Run([shell = filter->SharedMesh()->Data()] { return make::PanelLabels(shell, 512); });
+        co_await Workers::Run([shell = filter->SharedMesh()->Data()] { return make::PanelLabels(shell, 1024); });
     if (IsDestroyed()) co_return;
     Texture& texture = Texture::Create(truckModelName + "_panels", labels.width, labels.height, Format::Data);
     texture.Edit() = labels;
