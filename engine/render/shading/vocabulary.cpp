@@ -264,14 +264,20 @@ Surface Plain(vec4 colour, vec3 normal, float gloss) {
 }
 
 #if SHADING == 2
+// How wide highlights are. In gloss like that of paint they are as small as the sun's own picture, or a flat panel would turn
+// white as a whole. Where a surface bends within a pixel they get wider, and don't glitter.
+float Roughness(vec3 normal, float gloss) {
+    vec3 x = dFdx(normal), y = dFdy(normal);
+    float rough = mix(0.95, 0.12, gloss) * (1.0 - 0.75 * smoothstep(0.8, 0.9, gloss));
+    return rough * rough * rough * rough + min(0.25 * (dot(x, x) + dot(y, y)), 0.1);
+}
+
 // The highlight of a lamp or the sun.
-float Highlight(vec3 normal, vec3 view, vec3 light, float gloss) {
+float Highlight(vec3 normal, vec3 view, vec3 light, float a) {
     vec3 between = normalize(view + light);
     float n = max(dot(normal, between), 0.0), l = max(dot(light, between), 0.05);
-    float rough = mix(0.95, 0.12, gloss);
-    float a = rough * rough * rough * rough;
     float q = n * n * (a - 1.0) + 1.0;
-    return min(0.04 * a / (q * q) / (4.0 * l * l * (rough + 0.5)), 12.0) * 0.8;
+    return min(0.04 * a / (q * q) / (4.0 * l * l * (sqrt(sqrt(a)) + 0.5)), 12.0) * 0.8;
 }
 #endif
 
@@ -291,17 +297,17 @@ vec4 Lit(Surface s) {
     vec3 between = normalize(sunDirection - away);
     light += sunColour * reach * s.gloss * 0.35 * pow(max(dot(s.normal, between), 0.0), 48.0);
     #else
-    float across = 1.0 - max(dot(s.normal, -away), 0.0), across2 = across * across;
+    float across = 1.0 - max(dot(s.normal, -away), 0.0), across2 = across * across, rough = Roughness(s.normal, s.gloss);
     vec3 mirror = mix(vec3(0.04), s.colour, s.metal);
     mirror += (1.0 - mirror) * across2 * across2 * across * s.gloss;
     light *= 1.0 - 0.94 * s.metal;
-    light += sun * Highlight(s.normal, -away, sunDirection, s.gloss) * mix(vec3(1.0), s.colour * 12.0, s.metal);
+    light += sun * Highlight(s.normal, -away, sunDirection, rough) * mix(vec3(1.0), s.colour * 12.0, s.metal);
     light += Reflected(reflect(away, s.normal), s.gloss) * mirror * s.gloss * s.open;
         #ifdef LAMPS
     for (int i = 0; i < 8 && LampAt(i) != 255u; i++) {
         vec3 direction;
         vec3 lamp = LampLight(lamps[LampAt(i)], worldPoint, direction) * max(dot(s.normal, direction), 0.0);
-        light += lamp * Highlight(s.normal, -away, direction, s.gloss);
+        light += lamp * Highlight(s.normal, -away, direction, rough);
     }
         #endif
     #endif
