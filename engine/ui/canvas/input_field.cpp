@@ -136,8 +136,7 @@ TextEdit::Result InputField::Take(const KeyEvent& event) {
 
 void InputField::OnUpdateSelected(EventData& event) {
     if (!editing_) return;
-    const std::vector<KeyEvent> typed(Input::Typed().begin(), Input::Typed().end());
-    for (const KeyEvent& key : typed) {
+    for (const KeyEvent& key : event.typed) {
         const TextEdit::Result result = Take(key);
         if (result == TextEdit::Result::Nothing) continue;
         event.used = true;
@@ -146,7 +145,7 @@ void InputField::OnUpdateSelected(EventData& event) {
         return Finish(result == TextEdit::Result::Submitted);
     }
     // The cancel button of a gamepad
-    if (typed.empty() && Input::Named("cancel").Pressed()) event.used = true, Finish(false);
+    if (event.typed.empty() && Input::Named("cancel").Pressed()) event.used = true, Finish(false);
 }
 
 void InputField::OnLateUpdate() {

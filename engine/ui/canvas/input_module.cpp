@@ -35,16 +35,16 @@ bool LeavesField(const SceneObject* selected) {
 }
 
 // From field to field of a canvas, in the order of the hierarchy: as one reads.
-void StepByTab(const SceneObject* selected) {
+void StepByTab(const SceneObject* selected, Modifiers modifiers) {
     auto* const from = selected ? selected->Get<InputField>() : nullptr;
     auto* const canvas = from ? from->Get<Canvas>(Where::Above) : nullptr;
-    if (!canvas || !Input::Pressed(Key::Tab)) return;
+    if (!canvas) return;
     Input::Consume(Key::Tab);
     std::vector<InputField*> fields;
     for (InputField* field : canvas->Root().GetAll<InputField>(Where::Below))
         if (field == from || field->IsReachable()) fields.push_back(field);
     const auto count = std::ssize(fields), at = std::ranges::find(fields, from) - fields.begin();
-    const int step = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1;
+    const int step = Has(modifiers, Modifiers::Shift) ? -1 : 1;
     if (count > 1) fields[std::size_t((at + step + count) % count)]->Select();
 }
 
@@ -224,13 +224,29 @@ void PointerInputModule::Handle(const Button& button) {
     if (button.released) Release(button.event);
 }
 
+// Gives the selected object what was typed. If that was much in one frame, what follows a Tab is for the next field.
+void PointerInputModule::TakeTyped(EventData& data) {
+    const std::vector<KeyEvent> typed(Input::Typed().begin(), Input::Typed().end());  // handlers may change what is typed
+    const bool tabsCount = Input::Pressed(Key::Tab);
+    const auto isTab = [&](const KeyEvent& key) { return tabsCount && key.key == Key::Tab && key.down; };
+    for (auto from = typed.begin();;) {
+        const auto tab = std::find_if(from, typed.end(), isTab);
+        data.typed = {from, tab};
+        if (SceneObject* selected = System().Selected()) Send(*selected, &UpdateSelectedHandler::OnUpdateSelected, data);
+        if (tab == typed.end()) break;
+        // If a text field was left by other keys in this frame, Tab doesn't move the focus.
+        if (EventSystem::IsEditingText() || !(data.used || NavigationPause::Any()))
+            StepByTab(System().Selected(), tab->modifiers);
+        from = tab + 1;
+    }
+    data.typed = {};
+}
+
 void PointerInputModule::Process() {
     if (!System().focused) return;
     EventData data;
-    if (SceneObject* selected = System().Selected()) Send(*selected, &UpdateSelectedHandler::OnUpdateSelected, data);
+    TakeTyped(data);
     const bool hasKeys = !NavigationPause::Any() && (!EventSystem::IsEditingText() || LeavesField(System().Selected()));
-    // If a text field has used keys in this frame, Tab doesn't move the focus.
-    if (EventSystem::IsEditingText() || !(data.used || NavigationPause::Any())) StepByTab(System().Selected());
     if (!data.used && System().sendsNavigation && hasKeys) Navigate();
 
     const int touches = Source().TouchCount();

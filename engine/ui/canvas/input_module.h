@@ -77,6 +77,7 @@ protected:
     virtual Ending Release(PointerEvent&);
     void EndDrags();  // ends the drags of all pointers, when no release will come
 
+    void TakeTyped(EventData&);
     virtual void Navigate();  // moves, submit and cancel; not while a text is edited
     void SelectFirst();
 

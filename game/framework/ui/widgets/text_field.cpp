@@ -49,7 +49,8 @@ void AdvancedTextField::OnUpdate() {
 
 void AdvancedTextField::OnUpdateSelected(canvas::EventData& data) {
     if (Editing() && Input::Pressed(Key::PadB)) data.used = true, Deactivate();
-    for (std::size_t i = 0; i < Input::Typed().size() && Editing(); i++) data.used |= TakeKey(Input::Typed()[i]);
+    for (const KeyEvent& key : data.typed)
+        if (Editing()) data.used |= TakeKey(key);
 }
 
 bool AdvancedTextField::TakeKey(const KeyEvent& typed) {
