@@ -15,6 +15,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/legacy_language.h"
+#include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/pad_hints.h"
 #include "game/framework/ui/taken_screen.h"
 #include "game/framework/ui/uxml_dialog.h"
@@ -101,7 +102,7 @@ void UIPause::OnStart() {
         button.hover = [this, &button](const ui::sprite::Input& event) {
             if (event.gesture == ui::sprite::Gesture::Move &&
                 Input::MouseDelta() != Vec2())  // a mouse that rests leaves the choice to the keys
-                Mark(int(std::ranges::find(shownButtons_, &button) - shownButtons_.begin()));
+                StepTo(int(std::ranges::find(shownButtons_, &button) - shownButtons_.begin()));
         };
     }
     OnUpdateLanguage();
@@ -125,6 +126,7 @@ void UIPause::OnUpdateLanguage() {
 
 void UIPause::Choose(const Choice& choice) {
     Log::Info(choice.log);
+    MenuSounds::OnTap.Raise();
     if (!choice.action) return ShowOptions();
     const PauseMenuDelegate handler = pauseDelegate_;  // a copy, since the call may remove the handler and this menu
     SetPaused(false);
@@ -181,11 +183,17 @@ void UIPause::Mark(int shown) {
                                              Vec3{0, 0, 0.01f});
 }
 
+void UIPause::StepTo(int shown) {
+    if (shown == marked_) return;
+    MenuSounds::OnStep.Raise();
+    Mark(shown);
+}
+
 void UIPause::OnUpdate() {
     if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons_.empty()) return;
     padHints_->Hide(!UsesPad());
     const int count = int(shownButtons_.size());
-    if (const int down = keys_.Read().down) Mark((marked_ + down + count) % count);
+    if (const int down = keys_.Read().down) StepTo((marked_ + down + count) % count);
     if (PlayerActions::select.WasPressed())
         shownButtons_[std::size_t(marked_)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
 }
@@ -196,6 +204,7 @@ void UIPause::OnLateUpdate() {
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Released(back)) continue;
         Input::Consume(back);  // or UIPauser would pause again
+        MenuSounds::OnTap.Raise();
         return SetPaused(false);
     }
 }

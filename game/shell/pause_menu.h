@@ -66,6 +66,7 @@ private:
     void Offer(Button&, bool offer);
     void Arrange();
     void Mark(int shown);
+    void StepTo(int shown);  // by the player, who hears it
 
     static inline bool isPaused_ = false, isPausable_ = false;
     static inline bool everCreated_ = false;  // stays true when the menu has gone, so that pausing still works

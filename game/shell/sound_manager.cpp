@@ -14,6 +14,7 @@
 #include "engine/types/type.h"
 #include "game/data/store/settings.h"
 #include "game/framework/core/shared_loudness.h"
+#include "game/framework/ui/menu_sounds.h"
 #include "game/shell/jukebox.h"
 
 using namespace engine;
@@ -28,6 +29,7 @@ constexpr double kDelayRate = 44'100;
 constexpr int kDraws = 11;
 
 Ref<SoundManager> instance;
+Subscription steps, taps;  // what the framework's menus let players hear
 
 float Stored(Setting setting, float otherwise) {
     const auto property = Database::GetSystemProperty(setting);
@@ -60,6 +62,8 @@ void SoundManager::OnAwake() {
     instance = this;
     LoadVolumes();
     MakeSources();
+    steps = MenuSounds::OnStep.Add([] { Play("STEP"); });
+    taps = MenuSounds::OnTap.Add([] { Play("TAP"); });
 }
 
 void SoundManager::MakeSources() {

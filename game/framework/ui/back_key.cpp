@@ -5,6 +5,7 @@
 #include "engine/input/input.h"
 #include "engine/ui/event_system.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/menu_sounds.h"
 
 using namespace engine;
 
@@ -17,6 +18,7 @@ bool BackKey::Tapped(std::initializer_list<Key> keys, bool hasMoreToClose) {
         if (Input::Pressed(key)) counts_ = wasFree;
         if (!isFree || !Input::Released(key)) continue;
         Input::Consume(key);
+        if (counts_) MenuSounds::OnTap.Raise();
         return std::exchange(counts_, false);
     }
     return false;

@@ -8,6 +8,7 @@
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/doc/text_field.h"
 #include "engine/ui/steps.h"
+#include "game/framework/ui/menu_sounds.h"
 
 using namespace engine;
 
@@ -83,6 +84,11 @@ void Focus(doc::Element& element) {
         if (auto* view = dynamic_cast<doc::ScrollView*>(above)) view->Reveal(element);
 }
 
+void StepTo(doc::Element& element) {
+    if (!element.Focused()) MenuSounds::OnStep.Raise();
+    Focus(element);
+}
+
 }  // namespace
 
 bool HasUsableFocus(const doc::Element& root) {
@@ -127,14 +133,14 @@ void MoveFocusByKeys(doc::Element& root) {
     const Elements all = Reachable(within);
     if (all.empty()) return;
     doc::Element* const from = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
-    if (!from || !from->IsUnder(within)) return Focus(*all.front());
-    if (places != 0) return Focus(*Following(all, *from, places));
+    if (!from || !from->IsUnder(within)) return StepTo(*all.front());
+    if (places != 0) return StepTo(*Following(all, *from, places));
 
     doc::Step step;
     step.direction = direction;
     from->Send(step);
     if (step.stopped) return;
-    if (const auto to = Nearest(all, *from, direction)) Focus(*to);
+    if (const auto to = Nearest(all, *from, direction)) StepTo(*to);
 }
 
 std::weak_ptr<doc::Element> TakeFocus() {

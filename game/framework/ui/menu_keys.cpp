@@ -19,6 +19,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/pad_hints.h"
 #include "game/framework/ui/taken_screen.h"
 
@@ -123,6 +124,7 @@ void StepFocus(doc::Element& root, int places) {
     }
     const auto count = std::ssize(all);
     doc::Element& next = *all[at == all.end() ? 0 : std::size_t((at - all.begin() + places + count) % count)];
+    if (places && !next.Focused()) MenuSounds::OnStep.Raise();
     next.Focus();
     if (auto* input = dynamic_cast<doc::TextInput*>(&next)) input->MarkOldText();
 }
@@ -137,7 +139,10 @@ void FocusFollowsMouse(doc::Element& root) {
     root.On<doc::PointerMove>([](doc::PointerMove& event) {
         if (event.delta == Vec2() || event.held) return;
         for (doc::Element* at = event.target.get(); at; at = at->Parent())
-            if (at->focusable) return at->Focus();
+            if (at->focusable) {
+                if (!at->Focused()) MenuSounds::OnStep.Raise();
+                return at->Focus();
+            }
     });
 }
 

@@ -15,6 +15,7 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/keys_on_top.h"
+#include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/taken_screen.h"
 
 using namespace engine;
@@ -220,6 +221,7 @@ bool UXMLDialog::TakeBackKey() {
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Pressed(back)) continue;
         Input::Consume(back);  // so that one press closes only one dialog, or the open list in it
+        MenuSounds::OnTap.Raise();
         if (Root() && CloseOpenList(*Root())) return true;
         Guarded("OnBackRequested", [this] { OnBackRequested(); });
         return true;

@@ -15,6 +15,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/input/ui_event_utilities.h"
 #include "game/framework/ui/main_thread.h"
+#include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/panel_order.h"
 
 using namespace engine;
@@ -268,6 +269,7 @@ void PopupDialog::SetButtonAvailable(std::string_view name, bool available) {
 void PopupDialog::Press(std::string_view name) {
     const Popup::Button& button = ButtonOf(name);
     if (!IsUsable(button)) return;
+    MenuSounds::OnTap.Raise();
     CloseAndCall([entered = button.primary && shown_.input ? shown_.input->entered : nullptr,
                   text = shown_.input ? shown_.input->text : "", pressed = button.pressed] {
         if (entered) entered(text);

@@ -12,6 +12,7 @@
 #include "game/framework/assets/assets_api.h"
 #include "game/framework/events/destroy_callback.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/taken_screen.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/online/backend/account.h"
@@ -104,6 +105,7 @@ void LoginMenu::OnUpdate() {
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Pressed(back)) continue;
         Input::Consume(back);
+        MenuSounds::OnTap.Raise();
         Close();
     }
 }
