@@ -17,6 +17,7 @@ struct State {
     SDL_Window* window = nullptr;
     Size windowSize;  // pixels
     bool hasFocus = true, showsCursor = true, fillsDisplay = false;
+    bool wasMaximised = false;  // before it filled the display
     std::string clipboard;
     Subscription beginFrame;
 } state;
@@ -74,7 +75,10 @@ void SetInputFocus(bool has) { state.hasFocus = has; }
 bool IsFullScreen() { return state.fillsDisplay; }
 void SetFullScreen(bool full) {
     if (state.fillsDisplay == full) return;
+    const bool isMaximised = state.window && SDL_GetWindowFlags(state.window) & SDL_WINDOW_MAXIMIZED;
     if (state.window && SDL_SetWindowFullscreen(state.window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0) != 0) return;
+    if (!full && state.wasMaximised) SDL_MaximizeWindow(state.window);  // the desktop only brings back its size
+    state.wasMaximised = full && isMaximised;
     state.fillsDisplay = full;
     OnFullScreen.Raise(full);
 }
