@@ -34,6 +34,7 @@
 #include "game/run/player_truck.h"
 #include "game/screens/customisation/suspension.h"
 #include "game/screens/garage/garage_screen.h"
+#include "game/screens/menus/keeps_width.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/go_to.h"
@@ -129,6 +130,7 @@ static void CircleAround(TruckRoot& truck) {
     camera.idealYAngle = 4;
     camera.slowDownX = camera.slowDownY = 0.3f;
     camera.SetAngle(0, 4);
+    camera.GetObject().Add<KeepsWidth>();
 }
 
 void GameModeGarage::TruckLoaded(TruckRoot& loaded) {

@@ -31,6 +31,7 @@
 #include "game/framework/ui/input/hands.h"
 #include "game/run/player_truck.h"
 #include "game/screens/menus/camera_wave.h"
+#include "game/screens/menus/keeps_width.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/quality.h"
@@ -119,6 +120,7 @@ void Showroom::CreateCamera() {
         truckCamera_->GetTransform().SetPose(mark->Position() - Vec3::Up() * 0.55f,
                                              mark->Rotation() * Quat::Euler({-5, 0, 0}));
     truckCamera_->GetObject().Add<CameraWave>();
+    truckCamera_->GetObject().Add<KeepsWidth>();
     Cameras::EnableCamera(kTruckCamera);
 }
 
@@ -237,6 +239,7 @@ void Showroom::CreateOrbitCamera() {
     camera.idealYAngle = 8;
     camera.slowDownX = camera.slowDownY = 0.3f;
     camera.SetAngle(162, 8);
+    camera.GetObject().Add<KeepsWidth>();
 }
 
 void Showroom::OnUpdate() {

@@ -25,6 +25,7 @@
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/input/hands.h"
 #include "game/run/player_truck.h"
+#include "game/screens/menus/keeps_width.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -98,6 +99,7 @@ void LiveryStage::ShowTruck() {
     camera.idealYAngle = kPitch;
     camera.slowDownX = camera.slowDownY = 0.3f;
     camera.SetAngle(int(kYaw), int(kPitch));
+    camera.GetObject().Add<KeepsWidth>();
     Generator::Cameras::EnableCamera(kCamera);
     settlesSince_ = Time::Real();
 }
@@ -110,9 +112,10 @@ void LiveryStage::BlockRotation(bool block) const {
 }
 
 void LiveryStage::ShowWall(const Transform& middle) {
-    constexpr float kAway = 19, kDown = 2.6f;
+    constexpr float kAway = 19, kDown = 2.6f, kAllThree = 1.7f;  // metres; the aspect at which all posters are seen
     CameraBase& camera = Generator::Cameras::CreateStatic(kWallCamera, *truck_, nullptr, 62, false);
     camera.GetTransform().SetPose(middle.Position() - middle.Forward() * kAway - Vec3::Up() * kDown, middle.Rotation());
+    camera.GetObject().Add<KeepsWidth>().leastAspect = kAllThree;
     Generator::Cameras::EnableCamera(kWallCamera);
 }
 void LiveryStage::LeaveWall() {

@@ -127,7 +127,7 @@ void GarageView::FocusPart(UpgradeType type, const TruckUpgrade* mount) {
     Transform& target = mount ? mount->GetTransform() : Truck()->GetTransform();
     orbit->lookAtHeight = 0;
     orbit->lookAtOffset = bounds ? bounds->centre - target.Position() : Vec3();
-    const float distance = bounds ? FitDistance(*bounds, view, orbit->defaultFov) : view.distance;
+    const float distance = bounds ? FitDistance(*bounds, view, orbit->originalFov) : view.distance;
     orbit->ChangeTargetMode(true, target, view.yaw, view.pitch, distance, false);
     orbit->selectedCamera->SetNear(kNear);
     focus_ = {view.yaw, view.pitch};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+#include "engine/types/type.h"
+
+namespace game {
+
+// For a menu's camera. On a screen that is narrower than `leastAspect`, the picture gets higher, and shows as much from side to
+// side: a truck keeps its bonnet in half a desktop. The game's own camera is on the same object, with its field of view set.
+class KeepsWidth final : public engine::Behaviour {
+public:
+    float leastAspect = 1.25f;  // width by height. All menus are made to look right at 5:4
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<KeepsWidth>&);
+
+private:
+    float fieldOfView_ = 0;  // on wider screens
+};
+
+}  // namespace game
