@@ -110,9 +110,7 @@ void ReplayLibraryDialog::Create() {
     else Open();
 }
 
-doc::PanelSettings* ReplayLibraryDialog::CreatePanelSettings() {
-    return inProfile_ ? &FrontEndPanel(PanelSortingOrder()) : UXMLDialog::CreatePanelSettings();
-}
+doc::PanelSettings* ReplayLibraryDialog::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
 bool ReplayLibraryDialog::WireUI(doc::Element& root) {
     if (!(list_ = root.Find<doc::ListView>("list"))) return false;

@@ -7,6 +7,7 @@
 #include "engine/core/list.h"
 #include "engine/net/session/ids.h"
 #include "game/framework/localization/language_key.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
@@ -29,6 +30,7 @@ private:
     enum class Tab { Players, Banned };
 
     int PanelSortingOrder() const override { return 31000; }
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
 

@@ -7,6 +7,7 @@
 #include "engine/core/event.h"
 #include "engine/render/texture.h"
 #include "game/framework/platform/games_service.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
@@ -25,6 +26,7 @@ public:
 
 private:
     int PanelSortingOrder() const override { return 30500; }  // over the profile
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
 
