@@ -78,7 +78,8 @@ void Dialog::ClearReference() {
 
 Task<> Dialog::OpenImagePicker() {
     const Ref self = this;
-    const Ref<Texture> picked = co_await GalleryImageLoader::Pick({"ai_logo_select_image", "Select Logo Image"});
+    constexpr std::size_t kLargest = 10'485'760;  // bytes
+    const Ref<Texture> picked = co_await GalleryImageLoader::Pick({"ai_logo_select_image", "Select Logo Image"}, kLargest);
     if (!picked) co_return;
     const auto cut = co_await AIReferenceCropOverlay::Cut(picked);
     Destroy(picked.Get());

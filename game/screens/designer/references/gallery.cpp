@@ -21,15 +21,14 @@ Task<Path> GalleryImageLoader::PickFile(LanguageKey title, std::vector<std::stri
                                       {"ai_logo_picker_failed", "Could not open the image picker on this device."});
 }
 
-Task<Texture*> GalleryImageLoader::Pick(LanguageKey title) {
+Task<Texture*> GalleryImageLoader::Pick(LanguageKey title, std::size_t mostBytes) {
     const Path picked = co_await PickFile(std::move(title), {});
-    co_return picked.empty() ? nullptr : Load(picked);
+    co_return picked.empty() ? nullptr : Load(picked, mostBytes);
 }
 
-Texture* GalleryImageLoader::Load(const Path& picked) {
-    constexpr std::size_t kLargest = 10'485'760;  // bytes
+Texture* GalleryImageLoader::Load(const Path& picked, std::size_t mostBytes) {
     const auto file = Files::Read(picked);
-    if (file && file->size() > kLargest) {
+    if (file && file->size() > mostBytes) {
         DialogUtil::ShowInfoDialog({"ai_logo_image_too_large", "That image is over 10MB. Please pick a smaller file."});
         return nullptr;
     }
