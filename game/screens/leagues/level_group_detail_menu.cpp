@@ -541,8 +541,10 @@ void LevelGroupDetailMenu::TakeDraft(const LeagueRun& run) {
 }
 
 Task<> LevelGroupDetailMenu::SaveLevelList() {
-    if (settings_->Name().empty())
+    if (settings_->Name().empty()) {
+        Part("title-edit").Focus();  // gets the keys back when the dialog closes
         co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
+    }
     if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"empty_level_list", "Unable to save an empty level list."});
     if (!co_await SignIn()) co_return;
     if (const auto question = settings_->Question(); question && !co_await Confirm(*question, {})) co_return;
