@@ -14,19 +14,36 @@ namespace {
 
 constexpr float kTouch = 4;  // units that neighbours may share
 
-std::string Quoted(doc::Element& element) { return "\"" + TextOn(element) + "\" in " + PathOf(element); }
+std::string Short(const std::string& text) {
+    constexpr std::size_t kLetters = 60;
+    if (text.size() <= kLetters) return text;
+    std::size_t end = kLetters;
+    while ((text[end] & 0xC0) == 0x80) end--;  // not within a letter
+    return text.substr(0, end) + "…";
+}
+std::string Quoted(doc::Element& element) { return "\"" + Short(TextOn(element)) + "\" in " + PathOf(element); }
 
 bool IsThere(const Rect& place) { return place.width > kTouch && place.height > kTouch; }
 
 void AddText(doc::Element& element, std::vector<std::string>& all) {
+    constexpr float kRounding = 2;        // units: a pixel of a small window
+    constexpr float kEnough = 18;         // letters before the "…", which tell most names apart
+    constexpr float kReadable = 2 / 3.f;  // of a text's usual size
     const auto* text = dynamic_cast<const doc::Text*>(&element);
     if (!text || text->Get().empty()) return;
     const Rect room = element.ContentRect();
     if (room.width <= 1 || room.height <= 1) return all.push_back("no room for " + Quoted(element));
     if (!IsThere(VisiblePart(element))) return;
-    const Vec2 needed = text->Measured(room.width + 1);
-    const bool isDotted = text->Cut() && StateOf(element).style.TextOverflow != doc::TextOverflow::Clip;
-    if (isDotted && (needed.x > room.width + 1 || needed.y > 1.5f * room.height)) all.push_back("cut " + Quoted(element));
+    const doc::FinalStyle& style = StateOf(element).style;
+    const Vec2 line = text->Measured();
+    const bool wraps = style.WhiteSpace == doc::WhiteSpace::Normal || style.WhiteSpace == doc::WhiteSpace::PreWrap;
+    // The share of it for which there is room
+    const float fits =
+        wraps ? (room.height + line.y / 2) / text->Measured(room.width + kRounding).y : (room.width + kRounding) / line.x;
+    if (style.TextOverflow == doc::TextOverflow::Ellipsis && fits < 1 && fits * float(text->Get().size()) < kEnough)
+        all.push_back("cut " + Quoted(element));
+    if (style.TextOverflow == doc::TextOverflow::Shrink && fits < (wraps ? kReadable * kReadable : kReadable))
+        all.push_back("tiny " + Quoted(element));
 }
 
 void AddPicture(doc::Element& element, std::vector<std::string>& all) {

@@ -6,7 +6,8 @@
 namespace engine::ui {
 
 // What a player would call a mistake in the layout of the documents on the screen, a line each:
-//     cut "START AN EVENT" in /map-side/start-event-btn/      shown in part, or as "…"
+//     cut "START AN EVENT" in /map-side/start-event-btn/      shown as "START…", too little to know what it says
+//     tiny "Bob's world" in /card/name/                       in letters of two thirds of their size or less
 //     no room for "OPTIONS" in /menu/options/
 //     covered "one" on "another"                              texts that lie on each other
 //     under "BACK" in /page/back/: /page/list/row/            controls that do

@@ -99,8 +99,11 @@ void AddWritings(doc::Panel& panel, std::string_view but, std::vector<Writing>& 
         if (!text || text->Get().empty() || layout.width <= 0 || PathOf(element).contains(but)) return;
         if (std::size_t(FirstLetter(text->Get()).bytes) == text->Get().size())
             return;  // films write with letters that move and turn
-        const Vec2 size = text->Measured(content.width + 1);
-        const int align = int(doc::StateOf(element).style.TextAlign);
+        Vec2 size = text->Measured(content.width + 1);
+        const auto& style = doc::StateOf(element).style;
+        if (style.TextOverflow != doc::TextOverflow::Clip)  // it ends where the room does, but shows one line in any case
+            size.y = std::min(size.y, std::max(content.height, text->Measured().y));
+        const int align = int(style.TextAlign);
         const float scale = box.width / layout.width;
         Rect letters{box.x + scale * (content.x + (content.width - size.x) * float(align % 3) / 2),
                      box.y + scale * (content.y + (content.height - size.y) * float(align / 3) / 2), scale * size.x,
