@@ -3,10 +3,13 @@
 //     seed level 5 "Quarter Mile" FREESTYLE     and switches on that mode, too. Templates offer free roam and one other
 //     seed level 5 "Quarter Mile" 7     with what chance builds there: see BuildByChance
 //     seed scores Drag Ben 9500 Cy 700  each signs up, posts their score on that board, and signs out
+//     seed records 28                   so many players sign up, each with records in events of free roam, and a win
 //     seeded play DRAGRACE              the level, in that mode
 //     seeded play each                  in each mode that it offers: drives off, ends the run, and watches its replay
 //     seeded board                      its leaderboards
 //     seeded rating 4                   expects so many stars of it
+#include <fmt/format.h>
+
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
@@ -22,6 +25,7 @@
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/account.h"
+#include "game/online/worlds/event_leaderboard.h"
 #include "game/qa/driving/player_truck.h"
 #include "game/qa/levels/chance_builder.h"
 #include "game/replay/session/replay_session.h"
@@ -79,6 +83,16 @@ Task<> SeedScores(Words words) {
         const int truck = Database::Trucks().at(at)->oid, horsepower = 900 + 25 * int(at);
         (co_await Leaderboards::PostCommunityLevelScore(level, std::stoi(words[at + 1]), horsepower, truck, words[0]))
             .Throw();
+        co_await ParseAccountAPI::LogoutAsync();
+    }
+}
+
+Task<> SeedRecords(Words words) {
+    for (int player = 1; player <= std::stoi(words.at(0)); player++) {
+        co_await TourStep::Find("join")->run({fmt::format("MudLoverOfTheWest{:03}", player)});  // no name may be longer
+        for (const char* event : {"BestScore2Min", "HighestJump2Min", "LongestJump2Min", "LongestCombo2Min"})
+            co_await FreeroamEventLeaderboard::PostRecordAsync(event, 1234 * player);
+        co_await FreeroamEventLeaderboard::PostEventWinAsync("Tag");
         co_await ParseAccountAPI::LogoutAsync();
     }
 }
@@ -145,7 +159,8 @@ Task<> UseSeeded(Words words) {
     }
 }
 
-const TourStep seedLevel{"seed level", &SeedLevel}, seedScores{"seed scores", &SeedScores}, seeded{"seeded", &UseSeeded};
+const TourStep seedLevel{"seed level", &SeedLevel}, seedScores{"seed scores", &SeedScores},
+    seedRecords{"seed records", &SeedRecords}, seeded{"seeded", &UseSeeded};
 
 }  // namespace
 }  // namespace game

@@ -28,6 +28,7 @@ void FreeroamBoards::Fill() {
 
 Task<> FreeroamBoards::Load() {
     Write("note", {"Loading…", "Loading…"});
+    ShowPart("tabs", false);
     const auto records = co_await FreeroamEventLeaderboard::FetchAsync(kRows);
     const auto champions = co_await FreeroamEventLeaderboard::FetchChampionsAsync(kDays, kRows);
     if (IsGone()) co_return;
@@ -45,6 +46,7 @@ Task<> FreeroamBoards::Load() {
                   : tabs.empty() ? LanguageKey("menu_multiplayer_freeroam_hud_no_records", "No records yet — go set one!")
                                  : LanguageKey::Raw(""));
     if (tabs.empty()) co_return;
+    ShowPart("tabs", true);
     const bool known = std::ranges::any_of(tabs, [](const auto& tab) { return tab->Name() == "tab-" + lastBoard; });
     ShowBoard(known ? lastBoard : tabs[0]->Name().substr(4));
 }

@@ -202,7 +202,7 @@ TEST_F(ReplayPresentationTest, GraphicsAreMovedWithoutBeingBuiltAnewAndLeaveForA
     EXPECT_FALSE(camera_->Compositor()->overlay);
     sheet_.push_back(PictureAt(3));
     const auto text = Graphic("is-split").shared_from_this();
-    EXPECT_EQ(text->FindAll({}, "overlay__letter").size(), 5u);
+    EXPECT_EQ(text->FindAll({}, "overlay__letter").size(), 4u);
 
     Edit().overlays[0].position.x = 0.2f, Edit().overlays[0].color = {1, 0, 0};
     EXPECT_GT(Difference(sheet_[0], PictureAt(3)), 0.2);
@@ -212,6 +212,23 @@ TEST_F(ReplayPresentationTest, GraphicsAreMovedWithoutBeingBuiltAnewAndLeaveForA
     player_->PlayRepeat(0, 3), Run(0.1);
     EXPECT_TRUE(text->Has("overlay--off"));
     EXPECT_TRUE(camera_->Compositor()->overlay) << "the badge that says REPLAY";
+}
+
+TEST_F(ReplayPresentationTest, ALongTextTakesSeveralLinesInsteadOfLeavingThePicture) {
+    Watch({480, 270});
+    for (const Anim in : {Anim::Fade, Anim::LetterSlam})
+        Edit().overlays.push_back({.end = 9,
+                                   .templateName = "title",
+                                   .text = "The longest jump that anybody has ever seen in this stadium",
+                                   .scale = 1.5f,
+                                   .in = in});
+    PictureAt(3);
+    for (int overlay : {0, 1}) {
+        const Rect place = camera_->Compositor()->OverlayLayer()->PlaceOf(overlay).value();
+        EXPECT_GT(place.x, 0);
+        EXPECT_LT(place.x + place.width, 1920);
+        EXPECT_GT(place.height, 500);
+    }
 }
 
 TEST_F(ReplayPresentationTest, AnInstantReplayThatIsShownTwiceHasAnotherAngleTheSecondTime) {

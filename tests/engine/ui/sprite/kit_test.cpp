@@ -151,7 +151,7 @@ TEST_F(Menu, PlacementsHoldToTheScreen) {
     EXPECT_TRUE(Near(corner.GetTransform().Position(), Vec3{1.8f, 0.9f, 0}));
     EXPECT_TRUE(Near(beside.GetTransform().Position(), Vec3{1.3f, 1.15f, 3})) << "moved along, then across";
     Graphics::SetSize(400, 400);
-    corner.Apply();
+    stage.Step(2);
     EXPECT_TRUE(Near(corner.GetTransform().Position(), Vec3{0.8f, 0.9f, 0}));
 }
 
