@@ -115,6 +115,8 @@ void Runner::StartScripts() {
     resumes_ = netRound_ > 0;
     world_.HostBegin();
     hud_.HostClear();
+    for (int slot = 0; slot < ParticipantCap; slot++)
+        Change(slot, [](Participant& one) { one.extraGravityPercent = 0, one.inputHeld = 0; });
     ModSystem::Instance().StartLevelMode(*entry_, data_->ModsFor(data_->GamemodeTag(), entry_->id), true);
     Log::Info(resumes_ ? "[MP][Scripted] The scripts start again here" : "[MP][Scripted] The scripts start");
 }

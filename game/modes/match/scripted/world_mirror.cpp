@@ -86,6 +86,7 @@ void World::HostBegin() {
         if (!netProps_[i].IsEmpty()) netProps_.Set(i, {});
     for (int i = 0; i < SpawnCap; i++)
         if (netSpawned_[i].seq) netSpawned_.Set(i, {});
+    if (netGravitySet_) SetGravity(-gravityBefore_.y);
     touched_ = EngineScripting::Sandbox().touched.Add([this](SceneObject& object) { Watch(object); });
 }
 
