@@ -90,6 +90,31 @@ TEST_F(FindingTest, TheTrackerCountsThoseWhoWait) {
     EXPECT_EQ(SessionListTracker::counts->TotalOnline(), 2);
 }
 
+TEST_F(FindingTest, TheListFillsAgainAfterTheRelayWasRestarted) {
+    struct Relay {
+        explicit Relay(int port) : relay("127.0.0.1", {port}) {}
+
+        UdpRelay relay;
+        std::jthread serving{[this](const std::stop_token& stop) {
+            while (!stop.stop_requested()) relay.Serve();
+        }};
+    };
+    frameSleep_ = std::chrono::milliseconds(16);
+    std::optional<Relay> relay(std::in_place, 0);
+    const int port = relay->relay.Port();
+    Regions::all = {{"eu", "127.0.0.1:" + std::to_string(port)}};
+    const auto isEmpty = [] { return SessionListTracker::sessions.empty(); };
+    Stranger({.region = "eu", .properties = kMatch});
+    SessionListTracker::EnsureTracking("eu");
+    RunUntil([&] { return !isEmpty(); });
+
+    relay.reset();
+    RunUntil(isEmpty);
+    relay.emplace(port);
+    Stranger({.region = "eu", .properties = kMatch});
+    RunUntil([&] { return !isEmpty(); });
+}
+
 class RealBackendSessions : public FindingTest {
 protected:
     void SetUp() override {
