@@ -9,6 +9,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/driving/factory/cameras.h"
+#include "game/framework/ui/menu_keys.h"
 
 using namespace engine;
 
@@ -17,6 +18,9 @@ namespace game {
 using Plates = FreestylePodiumNameplates;
 
 static constexpr float kBetween = 4;
+static constexpr float kResults = 386;  // units at the left that the results cover
+
+doc::PanelSettings* Plates::CreatePanelSettings() { return &FrontEndPanel(85); }
 
 Plates& Plates::Create(std::vector<Card> cards) {
     auto& plates = Assets::Instantiate<Plates>("UI/FreestylePodiumNameplates");
@@ -61,7 +65,7 @@ void Plates::OnLateUpdate() {
         if (!ahead) continue;
         const Vec2 at = Root()->OnPanel()->FromScreen({head.x, head.y});
         Rect card = elements_[i]->Layout();
-        card.x = std::clamp(at.x - card.width / 2, 0.f, std::max(Root()->Layout().width - card.width, 0.f));
+        card.x = std::clamp(at.x - card.width / 2, kResults, std::max(Root()->Layout().width - card.width, kResults));
         card.y = at.y - card.height;
         for (const Rect& other : taken_)
             if (card.Overlaps(other)) card.y = other.y - card.height - kBetween;

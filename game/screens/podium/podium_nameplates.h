@@ -21,7 +21,7 @@ public:
     static void Describe(engine::Type<FreestylePodiumNameplates>&);
 
 private:
-    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(85); }
+    doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
 
     std::vector<Card> cards_;
