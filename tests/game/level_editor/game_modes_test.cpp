@@ -22,8 +22,12 @@
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/rumble_runner.h"
 #include "game/modes/levels/simple_runners.h"
+#include "game/shell/pause_menu.h"
+#include "game/shell/prizes.h"
 #include "game/shell/timers.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/editor_fixture.h"
+#include "tests/game/tour_step.h"
 
 namespace game {
 namespace {
@@ -169,7 +173,17 @@ TEST_F(GameModesTest, LavaSendsTheTruckBackToItsCheckpointAndCostsAStar) {
     PutTruckAt(Named("Finish")->GetTransform().Position());
     EXPECT_EQ(runner.CurrentPhase(), Phase::Over);
     EXPECT_EQ(runner.Stars(), 2);
-    Answer("Back to the editor");
+
+    Answer("Again");
+    WaitFor(runner, Phase::Running);
+    PutTruckAt(Named("Finish")->GetTransform().Position());
+    EXPECT_EQ(runner.Stars(), 3) << "the last try counts no more";
+    Answer("Again");
+    WaitFor(runner, Phase::Running);
+    PutTruckAt({60, 0, 0});
+    Run(2);
+    EXPECT_LT(Distance(Truck().GetTransform().Position(), Named("Start")->GetTransform().Position()), 4);
+    RuntimeEditorPlayMode::ExitPlayMode();
     EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
 }
 
@@ -198,6 +212,13 @@ TEST_F(GameModesTest, ARunIsLostOnceTheLavaCoversWhereATruckWouldGoBackTo) {
     EXPECT_EQ(runner.CurrentPhase(), Phase::Over);
     EXPECT_EQ(runner.Stars(), 0);
     EXPECT_TRUE(Shows("THE LAVA GOT YOU"));
+
+    Answer("Again");
+    WaitFor(runner, Phase::Running);
+    UITimerCountDown::Instance()->Subtract(1000);
+    WaitFor(runner, Phase::Over);
+    Run(0.3);
+    EXPECT_TRUE(Shows("TIME UP"));
 }
 
 TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNotOfferedAndTheMakerReadsWhy) {
@@ -282,6 +303,8 @@ TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
     auto& runner = The<RumbleGameModeRunner>();
     Play(runner);
     Run(6);
+    TrickMachine& tricks = *Truck().trickController;
+    tricks.Tricking(*tricks.tricks[3], 500);
     EXPECT_EQ(runner.ScoreOf(Truck()), 0);
     EXPECT_TRUE(std::ranges::any_of(Generator::Trucks::Spawned(),
                                     [&](const auto& truck) { return truck && runner.ScoreOf(*truck) > 0; }));
@@ -388,6 +411,38 @@ TEST_F(GameModesTest, AChallengeWithoutZonesMeasuresEverywhere) {
     The<ChallengeGameModeRunner>().Restart();
     WaitFor(The<ChallengeGameModeRunner>(), Phase::Running);
     EXPECT_LT(The<ChallengeGameModeRunner>().Measured(), 5) << "the last try counts no more";
+}
+
+TEST_F(GameModesTest, APublishedLevelPaysForTheTimeOfEachRunThatScored) {
+    const Logged expected;  // no server takes the score
+    Open(Template("Stunt Park"));
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+    const struct {
+        int points;
+        bool leaves;  // by the menu, and never sees the results
+    } runs[] = {{1000, false}, {1000, true}, {0, false}};
+    for (const auto& [points, leaves] : runs) {
+        SCOPED_TRACE(fmt::format("{} {}", points, leaves));
+        const std::string own = level->Id();
+        Enter<GameModeCommunityPlay>(level, "FREESTYLE");
+        auto& runner = The<FreestyleGameModeRunner>();
+        WaitFor(runner, Phase::Running);
+        level->SetId("published");
+        Run(5);
+        Truck().trickController->total = points;
+        const int cash = Database::profile->cash();
+        if (leaves) {
+            UIPause::SetPaused(true);
+            Run(0.5);
+            Do("tap", {"MAIN MENU"});
+        } else {
+            UITimerCountDown::Instance()->Subtract(1000);
+            WaitFor(runner, Phase::Over);
+        }
+        EXPECT_NEAR(Database::profile->cash() - cash, points ? Prizes::ForPlayersLevel(5).Cash() : 0, 100);
+        level->SetId(own);
+    }
 }
 
 TEST_F(GameModesTest, CameraListsGrowWithTheirCountsWithinBounds) {

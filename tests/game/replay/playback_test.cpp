@@ -134,6 +134,7 @@ TEST_F(ReplayPlaybackTest, PlaysAsItWasDrivenAndLeavesTheRunAsItEnded) {
     EXPECT_EQ(Time::Scale(), 0) << "the photo screen still holds the game";
     Press("done-btn");
     Run(2);
+    EXPECT_EQ(Time::Scale(), 1);
     EXPECT_LT(Distance(Look(Truck()).truck, atEnd.truck), 10) << "it may roll on, but is not flung";
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/core/tour.h"
 #include "game/shell/game_mode_machine.h"
 #include "tests/engine_test.h"
+#include "tests/game/tour_step.h"
 
 namespace game {
 
@@ -11,13 +11,6 @@ class FrontEndTest : public engine::EngineTest {
 protected:
     FrontEndTest() : EngineTest({.content = {"content"}, .pictures = false}) { Do("expect mode", {"GameModeMainMenu"}); }
 
-    // Runs one step of a tour.
-    static void Do(std::string_view step, std::vector<std::string> words) {
-        bool done = false;
-        const engine::Task<> running = Watch(engine::TourStep::Find(step)->run(words), &done);
-        while (!running.Done()) Frame();
-        EXPECT_TRUE(done) << step << " " << words.front();
-    }
     static void Click(std::string name) {
         Run(0.4);  // dialogs ignore clicks while they open or close
         Do("click", {std::move(name)});
@@ -32,12 +25,6 @@ protected:
         Do("own", {"truck", std::to_string(truck)});
         Do("own", {"cash", std::to_string(cash)});
         Do("enter mode", {"GameModeMainMenu"});
-    }
-
-private:
-    static engine::Task<> Watch(engine::Task<> step, bool* done) {
-        co_await std::move(step);
-        *done = true;
     }
 };
 
