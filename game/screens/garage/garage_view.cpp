@@ -70,10 +70,10 @@ PartView ViewOf(UpgradeType type, const TruckRoot& truck, const TruckUpgrade* mo
     const Transform& wheel = truck.wheels->frontRightWheel ? truck.wheels->frontRightWheel->GetTransform() : place;
     switch (type) {
         case UpgradeType::Engine: return {.fill = 0.6f, .framed = part};  // a little smaller, so that a high intake fits in
-        case UpgradeType::Intake: return {.yaw = -25, .pitch = 20, .framed = part};
+        case UpgradeType::Intake: return {.yaw = 60, .pitch = 20, .framed = part};  // into its mouth
         case UpgradeType::Exhaust:
             return {-30, 16, 1.8f, 0.7f, 0.95f, ClosestRendererTo(part, place.Position() + 8 * CameraDirection(-30, 16))};
-        case UpgradeType::Transmission: return {.yaw = 45, .distance = 4, .framed = part};
+        case UpgradeType::Transmission: return {.yaw = -35, .pitch = 24, .framed = part};  // from behind, past engine and exhausts
         case UpgradeType::Suspension: return {22, 20, 2.4f, 1.2f, 0.7f, ClosestRendererTo(part, wheel.Position())};
         case UpgradeType::Axle: return {place.EulerAngles().y, 0, 2.8f, 1.2f, 0.85f, part};
         case UpgradeType::Tyres: return {YawToSee(wheel, place), tyreViewPitch, 2.6f, 1.4f, 0.8f, part};
