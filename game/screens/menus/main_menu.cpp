@@ -10,6 +10,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "game/data/store/database.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/cloud_save_utility.h"
 #include "game/framework/ui/disable_legacy_ui.h"
@@ -96,7 +97,7 @@ void MainMenu::ShowTruck(const TruckFacts& truck) {
               fmt::format("<color=white>{0}</color>/{1}", truck.ownedTrucks, truck.allTrucks));
     if (std::exchange(power_, truck.horsePower) != truck.horsePower)
         powerBefore_ = shownPower_, powerSince_ = Time::Unscaled();
-    WriteText(root, "max_power", fmt::format("/ {}", truck.maxHorsePower));
+    WriteText(root, "max_power", "/ " + FormatNumber(truck.maxHorsePower, "N0"));
     root.Find("statHorsePower")->Inline().Width(doc::Percent(100.f * float(truck.horsePower) / float(truck.maxHorsePower)));
 
     WriteText(root, "txtPrice", truck.price);
@@ -145,7 +146,7 @@ void MainMenu::ShowPower() {
     constexpr double kSeconds = 0.2;
     const float share = Clamp01(float((Time::Unscaled() - powerSince_) / kSeconds));
     const int power = int(std::lround(Lerp(float(powerBefore_), float(power_), share)));
-    if (std::exchange(shownPower_, power) != power) WriteText(*Root(), "power", std::to_string(power));
+    if (std::exchange(shownPower_, power) != power) WriteText(*Root(), "power", FormatNumber(power, "N0"));
 }
 
 void MainMenu::ShowUnread() {
