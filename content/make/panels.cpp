@@ -13,11 +13,12 @@ using engine::Vec3;
 
 // Hood and deck lie before and behind the cab, whose pillars belong to its roof.
 int PanelAt(Vec3 p, Vec3 facing) {
-    constexpr float kRoof = 1.15f, kScreen = 0.85f,
-                    kScoop = 0.5f;  // metres: foot of the windscreen; half as wide as any scoop
+    // metres: the foot of the windscreen, the height from which on only its pillars slope, and half the width of an air scoop
+    constexpr float kRoof = 1.15f, kScreen = 0.85f, kPillars = 1, kScoop = 0.45f;
     const bool isBeforeCab = p.z > 0.4f, isAside = std::fabs(facing.x) > 0.65f;
     if (isAside && isBeforeCab && p.y > kScreen && std::fabs(p.x) < kScoop) return 30;
     if (isAside) return p.x < 0 ? 90 : 120;
+    if (isBeforeCab && p.y > kPillars && facing.y > 0.3f && facing.y < 0.9f) return 60;
     if (facing.y > 0.7f) return p.y > kRoof ? 60 : isBeforeCab ? 30 : 210;
     if (facing.y > 0.3f && p.y > (isBeforeCab ? kScreen : kRoof - 0.1f)) return 60;
     return facing.z > 0 ? 150 : 180;
