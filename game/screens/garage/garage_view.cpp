@@ -73,7 +73,7 @@ PartView ViewOf(UpgradeType type, const TruckRoot& truck, const TruckUpgrade* mo
         case UpgradeType::Intake: return {.yaw = 60, .pitch = 20, .framed = part};  // into its mouth
         case UpgradeType::Exhaust:
             return {-30, 16, 1.8f, 0.7f, 0.95f, ClosestRendererTo(part, place.Position() + 8 * CameraDirection(-30, 16))};
-        case UpgradeType::Transmission: return {.yaw = -35, .pitch = 24, .framed = part};  // from behind, past engine and exhausts
+        case UpgradeType::Transmission: return {.yaw = -35, .pitch = 24, .framed = part};  // past the exhausts
         case UpgradeType::Suspension: return {22, 20, 2.4f, 1.2f, 0.7f, ClosestRendererTo(part, wheel.Position())};
         case UpgradeType::Axle: return {place.EulerAngles().y, 0, 2.8f, 1.2f, 0.85f, part};
         case UpgradeType::Tyres: return {YawToSee(wheel, place), tyreViewPitch, 2.6f, 1.4f, 0.8f, part};
