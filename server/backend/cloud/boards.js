@@ -27,7 +27,7 @@ const slice = ({params: {skip, limit}}, board) => board.rows(skip, limit);
 define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), ...FIGURES}, async request => {
   const {gamemode: mode, levelScore: score} = request.params;
   const user = request.user, level = await visibleLevel(request), season = seasonOf(level);
-  await countPlay(level.id);
+  await countPlay(level.id, request);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // the player has not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');
   const board = boardOf(level, mode);

@@ -144,7 +144,7 @@ async function newRun(request, league, id) {
   reach(progress, request, asked);
   await progress.save({runs: [...progress.get('runs') ?? [], run].slice(-MOST_RUNS_KNOWN), ...(run.isPersonalBest && {scoredAt: Date.now()})}, MASTER);
   await sql('UPDATE "LevelGroup" SET plays = plays + 1 WHERE "objectId" = $1', [league.id]);
-  await countPlay(request.params.level);
+  await countPlay(request.params.level, request);
   return {progress, run};
 }
 

@@ -5,7 +5,7 @@ const {cut, Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, List, Ta
 const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurnOf, wire, sortedBy, upload} = require('./records');
 const {sql} = require('../sql');
 const {grant} = require('./points');
-const {Tries} = require('./tries');
+const {Tries, makesPopular} = require('./tries');
 const {LINEAGE, latest} = require('./lineage');
 const {UNLISTED, letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare, dropDrafts, countPublished} = require('./kept');
 
@@ -34,7 +34,7 @@ async function visibleLevel(request, key = 'level') {
 }
 
 // Written in SQL, since a play must not change the level's `updatedAt`.
-const countPlay = id => sql(`
+const countPlay = async (id, request) => makesPopular(id, request) && sql(`
   WITH played AS (UPDATE "PublishedLevel" SET "HighestPlayCount" = "HighestPlayCount" + 1 WHERE "objectId" = $1 RETURNING "Owner")
   UPDATE "_User" SET "levelPlays" = coalesce("levelPlays", 0) + 1 FROM played WHERE "objectId" = "Owner"`, [id]);
 

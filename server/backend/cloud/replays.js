@@ -6,6 +6,7 @@ const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List, PageSi
 const {ours} = require('../address');
 const {find, findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
+const {makesPopular} = require('./tries');
 const {given} = require('../files');
 const assets = require('../assets');
 
@@ -130,11 +131,10 @@ define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Coun
   };
 });
 
-// Counts each view, also repeated ones. Counting each player once would need a record for each, and the number only shows
-// roughly what is popular.
+// The number only shows roughly what is popular.
 define('LogReplayView_v1', anybody, perMinute(60), {replayId: Id}, async request => {
   const replay = await findOne('Replay', {objectId: request.params.replayId});
-  if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
+  if (replay && isPublic(replay) && makesPopular(replay.id, request)) await replay.increment('views').save(null, MASTER);
 });
 
 define('GetReplayAssets_v1', anybody, perMinute(60), {}, () => ({assets: assets.list(`${ours()}/assets`)}));

@@ -50,6 +50,17 @@ class Tries {
   }
 }
 
+// Plays and views make things popular, and a level that is played often can't be deleted. So each player counts only a few times a
+// day for the same thing, and an address as often as all who may share it.
+const popular = new Tries('plays and views', 5, DAY);
+function makesPopular(id, request) {
+  const player = request.user && `${id} ${request.user.id}`, address = `${id} ${addressOf(request)}`;
+  if ((player && popular.isOver(player)) || popular.count(address) >= popular.most * PLAYERS) return false;
+  if (player) popular.add(player);
+  popular.add(address);
+  return true;
+}
+
 // Guards passwords and codes. Accounts are free, so guesses also count for the address that they come from. All strangers
 // together have `fromAll` wrong guesses at one secret in a day, and an address only a quarter of them: it takes several to keep
 // others out. After too many, even a right guess is refused. Each guess is counted in the database at once, so using several
@@ -81,4 +92,4 @@ class Guesses {
   }
 }
 
-module.exports = {Tries, Guesses};
+module.exports = {Tries, Guesses, makesPopular};

@@ -103,6 +103,14 @@ test('a crowd rates a level no more than the players of its address', async () =
   assert.equal((await from(ANNAS, await backend.join('Fay'), 'ReviewLevel_v3', {level, rating: 5})).code, undefined);
 });
 
+test('a crowd that drives on a level makes it neither famous nor impossible to delete', async () => {
+  const content = {name: 'Gorge', gameModes: [1], gameModeData: {DRAGRACE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
+  const level = (await backend.result(anna, 'SaveLevel_v6', content)).level.objectId;
+  assert.equal(await all(3, 'PostCommunityLevelScore_v8', () => ({level, gamemode: 'Drag', levelScore: 0})), 3 * crowd.length);
+  assert.equal((await backend.result(anna, 'GetLevel_v3', {level})).HighestPlayCount, 2 * 5 * PLAYERS);
+  assert.equal(await backend.result(anna, 'DeleteLevel_v3', {level}), true);
+});
+
 test('a crowd lists as many sessions as the players of its address, also if it moves them to another one', async () => {
   const beat = (address, as, sessionKey) => from(address, as, 'PostSessionHeartbeat_v2', {sessionKey, playerCount: 1, maxPlayers: 8, appVersion: '1', kind: 'lobby', open: true, listed: true});
   const listed = async () => (await from(ANNAS, anna, 'ListSessions_v2', {appVersion: '1'})).result.sessions.length;
