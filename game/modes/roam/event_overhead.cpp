@@ -51,20 +51,26 @@ void EventOverheadIndicators::ShowMarkers() {
             const EventParticipant one = *events_.TryGetParticipant(slot);
             const EventRole role = mode->RoleOf(events_, one);
             const Transform* const truck = kit_.TruckOf(one);
+            const auto word = [&] {
+                if (phase != Phase::Results) return mode->BadgeOf(events_, one);
+                // Nobody is to be followed or caught any more.
+                const auto winner = events_.TryGetEventWinner();
+                return winner && winner->SameAs(one) ? EventText("badge_first", "1ST") : "";
+            };
             if (role == EventRole::Neutral || role == EventRole::You || events_.IsLocal(one) || !truck) continue;
             auto& [marker, badge, isWanted] = markers_[{one.player, one.entity}];
             if (!marker) {
                 marker = &kit_.Marker(truck->Position(), role, kMarker);
                 badge = &kit_.Label(truck->Position(), "", role, kBadge);
                 badge->StaySteady();
-                badge->SetText(mode->BadgeOf(events_, one));
+                badge->SetText(word());
             }
             marker->Follow(truck, Vec3::Up() * kOverTruck);
             marker->SetRole(role);
             const Camera* const camera = Camera::Main();
             const float away = camera ? Distance(camera->GetTransform().Position(), truck->Position()) : 0;
             badge->Follow(truck, Vec3::Up() * (kOverTruck + kOverMarker * std::max(away, kNearest)));
-            if (untilTexts_ <= 0) badge->SetText(mode->BadgeOf(events_, one));
+            if (untilTexts_ <= 0) badge->SetText(word());
             badge->SetRole(role);
             isWanted = true;
         }

@@ -323,7 +323,7 @@ std::string Mode::FormatRowValue(const Participant& p) const {
     return (p.letterMask ? Letters(p) + "  " : "") + std::to_string(p.score);
 }
 std::string Mode::ResultText(const Participant& p) const {
-    return p.role == 1 ? Text("result_spelled", "SPELLED K.R.B!") : Text("result_points", "{0} POINTS", p.score);
+    return p.role == 1 ? Text("result_spelled", "SPELLED K.R.B!") : Text("result_points", "SCORE {0}", p.score);
 }
 
 static void ShowTiles(EventWidget& w, const Context& ctx, const Participant* self) {

@@ -48,7 +48,7 @@ public:
     std::string StatusText(const Context&, const Participant& self) const override;
     std::string NavLabel(const Context&, const Participant& self) const override;
     std::optional<Vec3> NavPoint(const Context&, const Participant& self) const override;
-    std::string ResultText(const Participant& p) const override { return Text("result", "{0} POINTS", p.score); }
+    std::string ResultText(const Participant& p) const override { return Text("result", "SCORE {0}", p.score); }
     EventRole RoleOf(const Context&, const Participant& p) const override {
         return p.Has(Flag::IsIt) ? EventRole::Leader : EventRole::Neutral;
     }
