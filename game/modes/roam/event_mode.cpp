@@ -53,6 +53,8 @@ Quat Mode::Towards(Vec3 from, Vec3 to) { return DistXZ(from, to) < 0.1f ? Quat()
 
 // ---- Texts
 
+std::string Mode::WatcherText(const Context&) const { return EventText("watcher", "You are not in this event"); }
+
 std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {
     const NetworkEventZone* const zone = Zone(ctx);
     const auto at = zone ? TruckPos(ctx, self) : std::nullopt;

@@ -92,7 +92,7 @@ public:
 
     // ---- What a player reads, ten times a second
     virtual std::string StatusText(const Context&, const Participant& self) const { return ""; }
-    virtual std::string WatcherText(const Context&) const { return ""; }  // for players who only watch
+    virtual std::string WatcherText(const Context&) const;  // for players who don't take part
     virtual std::string FormatRowValue(const Participant& p) const { return std::to_string(p.score); }
     virtual std::string ResultText(const Participant& self) const { return FormatRowValue(self); }
     virtual bool HasNavObjective() const { return true; }  // the compass leads to what matters

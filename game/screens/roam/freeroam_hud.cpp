@@ -149,15 +149,15 @@ void Hud::ShowCards(const FreeroamHudView& view) {
     page.SetClass("ev-objective-timer", "ev-timer--urgent", view.secondsLeft <= kUrgent);
 }
 
-// Shows "GET READY", 3, 2, 1 and "GO!".
+// Shows "GET READY", 3, 2, 1 and "GO!" to those who take part.
 void Hud::ShowCountdown(const FreeroamHudView& view) {
     const int seconds = WholeSeconds(view.secondsLeft);
-    const bool words = view.stage == Stage::Countdown && seconds > 3;
-    const bool go = view.stage == Stage::Active && Time::Real() < goUntil_;
+    const bool counts = view.takesPart && view.stage == Stage::Countdown, words = counts && seconds > 3;
+    const bool go = view.takesPart && view.stage == Stage::Active && Time::Real() < goUntil_;
     std::string text;
     if (words) text = Say({"menu_multiplayer_freeroam_hud_get_ready", "GET READY"});
     else if (go) text = Say({"mp_drag_go", "GO!"});
-    else if (view.stage == Stage::Countdown && seconds > 0) text = std::to_string(seconds);
+    else if (counts && seconds > 0) text = std::to_string(seconds);
     EventWidget& page = *page_;
     page.SetHidden("ev-countdown", text.empty());
     page.SetClass("ev-countdown", "ev-countdown--words", words);
