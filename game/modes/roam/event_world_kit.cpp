@@ -268,7 +268,7 @@ public:
           line_(AddLine(object, material, 0.5f, false)),
           radius_(std::max(radius, 0.5f)),
           seconds_(std::max(seconds, 0.05f)) {
-        line_.loop = true;
+        line_.loop = line_.look.lies = true;
     }
     void SetRole(EventRole role) override { role_ = role, Draw(0); }
 
@@ -355,7 +355,8 @@ EventLabel& EventWorldKit::Label(Vec3 at, std::string_view text, EventRole role,
 }
 
 void EventWorldKit::Pulse(Vec3 at, float radius, EventRole role, float seconds) {
-    Make<EventPulse>("EventPulse", at + Vec3::Up() * 0.4f, role, *lineMaterial_, radius, seconds);
+    const auto ground = Ground::Below(at, 1, 20);  // higher up, it would cut through bodywork
+    Make<EventPulse>("EventPulse", (ground ? ground->point : at) + Vec3::Up() * 0.4f, role, *lineMaterial_, radius, seconds);
 }
 
 void EventWorldKit::Pop(Vec3 at, std::string_view text, EventRole role, PopLook look) {
