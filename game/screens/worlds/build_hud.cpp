@@ -13,8 +13,10 @@ using namespace engine;
 namespace game {
 
 bool BuildHud::WireUI(doc::Element& root) {
-    if (!root.Find("build-hud")) return false;
+    const auto hud = root.Find("build-hud");
+    if (!hud) return false;
     LocalizeTree(root);
+    WireShape(hud);
     WireClick(root.Find<doc::Button>("build-toggle"), [this] { onBuild(); });
     WireClick(root.Find<doc::Button>("build-admin"), [this] { onAdmin(); });
     return true;
