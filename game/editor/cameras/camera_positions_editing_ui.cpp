@@ -58,7 +58,7 @@ void CameraPositionsEditingUI::OnDestroy() {
     if (droneCamera_) Destroy(&droneCamera_->GetObject());
 }
 
-doc::PanelSettings* CameraPositionsEditingUI::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(120); }
+doc::PanelSettings* CameraPositionsEditingUI::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateWorkbench(120); }
 
 bool CameraPositionsEditingUI::WireUI(doc::Element& root) {
     const auto choices = root.Find("positions");
