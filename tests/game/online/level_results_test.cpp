@@ -272,6 +272,7 @@ TEST_F(SentRuns, WhoeverCannotFinishAnEventMayDriveTheNextOneExceptOnCourses) {
     league_->unlocksNextLevel = true;
     run_.newScore.reset();
     judged_.TrySet();
+    const int cash = Database::profile->cash_;
     for (const bool isCourse : {false, true}) {
         league_->courses = isCourse ? LanguageKey("Floor Is Lava") : LanguageKey();
         LevelEndLeagueUI& screen = LevelEndLeagueUI::Show(run_, league_, [] {}, [] {});
@@ -280,6 +281,7 @@ TEST_F(SentRuns, WhoeverCannotFinishAnEventMayDriveTheNextOneExceptOnCourses) {
             EXPECT_EQ(screen.Root()->Find(part)->Has("hidden"), isCourse) << part;
         screen.Close();
     }
+    EXPECT_EQ(Database::profile->cash_, cash) << "nor is he paid for his first run";
 }
 
 TEST_F(SentRuns, AnEventWhoseLevelIsGoneIsPassedOver) {
