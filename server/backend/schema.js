@@ -107,7 +107,7 @@ const classes = {
   // An earlier state of a plot, to which it can be put back.
   BuildPlotState: {plot: 'BuildPlot', state: 'File', additions: 'File', added: 'Number', revision: 'Number', objectCount: 'Number', since: 'Number'},
   BuildCheckpoint: {worldId: 'String', label: 'String', kind: 'String', frameRevision: 'Number', plotCount: 'Number', state: 'File', additions: 'File', added: 'Number'},
-  BuildReport: {worldId: 'String', reported: '_User', reporter: '_User', reason: 'String', context: 'String', resolved: 'Boolean'},
+  BuildReport: {worldId: 'String', reported: '_User', reporter: '_User', sentFrom: 'String', reason: 'String', context: 'String', resolved: 'Boolean'},
   SavedGame: {user: '_User', name: 'String', data: 'File', picture: 'File', savedAt: 'Number', career: 'Object', past: 'String'},
   FacebookScreenshot: {user: '_User', image: 'File'},
   // The operator can write these by hand, too.

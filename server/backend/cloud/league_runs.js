@@ -11,6 +11,7 @@ const {boardOf, isTimed, lead, isPossible} = require('./scores');
 const {askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached, isOpen} = require('./league_records');
 const {pointsFor, eventBoard, standingsOf, resultsOf} = require('./league_standings');
 const {countPlay} = require('./levels');
+const {makesPopular} = require('./tries');
 const {rotationAt} = require('./rotations');
 const {isOurs} = require('./courses');
 
@@ -143,7 +144,7 @@ async function newRun(request, league, id) {
   const run = await judge(eventBoard(league, start, asked.event), {user, event: asked.event, mode, score, id});
   reach(progress, request, asked);
   await progress.save({runs: [...progress.get('runs') ?? [], run].slice(-MOST_RUNS_KNOWN), ...(run.isPersonalBest && {scoredAt: Date.now()})}, MASTER);
-  await sql('UPDATE "LevelGroup" SET plays = plays + 1 WHERE "objectId" = $1', [league.id]);
+  if (makesPopular(league.id, request)) await sql('UPDATE "LevelGroup" SET plays = plays + 1 WHERE "objectId" = $1', [league.id]);
   await countPlay(request.params.level, request);
   return {progress, run};
 }

@@ -5,7 +5,7 @@ const {cut, Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, List, Ta
 const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurnOf, wire, sortedBy, upload} = require('./records');
 const {sql} = require('../sql');
 const {grant} = require('./points');
-const {Tries, makesPopular} = require('./tries');
+const {Tries, makesPopular, timeInLists} = require('./tries');
 const {LINEAGE, latest} = require('./lineage');
 const {UNLISTED, letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare, dropDrafts, countPublished} = require('./kept');
 
@@ -139,7 +139,7 @@ const saveLevel = (request, known) => inTurnOf('save', request, async () => {
   await dropDrafts(inTheWay);
   if (revision.get('isPublished')) {
     const isNew = !level.get('PublishedAt');
-    await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date()}, MASTER);
+    await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date(timeInLists(request))}, MASTER);
     if (isNew) await grant(request.user, 'publishedLevel');
   }
   return {level: present(request, level), revision: wire(revision)};

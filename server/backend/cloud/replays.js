@@ -6,7 +6,7 @@ const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List, PageSi
 const {ours} = require('../address');
 const {find, findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
-const {makesPopular} = require('./tries');
+const {makesPopular, timeInLists} = require('./tries');
 const {given} = require('../files');
 const assets = require('../assets');
 
@@ -16,7 +16,7 @@ const MOST_DELETED = 200;  // ids of deleted replays that are remembered for a p
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 8;
 const TERMS = '1';
 const PAGE = 24;
-const SORTS = ['highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDamage', 'views', 'createdAt'];
+const SORTS = ['highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDamage', 'views'];  // any other: the latest
 const WORDS = ['gameMode', 'levelKind', 'levelKey', 'levelName', 'appVersion', 'publishedLevelId', 'revision'];
 const NUMBERS = ['durationSec', 'formatVersion', 'highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDamage'];
 
@@ -36,10 +36,10 @@ async function ownReplay(request) {
 
 const hasAccepted = async user => (await user.fetch(MASTER)).get('replayTerms') === TERMS;
 
-async function share(replay) {
+async function share(request, replay) {
   if (isPublic(replay)) return shareOf(replay);
   const code = Array.from({length: CODE_LENGTH}, () => CODE_LETTERS[randomInt(CODE_LETTERS.length)]).join('');
-  await replay.save({code, sharedAt: Date.now()}, MASTER);
+  await replay.save({code, sharedAt: timeInLists(request)}, MASTER);
   await grant(replay.get('user'), 'sharedReplay');
   return shareOf(replay);
 }
@@ -65,7 +65,7 @@ define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`repl
   const replay = known || new Parse.Object('Replay', {user, ownId, views: 0});
   const description = Object.fromEntries(Object.keys(DESCRIPTION).map(key => [key, request.params[key]]));
   await replay.save({...description, replayFile, ...(thumbnail && {thumbnail}), ...(levelFile && {levelFile})}, MASTER);
-  return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
+  return {objectId: replay.id, ...(wantsPublic && await share(request, replay)), evictedIds: dropped.map(one => one.id)};
 }));
 
 // A replay that can't be pinned because the player has too many still gets its other changes. A game that replaces the
@@ -84,7 +84,7 @@ define('UpdateReplay_v1', ownReplay, perMinute(60), CHANGES, (request, replay) =
   if (name !== undefined) replay.set('name', name);
   if (wanted === false) replay.set('code', '');
   await replay.save(null, MASTER);
-  return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(replay))};
+  return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(request, replay))};
 }));
 
 const deletedBy = async user => (await user.fetch(MASTER)).get('deletedReplays') ?? [];
@@ -120,7 +120,7 @@ define('GetMyReplays_v1', account, perMinute(60), {limit: PageSize()}, async req
 }));
 
 define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Count(1, 30), skip: Whole}, async request => {
-  const {days, skip} = request.params, sort = SORTS.includes(request.params.sort) ? request.params.sort : 'createdAt', since = Date.now() - days * DAY;
+  const {days, skip} = request.params, sort = SORTS.includes(request.params.sort) ? request.params.sort : 'sharedAt', since = Date.now() - days * DAY;
   const found = await find('Replay', `WHERE "sharedAt" > $1 AND code <> '' ORDER BY "${sort}" DESC NULLS LAST, "createdAt" DESC OFFSET $2 LIMIT ${PAGE + 1}`, [since, skip], 'user');
   return {
     replays: found.slice(0, PAGE).map(one => ({

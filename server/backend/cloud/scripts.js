@@ -5,6 +5,7 @@ const {MASTER, wrong, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {cut, Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
 const {read, byId, findOne, needPlace, inTurn, wire, firstOf, holding} = require('./records');
+const {makesPopular} = require('./tries');
 const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
@@ -94,7 +95,7 @@ define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60),
 // Written in SQL, since using a script must not change its `updatedAt`.
 define('IncrementGameModeUsed', account, perMinute(60), {objectId: Id}, async request => {
   const {id} = await visibleScript(request);
-  const [{useCount}] = await sql(`UPDATE "${SCRIPT}" SET "UseCount" = "UseCount" + 1 WHERE "objectId" = $1 RETURNING "UseCount" AS "useCount"`, [id]);
+  const [{useCount}] = await sql(`UPDATE "${SCRIPT}" SET "UseCount" = "UseCount" + $2 WHERE "objectId" = $1 RETURNING "UseCount" AS "useCount"`, [id, Number(makesPopular(id, request))]);
   return {useCount};
 });
 

@@ -2,7 +2,7 @@
 const {PLAYERS, addressOf} = require('../senders');
 const {countTogether, isAlive} = require('../shared');
 
-const SECOND = 1000, QUARTER = 15 * 60 * SECOND, DAY = 24 * 3600 * SECOND;
+const SECOND = 1000, QUARTER = 15 * 60 * SECOND, HOUR = 3600 * SECOND, DAY = 24 * HOUR;
 
 // What this process has counted since it last wrote to the shared counts, by name and key.
 const untold = new Map();
@@ -61,6 +61,16 @@ function makesPopular(id, request) {
   return true;
 }
 
+// The time by which something new stands in the lists of what is new. Whatever comes from one address after the first few things
+// of a day stands an hour further back than the one before, or a crowd could bury what everybody else has made. Shared replays go
+// after a month, so it is never much of that.
+const fresh = new Tries('new in lists', 3 * PLAYERS, DAY);
+function timeInLists(request) {
+  const address = addressOf(request);
+  fresh.add(address);
+  return Date.now() - Math.min(Math.max(fresh.count(address) - fresh.most, 0) * HOUR, 10 * DAY);
+}
+
 // Guards passwords and codes. Accounts are free, so guesses also count for the address that they come from. All strangers
 // together have `fromAll` wrong guesses at one secret in a day, and an address only a quarter of them: it takes several to keep
 // others out. After too many, even a right guess is refused. Each guess is counted in the database at once, so using several
@@ -92,4 +102,4 @@ class Guesses {
   }
 }
 
-module.exports = {Tries, Guesses, makesPopular};
+module.exports = {Tries, Guesses, makesPopular, timeInLists};

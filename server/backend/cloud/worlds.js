@@ -152,7 +152,7 @@ async function makeRoom(own) {
   wrong(`You have ${MOST_WORLDS} worlds. Go on building in one of them.`);
 }
 
-// Worlds outlive their founders' accounts, so the address itself isn't stored.
+// Worlds and reports outlive accounts, so the address itself isn't stored.
 const placeOf = request => createHmac('sha256', Parse.masterKey).update(addressOf(request)).digest('hex').slice(0, 20);
 
 // If the player already has a world with this name and level, it is opened again, with its old password and players.
@@ -201,18 +201,18 @@ define('buildworld_ban', builderOf('worldId'), perMinute(60), {worldId: Id, ...B
 
 define('buildreport_create', guestOf('worldId'), perHour(30), {...VISIT, reportedUserObjectId: Id, reason: Text(500), context: Words(2000)}, async (request, world) => {
   const {reportedUserObjectId, reason, context} = request.params, reported = await new Parse.Query(Parse.User).get(reportedUserObjectId, MASTER);
-  await new Parse.Object('BuildReport').save({worldId: world.id, reported, reporter: request.user, reason, context, resolved: false}, MASTER);
+  await new Parse.Object('BuildReport').save({worldId: world.id, reported, reporter: request.user, sentFrom: placeOf(request), reason, context, resolved: false}, MASTER);
 });
 
-// Without a world, the reports of all worlds, for administrators. If there are too many, all who report take turns, so that
-// nobody's report gets lost among somebody else's. The latest come first.
+// Without a world, the reports of all worlds, for administrators. If there are too many, the addresses from which they came take
+// turns, so that nobody's report gets lost among those of a crowd. The latest come first.
 const MOST_REPORTS = 200;
 const readerOfReports = request => request.params.worldId ? managerOf('worldId')(request) : void administrator(request);
 
 define('buildreport_list', readerOfReports, perMinute(60), {worldId: Maybe(Id), includeResolved: Flag}, async (request, world) => {
   const reports = await find('BuildReport', `
     WHERE ${world ? '"worldId"' : `''`} = $1 AND ($2 OR resolved IS NOT TRUE) 
-    ORDER BY row_number() OVER (PARTITION BY reporter ORDER BY "createdAt" DESC), "createdAt" DESC LIMIT ${MOST_REPORTS}`,
+    ORDER BY row_number() OVER (PARTITION BY coalesce("sentFrom", reporter) ORDER BY "createdAt" DESC), "createdAt" DESC LIMIT ${MOST_REPORTS}`,
                              [world?.id ?? '', request.params.includeResolved], 'reported', 'reporter');
   return reports.sort((a, b) => b.createdAt - a.createdAt).map(one => ({
     reportId: one.id, worldId: one.get('worldId'), reportedUserObjectId: one.get('reported')?.id ?? '', reportedUsername: one.get('reported')?.get('username') ?? '',

@@ -73,6 +73,19 @@ test('a crowd fills the list of worlds no more than the players of its address',
   assert.equal(place, 2 * 3 * PLAYERS);
 });
 
+test('a crowd that reports somebody hides nobody else\'s report', async () => {
+  const {objectId: worldId} = await backend.result(anna, 'buildworld_create_v3', {name: 'Court', maxPlayers: 8});
+  const {objectId: reportedUserObjectId} = await backend.send('GET', 'users/me', undefined, anna);
+  const report = (address, as, reason) => from(address, as, 'buildreport_create', {worldId, reportedUserObjectId, reason});
+  assert.equal((await report(ANNAS, await backend.join('Hal'), 'He rams')).code, undefined);
+  for (const one of crowd) await report(STRANGERS[0], one, 'Noise');
+  backend.sql(`
+    INSERT INTO "BuildReport" ("objectId", "createdAt", "worldId", reported, reporter, "sentFrom", reason, resolved)
+    SELECT "objectId" || n, now(), "worldId", reported, reporter || n, "sentFrom", reason, resolved FROM "BuildReport", generate_series(1, 9) n WHERE reason = 'Noise'`);
+  const reports = await backend.result(anna, 'buildreport_list', {worldId, includeResolved: false});
+  assert.ok(reports.some(({reason}) => reason === 'He rams'));
+});
+
 // A server that the player has visited may know the name of her machine.
 test('a crowd that guesses at a password locks out neither its player at home nor on a new machine', async () => {
   const login = (address, password, machine = 'annas-machine') =>
@@ -109,6 +122,24 @@ test('a crowd that drives on a level makes it neither famous nor impossible to d
   assert.equal(await all(3, 'PostCommunityLevelScore_v8', () => ({level, gamemode: 'Drag', levelScore: 0})), 3 * crowd.length);
   assert.equal((await backend.result(anna, 'GetLevel_v3', {level})).HighestPlayCount, 2 * 5 * PLAYERS);
   assert.equal(await backend.result(anna, 'DeleteLevel_v3', {level}), true);
+
+  const script = {kind: 'mode', name: 'Tag', source: 'void OnModeStart() {}', apiVersion: 1, isPublished: true}, {objectId} = await backend.result(anna, 'SaveCommunityGameMode', script);
+  await all(3, 'IncrementGameModeUsed', () => ({objectId}));
+  assert.equal((await backend.result(anna, 'GetCommunityGameMode', {objectId})).UseCount, 2 * 5 * PLAYERS);
+});
+
+test('a crowd that publishes all day buries nobody else\'s new level or replay', async () => {
+  const publish = (address, as) => from(address, as, 'SaveLevel_v6', {name: 'New', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true});
+  const share = async (address, as, ownId) => {
+    const header = {'X-Forwarded-For': address}, {name, url} = await backend.send('POST', 'files/run.bin', 'x', as, header);
+    await from(address, as, 'RecordTosAcceptance_v1', {version: '1'});
+    return from(address, as, 'SaveReplay_v1', {replayFile: {__type: 'File', name, url}, ownId, public: true});
+  };
+  const own = {level: (await publish(ANNAS, anna)).result.level.objectId, replay: (await share(ANNAS, anna, 'annas')).result.objectId};
+  for (const one of crowd) await publish(STRANGERS[0], one), await share(STRANGERS[0], one, 'x');
+  const {levels} = await backend.result(anna, 'GetLevels_v7', {returnCount: 100, gameModes: ['FREESTYLE']}), {replays} = await backend.result(anna, 'ExploreReplays_v1', {days: 1});
+  const places = [levels.findIndex(one => one.objectId === own.level), replays.findIndex(one => one.objectId === own.replay)];
+  assert.ok(places[0] + places[1] <= 3 * PLAYERS && !places.includes(-1), `${places}`);
 });
 
 test('a crowd lists as many sessions as the players of its address, also if it moves them to another one', async () => {
