@@ -14,6 +14,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/cancellable_popup.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_sounds.h"
 #include "tests/chance.h"
 #include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
@@ -115,6 +116,21 @@ TEST_F(DialogsTest, TheBackKeyClosesOnlyTheTopmost) {
     Press(Key::Escape);
     EXPECT_FALSE(lower);
     EXPECT_TRUE(upper);
+}
+
+TEST_F(DialogsTest, StepsAndLeavingAreHeardOnceByKeysAsByPad) {
+    int steps = 0, taps = 0;
+    const Subscription step = MenuSounds::OnStep.Add([&] { steps++; }), tap = MenuSounds::OnTap.Add([&] { taps++; });
+    for (const auto& [on, back] : {std::pair(Key::DownArrow, Key::Escape), {Key::PadDown, Key::PadB}}) {
+        steps = taps = 0;
+        UXMLDialog::Spawn<SlowDialog>();
+        Run(0.1);
+        Press(on);
+        EXPECT_EQ(std::pair(steps, taps), std::pair(1, 0));
+        Press(back);
+        EXPECT_EQ(std::pair(steps, taps), std::pair(1, 1));
+        Run(0.2);
+    }
 }
 
 // Opens, closes, hides and shows dialogs in random order, above a menu that has its own focus.
