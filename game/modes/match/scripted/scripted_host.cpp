@@ -51,7 +51,9 @@ void Runner::Decide() {
             netStage_ = INIT;
             return;
         case INIT:
-            if (AreTrucksReady() || tick >= netNextStepTick_) netStage_ = PLAYING;
+            if (!AreTrucksReady() && tick < netNextStepTick_) return;
+            netStage_ = PLAYING;
+            resumes_ = false;
             return;
         case PLAYING:
             if (!started_) StartScripts();
@@ -112,7 +114,6 @@ void Runner::SeatLatecomers() {
 void Runner::StartScripts() {
     started_ = true;
     begun_ = false;
-    resumes_ = netRound_ > 0;
     world_.HostBegin();
     hud_.HostClear();
     for (int slot = 0; slot < ParticipantCap; slot++)
@@ -121,16 +122,16 @@ void Runner::StartScripts() {
     Log::Info(resumes_ ? "[MP][Scripted] The scripts start again here" : "[MP][Scripted] The scripts start");
 }
 
-// Scripts of a new host know nothing of what has happened, so they begin anew with the present round. If that was decided
-// already, and its points given, the next one follows.
+// Scripts of a new host know nothing of what has happened, so they begin anew with the present round, or without rounds from the
+// start, and everybody plays again. If the round was decided already, and its points given, the next one follows.
 void Runner::BeginMode() {
     begun_ = true;
     untold_.clear();
     for (const Truck truck : All()) ModSystem::RaiseTruckSpawned(truck);
     if (resumes_) {
-        if (!netAdvanceTick_) netRound_ = netRound_ - 1;
+        if (!netAdvanceTick_) netRound_ = std::max(0, netRound_ - 1);
         netAdvanceTick_ = 0;
-        Freeze();
+        netRoundTime_ > 0 ? Freeze() : ResetParticipants();  // the round loop puts the trucks back by itself
     }
     ModSystem::RaiseModeStart();
     if (resumes_) ScriptMatch(*this).AdvanceLoop();
@@ -138,6 +139,7 @@ void Runner::BeginMode() {
 
 void Runner::StopScripts() {
     if (!std::exchange(started_, false)) return;
+    resumes_ = true;
     begun_ = false;
     untold_.clear();
     ModSystem::EndModeSession();

@@ -244,7 +244,8 @@ private:
 
     // ---- On the host
     std::vector<std::function<void()>> untold_;  // scripts hear it in the next frame, never within a step of the physics
-    bool started_ = false, begun_ = false, resumes_ = false;
+    bool started_ = false, begun_ = false;
+    bool resumes_ = true;  // an earlier host's scripts have run already
     int finishResetSeq_ = -1;
     std::array<int, ParticipantCap> newTaps_{}, taps_{};  // by slot: since the last frame, and in it
 };
