@@ -140,8 +140,10 @@ void FocusFollowsMouse(doc::Element& root) {
         if (event.delta == Vec2() || event.held) return;
         for (doc::Element* at = event.target.get(); at; at = at->Parent())
             if (at->focusable) {
-                if (!at->Focused()) MenuSounds::OnStep.Raise();
-                return at->Focus();
+                if (at->Focused()) return;
+                at->Focus();
+                if (at->Focused()) MenuSounds::OnStep.Raise();  // a button that is off takes no focus
+                return;
             }
     });
 }
