@@ -312,6 +312,7 @@ TEST_F(ScriptedModesTest, ASavedLevelIsPlayedFromTheMenuWithItsSettingsAndDocume
     Run(1.5);
     Press("done-btn");  // in the screen for the photo
     EXPECT_TRUE(Shows("MATCH OVER"));
+    EXPECT_TRUE(Shows("Place 1 of 1"));
     Answer("Done");
     Settle();
     EXPECT_EQ(HudText("sign"), "");
