@@ -42,7 +42,7 @@ const classes = {
   },
   LevelGroup: {
     Owner: '_User', ownId: 'String', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
-    logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', revisionIds: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
+    logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', revisionIds: 'Array', mechanicalFailures: 'Boolean', plays: 'Number', listedAt: 'Date',
     schedule: 'Array', next: 'Object', earlierOrders: 'Array', began: 'Object', wasJoined: 'Boolean', edition: 'String',
     // Only in older leagues, which have no schedule.
     excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',
@@ -126,7 +126,7 @@ const order = {
   ranked: '(("AverageRating" * "RatingCount" + 6) / ("RatingCount" + 2) + log(1 + "HighestPlayCount"))',
   // New levels have an advantage: to rank equally, a level that is a week older needs twice the plays.
   risingLevel: '(log(1 + "HighestPlayCount") / log(2) + extract(epoch from coalesce("PublishedAt", "createdAt") at time zone \'UTC\') / 604800)',
-  risingLeague: '(log(1 + plays) / log(2) + extract(epoch from "createdAt" at time zone \'UTC\') / 604800)',
+  risingLeague: '(log(1 + plays) / log(2) + extract(epoch from coalesce("listedAt", "createdAt") at time zone \'UTC\') / 604800)',
   shuffled: 'hashtext("objectId")',
   run: WORTH,
   leagueWords: `(coalesce("displayName", '') || ' ' || coalesce("groupName", '') || ' ' || coalesce(tags::text, ''))`,

@@ -40,7 +40,7 @@ async function cardsOf(request, leagues) {
 }
 
 // Leaves out what only the owner may see, such as the code for invitations.
-const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders', 'began', 'wasJoined'], ...periodOf(rotationAt(league))});
+const presentLeague = league => wire(league, {without: ['inviteCode', 'listedAt', 'schedule', 'next', 'earlierOrders', 'began', 'wasJoined'], ...periodOf(rotationAt(league))});
 
 const listed = async (request, leagues, next_page) => ({
   levelGroups: leagues.map(presentLeague), cards: request.params.withCardInfo ? await cardsOf(request, leagues) : {}, next_page,

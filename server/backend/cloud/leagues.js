@@ -11,7 +11,7 @@ const {manages, upToDate, asEdited, leagueByCode, joinedBy, join, askedLeague, e
 const {newsOf} = require('./league_news');
 const {noting} = require('./league_changes');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
-const {Guesses} = require('./tries');
+const {Guesses, timeInLists} = require('./tries');
 const files = require('../files');
 
 // Levels in a league; pictures on its card; leagues of one player.
@@ -52,8 +52,8 @@ async function settingsFrom(params) {
 // rotations.js.
 const periodFrom = ({resetPeriodDays: days}) => days === undefined || PERIODS.includes(days) ? days : wrong('A season lasts 1, 7, 14 or 30 days.');
 
-const newLeague = async (owner, days = 7, ownId = '') => new Parse.Object('LevelGroup', {
-  Owner: owner, ownId, published: false, IsFeatured: false, mechanicalFailures: false, collage: [], tags: [], plays: 0,
+const newLeague = async (request, days = 7, ownId = '') => new Parse.Object('LevelGroup', {
+  Owner: request.user, ownId, listedAt: new Date(timeInLists(request)), published: false, IsFeatured: false, mechanicalFailures: false, collage: [], tags: [], plays: 0,
   schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
@@ -74,7 +74,7 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   const {params} = request, {ownId, edition, basedOn} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
   const id = params.levelGroupId || made?.id, settings = await settingsFrom(params), days = periodFrom(params);
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES, 'Change one instead.');
-  const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request.user, days, ownId);
+  const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request, days, ownId);
   const isSavedAlready = edition && edition === league.get('edition');
   if (id && !isSavedAlready && basedOn !== undefined && basedOn !== editionOf(league)) return {changedSince: true};
   league.set('edition', edition || randomUUID());

@@ -128,18 +128,20 @@ test('a crowd that drives on a level makes it neither famous nor impossible to d
   assert.equal((await backend.result(anna, 'GetCommunityGameMode', {objectId})).UseCount, 2 * 5 * PLAYERS);
 });
 
-test('a crowd that publishes all day buries nobody else\'s new level or replay', async () => {
+test('a crowd that publishes all day buries nobody else\'s new level, league or replay', async () => {
   const publish = (address, as) => from(address, as, 'SaveLevel_v6', {name: 'New', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true});
   const share = async (address, as, ownId) => {
     const header = {'X-Forwarded-For': address}, {name, url} = await backend.send('POST', 'files/run.bin', 'x', as, header);
     await from(address, as, 'RecordTosAcceptance_v1', {version: '1'});
     return from(address, as, 'SaveReplay_v1', {replayFile: {__type: 'File', name, url}, ownId, public: true});
   };
-  const own = {level: (await publish(ANNAS, anna)).result.level.objectId, replay: (await share(ANNAS, anna, 'annas')).result.objectId};
-  for (const one of crowd) await publish(STRANGERS[0], one), await share(STRANGERS[0], one, 'x');
+  const found = (address, as, level) => from(address, as, 'SaveLevelGroup', {levelIds: [level], gameModes: ['FREESTYLE'], groupName: 'New', published: true});
+  const level = (await publish(ANNAS, anna)).result.level.objectId, own = {level, league: (await found(ANNAS, anna, level)).result.levelGroupId, replay: (await share(ANNAS, anna, 'annas')).result.objectId};
+  for (const one of crowd) await found(STRANGERS[0], one, (await publish(STRANGERS[0], one)).result.level.objectId), await share(STRANGERS[0], one, 'x');
   const {levels} = await backend.result(anna, 'GetLevels_v7', {returnCount: 100, gameModes: ['FREESTYLE']}), {replays} = await backend.result(anna, 'ExploreReplays_v1', {days: 1});
-  const places = [levels.findIndex(one => one.objectId === own.level), replays.findIndex(one => one.objectId === own.replay)];
-  assert.ok(places[0] + places[1] <= 3 * PLAYERS && !places.includes(-1), `${places}`);
+  const {levelGroups} = await backend.result(anna, 'GetLevelGroups', {returnCount: 100});
+  const places = [levels.findIndex(one => one.objectId === own.level), replays.findIndex(one => one.objectId === own.replay), levelGroups.findIndex(one => one.objectId === own.league)];
+  assert.ok(places.every(place => place <= 3 * PLAYERS) && !places.includes(-1), `${places}`);
 });
 
 test('a crowd lists as many sessions as the players of its address, also if it moves them to another one', async () => {
