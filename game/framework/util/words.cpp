@@ -42,6 +42,10 @@ std::string EscapeRichText(std::string_view text) {
     return escaped;
 }
 
+int CountLetters(std::string_view text) {
+    return int(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
+}
+
 std::string ReplaceInvalidFileNameChars(std::string_view name, std::string_view replacement) {
     std::string valid;
     for (const char c : name) {

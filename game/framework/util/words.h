@@ -11,6 +11,7 @@ namespace game {
 std::string EscapeRichText(std::string_view);
 
 std::string InCapitals(std::string_view);  // in all alphabets
+int CountLetters(std::string_view);        // and not bytes: letters of other languages have several
 
 std::string ReplaceInvalidFileNameChars(std::string_view, std::string_view replacement = {});
 

@@ -16,6 +16,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
+#include "game/framework/util/words.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/editor/saving/export_import_objects_helper.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
@@ -136,7 +137,10 @@ void EditorToolbar::OnDisable() {
 void EditorToolbar::ShowTitle() {
     if (Files().Title() == shownTitle_) return;
     shownTitle_ = Files().Title();
-    title_->Set(Language::GetTranslation(shownTitle_));
+    const std::string title = Language::GetTranslation(shownTitle_);
+    constexpr int kLong = 12;  // letters
+    title_->Class("long", CountLetters(title) > kLong);
+    title_->Set(title);
 }
 
 void EditorToolbar::Describe(Type<EditorToolbar>& t) { t.Name("KRB.RuntimeEditor.EditorToolbar").Base<UXMLController>(); }

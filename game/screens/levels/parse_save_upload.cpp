@@ -29,10 +29,6 @@ using FirebaseAnalyticsUtility::LogCurrentScreen;
 constexpr int kShortestNote = 5;
 constexpr float kTooSimilar = 0.95f;
 
-int CountLetters(std::string_view utf8) {
-    return int(std::ranges::count_if(utf8, [](char byte) { return (byte & 0xC0) != 0x80; }));
-}
-
 // The revision of the template. Only the editor that began with it knows that; others take the latest one.
 Task<std::shared_ptr<Revision>> TemplateOf(HeldLevel level) {
     if (const auto known = (*level)["BaseRevision"].As<Revision>()) co_return known;

@@ -18,6 +18,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/words.h"
 #include "game/screens/roam/freeroam_map.h"
 #include "game/shell/pause_menu.h"
 
@@ -140,8 +141,7 @@ void Hud::ShowCards(const FreeroamHudView& view) {
     const std::string& status = view.status.empty() ? view.objective : view.status;
     page.SetText("ev-objective-status", status);
     constexpr int kLong = 85;  // letters; a longer text would cover the clock
-    page.SetClass("ev-objective", "ev-objective--long",
-                  std::ranges::count_if(status, [](char byte) { return (byte & 0xC0) != 0x80; }) > kLong);
+    page.SetClass("ev-objective", "ev-objective--long", CountLetters(status) > kLong);
     page.SetHidden("ev-objective-round", view.rounds < 2);
     page.SetText("ev-objective-round",
                  Say(LanguageKey("custom_mode_round_x_of_y", "ROUND {0} / {1}").With(view.round, view.rounds)));

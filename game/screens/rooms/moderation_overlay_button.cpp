@@ -1,11 +1,13 @@
 #include "game/screens/rooms/moderation_overlay_button.h"
-#include "game/editor/runtime_scene_editor.h"
 
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/event_system.h"
+#include "game/driving/hud/drive_hud.h"
+#include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/screens/podium/staged_camera.h"
 #include "game/screens/roam/freeroam_map.h"
@@ -25,6 +27,7 @@ bool ModerationOverlayButton::WireUI(doc::Element& root) {
 void ModerationOverlayButton::OnUpdate() {
     if (!IsWired()) return;
     ShowKeyHints(*Root());
+    Root()->Class("column", Root()->Layout().width < UIButtonDriveHud::kRoomBesideScore);
     Root()->Class("in-roam", MultiplayerRoomManager::SessionText("GameModeKey") == "freeroam");
     const bool isElsewhere =
         // the button would cover something there

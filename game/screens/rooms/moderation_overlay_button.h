@@ -1,6 +1,5 @@
 #pragma once
 
-#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
 
 namespace game {
@@ -13,7 +12,7 @@ public:
     static void Describe(engine::Type<ModerationOverlayButton>&);
 
 private:
-    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(100); }
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(100); }
     bool WireUI(doc::Element& root) override;
 };
 

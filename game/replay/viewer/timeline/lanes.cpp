@@ -4,6 +4,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/ui/doc/markup.h"
+#include "game/framework/util/words.h"
 #include "game/replay/director/replay_camera.h"
 #include "game/replay/music/music_catalog.h"
 #include "game/replay/viewer/labels.h"
@@ -20,11 +21,6 @@ constexpr float LabelCharPx = 7.5f, ClipChrome = 40, IconFit = 28;
 ElementPool Clones(const char* markup, doc::Element& parent) {
     return ElementPool(
         [markup, &parent] -> doc::Element& { return *Ref(Assets::Load<doc::Markup>(markup))->CloneInto(parent); });
-}
-
-// Counts letters, not bytes: those of other languages have several.
-int Letters(std::string_view text) {
-    return int(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
 }
 
 doc::Length Share(float seconds) { return doc::Percent(seconds / Desk::Duration() * 100); }
@@ -156,7 +152,7 @@ void Lanes::FitClips(float pixelsPerSecond) {
 
 void Lanes::FitClip(const Lane& lane, const LaneClip& clip) const {
     static const doc::Word kNoLabel = "no-label", kTight = "is-tight";
-    const float need = Letters(clip.label) * LabelCharPx * (&lane == &lanes_[kShots] ? 1.15f : 1) + ClipChrome;
+    const float need = float(CountLetters(clip.label)) * LabelCharPx * (&lane == &lanes_[kShots] ? 1.15f : 1) + ClipChrome;
     clip.shown->Class(kNoLabel, pps_ * clip.span.Length() < need);
     clip.shown->Class(kTight, pps_ * clip.span.Length() < IconFit);
 }
