@@ -54,7 +54,6 @@ void OptionPills::AddRow(Element& container, const Group& group) {
     row.group = &group;
     row.chipRow = groupRow->AddNew();
     row.chipRow->Class("pill-row-horizontal");
-    if (allowsCustom && allowsCustom(group)) AddCustom(*groupRow, row);
     std::string first;
     for (const Option& option : group.Options) {
         if (option.Key.empty()) continue;
@@ -66,6 +65,7 @@ void OptionPills::AddRow(Element& container, const Group& group) {
         chip->clicked.Add([this, name = group.Key, key = option.Key] { Pick(name, key); }).Forget();
         row.chips[option.Key] = chip;
     }
+    if (allowsCustom && allowsCustom(group)) AddCustom(*groupRow, row);
     const Parse::Data& before = selected_[group.Key];
     if (row.customRow && !before["custom"].Text().empty()) row.selectedKey = CustomPillSentinel;
     else row.selectedKey = pickedGroups_.contains(group.Key) && Find(group, before.Text()) ? before.Text() : first;
