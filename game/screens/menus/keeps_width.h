@@ -9,7 +9,7 @@ namespace game {
 // side: a truck keeps its bonnet in half a desktop. The game's own camera is on the same object, with its field of view set.
 class KeepsWidth final : public engine::Behaviour {
 public:
-    float leastAspect = 1.25f;  // width by height. All menus are made to look right at 5:4
+    float leastAspect = 1.4f;  // width by height; at this one, the longest trucks still fit
 
     void OnAwake() override;
     void OnLateUpdate() override;
