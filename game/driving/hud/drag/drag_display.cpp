@@ -128,8 +128,8 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
     if (!advice) return;
     hideAdvice_.Cancel();
     advice->Hide(false);
-    constexpr float kButtons = 0.5f;  // width of the buttons beside it. The screen is 2 high
-    advice->SetRoom({2 * float(Screen::Width()) / float(Screen::Height()) - kButtons, 0.5f});
+    constexpr float kBeside = 0.9f;  // width of the lights at the left, twice. The screen is 2 high
+    advice->SetRoom({2 * float(Screen::Width()) / float(Screen::Height()) - kBeside, 0.5f});
     advice->Set(Language::GetTranslation(text));
     if (auto* strip = advice->Get<ui::sprite::Picture>(Where::Below)) strip->SetSize(advice->Size() + Vec2{0.14f, 0.04f});
     if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
