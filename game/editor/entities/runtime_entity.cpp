@@ -151,9 +151,11 @@ RuntimeEditableEntity& RuntimeEditableEntity::CreateEntityGroup(bool pushUndoCom
     group.isEntityGroup = true;
     deferred.Dispose();
 
+    // made before anything is put in, since the group may go without that
+    const UndoOperationPtr creation = pushUndoCommand ? EntityLifetimeCommand::ForActivationEvent(group) : nullptr;
     std::vector<UndoOperationPtr> moves;
     if (transferSelected) moves = TransferSelected(object.GetTransform());
-    if (pushUndoCommand) UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(group));
+    if (pushUndoCommand) UndoManager::PushAction(creation);
     if (pushUndoCommand && transferSelected)
         UndoManager::PushAction(std::make_shared<AggregateUndoOperation>(std::move(moves)));
     return group;

@@ -9,6 +9,8 @@ namespace game {
 // The pose as numbers to type.
 class TransformData final : public BaseInspectableData {
 public:
+    static constexpr const char* kDataGuid = "transform_data";
+
     // The transform's own values, which tools change too: in the world, except for the scale.
     engine::Vec3 Position() const;
     engine::Vec3 Rotation() const;
@@ -17,7 +19,7 @@ public:
     void SetRotation(engine::Vec3);
     void SetScale(engine::Vec3);
 
-    std::string DataGuid() const override { return "transform_data"; }
+    std::string DataGuid() const override { return kDataGuid; }
     void CreateControlsUI(engine::SceneObject& parent) override;
     void OnAwake() override;
 

@@ -28,14 +28,11 @@ struct OthersWork {
     };
     Aspects changed;
     std::set<TreeId> gone;
-    std::map<TreeId, std::set<TreeId>> joined;  // what has come into each group, or into a group below it
-    std::map<TreeId, Move> moved;               // also what has only gone along with its group
+    std::map<TreeId, std::set<TreeId>> below;  // what they have changed or put in below each object
+    std::map<TreeId, Move> moved;              // also what has only gone along with its group
 
     bool HasChanged(ObjectId id, const std::string& aspect) const { return changed.contains({TreeId(id), aspect}); }
-    bool HasChanged(ObjectId id) const {
-        const auto first = changed.lower_bound({TreeId(id), ""});
-        return first != changed.end() && first->first == TreeId(id);
-    }
+    bool HasChanged(ObjectId) const;  // by itself, and not only what lies below it
     bool HasDeleted(ObjectId id) const { return gone.contains(TreeId(id)); }
 };
 OthersWork OthersWorkBetween(const WorldTrees& before, const WorldTrees& after);

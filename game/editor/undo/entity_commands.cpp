@@ -34,6 +34,7 @@ EntityLifetimeCommand::EntityLifetimeCommand(const RuntimeEditableEntity& entity
       linkId_(IdOf(link)),
       creationEvent_(creationEvent),
       isGroup_(entity.IsEntityGroup()),
+      isFrame_(isGroup_ && entity.GetTransform().Children().empty()),
       wasSelected_(Selection::IsSelected(&entity.GetObject())),
       assetData_(entity.AssetData()) {
     if (!creationEvent) Capture(entity);
@@ -62,14 +63,22 @@ bool EntityLifetimeCommand::Fail(std::string_view why) {
 }
 
 bool EntityLifetimeCommand::LeaveToOthers(const OthersWork& work) {
-    if (const auto joined = work.joined.find(TreeId(entityId_)); joined != work.joined.end())
-        othersObjects_.insert(joined->second.begin(), joined->second.end());
+    if (const auto below = work.below.find(TreeId(entityId_)); below != work.below.end())
+        othersObjects_.insert(below->second.begin(), below->second.end());
     if (parentId_ && work.HasDeleted(parentId_)) {
         parentId_ = 0;
         commonData_.localPosition = place_.position, commonData_.localRotation = place_.rotation.Angles();
     }
-    // What others have changed is there, so this step could only delete it. A group that goes leaves what others have put in.
-    return !work.HasDeleted(entityId_) && (isGroup_ || !work.HasChanged(entityId_));
+    // What others have changed is there, so this step could only delete it.
+    return !work.HasDeleted(entityId_) && (isFrame_ || !work.HasChanged(entityId_));
+}
+
+void EntityLifetimeCommand::LetGoOfOthersObjects(const SceneObject& from) const {
+    if (othersObjects_.empty()) return;
+    // parents first: what hangs on one of them stays there
+    for (const RuntimeEntityBase* below : SerializationHelper::GetChildEntities(from, false, Inactive::Include, true))
+        if (othersObjects_.contains(IdOf(below)) && below->GetTransform().IsUnder(from.GetTransform()))
+            below->GetTransform().SetParent(from.GetTransform().Parent(), Keep::World);
 }
 
 bool EntityLifetimeCommand::Delete() {
@@ -79,9 +88,7 @@ bool EntityLifetimeCommand::Delete() {
     auto* const entity = object->Get<RuntimeEditableEntity>();
     if (!entity) return Fail("Unable to find entity component on identified object.");
 
-    for (const ObjectId id : othersObjects_)
-        if (SceneObject* const others = TryFind(id); others && others->GetTransform().IsUnder(object->GetTransform()))
-            others->GetTransform().SetParent(object->GetTransform().Parent(), Keep::World);
+    LetGoOfOthersObjects(*object);
     Capture(*entity);
     const DeletedObjectLink* const link = entity->DeleteEntity(false);
     if (!linkId_) return !link || Fail("Entity deletion unexpectedly returned a deleted object link.");

@@ -33,6 +33,7 @@ private:
     bool TryRedo() override { return creationEvent_ ? Restore() : Delete(); }
     bool TryUndo() override { return creationEvent_ ? Delete() : Restore(); }
     void Capture(const RuntimeEditableEntity&);
+    void LetGoOfOthersObjects(const engine::SceneObject& from) const;
     bool Delete();
     bool Restore();
     engine::SceneObject* MakeAnew(engine::Transform* parent, DeletedObjectLink*) const;
@@ -42,11 +43,13 @@ private:
     PropertyMaps propertyMaps_;
     // 0 means, in this order: it and its children get new ids; it has no parent; it has no link
     ObjectId entityId_, parentId_ = 0, linkId_;
-    bool creationEvent_, isGroup_, wasSelected_;
+    bool creationEvent_, isGroup_;
+    bool isFrame_;  // a group that was made around things which stay when it goes
+    bool wasSelected_;
     AssetProxy assetData_;
     std::optional<SavedEntityCollection> childEntities_;
     TransformState place_;              // in the world, for when its parent is gone
-    std::set<ObjectId> othersObjects_;  // others have put them into this group, so they stay when it goes
+    std::set<ObjectId> othersObjects_;  // others have put them here or changed them, so they stay when this goes
 };
 
 class EntityReparentedCommand final : public UndoOperation {

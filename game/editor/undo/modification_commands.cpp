@@ -5,6 +5,7 @@
 #include "engine/scene/transform.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/entity_data/pose_data.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/framework/collections/dictionary_diff.h"
 
@@ -75,10 +76,13 @@ std::string PropertyModificationCommand::ToString() const {
 }
 
 bool PropertyModificationCommand::LeaveToOthers(const OthersWork& work) {
+    const bool isMoved = work.moved.contains(TreeId(objectId_));  // perhaps with its group, so a typed place is out of date
     for (PropertyMaps* values : {&oldValues_, &newValues_}) {
         for (auto& [guid, members] : *values)
-            std::erase_if(members,
-                          [&](const auto& member) { return work.HasChanged(objectId_, MemberAspect(guid, member.first)); });
+            std::erase_if(members, [&](const auto& member) {
+                return (isMoved && guid == TransformData::kDataGuid) ||
+                       work.HasChanged(objectId_, MemberAspect(guid, member.first));
+            });
         std::erase_if(*values, [](const auto& component) { return component.second.empty(); });
     }
     return !oldValues_.empty() && !work.HasDeleted(objectId_);

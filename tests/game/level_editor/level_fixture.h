@@ -13,6 +13,7 @@
 #include "engine/types/type.h"
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/entity_data/pose_data.h"
 #include "game/editor/undo/entity_commands.h"
 #include "game/editor/undo/modification_commands.h"
 #include "game/editor/viewport/selection.h"
@@ -47,9 +48,9 @@ public:
 // which can't be removed.
 class LevelTest : public CareerModeTest {
 protected:
-    LevelTest() {
+    explicit LevelTest(const std::string& more = "") {  // further components of the crate
         Files::Replace(folder_ / "props/Test/crate.template",
-                       AsBytes("object crate\n  RuntimeEditableEntity\n  CrateData\n"));
+                       AsBytes("object crate\n  RuntimeEditableEntity\n  CrateData\n" + more));
         Assets::Mount(folder_ / "props");
         BeginAnew();
     }
@@ -105,13 +106,14 @@ protected:
         for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
             const Transform& at = entity->GetTransform();
             const auto* link = entity->Get<DeletedObjectLink>();
+            PropertyMaps data = SerializationHelper::SaveDataToPropertyMaps(entity->GetObject());
+            data.erase(TransformData::kDataGuid);  // the same again, not rounded
             lines.push_back(GetHierarchyPath(at));
             if (link) lines.back() += " stands for " + link->ObjectId();
             else
                 lines.back() += fmt::format(" id={} at={} facing={} size={} {}",
                                             entity->Get<RuntimeEditableEntity>()->predefinedObjectId, rounded(at.Position()),
-                                            rounded(at.Forward()), rounded(at.WorldScale()),
-                                            ToJson(SerializationHelper::SaveDataToPropertyMaps(entity->GetObject())));
+                                            rounded(at.Forward()), rounded(at.WorldScale()), ToJson(data));
         }
         std::ranges::sort(lines);
         return lines;

@@ -14,7 +14,7 @@ using BuildSceneScopes::TakeLocalChanges;
 // One player's copy of a scene that others change as well.
 class SharedSceneTest : public LevelTest {
 protected:
-    SharedSceneTest() {
+    SharedSceneTest() : LevelTest("  TransformData\n") {  // most props have it
         BuildSceneScopes::MarkLoadedAsBaseContent();
         BuildSceneScopes::isBuilding = true;
     }
@@ -179,6 +179,27 @@ TEST_F(SharedGroupTest, AnUndoTakesBackWhatThisPlayerHasDoneAndNothingElse) {
     EXPECT_LT(Distance(at("a"), a + Vec3(30, 0, 0)), 0.01f) << "back in its place in the group, which stands elsewhere now";
     EXPECT_LT(Distance(at("b"), b + Vec3(30, 9, 0)), 0.01f);
     EXPECT_FALSE(UndoManager::CanUndo()) << "the other player has moved b since";
+}
+
+TEST_F(SharedGroupTest, WhoUndoesACopyOfAGroupLeavesWhatAnotherHasMovedInIt) {
+    const auto count = [](std::string_view name) {
+        return std::ranges::count(SerializationHelper::FindAllEntities(), name, &RuntimeEntityBase::Name);
+    };
+    for (const bool movesAll : {true, false}) {
+        const auto a = count("a"), b = count("b");
+        Transform& copy = The("group").Get<RuntimeEditableEntity>()->DuplicateEntity()->GetTransform();
+        TakeLocalChanges();
+        Transform& moved = movesAll ? copy : *copy.Children().front();
+        const Vec3 place = moved.Position();
+        moved.SetPosition(place + Vec3{0, 0, 9});
+        const WorldTrees others = TakeLocalChanges();
+        moved.SetPosition(place);
+        TakeLocalChanges();
+        Finish(BuildSceneScopes::Show(others));
+        UndoManager::Undo();
+        EXPECT_EQ(count("a"), a + 1);
+        EXPECT_EQ(count("b"), movesAll ? b + 1 : b);
+    }
 }
 
 TEST_F(SharedGroupTest, UndoStepsNameAllThatAnEditHasChanged) {
