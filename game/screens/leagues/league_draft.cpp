@@ -81,7 +81,7 @@ void Keep(const LeagueRun& draft) {
     map.Set("seasonDays", league.rotationPeriodDays);
     map.Set("areSeasonsChanged", league.resetConfigChanged);
     map.Set("mechanicalFailures", league.mechanicalFailuresEnabled);
-    if (league.newLogo) map.Set("newLogo", WritePng(*league.newLogo));
+    if (league.newLogo) map.Set("newLogo", *league.newLogo);
     try {
         Bytes text;
         Parse::WriteJson(text, map);
@@ -100,13 +100,13 @@ std::shared_ptr<LeagueRun> Of(const std::string& leagueId) {
         draft->league = Read<LevelGroup>(map, kLeagueFields);
         for (const Parse::Data& event : map["events"].List()) draft->events.push_back(ReadEvent(event));
         LevelGroup& kept = *draft->league;
-        kept.ownId = map["ownId"].Text();
+        if (const std::string& own = map["ownId"].Text(); !own.empty()) kept.ownId = own;
         if (map["edition"]) kept.edition = map["edition"].Text();
         kept.neverResets = map["neverResets"].Bool();
         kept.rotationPeriodDays = map["seasonDays"].Int();
         kept.resetConfigChanged = map["areSeasonsChanged"].Bool();
         kept.mechanicalFailuresEnabled = map["mechanicalFailures"].Bool();
-        if (const auto logo = map["newLogo"].To<Bytes>()) kept.newLogo = ReadImage(*logo);
+        kept.newLogo = map["newLogo"].To<Bytes>();
         return draft;
     } catch (const std::exception& error) {
         Log::Warning(std::string("[Leagues] The draft can't be read: ") + error.what());

@@ -4,7 +4,7 @@
 
 #include "game/screens/leagues/league_run.h"
 
-// A league that is being edited, with its logo, as it was when the window was closed. It stays on this machine until its maker
+// A league that is being edited, with its logo, in case the game ends before it is saved. It stays on this machine until its maker
 // goes on with it or discards it. Each league has one for each player; so has the new one.
 namespace game::LeagueDraft {
 

@@ -44,8 +44,9 @@ doc::Image& ShownLogo::Prepare(doc::Element& box) {
 LeagueLogo::LeagueLogo(doc::Element& box, std::shared_ptr<LevelGroup> league)
     : box_(box.shared_from_this()), league_(std::move(league)) {
     const auto file = league_->Logo();
-    box_->Class("blank", !file && !league_->newLogo);
-    if (league_->newLogo) shown_.Show(*box_, *league_->newLogo);
+    const auto made = league_->newLogo ? ReadImage(*league_->newLogo) : std::nullopt;
+    box_->Class("blank", !file && !made);
+    if (made) shown_.Show(*box_, *made);
     else if (file) shown_.Show(*box_, LogoSource(*file));
 }
 
@@ -68,10 +69,10 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
              [own = weak_from_this(), changed = std::move(changed)](const AIGenerationResult& result) {
                  const auto logo = own.lock();  // still there: the league may have been closed meanwhile
                  if (!logo || !result.cachedTexture) return;
-                 Image picture = PixelsOf(*result.cachedTexture);
+                 const Image picture = PixelsOf(*result.cachedTexture);
                  logo->box_->Class("blank", false);
                  logo->shown_.Show(*logo->box_, picture);
-                 logo->league_->newLogo = std::move(picture), logo->isSent_ = false;
+                 logo->league_->newLogo = WritePng(picture), logo->isSent_ = false;
                  changed();
                  logo->upload_ = logo->Upload();
              },
@@ -97,7 +98,7 @@ Task<bool> LeagueLogo::UploadedAgain() {
 Task<> LeagueLogo::Upload() {
     const std::shared_ptr<LevelGroup> league = league_;
     const std::string name = "champ_logo_" + std::to_string(DateTime::Now().ticks) + ".png";
-    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, WritePng(*league->newLogo), "image/png");
+    const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(name, *league->newLogo, "image/png");
     if (file) {
         league->logoUrl = file->url, league->SetAsServer("logo", *file);
         isSent_ = true;

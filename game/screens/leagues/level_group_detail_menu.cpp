@@ -41,7 +41,7 @@ namespace {
 using Language::GetTranslation;
 
 constexpr int kMostLevels = 100, kLayoutMs = 32;  // kLayoutMs: new tiles have been laid out by then
-constexpr int kCopiedMs = 1200;
+constexpr int kCopiedMs = 1200, kKeptEveryMs = 2000;
 constexpr std::size_t kMostInCollage = 4;
 constexpr const char* kPages[] = {"content-area", "leaderboard-area", "announcements-area"};
 constexpr const char* kTabs[] = {"tab-events", "tab-leaderboard", "tab-announcements"};
@@ -103,9 +103,12 @@ void LevelGroupDetailMenu::Fill() {
     if (league_->Id().empty() || isDraft_) BuildTiles();
     else busy_ = Load();
     if (editMode_ && !isDraft_ && LeagueDraft::Of(league_->Id())) StartRoutine(OfferDraft());
+    Root()->Every(kKeptEveryMs, [this] {
+        if (isUnkept_ && busy_.Done()) KeepDraft();
+    });
 }
 
-// The window was closed while the league was being edited.
+// The game ended while the league was being edited.
 Task<> LevelGroupDetailMenu::OfferDraft() {
     while (!busy_.Done()) co_await NextFrame();
     if (IsGone()) co_return;
@@ -122,10 +125,14 @@ Task<> LevelGroupDetailMenu::OfferDraft() {
     if (answer == ConfirmDialogResult::Confirmed && draft) Open(draft->league, true).TakeDraft(*draft);
 }
 
-void LevelGroupDetailMenu::OnApplicationQuit() {
-    if (!editMode_ || !dirty_ || !IsWired()) return;
+void LevelGroupDetailMenu::KeepDraft() {
+    isUnkept_ = false;
     TakeSettings();
     LeagueDraft::Keep(*Draft());
+}
+
+void LevelGroupDetailMenu::OnApplicationQuit() {
+    if (editMode_ && dirty_ && IsWired()) KeepDraft();
 }
 
 Task<> LevelGroupDetailMenu::Load() {
@@ -522,7 +529,7 @@ Task<> LevelGroupDetailMenu::TryOut() {
     }
     auto run = Draft();
     run->isTest = true;
-    LeagueDraft::Keep(*run);  // the window may be closed while they drive
+    LeagueDraft::Keep(*run);  // the game may end while they drive
     GoTo::LeagueEvent(std::move(run));
 }
 
@@ -547,6 +554,7 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     }
     if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"empty_level_list", "Unable to save an empty level list."});
     if (!co_await SignIn()) co_return;
+    isUnkept_ = dirty_;  // whoever has signed in just now has no draft yet
     if (const auto question = settings_->Question(); question && !co_await Confirm(*question, {})) co_return;
     if (!co_await OnlineChat::MayPublish()) co_return;
     const bool wasPublic = league_->Published();
@@ -585,7 +593,7 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     LeagueDraft::Forget(id);
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });
-    dirty_ = !isLogoSent;
+    dirty_ = isUnkept_ = !isLogoSent;
     if (isLogoSent) league_->newLogo.reset(), co_await Load();  // shows the league as the server has it now
     DialogUtil::ShowInfoDialog(
         LanguageKey::Format("{0} {1}", LanguageKey("league_saved", "League has successfully saved."),

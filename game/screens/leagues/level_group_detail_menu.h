@@ -23,7 +23,7 @@ public:
     static inline std::shared_ptr<const LeagueRun> pendingDraft;
     static std::shared_ptr<LevelGroup> Known(const std::string& id, const std::string& displayName);
 
-    void OnApplicationQuit() override;  // keeps the draft
+    void OnApplicationQuit() override;
 
     static void Describe(engine::Type<LevelGroupDetailMenu>&);
 
@@ -67,12 +67,14 @@ private:
     void ToggleInCollage(int index);
     void PruneCollage();
     void ShowCollage();
-    void MarkDirty() { dirty_ = true; }
+    void MarkDirty() { dirty_ = isUnkept_ = true; }
+    void KeepDraft();
     engine::Task<> SaveLevelList();
     engine::Task<> LeaveAsking();
 
     std::shared_ptr<LevelGroup> league_;
     bool editMode_ = false, dirty_ = false, isDraft_ = false;
+    bool isUnkept_ = false;      // something has changed since the draft was kept
     int currentLevelIndex_ = 0;  // the event that the player has come to. All later ones are locked
     int selected_ = -1, tab_ = 0;
     std::deque<Event> events_;

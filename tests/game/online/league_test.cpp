@@ -147,14 +147,14 @@ TEST_F(LeagueTest, AnOldLongDescriptionOutlivesOtherChanges) {
     Run(1);
 }
 
-TEST_F(LeagueTest, ALeagueThatWasBeingEditedWhenTheWindowClosedComesBackWithItsLogo) {
+TEST_F(LeagueTest, ALeagueThatWasBeingEditedWhenTheGameCrashedComesBackWithItsLogo) {
     LogIn("anna");
     const auto league = std::make_shared<LevelGroup>();
     auto& menu = LevelGroupDetailMenu::Open(league, true);
     Run(1);
+    league->newLogo = WritePng({.width = 2, .height = 1, .bytes = Bytes(8, std::byte(200))});
     menu.Root()->Find<doc::TextField>("title-edit")->Set("Dusty Days");
-    league->newLogo = Image{.width = 2, .height = 1, .bytes = Bytes(8, std::byte(200))};
-    static_cast<Behaviour&>(menu).OnApplicationQuit();
+    Run(3);
     DestroyNow(&menu.GetObject());
 
     LevelGroupDetailMenu::Open(nullptr, true);

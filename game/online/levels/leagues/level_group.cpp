@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/core/lifecycle.h"
-#include "game/framework/util/random_id.h"
 #include "game/online/levels/kept_uploads.h"
 #include "game/online/levels/store_calls.h"
 
@@ -91,7 +90,7 @@ Parse::Map LevelGroup::SaveParameters(const List<std::string>& levelIds, const L
 
 void LevelGroup::BecomeNew() {
     SetId("");
-    ownId.clear();
+    ownId = RandomId();
     resetConfigChanged = true;  // or the new league would not get this one's seasons
     if (const auto logo = Logo(); logo && logoUrl.empty()) logoUrl = logo->url;
 }
@@ -101,7 +100,6 @@ Task<Response<LevelGroup::SaveResult>> LevelGroup::SaveLevelGroup(List<std::stri
     const auto alive = shared_from_this();
     const CancelSource limit({token}, kSlowCallSeconds);
     Parse::Map parameters = SaveParameters(levelIds, gameModes);
-    if (ownId.empty()) ownId = RandomId();
     if (Id().empty()) parameters.Set("ownId", ownId);
     const std::string next = RandomId();
     parameters.Set("edition", next);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/framework/util/random_id.h"
 #include "game/online/levels/published_level.h"
 
 namespace game {
@@ -59,9 +60,10 @@ public:
                                                       engine::List<std::string> gameModes, engine::Cancel = {});
 
     // The id that a new league gives itself. If the answer to its first upload is lost, the server recognises it by this
-    std::string ownId;
-    // A logo that was made since the last save. It stays until then, since the server deletes pictures that nothing uses.
-    std::optional<engine::Image> newLogo;
+    std::string ownId = RandomId();
+    // A logo that was made since the last save, as PNG. It stays until then, since the server deletes pictures that nothing
+    // uses.
+    std::optional<engine::Bytes> newLogo;
 
     void BecomeNew();  // the next save makes another league of it
 
