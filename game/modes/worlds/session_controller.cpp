@@ -1,5 +1,7 @@
 #include "game/modes/worlds/session_controller.h"
 
+#include <fmt/ranges.h>
+
 #include <algorithm>
 #include <ctime>
 
@@ -31,6 +33,7 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
 #include "game/levels/gamemodes/simple_modes.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/roam/freeroam_runner.h"
@@ -149,6 +152,11 @@ void BuildSessionController::TellHowItLoaded() {
                                                      : director.OwnsDamagedPlot(BuildRosterReporter::LocalUserId()))
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_plot_damaged",
                                     "A build plot of this world is damaged, and cannot be changed."});
+    else if (BuildRosterReporter::LocalCanModerate() && !director.LostPlots().empty())
+        DialogUtil::ShowInfoDialog(
+            LanguageKey("menu_multiplayer_freeroam_build_plots_lost",
+                        "This world was put back to a time when these players had no plot: {0}. Assign them one again.")
+                .With(EscapeRichText(fmt::to_string(fmt::join(director.LostPlots(), ", ")))));
 }
 
 // ---- Building

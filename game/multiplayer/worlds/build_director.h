@@ -56,6 +56,7 @@ public:
     bool FrameIsDamaged() const { return peer_->store->record.damaged.contains(std::string(WorldRecord::kFrame)); }
     int DamagedFrameRevision() const { return peer_->store->damagedFrameRevision; }
     bool AnyPlotDamaged() const { return !peer_->store->record.damaged.empty(); }
+    const std::vector<std::string>& LostPlots() const { return peer_->store->lostPlots; }
 
     // Why what is built isn't stored at the moment, and what the player can do. Empty: all is well
     std::string WhyUnsaved() const;

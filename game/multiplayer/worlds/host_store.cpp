@@ -12,7 +12,6 @@
 #include "engine/types/codec.h"
 #include "game/framework/io/deflate.h"
 #include "game/online/backend/failures.h"
-#include "game/online/worlds/build_plot_client.h"
 #include "game/online/worlds/build_world_client.h"
 
 using namespace engine;
@@ -106,6 +105,7 @@ Task<Outcome> BuildHostStore::Load() {
         }
         if (!files.contains(scope)) damaged.insert(scope);
     }
+    const bool isFirst = !restores;
     ownerObjectId = state.Value().ownerObjectId;
     buildingDisabled = state.Value().buildingDisabled, noBuildDuringEvents = state.Value().noBuildDuringEvents;
     restores = state.Value().restores;
@@ -114,6 +114,7 @@ Task<Outcome> BuildHostStore::Load() {
     std::set<std::string> scopes;
     for (const auto& [scope, now] : stored) scopes.insert(scope);
     const WorldTrees learned = record.Read(files, scopes);
+    if (isFirst) NoteLostPlots(plots.Value());
     stored_ = std::move(stored);
     loaded_ = true;
     Changed();
@@ -121,6 +122,15 @@ Task<Outcome> BuildHostStore::Load() {
     if (!record.damaged.contains(kFrame)) co_return Outcome::Loaded;
     damagedFrameRevision = state.Value().revision;
     co_return Outcome::FrameDamaged;
+}
+
+// Who owns a plot is a part of the world, which the host repeats to the backend. It only differs after a restore.
+void BuildHostStore::NoteLostPlots(const std::vector<BuildPlotState>& plots) {
+    for (const BuildPlotState& plot : plots) {
+        const auto here = std::ranges::find(record.Plots(), plot.plotId, &PlotArea::id);
+        const bool isAssigned = here != record.Plots().end() && !here->assignedUserId.empty();
+        if (!plot.assignedUserObjectId.empty() && !isAssigned) lostPlots.push_back(plot.assignedUsername);
+    }
 }
 
 // ---- Saving

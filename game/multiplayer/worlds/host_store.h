@@ -8,6 +8,7 @@
 
 #include "engine/core/task.h"
 #include "game/editor/scopes/world_record.h"
+#include "game/online/worlds/build_plot_client.h"
 
 namespace game {
 
@@ -26,7 +27,8 @@ public:
     bool buildingDisabled = false, noBuildDuringEvents = false;
     std::optional<int> restores;  // how often the world was put back to an older state; nothing until it is loaded
     int damagedFrameRevision = 0;
-    bool isOutdated = false;  // the world was put back to an older state: nothing from here is saved any more
+    std::vector<std::string> lostPlots;  // who had one until the world was put back to a state from before
+    bool isOutdated = false;             // the world was put back to an older state: nothing from here is saved any more
     WorldRecord record;
     int64_t storedEdit = 0;  // the backend has all changes up to this one
     Trouble trouble = Trouble::None;
@@ -51,6 +53,7 @@ private:
         std::size_t whole = 0, added = 0;  // bytes of the file, and of what was added since
     };
 
+    void NoteLostPlots(const std::vector<BuildPlotState>&);
     engine::Task<bool> SaveScope(std::string scope);
     engine::Task<Sent> Send(std::string scope, engine::Bytes, bool isWhole);
     engine::Task<Sent> SendPlot(std::string plotId, engine::Bytes, bool isWhole, int revision);
