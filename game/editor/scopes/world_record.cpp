@@ -199,12 +199,6 @@ void WorldRecord::Arrange() const {
 
 const std::vector<PlotArea>& WorldRecord::Plots() const { return Arrange(), plots_; }
 
-std::string WorldRecord::ScopeOf(TreeId id) const {
-    Arrange();
-    const auto found = places_.find(id);
-    return found == places_.end() ? std::string() : found->second.scope;
-}
-
 // ---- Who may build
 
 static bool IsScaleAllowed(const Mat4& pose) {

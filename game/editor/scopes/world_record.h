@@ -50,9 +50,6 @@ public:
     // even if it was put into a group that others have changed
     WorldTrees OfToday(WorldTree waited) const;
 
-    // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
-    std::string ScopeOf(TreeId) const;
-
     // Why somebody who builds on their own plots alone may not make this change. `accepted` were accepted before, and are not in
     // here yet. What stands there already may always be moved and taken away, also if the plot's limit was lowered since.
     enum class Refusal { None, Elsewhere, NoRoom };
@@ -98,6 +95,7 @@ private:
 
     mutable bool arranged_ = false;
     mutable std::vector<PlotArea> plots_;
+    // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     struct Place {
         std::string scope, plot;  // the plot on which it stands, even if the plot is full
     };

@@ -1,6 +1,8 @@
-// Friends build at random in one world, all on one machine, with a real backend. They come, leave and crash, the host changes and
-// hangs, and the server loses calls, refuses them or puts the world back to an older state. After each storm, all must see the
-// same world, with everything that somebody has built and nobody has deleted.
+// Friends build at random in one world, all on one machine, with a real backend. One does so in a real scene, with the editor,
+// and drives through loose things in between. Two may build on their own plots only.
+// They come, leave and crash, their lines break, the host changes and hangs, and the server loses calls, refuses them or puts
+// the world back to an older state. After each storm, all must see the same world, with everything that somebody has built and
+// nobody has deleted.
 //
 //     WORLD_SEED=7 WORLD_MINUTES=120 build/release/tests/test_game --gtest_filter='WorldFriends*'
 #include <fmt/ranges.h>
@@ -14,6 +16,7 @@
 #include "game/multiplayer/worlds/world_peer.h"
 #include "game/online/worlds/build_plot_client.h"
 #include "tests/game/multiplayer/random_builder.h"
+#include "tests/game/multiplayer/scene_builder.h"
 #include "tests/game/multiplayer/world_test.h"
 
 using namespace engine;
@@ -37,17 +40,24 @@ struct Message {
 };
 
 struct Friend {
-    Friend(int number, std::mt19937& random) : me{number}, builder(number, random), delay(random() % 4 ? 0.1 : 0.6) {}
+    Friend(int number, std::mt19937& random)
+        : me{number}, account("friend" + std::to_string(number)), builder(number, random), delay(random() % 4 ? 0.1 : 0.6) {}
 
     bool IsHere() const { return peer && !loads; }
 
     PlayerRef me;
+    std::string account;
+    bool ownsPlot = false;  // and may build nowhere else
     Builder builder;
-    double delay;  // seconds that messages take
+    std::unique_ptr<SceneBuilder> scene = {};  // of the one who has it
+    double delay;                              // seconds that messages take
     std::unique_ptr<WorldPeer> peer;
     std::shared_ptr<bool> loads;  // nullptr: it has loaded. True: it still does
     std::deque<Message> inbox;
     double hangsUntil = 0, buildsAt = 0, asksAt = 0;
+    double isCutOffUntil = 0;  // their line is broken. They build on, and know nothing of the others
+    PlayerRef host;            // as they have heard last
+    int64_t storedEdit = 0;
     std::vector<std::pair<double, TreeId>> made;  // and when
 };
 
@@ -58,6 +68,19 @@ protected:
     void SetUp() override {
         WorldTest::SetUp();
         for (int i = 1; i <= kFriends; i++) friends_.emplace_back(i, random_);
+        friends_[0].scene = std::make_unique<SceneBuilder>(int(seed_), random_);
+        const auto store = Join();
+        for (int i = 1; i <= 2; i++) {
+            Friend& owner = friends_[std::size_t(kFriends - i)];
+            ASSERT_TRUE(
+                Await(ParseAccountAPI::RegisterNewUserAsync(owner.account + "@example.org", owner.account, "hunter2", false))
+                    .Success());
+            owner.ownsPlot = true, owner.account = ParseAccountAPI::User()->Id();
+            store->record.Apply(
+                {i, store->record.NextEdit(), Plot(i, owner.account, {40.f * float(i), 0, 0}, owner.account)});
+        }
+        ASSERT_TRUE(Await(ParseAccountAPI::LogInAsync("Anna", "hunter2", false)).Success());
+        ASSERT_TRUE(Await(store->Save()));
     }
 
     bool OneIn(int count) { return random_() % count == 0; }
@@ -74,11 +97,11 @@ protected:
         if (log_) std::printf("%.1f: %d comes\n", now_, one.me.number);
         const WorldPeer::Links links{.send = [this, &one](PlayerRef to, WorldTrees trees,
                                                           Kind kind) { return Send(one, to, std::move(trees), kind); },
-                                     .onRefused = [](const WorldTree&) {},
+                                     .onRefused = [this, &one](const WorldTree& own) { Refuse(one, own); },
                                      .onLeftOut = [] {}};
-        const std::string account = "friend" + std::to_string(one.me.number);
-        one.peer = std::make_unique<WorldPeer>(std::make_shared<BuildHostStore>(world_), account, links);
-        one.loads = std::make_shared<bool>(true);
+        one.peer = std::make_unique<WorldPeer>(std::make_shared<BuildHostStore>(world_), one.account, links);
+        one.builder.LeaveEditor();
+        one.loads = std::make_shared<bool>(true), one.host = {};
         Load(one.peer->store, one.loads).Forget();
         one.inbox.clear();
     }
@@ -97,7 +120,15 @@ protected:
         };
         for (const auto& [time, id] : one.made)
             if (now_ - time < 1.5 || (waits(id) && !IsSeenByOthers(one, id))) forgotten_.insert(id);
+        if (one.scene) one.scene->Leave();
         one.peer.reset();
+    }
+    // The owner of a plot has tried to build elsewhere, and reads so.
+    void Refuse(Friend& one, const WorldTree& own) {
+        if (!one.ownsPlot) return;
+        for (const auto& [time, id] : one.made)
+            if (own.brought.contains(id)) forgotten_.insert(id);
+        for (const TreeId id : own.took) one.builder.deleted.erase(id);
     }
     // On a busy machine, friends may take long to enter the world, and one builds there alone.
     bool IsSeenByOthers(const Friend& builder, TreeId id) const {
@@ -108,6 +139,8 @@ protected:
     void Leave(Friend& one) {
         if (!one.peer) return;
         if (log_) std::printf("%.1f: %d leaves\n", now_, one.me.number);
+        if (one.scene && one.scene->IsEditing()) Submit(one, one.scene->Drive());
+        if (one.scene) one.scene->Leave();
         if (one.me == host_) one.peer->store->Flush().Forget();
         one.peer->End();
         one.peer.reset();
@@ -118,62 +151,107 @@ protected:
     bool Send(Friend& from, PlayerRef to, const WorldTrees& trees, Kind kind) {
         for (Friend& one : friends_) {
             if (!one.peer || one.me == from.me || (to && one.me != to)) continue;
+            if (std::max(one.isCutOffUntil, from.isCutOffUntil) > now_) continue;
             const double last = one.inbox.empty() ? 0 : one.inbox.back().due;
-            one.inbox.push_back({std::max(last, now_ + from.delay + one.delay), from.me, kind,
+            const double repeated = OneIn(10) ? 0.7 : 0;  // a packet was lost, and all others wait for it
+            one.inbox.push_back({std::max(last, now_ + from.delay + one.delay + repeated), from.me, kind,
                                  Unpack(SceneEditData::FromBytes(Pack(trees).ToBytes())), from.peer->Sum()});
         }
         return true;
     }
 
+    // As the relay does: those who may build everywhere lead as soon as they are there.
     void ChooseHost() {
-        const Friend* const host = Host();
-        if (host && host->IsHere() && host->hangsUntil - now_ < 3) return;
-        host_ = {};
-        for (const Friend& one : friends_)
-            if (!host_ && one.IsHere() && one.hangsUntil <= now_) host_ = one.me;
+        const auto rank = [&](const Friend& one) {
+            const double silence = std::max(one.hangsUntil, one.isCutOffUntil) - now_;
+            if (!one.IsHere() || silence > (one.me == host_ ? 3 : 0)) return 0;
+            return (one.ownsPlot ? 1 : 3) + (one.me == host_);
+        };
+        const Friend& best = *std::ranges::max_element(friends_, {}, rank);
+        host_ = rank(best) ? best.me : PlayerRef();
     }
 
     void Hear(Friend& one, Message message) {
-        const bool leads = one.me == host_;
+        const bool leads = one.me == one.host;
         switch (message.kind) {
             case Kind::Submitted:
             case Kind::Waited:
-                if (leads) one.peer->Judge({message.from, "", true, false}, std::move(message.trees), message.kind, {});
+                if (leads) Judge(one, std::move(message));
                 break;
             case Kind::Asked: one.peer->Answer(message.from, message.trees); break;
             default:
-                if (message.from == host_ && !leads) one.peer->Hear(message.trees, message.kind, message.sum);
+                if (message.from == one.host && !leads) one.peer->Hear(message.trees, message.kind, message.sum);
         }
+    }
+    void Judge(Friend& host, Message message) {
+        const Friend& builder = friends_[std::size_t(message.from.number - 1)];
+        host.peer->Judge({builder.me, builder.account, !builder.ownsPlot, false}, std::move(message.trees), message.kind,
+                         [](const std::string&) { return std::nullopt; });
     }
 
     void Play(Friend& one) {
-        if (one.loads && !*one.loads) one.loads.reset();
+        if (one.loads && !*one.loads) {
+            one.loads.reset();
+            if (one.scene) one.scene->Enter(*one.peer);
+        }
         if (!one.IsHere() || one.hangsUntil > now_ || !host_) return;
-        const Friend* const host = Host();
-        one.peer->Update({one.me, host_, true, host->peer->store->storedEdit});
+        if (one.isCutOffUntil <= now_ || !one.host) one.host = host_, one.storedEdit = Host()->peer->store->storedEdit;
+        const bool hostBuilds = !friends_[std::size_t(one.host.number - 1)].ownsPlot;
+        one.peer->Update({one.me, one.host, hostBuilds, one.storedEdit});
         while (!one.inbox.empty() && one.inbox.front().due <= now_) {
             Message next = std::move(one.inbox.front());
             one.inbox.pop_front();
             Hear(one, std::move(next));
         }
-        if (!one.peer->caughtUp && now_ >= one.asksAt) {
+        if (!one.peer->caughtUp && now_ >= one.asksAt && one.isCutOffUntil <= now_ && hostBuilds) {
             one.asksAt = now_ + 5;
             Host()->peer->TellAll(one.me);
         }
-        if (!isQuiet_ && one.peer->caughtUp && now_ >= one.buildsAt) Build(one);
+        if (one.scene) one.scene->Show(*one.peer);
+        if (one.peer->caughtUp && now_ >= one.buildsAt) {
+            one.buildsAt = now_ + 2.5 + random_() % 5;
+            if (one.scene) BuildInScene(one);
+            else if (!isQuiet_) Build(one);
+        }
     }
 
     void Build(Friend& one) {
-        one.buildsAt = now_ + 2.5 + random_() % 5;
         WorldTrees own;
         for (const auto& [id, change] : one.peer->Own().OnTheirWay()) own.push_back(change.tree);
         one.builder.Look(one.peer->store->record, own);
         for (int i = int(random_() % 4); i >= 0; i--) one.builder.Change();
-        WorldTrees changes = one.builder.Push();
+        Submit(one, one.builder.Push());
+    }
+    // What is changed here is only sent the next time, so the others' changes come in between.
+    void BuildInScene(Friend& one) {
+        SceneBuilder& scene = *one.scene;
+        if (!scene.IsEditing()) {
+            scene.KnockThingsAbout();
+            if (isQuiet_ || OneIn(3)) scene.Edit();
+            return;
+        }
+        const bool drives = !isQuiet_ && OneIn(8);
+        Submit(one, drives ? scene.Drive() : scene.Push());
+        one.peer->toShow.merge(BuildSceneScopes::TakePassedOver());
+        if (!drives && !isQuiet_)
+            for (int i = int(random_() % 4); i >= 0; i--) scene.Change();
+    }
+    // What is gone from one tree and stands in no other was deleted.
+    static void NoteDeleted(const WorldTrees& changes, std::set<TreeId>& deleted) {
+        for (const WorldTree& change : changes) deleted.insert(change.took.begin(), change.took.end());
+        for (const WorldTree& change : changes)
+            for (const TreeId id : change.Objects()) deleted.erase(id);
+        for (const WorldTree& change : changes)  // groups go with their last member
+            for (int i = 0; change.objects && i < change.objects->EntityCount(); i++)
+                if (dynamic_cast<const EntityGroupRestorationData*>(change.objects->entities[std::size_t(i)].data.get()))
+                    deleted.insert(change.Objects()[std::size_t(i)]);
+    }
+    void Submit(Friend& one, WorldTrees changes) {
         if (changes.empty()) return;
+        if (one.scene) NoteDeleted(changes, one.builder.deleted);
         for (const WorldTree& change : changes)
             for (const TreeId id : change.brought)
-                if (made_.insert(id).second) one.made.emplace_back(now_, id);
+                if (made_.insert(id).second || !one.peer->store->record.TreeOf(id)) one.made.emplace_back(now_, id);
         if (log_)
             for (const WorldTree& change : changes)
                 std::printf("%.1f: %d builds %s: %s, brought %s, took %s\n", now_, one.me.number,
@@ -198,7 +276,7 @@ protected:
     // ---- What goes wrong
 
     void SomethingHappens() {
-        const unsigned what = random_() % 8;
+        const unsigned what = random_() % 9;
         if (log_) std::printf("%.1f: %u, host %d\n", now_, what, host_.number);
         switch (what) {
             case 0: return Crash(Any());
@@ -209,6 +287,7 @@ protected:
             case 3: Any().hangsUntil = now_ + 1 + random_() % 12; return;
             case 4: server_ = Server(random_() % 4); return;
             case 5: server_ = Server::Well; return;
+            case 6: Any().isCutOffUntil = now_ + 1 + random_() % 15; return;
             default:
                 for (Friend& one : friends_)
                     if (!one.peer && OneIn(2)) Come(one);
@@ -272,11 +351,17 @@ protected:
     void ExpectOneWorld() {
         isQuiet_ = true, server_ = Server::Well;
         for (Friend& one : friends_) {
-            one.hangsUntil = 0;
+            one.hangsUntil = one.isCutOffUntil = 0;
             if (!one.peer) Come(one);
         }
         PlayFor(60);
         const auto store = Join();
+        const Standing inScene = StandingInScene(), stored = StandingIn(store->record);
+        EXPECT_TRUE(inScene == stored) << game::Difference(inScene, stored);
+        for (const auto& [id, tree] : store->record.Trees())
+            if (tree.objects)
+                for (const Mat4& pose : PosesOf(*tree.objects))
+                    EXPECT_LT(std::abs(pose.Point({}).y), 9) << id << " has fallen into the world's files";
         for (const Friend& one : friends_) {
             ASSERT_TRUE(one.IsHere());
             EXPECT_TRUE(one.peer->Own().IsEmpty()) << one.me.number;

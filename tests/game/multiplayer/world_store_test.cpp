@@ -32,12 +32,16 @@ TEST(WorldRecord, AThingLiesInOnePlotOnlyWithAllThatHangsOnIt) {
     Build(record, 3, Things(3, "on the border", {20, 0, 0}, 1));
     Build(record, 4, Things(4, "more than fits", {21, 0, 0}, 1));
     Build(record, 5, Things(5, "outside", {0, 0, 80}));
-    EXPECT_EQ(record.ScopeOf(3), "a");
-    EXPECT_EQ(record.ScopeOf(4), "");
-    EXPECT_EQ(record.ScopeOf(5), "");
-    EXPECT_EQ(record.ScopeOf(1), "");
+    const auto in = [&](const char* scope) {
+        std::set<TreeId> ids;
+        for (const WorldTree& tree : record.ToStore(scope))
+            if (tree.objects) ids.insert(tree.id);
+        return ids;
+    };
+    EXPECT_EQ(in("a"), std::set<TreeId>{3});
+    EXPECT_EQ(in(""), (std::set<TreeId>{1, 2, 4, 5}));
     Build(record, 2, nullptr);
-    EXPECT_EQ(record.ScopeOf(3), "b") << "what stood on a plot outlasts it";
+    EXPECT_EQ(in("b"), std::set<TreeId>{3}) << "what stood on a plot outlasts it";
 }
 
 TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
@@ -156,7 +160,11 @@ TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
             WorldTrees changes = Unpack(SceneEditData::FromBytes(Pack(WithoutMoves(builder.Push())).ToBytes()));
             std::ranges::shuffle(changes, random);
             for (const WorldTree& change : changes) {
-                if (random() % 8 == 0) continue;  // the change is refused
+                if (random() % 8 == 0) {  // the change is refused
+                    for (const TreeId id : change.brought)
+                        if (!record.TreeOf(id)) builder.deleted.insert(id);
+                    continue;
+                }
                 everBuilt.insert(change.brought.begin(), change.brought.end());
                 record.Commit({change});
             }
@@ -249,6 +257,19 @@ TEST_F(WorldStore, AChangeCostsWhatItIsInALargeWorldToo) {
     }
     EXPECT_LT(sent / 10, 1500);
     EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+}
+
+TEST_F(WorldStore, WhoeverHasLostTheirPlotByARestoreIsNamed) {
+    auto host = Join();
+    Build(host->record, 1, Plot(1, "a", {}, ParseAccountAPI::User()->Id()));
+    ASSERT_TRUE(Await(host->Save()));
+    EXPECT_TRUE(Join()->lostPlots.empty());
+
+    WorldRecord before;
+    Build(before, 1, Plot(1, "a", {}));
+    const int revision = Await(BuildWorldClient::LoadStateAsync(world_)).Value().revision;
+    Await(BuildWorldClient::SaveStateAsync(world_, Pack(before.ToStore("")).ToBytes(), revision + 1)).Throw();
+    EXPECT_EQ(Join()->lostPlots, std::vector<std::string>{"Anna"});
 }
 
 TEST_F(WorldStore, OneLostAnswerIsNoNewsButLongSilenceIs) {

@@ -1,0 +1,128 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+#include <set>
+
+#include "engine/physics/body.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
+#include "game/editor/play_mode.h"
+#include "game/editor/scopes/scene_scopes.h"
+#include "game/editor/undo/undo_manager.h"
+#include "game/multiplayer/worlds/world_peer.h"
+#include "game/qa/levels/world_builder.h"
+
+namespace game {
+
+// A builder who has the world before them: with a real scene, the editor's undo steps, and loose things that somebody drives
+// into while nobody here builds. There can be one in a process.
+class SceneBuilder {
+public:
+    SceneBuilder(int player, std::mt19937& random) : random_(random), builder_(player) {}
+    ~SceneBuilder() { Leave(); }
+
+    void Enter(WorldPeer& peer) {
+        BuildSceneScopes::MarkLoadedAsBaseContent();
+        for (const auto& [id, tree] : peer.store->record.Trees()) peer.toShow.insert(id);
+        Edit();
+    }
+    void Leave() {
+        showing_.Stop();
+        if (!isHere_) return;
+        if (isEditing_) Drive();
+        isHere_ = false;
+        while (auto* entity = engine::Find::First<RuntimeEntityBase>(engine::Inactive::Include))
+            engine::DestroyNow(&entity->GetObject());
+    }
+
+    // As BuildDirector does each frame.
+    void Show(WorldPeer& peer) {
+        if (!isEditing_) peer.toShow.merge(BuildSceneScopes::TakePassedOver());
+        if (!showing_.Done() || peer.toShow.empty()) return;
+        WorldTrees trees;
+        for (const TreeId id : std::exchange(peer.toShow, {})) {
+            if (peer.Own().OnTheirWay().contains(id)) continue;
+            const WorldTree* const known = peer.store->record.Find(id);
+            trees.push_back(known ? *known : WorldTree{.id = id});
+        }
+        showing_ = BuildSceneScopes::Show(std::move(trees));
+    }
+    bool IsShowing() const { return !showing_.Done(); }
+
+    void Edit() {
+        if (std::exchange(isEditing_, true)) return;
+        isHere_ = true;
+        RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
+        DynamicPropResetter::HoldAll(true);
+        BuildSceneScopes::TakeLocalChanges();
+        BuildSceneScopes::isBuilding = true;
+        UndoManager::ClearBuffers();
+        known_.clear();
+    }
+    // What stands here is knocked about. None of that may ever reach the others.
+    WorldTrees Drive() {
+        WorldTrees last = Push();
+        isEditing_ = BuildSceneScopes::isBuilding = false;
+        DynamicPropResetter::HoldAll(false);
+        return last;
+    }
+    void KnockThingsAbout() {
+        if (isEditing_) return;
+        for (engine::Body* body : engine::Find::All<engine::Body>())
+            if (!body->Kinematic()) body->SetVelocity({float(random_() % 20) - 10, 5, 3});
+    }
+    bool IsEditing() const { return isEditing_; }
+
+    void Change() {
+        const State before = Look();
+        isReversal_ = false;
+        const engine::Ref<engine::SceneObject> placed = builder_.Change();
+        WorldBuilder::NotePlacing(placed);
+        const State now = Look();
+        for (const auto& [id, thing] : before) {
+            if (now.contains(id)) continue;
+            const auto known = known_.find(id);
+            if (isReversal_ && (known == known_.end() || known->second != thing))
+                ADD_FAILURE() << "To take a step back has deleted what somebody else has changed: " << thing.name;
+            known_[id] = thing;
+        }
+        for (const auto& [id, thing] : now)
+            if (const auto was = before.find(id); was == before.end() || was->second != thing) known_[id] = thing;
+    }
+    WorldTrees Push() {
+        const std::set<ObjectId> touched = std::exchange(touched_, {});
+        WorldTrees changes = BuildSceneScopes::TakeChangesOf(touched);
+        return changes;
+    }
+
+private:
+    struct Thing {
+        std::string name;
+        engine::Vec3 place;  // in its group
+        bool operator==(const Thing&) const = default;
+    };
+    using State = std::map<TreeId, Thing>;
+
+    static State Look() {
+        State state;
+        for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities())
+            state[TreeId(ObjectIdentification::GetIdentifier(entity->GetObject()))] = {
+                std::string(entity->Name()), entity->GetTransform().LocalPosition()};
+        return state;
+    }
+
+    std::mt19937& random_;
+    WorldBuilder builder_;
+    engine::Task<> showing_;
+    bool isHere_ = false, isEditing_ = false, isReversal_ = false;
+    State known_;  // things as this player has left them, or has last seen them when they deleted them
+    std::set<ObjectId> touched_;
+    engine::Subscription done_ = UndoManager::OnDone.Add([this](const UndoOperation& edit) { edit.AddObjects(touched_); });
+    engine::Subscription reversed_ = UndoManager::OnUndoOrRedo.Add([this](bool) { isReversal_ = true; });
+};
+
+}  // namespace game
