@@ -88,20 +88,16 @@ public:
             {"reinstall", 4, &CareersMonth::Reinstall},
             {"lose the line, or find it", 6, &CareersMonth::ToggleLine},
             {"be signed out from elsewhere", 3, &CareersMonth::EndSession},
-            {"meet a server that hangs", 2, &CareersMonth::Hang},
+            {"meet a server that hangs", 2, &CareersMonth::HangServer},
             {"go to a friend's server, or come back", 3, &CareersMonth::ChangeServer},
         };
-        int all = 0;
-        for (const Choice& choice : kChoices) all += choice.weight;
-        int drawn = chance_.Range(0, all);
-        const Choice* choice = kChoices;
-        while ((drawn -= choice->weight) >= 0) choice++;
+        const Choice& choice = Draw(chance_, kChoices);
         const bool isHurried = chance_.Range(0, 4) == 0;
         story_ +=
             fmt::format("{} machine {} at server {}, {}{}, ${}: {}{}\n", ++steps, machine_ + 1, server_ + 1,
                         NameOf(Now().player), isOnline_ ? ParseAccountAPI::User() ? "" : " (no session)" : " (offline)",
-                        profile->cash(), choice->name, isHurried ? ", and on at once" : "");
-        (this->*choice->play)();
+                        profile->cash(), choice.name, isHurried ? ", and on at once" : "");
+        (this->*choice.play)();
         if (isHurried) return;
         Settle();
         Check();
@@ -114,9 +110,6 @@ private:
     static constexpr int kMachines = 3;
     static constexpr const char* kPeople[] = {"anna", "bert", "carl"};
 
-    static void Need(bool isSo, const std::string& what) {
-        if (!isSo) throw std::runtime_error("Not so: " + what);
-    }
     Home& Now() { return homes_[machine_]; }
     const Parse::BackendProcess& ServerNow() const { return *servers_[std::size_t(server_)]; }
     std::string NameOf(const std::string& player) const {
@@ -172,10 +165,6 @@ private:
         }
         return std::move(result).value();
     }
-    static Task<bool> Ended(Task<> task) {
-        co_await std::move(task);
-        co_return true;
-    }
 
     // Returns true if another career has opened.
     bool Follow(bool atOnce) {
@@ -218,7 +207,6 @@ private:
         Save();
     }
 
-    template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
     void SignIn() {
         const std::string person = kPeople[chance_.Range(0, int(std::size(kPeople)))];
         const std::string who = fmt::format("{} of server {}", person, server_ + 1), name = person + std::to_string(seed_);
@@ -226,9 +214,7 @@ private:
         Leave();
         // The game has told the player that the session has ended.
         if (isOnline_ && !HasSession()) ParseAccountAPI::ForceInvalidateCurrentUser();
-        const bool isIn =
-            Await(isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
-                        : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false)));
+        const bool isIn = Await(SignsIn(name, isNew));
         Need(isIn || !isOnline_, who + " signs in");
         if (!isIn) return;
         const std::string id = ParseAccountAPI::User()->Id();
@@ -322,14 +308,9 @@ private:
     void EndSession() {
         if (isOnline_ && ParseAccountAPI::User()) Ask(server_, "logout", ParseAccountAPI::User()->SessionToken(), {});
     }
-    // The server doesn't answer for some seconds, whatever the player does next.
-    void Hang() {
+    void HangServer() {
         resuming_ = {};  // waits until the last pause has ended
-        ServerNow().Signal(SIGSTOP);
-        resuming_ = std::jthread([&server = ServerNow()] {
-            std::this_thread::sleep_for(std::chrono::seconds(2));
-            server.Signal(SIGCONT);
-        });
+        resuming_ = Hang(ServerNow());
     }
     void ChangeServer() {  // the other server doesn't know this session
         Stop();
@@ -373,26 +354,6 @@ private:
         seen.push_back(career);
     }
 
-    // Sends a request as if from another machine. A normal login would end the account's session on this one. Empty: the
-    // server has refused it.
-    static Task<Parse::Map> AskElsewhere(Parse::Server server, std::string path, std::string session,
-                                         Parse::Map parameters) {
-        WebRequest request =
-            Parse::Command{.path = path, .session = std::move(session), .data = std::move(parameters)}.Build();
-        request.url = Web::Join(server.url + "/", path);
-        for (auto& [name, value] : request.headers) {
-            if (name == "X-Parse-Installation-Id") value = "elsewhere";
-            if (name == "X-Parse-Application-Id") value = server.id;
-            if (name == "X-Parse-Windows-Key") value = server.key;
-        }
-        request.headers.emplace_back("X-Looks", "1");
-        const WebReply reply = co_await Web::Send(std::move(request));
-        try {
-            co_return (co_await Parse::ReadAnswer(reply.status, reply.body)).data.value_or(Parse::Map());
-        } catch (const Parse::Fault&) {
-            co_return Parse::Map();
-        }
-    }
     Parse::Map Ask(int server, std::string path, std::string session, Parse::Map parameters) const {
         return Await(
             AskElsewhere(servers_[std::size_t(server)]->server, std::move(path), std::move(session), std::move(parameters)));

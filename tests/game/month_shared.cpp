@@ -2,15 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <csignal>
+
 #include "game/levels/files/local_levels.h"
+#include "game/online/backend/registration.h"
 
 using namespace engine;
 
 namespace game {
-
-static void Need(bool isSo, const std::string& what) {
-    if (!isSo) throw std::runtime_error("Not so: " + what);
-}
 
 static Bytes BytesOf(const std::string& text) {
     const Span bytes = AsBytes(text);
@@ -18,6 +17,36 @@ static Bytes BytesOf(const std::string& text) {
 }
 
 static Task<Bytes> Fetch(std::string url) { co_return (co_await Web::Send({.url = std::move(url)})).body; }
+
+Task<bool> SignsIn(std::string name, bool isNew) {
+    if (!isNew) co_return (co_await ParseAccountAPI::LogInAsync(name, "hunter2", false)).Success();
+    co_return (co_await ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false)).Success();
+}
+
+std::jthread Hang(const Parse::BackendProcess& server) {
+    server.Signal(SIGSTOP);
+    return std::jthread([&server] {
+        std::this_thread::sleep_for(std::chrono::seconds(2));
+        server.Signal(SIGCONT);
+    });
+}
+
+Task<Parse::Map> AskElsewhere(Parse::Server server, std::string path, std::string session, Parse::Map parameters) {
+    WebRequest request = Parse::Command{.path = path, .session = std::move(session), .data = std::move(parameters)}.Build();
+    request.url = Web::Join(server.url + "/", path);
+    for (auto& [name, value] : request.headers) {
+        if (name == "X-Parse-Installation-Id") value = "elsewhere";
+        if (name == "X-Parse-Application-Id") value = server.id;
+        if (name == "X-Parse-Windows-Key") value = server.key;
+    }
+    request.headers.emplace_back("X-Looks", "1");
+    const WebReply reply = co_await Web::Send(std::move(request));
+    try {
+        co_return (co_await Parse::ReadAnswer(reply.status, reply.body)).data.value_or(Parse::Map());
+    } catch (const Parse::Fault&) {
+        co_return Parse::Map();
+    }
+}
 
 template <class T> T* SharedThings::Any(std::vector<T>& all, const std::function<bool(const T&)>& fits) {
     std::vector<T*> fitting;

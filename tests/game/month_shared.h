@@ -18,6 +18,7 @@
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/levels/leagues/level_group.h"
 #include "game/online/worlds/build_world_client.h"
+#include "tests/engine/net/parse/backend_process.h"
 
 namespace game {
 
@@ -49,6 +50,37 @@ template <class T> T AwaitInFrames(engine::Task<T> task) {
     }
     return std::move(result).value();
 }
+
+inline engine::Task<bool> Ended(engine::Task<> task) {
+    co_await std::move(task);
+    co_return true;
+}
+
+inline void Need(bool isSo, const std::string& what) {
+    if (!isSo) throw std::runtime_error("Not so: " + what);
+}
+
+// ---- What people do
+
+// Draws one of the choices. The greater its `weight`, the more often it comes.
+template <class Choices> const auto& Draw(engine::Random& chance, const Choices& choices) {
+    int all = 0;
+    for (const auto& choice : choices) all += choice.weight;
+    int drawn = chance.Range(0, all);
+    auto choice = std::begin(choices);
+    while ((drawn -= choice->weight) >= 0) ++choice;
+    return *choice;
+}
+
+engine::Task<bool> SignsIn(std::string name, bool isNew);  // with the password "hunter2"
+
+// The server doesn't answer for two seconds, whatever the player does next. Waits for the end of that if it is destroyed.
+std::jthread Hang(const engine::Parse::BackendProcess&);
+
+// Sends a request as if from another machine. A normal login would end the account's session on this one. Empty: the server
+// has refused it.
+engine::Task<engine::Parse::Map> AskElsewhere(engine::Parse::Server, std::string path, std::string session,
+                                              engine::Parse::Map parameters);
 
 // Things that several players share during a month: worlds, leagues, and runs on each other's levels. Whatever players do
 // with their own things, those of others must stay as they are.

@@ -163,16 +163,12 @@ public:
             {"close the window", 4, &Month::CloseWindow},
             {"go to the other machine", 6, &Month::ChangeMachine},
         };
-        int all = 0;
-        for (const Choice& choice : kChoices) all += choice.weight;
-        int drawn = chance_.Range(0, all);
-        const Choice* choice = kChoices;
-        while ((drawn -= choice->weight) >= 0) choice++;
+        const Choice& choice = Draw(chance_, kChoices);
         story_ += fmt::format("{} {} at server {}{}{}{}: {}\n", ++steps, machine_ ? "laptop" : "desktop", server_ + 1,
                               online_ && isConnected_ ? "" : ", offline",
                               user_ == kNobody ? "" : fmt::format(", {}", AccountName(user_)),
-                              ParseAccountAPI::User() ? "" : ", signed out", choice->name);
-        (this->*choice->play)();
+                              ParseAccountAPI::User() ? "" : ", signed out", choice.name);
+        (this->*choice.play)();
         Settle();
         Check();
     }
@@ -185,9 +181,6 @@ private:
         return fmt::format("{} of server {}", PersonOf(account), account / kPlayers + 1);
     }
     std::string Name(int account) const { return fmt::format("{}{}", PersonOf(account), seed_); }
-    void Need(bool isSo, const std::string& what) const {
-        if (!isSo) throw std::runtime_error("Not so: " + what);
-    }
 
     // ---- The machines
 
@@ -253,14 +246,7 @@ private:
         co_await LiveryUploadsAnswered();
         co_return true;
     }
-    static Task<bool> Ended(WebCall call) {
-        co_await call;
-        co_return true;
-    }
-    static Task<bool> Ended(Task<> task) {
-        co_await std::move(task);
-        co_return true;
-    }
+    static Task<> Answered(WebCall call) { co_await call; }
 
     // Opens the main menu twice, since the first answer may be lost.
     void Settle() {
@@ -273,7 +259,7 @@ private:
             Await(Ended(SendWaitingSaves()));
             Await(Uploads());
             SendLost();
-            for (const WebCall& call : std::exchange(lost_, {})) Await(Ended(call));
+            for (const WebCall& call : std::exchange(lost_, {})) Await(Ended(Answered(call)));
         }
         if (!HasLine()) return;
         for (Made& truck : trucks_) {
@@ -682,9 +668,7 @@ private:
         const Career open = Here();
         const std::string name = Name(account);
         const bool isNew = !ids_.contains(account);
-        Task<bool> signing =
-            isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
-                  : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false));
+        Task<bool> signing = SignsIn(name, isNew);
         closesAtQuestion_ = chance_.Range(0, 4) == 0;
         try {
             while (!signing.Done()) Frame();
@@ -704,7 +688,6 @@ private:
         NoteCareer();
         if (isNew) CheckOffer();
     }
-    template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
 
     // A player who has a career from another server on this machine is offered it when they register.
     void CheckOffer() {

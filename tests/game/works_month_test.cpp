@@ -1,7 +1,7 @@
-// Simulates makers of levels for a month, in random order and with the real editor: they save, save drafts, publish, revert,
-// test-drive, sign in and out, copy and restore folders, reinstall the game, and close the window at any time. The server
-// hangs, can't be reached, or comes back as it was some days ago, and disks are full. In half of the months they answer each
-// question with Enter. After each step, whatever the game has called saved must be in reach of its maker, on the machine or
+// Simulates makers of levels, leagues, game modes and packs of props for a month, in random order and with the real editor: they
+// save, save drafts, publish, revert, test-drive, sign in and out, copy and restore folders, reinstall the game, and close the
+// window at any time. The server hangs, can't be reached, or comes back as it was some days ago, and disks are full. In half
+// of the months they answer each question with Enter. After each step, whatever the game has called saved must be in reach of its maker, on the machine or
 // in the account, and nobody else may have changed it. Each day tests other months, as many as fit into a minute.
 //     GRAVELMAW_MONTH="4711 3600" ./test RealWorksMonth     // the month of seed 4711, and as many more as fit into an hour
 // Several may run side by side. Their output belongs in a pipe, since a full disk takes no file.
@@ -38,6 +38,9 @@
 #include "game/online/backend/ownership.h"
 #include "game/online/backend/panels/login_menu.h"
 #include "game/online/backend/registration.h"
+#include "game/online/levels/community_game_mode.h"
+#include "game/online/levels/community_level_prop.h"
+#include "game/online/levels/kept_uploads.h"
 #include "game/online/levels/level_lists.h"
 #include "game/screens/levels/parse_save_menu.h"
 #include "game/screens/levels/revisions_dialog.h"
@@ -46,6 +49,7 @@
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/engine_test.h"
 #include "tests/game/month_shared.h"
+#include "tests/game/month_uploads.h"
 #include "tests/game/online/cloud_stand_in.h"
 
 using namespace engine;
@@ -54,16 +58,13 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The names of what stands in a level. Each thing has another one, so that a level that was built on contains all that an
-// earlier state of it had.
-using Things = std::set<std::string>;
-
 // Something that the game has called saved, or that was open when the window was closed.
 struct Saved {
     std::string player;  // as in Ownership
     Things things;
     std::string how;
-    bool isNoted = false;  // the player has given it a note, so no later save takes its place
+    bool isNoted = false;   // the player has given it a note, so no later save takes its place
+    bool isUpload = false;  // a league, a game mode or a pack of props
 };
 
 // The content of a game's folder, as far as its players know it. When the folder is copied, this is copied, too.
@@ -101,6 +102,10 @@ public:
             {"go back to an older revision", 5, &WorksMonth::Revert, &MayUpload},
             {"begin or end a test drive", 6, &WorksMonth::Drive, &IsEditing},
             {"write a script", 6, &WorksMonth::WriteScript, &IsEditing},
+            {"work on a league", 6, &WorksMonth::WorkOnLeague, [] { return !IsDriving(); }},
+            {"upload a game mode", 4, &WorksMonth::UploadMode, &MayUpload},
+            {"export a pack of props", 4, &WorksMonth::ExportPack, &MayUpload},
+            {"rename a pack, or delete it", 3, &WorksMonth::ChangePack, &Ownership::IsSignedIn},
             {"leave the editor", 5, &WorksMonth::LeaveEditor, &IsEditing},
             {"sign in", 8, &WorksMonth::SignIn},
             {"sign out", 4, &WorksMonth::SignOut},
@@ -109,19 +114,19 @@ public:
             {"copy the folder to another machine, and go there", 2, &WorksMonth::CopyFolder},
             {"reinstall", 2, &WorksMonth::Reinstall},
             {"lose the line, or find it", 4, &WorksMonth::ToggleLine},
-            {"meet a server that hangs", 2, &WorksMonth::Hang},
+            {"meet a server that hangs", 2, &WorksMonth::HangServer},
             {"fill the disk, or clear it", 2, &WorksMonth::ToggleDisk},
             {"the operator keeps a backup", 2, &WorksMonth::BackUpServer},
             {"the server is put back to that", 2, &WorksMonth::RestoreServer},
         };
-        std::vector<const Choice*> possible;
-        for (const Choice& choice : kChoices)
-            if (choice.isPossible()) possible.insert(possible.end(), std::size_t(choice.weight), &choice);
-        const Choice* const choice = possible[std::size_t(chance_.Range(0, int(possible.size())))];
+        std::vector<Choice> possible;
+        std::ranges::copy_if(kChoices, std::back_inserter(possible),
+                             [](const Choice& choice) { return choice.isPossible(); });
+        const Choice& choice = Draw(chance_, possible);
         story_ += fmt::format("{} machine {}, {}{}{}{}: {}\n", ++steps, machine_ + 1, NameOf(Now().player),
                               isOnline_ ? "" : " (offline)", isDiskFull_ ? " (disk full)" : "",
-                              IsEditing() ? fmt::format(" in {}", fmt::join(Built(), ",")) : "", choice->name);
-        (this->*choice->play)();
+                              IsEditing() ? fmt::format(" in {}", fmt::join(Built(), ",")) : "", choice.name);
+        (this->*choice.play)();
         if (chance_.Range(0, 4) == 0) return;  // and on at once
         Pass(20);
         Check();
@@ -134,9 +139,6 @@ private:
     static constexpr int kMachines = 2;
     static constexpr const char *kPeople[] = {"anna", "bert"}, *kClosed = "were building when the window closed";
 
-    static void Need(bool isSo, const std::string& what) {
-        if (!isSo) throw std::runtime_error("Not so: " + what);
-    }
     Home& Now() { return homes_[machine_]; }
     const Parse::BackendProcess& ServerNow() const { return *servers_[0]; }
     std::string NameOf(const std::string& player) const {
@@ -158,7 +160,7 @@ private:
                             .made = fs::current_path() / "build/made"});
         agrees = [this](const std::string& button) { return Agrees(button); };
         network_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
-            if (isOnline_ || isLooking_) return {};
+            if (isOnline_ || isLooking_ || !HeaderOf(request.headers, "X-Looks").empty()) return {};
             return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
         });
         const Parse::Server& server = ServerNow().server;
@@ -215,20 +217,14 @@ private:
     static bool MayEdit() { return IsEditing() && !IsDriving(); }
     static bool MayUpload() { return MayEdit() && Ownership::IsSignedIn(); }
     // Objects and scripts are named "thing1", "thing2" and so on. During a test drive, both stay as they are in the scene.
-    static Things In(const SceneEditData& level) {
-        Things things;
-        const std::string text = ToJson(level);
-        for (std::size_t at = text.find("thing"); at != text.npos; at = text.find("thing", at + 1))
-            if (const std::size_t end = text.find_first_not_of("0123456789", at + 5); end > at + 5)
-                things.insert(text.substr(at, end - at));
-        return things;
-    }
+    static Things In(const SceneEditData& level) { return ThingsIn(ToJson(level)); }
     static Things Built() { return In({SavedEntityCollection::CreateDataFromSceneObjects()}); }
 
     bool Agrees(const std::string& button) {
         if (pressesEnter_) return true;
         const bool agrees = chance_.Range(0, 2) == 0;
         story_ += fmt::format("    {}: {}\n", button, agrees ? "yes" : "no");
+        if (!agrees && InCapitals(button) == "KEEP BOTH") uploads_.NoteReplaced();
         // Whoever turns unsaved work down for good doesn't miss it.
         if (!agrees && InCapitals(button) == "RECOVER UNSAVED CHANGES")
             std::erase_if(Now().saved, [](const Saved& saved) { return saved.how == kClosed; });
@@ -267,12 +263,9 @@ private:
         // Whoever stays in the main menu for some seconds finds all that they have saved on any machine.
         Pass(300);
         Await(Ended(LevelCopies::Compare()));
+        Await(Ended(KeptUploads::SendLost()));
         for (const Saved& saved : Now().saved)
             if (saved.player == Now().player && saved.how != kClosed) inAccount_[saved.player].push_back(saved);
-    }
-    static Task<bool> Ended(Task<> task) {
-        co_await std::move(task);
-        co_return true;
     }
 
     void Build() {
@@ -363,17 +356,37 @@ private:
         Pass(5);
     }
 
+    // ---- Leagues, game modes and packs
+
+    void WorkOnLeague() {
+        if (!isDiskFull_) Take(uploads_.WorkOnLeague(), "saved as a league");
+    }
+    void UploadMode() { Take(uploads_.UploadMode(), "uploaded as a game mode"); }
+    void ExportPack() { Take(uploads_.ExportPack(), "exported"); }
+    void ChangePack() { Take(uploads_.ChangePack(), "renamed"); }
+    void Take(const MonthsUploads::Changed& change, const char* how) {
+        if (!change) return;
+        const std::string player = Now().player;
+        const auto isGivenUp = [&](const Saved& saved) {
+            return saved.isUpload && saved.player == player && saved.things.contains(change->given) &&
+                   !std::ranges::includes(change->things, saved.things);
+        };
+        for (Home& home : homes_) std::erase_if(home.saved, isGivenUp);
+        std::erase_if(inAccount_[player], isGivenUp);
+        story_ += fmt::format("    {}: {}{}\n", change->isOnlyOpen ? "open" : how, fmt::join(change->things, ","),
+                              change->given.empty() ? "" : ", in place of " + change->given);
+        if (change->things.empty()) return;
+        const Saved saved{player, change->things, change->isOnlyOpen ? kClosed : how, !change->isOnlyOpen, true};
+        Now().saved.push_back(saved);
+        if (!change->isOnlyOpen) inAccount_[player].push_back(saved);
+    }
+
     // ---- What else people do
 
-    template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
     void SignIn() {
         if (!isOnline_ || isDiskFull_) return;
         const std::string person = kPeople[chance_.Range(0, int(std::size(kPeople)))], name = person + std::to_string(seed_);
-        const bool isNew = !ids_.contains(person);
-        const bool isIn =
-            Await(isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
-                        : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false)));
-        Need(isIn, person + " signs in");
+        Need(Await(SignsIn(name, !ids_.contains(person))), person + " signs in");
         const std::string id = ParseAccountAPI::User()->Id();
         ids_[person] = id;
         Home& home = Now();
@@ -412,13 +425,9 @@ private:
     }
 
     void ToggleLine() { isOnline_ = !isOnline_; }
-    void Hang() {
+    void HangServer() {
         resuming_ = {};  // waits until the last pause has ended
-        ServerNow().Signal(SIGSTOP);
-        resuming_ = std::jthread([&server = ServerNow()] {
-            std::this_thread::sleep_for(std::chrono::seconds(2));
-            server.Signal(SIGCONT);
-        });
+        resuming_ = Hang(ServerNow());
     }
     // The window is closed meanwhile, since a game that meets another state under its feet is asked to log in again.
     void BackUpServer() {
@@ -462,7 +471,7 @@ private:
         std::string digest;
     };
 
-    // All levels on this machine, saved or not.
+    // All that lies on this machine, saved or not.
     std::vector<Copy> CopiesHere() const {
         std::vector<Copy> copies;
         const Path own = FolderOf(machine_);
@@ -481,11 +490,19 @@ private:
             if (const auto bytes = FileCache::Get(CacheTier::Persistent, key, 0).ReadBytes())
                 copies.push_back({key, {maker}, In(SceneEditData::FromBytes(*bytes)), ""});
         }
+        for (const std::string& key : FileCache::KeysFrom("leagueDraft_"))
+            if (const auto bytes = FileCache::Get(CacheTier::Persistent, key, 0).ReadBytes())
+                copies.push_back({key, {key.substr(12, key.find('_', 12) - 12)}, ThingsIn(AsText(*bytes)), ""});
+        std::error_code none;
+        for (const auto& file : fs::recursive_directory_iterator(own / "Uploads", none))
+            if (const auto bytes = file.is_regular_file() ? Files::Read(file.path()) : std::nullopt)
+                copies.push_back({file.path(), {file.path().parent_path().filename()}, ThingsIn(AsText(*bytes)), ""});
         return copies;
     }
 
     void Check() {
         resuming_ = {};
+        uploaded_.clear();
         const struct Room {  // the test itself needs some
             explicit Room(bool isFull) : isFull(isFull) { LimitFiles(RLIM_INFINITY); }
             ~Room() { LimitFiles(isFull ? 0 : RLIM_INFINITY); }
@@ -503,7 +520,7 @@ private:
                 const bool isOffered = saved.how == kClosed && std::ranges::count(copy.makers, Ownership::kMachine) > 0;
                 return (isTheirs || isOffered) && std::ranges::includes(copy.things, saved.things);
             });
-            Need(isHere || (saved.isNoted && IsInAccount(saved)) || IsInAccount(saved),
+            Need(isHere || IsInAccount(saved),
                  fmt::format("{} finds what they {}: {}", NameOf(saved.player), saved.how, fmt::join(saved.things, ",")));
         }
         for (const auto& [player, all] : inAccount_)
@@ -512,26 +529,45 @@ private:
                                                      fmt::join(saved.things, ",")));
     }
 
-    static Task<WebReply> Send(WebRequest request) { co_return co_await Web::Send(std::move(request)); }
-    // Asks as if from another machine. A normal login would end the account's session on this one.
     Parse::Data Ask(std::string path, std::string session, Parse::Map parameters) {
-        const Parse::Server& server = ServerNow().server;
-        WebRequest request =
-            Parse::Command{.path = path, .session = std::move(session), .data = std::move(parameters)}.Build();
-        request.url = Web::Join(server.url + "/", path);
-        for (auto& [name, value] : request.headers)
-            if (name == "X-Parse-Installation-Id") value = "elsewhere";
-        const WebReply reply = Await(Send(std::move(request)));
-        return Await(Parse::Read({reply.body.begin(), reply.body.end()}))["result"];
+        return Await(AskElsewhere(ServerNow().server, std::move(path), std::move(session), std::move(parameters)))["result"];
+    }
+    const std::string& SessionOf(const std::string& player) {
+        std::string& session = sessions_[player];
+        if (session.empty())
+            session = Ask("functions/LogInAsyncCaseInsensitive", "",
+                          {{"emailOrUsername", NameOf(player) + std::to_string(seed_)}, {"password", "hunter2"}})
+                          .Text();
+        return session;
+    }
+    // The player's leagues, game modes and packs, as the account has them.
+    const std::vector<Things>& UploadsOf(const std::string& player) {
+        const auto [known, isNew] = uploaded_.try_emplace(player);
+        if (!isNew) return known->second;
+        const std::string session = SessionOf(player);
+        const Parse::Data all = Ask("functions/ListUploads", session, {});
+        for (const Parse::Data& one : all["SaveLevelGroup"].List()) {
+            const auto league = Ask("functions/GetLevelGroup_v3", session, {{"levelGroupId", one["id"]}, {"forEdit", true}});
+            known->second.push_back(ThingsIn(league["displayName"].Text() + league["description"].Text()));
+        }
+        for (const Parse::Data& one : all["SaveCommunityGameMode"].List()) {
+            const auto mode =
+                Ask("functions/GetCommunityGameMode", session, {{"objectId", one["id"]}}).As<CommunityGameMode>();
+            known->second.push_back(ThingsIn(mode->Name() + mode->Source()));
+        }
+        const Parse::Data packs =
+            Ask("functions/GetOwnedCommunityLevelProps", session, {{"returnCount", 100}, {"search", ""}});
+        for (const Parse::Data& one : packs["props"].List())
+            known->second.push_back(ThingsIn(one.As<CommunityLevelProp>()->Name()));
+        return known->second;
     }
     bool IsInAccount(const Saved& saved) {
         if (saved.player == Ownership::kMachine) return false;
+        if (saved.isUpload)
+            return std::ranges::any_of(UploadsOf(saved.player),
+                                       [&](const Things& things) { return std::ranges::includes(things, saved.things); });
         isLooking_ = true;
-        std::string& session = sessions_[saved.player];
-        if (session.empty())
-            session = Ask("functions/LogInAsyncCaseInsensitive", "",
-                          {{"emailOrUsername", NameOf(saved.player) + std::to_string(seed_)}, {"password", "hunter2"}})
-                          .Text();
+        const std::string session = SessionOf(saved.player);
         bool found = false;
         const auto levels = Ask("functions/GetLevels_v7", session, LevelsOfPlayer());
         for (const Parse::Data& level : levels["levels"].List()) {
@@ -570,6 +606,9 @@ private:
     }
 
     Random chance_;
+    MonthsUploads uploads_{{.chance = chance_,
+                            .newThing = [this] { return fmt::format("thing{}", ++names_); },
+                            .pass = [this](int frames) { Pass(frames); }}};
     const Servers& servers_;
     const Path folder_;
     const int seed_;
@@ -587,6 +626,7 @@ private:
     std::map<std::string, std::string> sessions_;          // by the account's id: with which the test looks at levels
     std::map<std::string, std::vector<Saved>> inAccount_;  // by the account's id
     std::map<std::string, std::map<std::string, Things>> revisions_;  // by the account's id, then by the revision's
+    std::map<std::string, std::vector<Things>> uploaded_;             // by the account's id, as of this check
 };
 
 TEST(RealWorksMonth, WhatTheGameHasCalledSavedStaysWithItsMaker) {
