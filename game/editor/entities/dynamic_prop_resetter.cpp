@@ -38,7 +38,8 @@ bool DynamicPropResetter::HasPhysics() const {
 
 Task<> DynamicPropResetter::RecordSoon() {
     co_await NextFrame(Life());  // until the code that made this prop has placed it
-    RecordTransformState();
+    // If it came from a file, it knows its place already, and something may have pushed it since.
+    if (!hasRecord_) RecordTransformState();
 }
 
 void DynamicPropResetter::RecordTransformState() {
