@@ -80,7 +80,7 @@ public:
     }
     void LeaveEditor() { undo_.clear(), redo_.clear(); }
 
-    std::set<TreeId> deleted;  // and all groups, since these go with their last member
+    std::set<TreeId> deleted, groups;  // groups go with their last member, whoever takes that out
 
 private:
     struct Thing {
@@ -99,7 +99,9 @@ private:
         if (ids.empty() || tree.objects->entities[0].propertyMaps.contains(std::string(PlotData::kDataGuid))) return;
         for (std::size_t i = 0; i < ids.size(); i++) {
             const SavedEntity& record = tree.objects->entities[i];
-            now_[ids[i]] = {record.parentIndex < 0 ? 0 : ids[std::size_t(record.parentIndex)], record};
+            Thing& thing = now_[ids[i]] = {record.parentIndex < 0 ? 0 : ids[std::size_t(record.parentIndex)], record};
+            for (const char* repeated : {TransformData::kDataGuid, "obj_name_property"})  // pose and name, once more
+                thing.record.propertyMaps.erase(repeated);
         }
     }
 
@@ -112,7 +114,7 @@ private:
             now_[++next_].record.data = std::make_shared<EntityGroupRestorationData>();
             now_[next_].record.data->objectName = "built group";
             now_[one].parent = now_[other].parent = next_;
-            deleted.insert(next_);
+            groups.insert(next_);
         } else if (what == 6 && !IsUnder(other, one)) now_[one].parent = other;
         else if (what == 7) now_[one].parent = 0;
         else if (what == 8 && random_() % 3 == 0) Delete(one);
@@ -126,9 +128,6 @@ private:
         std::shared_ptr<EntityRestoreData>& data = now_.at(id).record.data;
         data = CopyOf(*data);
         change(*data);
-        // Props also repeat these there.
-        for (const char* repeated : {TransformData::kDataGuid, "obj_name_property"})
-            now_.at(id).record.propertyMaps.erase(repeated);
     }
     void Copy(TreeId top) {
         std::map<TreeId, TreeId> copies;
@@ -137,7 +136,7 @@ private:
         for (const TreeId id : trees.at(top)) {
             copies[id] = ++next_;
             now_[next_] = {id == top ? 0 : copies.at(before.at(id).parent), before.at(id).record};
-            if (IsGroup(next_)) deleted.insert(next_);
+            if (IsGroup(next_)) groups.insert(next_);
         }
     }
     void Delete(TreeId top) {
@@ -179,7 +178,7 @@ private:
             if ((here != now_.end()) != from.has_value()) continue;
             if (from && here->second.parent != from->parent) continue;
             if (from && !here->second.record.data->Equals(*from->record.data)) continue;
-            if (to) parents[id] = to->parent, now_[id] = {0, to->record}, IsGroup(id) || deleted.erase(id);
+            if (to) parents[id] = to->parent, now_[id] = {0, to->record}, deleted.erase(id);
             else now_.erase(here), deleted.insert(id);
         }
         for (auto& [id, thing] : now_)

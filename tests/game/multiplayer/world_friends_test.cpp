@@ -56,6 +56,7 @@ struct Friend {
     std::deque<Message> inbox;
     double hangsUntil = 0, buildsAt = 0, asksAt = 0;
     double isCutOffUntil = 0;  // their line is broken. They build on, and know nothing of the others
+    double dropsAt = 0;        // when their game gives up the session, and later joins it anew. 0: never
     PlayerRef host;            // as they have heard last
     int64_t storedEdit = 0;
     std::vector<std::pair<double, TreeId>> made;  // and when
@@ -151,10 +152,11 @@ protected:
     bool Send(Friend& from, PlayerRef to, const WorldTrees& trees, Kind kind) {
         for (Friend& one : friends_) {
             if (!one.peer || one.me == from.me || (to && one.me != to)) continue;
-            if (std::max(one.isCutOffUntil, from.isCutOffUntil) > now_) continue;
+            if (one.dropsAt || from.dropsAt) continue;
             const double last = one.inbox.empty() ? 0 : one.inbox.back().due;
+            const double sent = std::max({now_, one.isCutOffUntil, from.isCutOffUntil});
             const double repeated = OneIn(10) ? 0.7 : 0;  // a packet was lost, and all others wait for it
-            one.inbox.push_back({std::max(last, now_ + from.delay + one.delay + repeated), from.me, kind,
+            one.inbox.push_back({std::max(last, sent + from.delay + one.delay + repeated), from.me, kind,
                                  Unpack(SceneEditData::FromBytes(Pack(trees).ToBytes())), from.peer->Sum()});
         }
         return true;
@@ -237,18 +239,18 @@ protected:
             for (int i = int(random_() % 4); i >= 0; i--) scene.Change();
     }
     // What is gone from one tree and stands in no other was deleted.
-    static void NoteDeleted(const WorldTrees& changes, std::set<TreeId>& deleted) {
+    static void NoteDeleted(const WorldTrees& changes, std::set<TreeId>& deleted, std::set<TreeId>& groups) {
         for (const WorldTree& change : changes) deleted.insert(change.took.begin(), change.took.end());
         for (const WorldTree& change : changes)
             for (const TreeId id : change.Objects()) deleted.erase(id);
-        for (const WorldTree& change : changes)  // groups go with their last member
+        for (const WorldTree& change : changes)
             for (int i = 0; change.objects && i < change.objects->EntityCount(); i++)
                 if (dynamic_cast<const EntityGroupRestorationData*>(change.objects->entities[std::size_t(i)].data.get()))
-                    deleted.insert(change.Objects()[std::size_t(i)]);
+                    groups.insert(change.Objects()[std::size_t(i)]);
     }
     void Submit(Friend& one, WorldTrees changes) {
         if (changes.empty()) return;
-        if (one.scene) NoteDeleted(changes, one.builder.deleted);
+        if (one.scene) NoteDeleted(changes, one.builder.deleted, one.builder.groups);
         for (const WorldTree& change : changes)
             for (const TreeId id : change.brought)
                 if (made_.insert(id).second || !one.peer->store->record.TreeOf(id)) one.made.emplace_back(now_, id);
@@ -266,6 +268,10 @@ protected:
         Frame();
         std::this_thread::sleep_for(frameSleep_);
         now_ = Time::Unscaled();
+        for (Friend& one : friends_) {
+            if (one.dropsAt && now_ >= one.dropsAt) Leave(one);
+            if (one.dropsAt && now_ >= one.isCutOffUntil) one.dropsAt = 0, Come(one);
+        }
         ChooseHost();
         for (Friend& one : friends_) Play(one);
     }
@@ -287,11 +293,18 @@ protected:
             case 3: Any().hangsUntil = now_ + 1 + random_() % 12; return;
             case 4: server_ = Server(random_() % 4); return;
             case 5: server_ = Server::Well; return;
-            case 6: Any().isCutOffUntil = now_ + 1 + random_() % 15; return;
+            case 6: return CutOff(Any(), 1 + random_() % 15);
             default:
                 for (Friend& one : friends_)
                     if (!one.peer && OneIn(2)) Come(one);
         }
+    }
+
+    void CutOff(Friend& one, double seconds) {
+        constexpr double kPatience = 3;
+        if (!one.peer || one.isCutOffUntil > now_) return;
+        one.isCutOffUntil = now_ + seconds;
+        if (seconds > kPatience) one.dropsAt = now_ + kPatience;
     }
 
     // The owner puts the world back. Everybody leaves, and what was built since stays out.
@@ -305,6 +318,7 @@ protected:
             if (friendly.peer) friendly.peer->store->isOutdated = true;
             Leave(friendly);
         }
+        PlayFor(3);  // what is on its way to a plot still counts, since plots keep what stands on them
         const auto store = Join();
         undone_.clear();
         for (const TreeId id : made_)
@@ -351,7 +365,7 @@ protected:
     void ExpectOneWorld() {
         isQuiet_ = true, server_ = Server::Well;
         for (Friend& one : friends_) {
-            one.hangsUntil = one.isCutOffUntil = 0;
+            one.hangsUntil = one.isCutOffUntil = one.dropsAt = 0;
             if (!one.peer) Come(one);
         }
         PlayFor(60);
@@ -368,7 +382,8 @@ protected:
             ASSERT_EQ(Difference(one.peer->store->record, store->record), "") << "for friend " << one.me.number;
         }
         std::set<TreeId> deleted;
-        for (const Friend& one : friends_) deleted.insert(one.builder.deleted.begin(), one.builder.deleted.end());
+        for (const Friend& one : friends_)
+            for (const auto& gone : {one.builder.deleted, one.builder.groups}) deleted.insert(gone.begin(), gone.end());
         std::multiset<TreeId> standing;
         for (const auto& [id, tree] : store->record.Trees())
             for (const TreeId object : tree.Objects()) standing.insert(object);

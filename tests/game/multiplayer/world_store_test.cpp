@@ -174,8 +174,8 @@ TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
             for (const TreeId object : tree.Objects()) standing.insert(object);
         for (const TreeId id : everBuilt) {
             ASSERT_LE(standing.count(id), 1) << "round " << round;
-            const bool isDeleted =
-                std::ranges::any_of(builders, [&](const Builder& one) { return one.deleted.contains(id); });
+            const bool isDeleted = std::ranges::any_of(
+                builders, [&](const Builder& one) { return one.deleted.contains(id) || one.groups.contains(id); });
             ASSERT_TRUE(standing.contains(id) || isDeleted) << "object " << id << " is lost in round " << round;
         }
     }
