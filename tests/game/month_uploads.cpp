@@ -1,5 +1,6 @@
 #include "tests/game/month_uploads.h"
 
+#include "engine/app/application.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
@@ -147,7 +148,9 @@ MonthsUploads::Changed MonthsUploads::ChangePack() {
     const std::string before = pack->Name();
     if (AnswersYes()) return AwaitInFrames(pack->Delete({})).Success() ? Changed({.given = before}) : std::nullopt;
     const std::string name = means_.newThing();
-    return AwaitInFrames(pack->Rename(name)).Success() ? Changed({.things = {name}, .given = before}) : std::nullopt;
+    if (!AwaitInFrames(pack->Rename(name)).Success()) return {};
+    const Path copy = Application::Info().persistent / "Uploads" / Ownership::Player() / (pack->Id() + ".json");
+    return Change{.things = {name}, .given = before, .isKeptHere = std::filesystem::exists(copy)};
 }
 
 }  // namespace game

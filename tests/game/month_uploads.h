@@ -27,6 +27,7 @@ public:
     struct Change {
         Things things = {};       // in the new state. None: it is gone
         std::string given = {};   // the player has given up all other states with this thing
+        bool isKeptHere = true;   // this machine has a copy, for a server that loses it
         bool isOnlyOpen = false;  // it wasn't saved yet
     };
     using Changed = std::optional<Change>;  // nothing: the game has said nothing of the kind

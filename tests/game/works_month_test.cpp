@@ -377,7 +377,7 @@ private:
                               change->given.empty() ? "" : ", in place of " + change->given);
         if (change->things.empty()) return;
         const Saved saved{player, change->things, change->isOnlyOpen ? kClosed : how, !change->isOnlyOpen, true};
-        Now().saved.push_back(saved);
+        if (change->isKeptHere) Now().saved.push_back(saved);
         if (!change->isOnlyOpen) inAccount_[player].push_back(saved);
     }
 

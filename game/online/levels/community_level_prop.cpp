@@ -49,7 +49,7 @@ Task<Response<CommunityLevelProp::Held>> CommunityLevelProp::Save(CloudFuncOptio
     }
     const auto answer = co_await ParseUtil::CallCloudFunc<Held>("SaveCommunityLevelProp", parameters, token,
                                                                 options | CloudFuncOptions::SendOnce);
-    if (answer.Success()) KeptUploads::Keep("SaveCommunityLevelProp", std::move(parameters), answer.Value()->Id(), "");
+    if (answer.Success()) KeptUploads::Keep("SaveCommunityLevelProp", std::move(parameters), answer.Value()->Id(), Name());
     co_return answer;
 }
 
@@ -57,7 +57,7 @@ Task<Response<>> CommunityLevelProp::Rename(std::string newName, Cancel token) {
     const auto alive = shared_from_this();
     Parse::Map parameters{{"objectId", Id()}, {"name", newName}};
     const Response<> answer = co_await ParseUtil::CallCloudFunc("RenameCommunityLevelProp", parameters, token);
-    if (answer.Success()) SetAsServer("Name", newName);
+    if (answer.Success()) SetAsServer("Name", newName), KeptUploads::Rename(Id(), newName);
     co_return answer;
 }
 

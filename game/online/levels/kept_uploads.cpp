@@ -129,6 +129,14 @@ void Keep(const std::string& function, Parse::Map parameters, const std::string&
     }
 }
 
+void Rename(const std::string& id, const std::string& name) {
+    Parse::Map upload = Read(FileOf(Ownership::Player(), id));
+    if (upload.empty()) return;  // another machine has it
+    Parse::Map parameters = upload["parameters"].Map();
+    parameters.Set("name", name);
+    Keep(upload["function"].Text(), std::move(parameters), id, name);
+}
+
 void Forget(const std::string& id) {
     std::error_code none;
     std::filesystem::remove(FileOf(Ownership::Player(), id), none);

@@ -11,9 +11,10 @@
 namespace game::KeptUploads {
 
 // Call it when the server has taken an upload. `parameters` has the `ownId` of a new record, or the id of one that was changed.
-// `state`: its edition or version on the server
+// `state`: its edition or version on the server; of a pack, its name
 void Keep(const std::string& function, engine::Parse::Map parameters, const std::string& id, const std::string& state);
-void Forget(const std::string& id);  // the player has deleted it
-engine::Task<> SendLost();           // asks the server what it lacks, at most every few minutes
+void Rename(const std::string& id, const std::string& name);  // of a pack, whose state is its name
+void Forget(const std::string& id);                           // the player has deleted it
+engine::Task<> SendLost();                                    // asks the server what it lacks, at most every few minutes
 
 }  // namespace game::KeptUploads

@@ -192,6 +192,7 @@ protected:
     }
 
     void Play(Friend& one) {
+        if (!one.peer) return;
         if (one.loads && !*one.loads) {
             one.loads.reset();
             if (one.scene) one.scene->Enter(*one.peer);

@@ -28,6 +28,7 @@ protected:
             has_ = Map{{"id", "tag"}, {"state", std::to_string(++version_)}, {"isPublished", parameters["isPublished"]}};
             return {{"objectId", "tag"}, {"version", version_}};
         }
+        if (name == "SaveCommunityLevelProp") saved_.push_back(parameters);
         if (name != "ListUploads") return {};
         const std::vector<Parse::Data> scripts = has_ ? std::vector<Parse::Data>{*has_} : std::vector<Parse::Data>();
         return {{"SaveCommunityGameMode", scripts}, {"deleted", deleted_}};
@@ -72,6 +73,14 @@ TEST_F(KeptUploadsTest, AServerThatWasPutBackGetsTheScriptAgainButNobodyElseSees
     EXPECT_EQ(saved_[0]["source"].Text(), "second");
     EXPECT_EQ(saved_[0]["ownId"].Text(), "made here");
     EXPECT_FALSE(saved_[0]["objectId"] || saved_[0]["isPublished"].Bool());
+}
+
+TEST_F(KeptUploadsTest, AServerThatHasLostAPackGetsItUnderItsNewName) {
+    KeptUploads::Keep("SaveCommunityLevelProp", {{"ownId", "made here"}, {"name", "Ramps"}}, "pack", "Ramps");
+    KeptUploads::Rename("pack", "Hills");
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u);
+    EXPECT_EQ(saved_[0]["name"].Text(), "Hills");
 }
 
 TEST_F(KeptUploadsTest, WhatWasChangedOrDeletedOnAnotherMachineStaysSo) {
