@@ -68,12 +68,13 @@ TEST_F(GarageTest, TheBodyComesBackWholeAndTheCameraDriftsBackToThePart) {
     Press("mode-upgrade");
     Press("INTAKES");
     auto& camera = dynamic_cast<CameraRotate&>(*Generator::Cameras::CurrentCamera());
-    camera.x = -25 + 350;
+    const float part = camera.x;
+    camera.x = part + 350;
     Run(1);
     EXPECT_EQ(BodyRenderersShown(), 0);
-    EXPECT_NEAR(camera.x, 325, 0.1f);
+    EXPECT_NEAR(camera.x, part + 350, 0.1f);
     Run(3);
-    EXPECT_NEAR(camera.x, 335, 0.2f);  // it has turned in the shorter direction
+    EXPECT_NEAR(camera.x, part + 360, 0.2f);  // it has turned in the shorter direction
 
     Press("back-button");
     Run(1);
