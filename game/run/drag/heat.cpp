@@ -284,8 +284,10 @@ void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
 
 // ---- The result
 
-static HeatFacts::Lane Read(const RacingLine& line, const InputBase& driver, float reactionTime) {
-    HeatFacts::Lane lane{.finished = line.finished, .reactionTime = reactionTime, .progress = driver.trackPercentage};
+// `driver`: null if the player gave up before the countdown
+static HeatFacts::Lane Read(const RacingLine& line, const InputBase* driver, float reactionTime) {
+    HeatFacts::Lane lane{
+        .finished = line.finished, .reactionTime = reactionTime, .progress = driver ? driver->trackPercentage : 0};
     for (std::size_t i = 0; i < std::min(line.splits.size(), lane.splits.size()); i++)
         lane.splits[i] = line.nodes[std::size_t(line.splits[i])].checkpointSplitSpan;
     return lane;
@@ -295,8 +297,8 @@ void Heat::OnOver(Run& run, End how) {
     RacingLine& other = *setting_.competitor.line;
     const std::vector<float> estimates = other.CalculateSplitTimes();
     forfeit_ = how == End::GivenUp;
-    HeatFacts facts{.player = Read(*setting_.player.line, *run.Driver(), start_ ? start_->Reaction() : 0),
-                    .competitor = Read(other, *run.Opponents()[0]->inputController, competitorReaction_),
+    HeatFacts facts{.player = Read(*setting_.player.line, run.Driver(), start_ ? start_->Reaction() : 0),
+                    .competitor = Read(other, run.Opponents()[0]->inputController.get(), competitorReaction_),
                     .forfeit = forfeit_,
                     .invented = InventSplits(setting_.level, competitorTwo),
                     .estimatedTime = std::reduce(estimates.begin(), estimates.end())};
