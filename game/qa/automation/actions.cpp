@@ -96,8 +96,8 @@ std::string KeyOf(std::string_view name) {
 
 Lines PressKey(const Asked& asked) {
     asked.Require("key", "");
-    const std::string key = KeyOf(asked.Text("key"));
-    return {"press " + key, "release " + key};
+    // In one step: between two, slow frames may pass, and menus would take the key for held
+    return {"keys " + KeyOf(asked.Text("key"))};
 }
 
 Lines HoldKeys(const Asked& asked) {

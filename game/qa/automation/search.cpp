@@ -94,6 +94,10 @@ bool MatchesPattern(std::string_view text, std::string_view pattern) {
 
 const std::string_view Search::kKeys[] = {"text", "name", "type", "near", "adjacent", "tag", "path", "class", "any"};
 
+// What a search says beside its conditions
+constexpr std::string_view kInactive = "includeInactive", kOffScreen = "includeOffScreen",
+                           kOthers[] = {"direction", "index", kInactive, kOffScreen};
+
 template <class Value> std::optional<Search> Search::Make(const Value& valueOf) {
     Search search;
     const Side side = SideNamed(valueOf("direction").value_or(""));
@@ -108,6 +112,8 @@ template <class Value> std::optional<Search> Search::Make(const Value& valueOf) 
     }
     if (search.conditions_.empty()) return {};
     search.index = std::atoi(valueOf("index").value_or("0").c_str());
+    search.includeInactive = valueOf(kInactive) == "true";
+    search.includeOffScreen = valueOf(kOffScreen) == "true";
     return search;
 }
 
@@ -121,7 +127,7 @@ std::optional<Search> Search::Of(const Json::Map& target) {
 
 std::optional<Search> Search::Read(std::string_view words) {
     const auto isKey = [](std::string_view key) {
-        return std::ranges::find(kKeys, key) != std::end(kKeys) || key == "direction" || key == "index";
+        return std::ranges::find(kKeys, key) != std::end(kKeys) || std::ranges::find(kOthers, key) != std::end(kOthers);
     };
     std::vector<std::pair<std::string, std::string>> values;
     for (std::size_t from = 0; from < words.size();) {
@@ -149,6 +155,8 @@ std::string Search::Words() const {
     }
     if (side != Side::None) words += "; direction=" + InSmallLetters(kSides[int(side)]);
     if (index != 0) words += fmt::format("; index={}", index);
+    if (includeInactive) words += fmt::format("; {}=true", kInactive);
+    if (includeOffScreen) words += fmt::format("; {}=true", kOffScreen);
     return words;
 }
 
@@ -159,6 +167,8 @@ Json::Map Search::Target() const {
         if (each.side != Side::None) target.Set("direction", kSides[int(each.side)]);
     }
     if (index != 0) target.Set("index", index);
+    if (includeInactive) target.Set(std::string(kInactive), true);
+    if (includeOffScreen) target.Set(std::string(kOffScreen), true);
     return target;
 }
 

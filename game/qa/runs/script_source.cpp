@@ -137,6 +137,18 @@ void ServeTests() {
 }
 const StartupHook serving{Startup::AfterFirstScene, &ServeTests};
 
+// What a collection holds; for anything else, its text.
+std::string TextWithItems(const Value& value) {
+    constexpr std::size_t kMost = 50;
+    const std::string text = DescribeFound(value).value_or(value.Text());
+    if (!text.starts_with("System.Collections.Generic.") && !text.ends_with("[]")) return text;
+    const std::optional<ScriptEnumerator> items = ScriptEnumerator::From(value);
+    std::string all;
+    for (std::size_t i = 0; items && i <= kMost && items->MoveNext(); i++)
+        all += (i == 0 ? "" : ", ") + (i == kMost ? "…" : DescribeFound(items->Current()).value_or(items->Current().Text()));
+    return "[" + all + "]";
+}
+
 // Gives what a script returns, even if it takes a while. `helped`: the run that waits meanwhile, or null.
 Task<std::string> ResultOf(CompiledScript script, const TestRun* helped = nullptr) {
     Value result = script.Evaluate();
@@ -145,19 +157,7 @@ Task<std::string> ResultOf(CompiledScript script, const TestRun* helped = nullpt
             if (helped && !helped->IsParked()) throw Error("The run doesn't wait any more");
         result = task->Result();
     }
-    co_return result.IsNone() ? "" : result.Text();
-}
-
-// What a collection holds; for anything else, its text.
-std::string TextWithItems(const Value& value) {
-    constexpr std::size_t kMost = 50;
-    const std::string text = DescribeFound(value).value_or(value.Text());
-    if (!text.starts_with("System.Collections.Generic.") && !text.ends_with("[]")) return text;
-    const std::optional<ScriptEnumerator> items = ScriptEnumerator::From(value);
-    std::string all;
-    for (std::size_t i = 0; items && i < kMost && items->MoveNext(); i++)
-        all += (all.empty() ? "" : ", ") + DescribeFound(items->Current()).value_or(items->Current().Text());
-    return "[" + all + "]";
+    co_return result.IsNone() ? "" : TextWithItems(result);
 }
 
 std::string Shown(const Value& value) {

@@ -25,6 +25,7 @@
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_dialog.h"
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/career/knockout/game_mode_knockout.h"
@@ -65,7 +66,12 @@ const Entrance kEntrances[] = {
 };
 
 Task<> Started() {
-    return Until([] { return GameModeMachine::Instance() && GameModeMachine::loaded && !GameModeMachine::loading; });
+    constexpr double kLongestQuestion = 60;  // seconds. Some modes ask the player something before they open
+    double latest = Time::Real() + kLongestQuestion;
+    for (; !GameModeMachine::Instance() || !GameModeMachine::loaded || GameModeMachine::loading; co_await NextFrame()) {
+        if (!UXMLDialog::TopModal()) latest = Time::Real() + kLongestQuestion;
+        if (Time::Real() > latest) throw Error("The game asks something, and waits for an answer");
+    }
 }
 
 void WinEvents(int count) {

@@ -73,7 +73,7 @@ const TourStep target{"expect target", &ExpectTarget}, noTarget{"expect no targe
 std::string WhatIsThere() {
     std::vector<std::string> all;
     for (const ui::Pressable& one : ui::FindPressables())
-        if (const std::string& name = one.text.empty() ? one.name : one.text;
+        if (const std::string name = one.text.empty() && !one.name.empty() ? "name=" + one.name : one.text;
             !name.empty() && std::ranges::find(all, name) == all.end())
             all.push_back(name);
     std::string list;

@@ -102,6 +102,7 @@ TEST_F(SearchTest, EachConditionNarrowsIt) {
     EXPECT_EQ(Found(R"({"text":"Save"})"), "second") << "what can be pressed comes first";
     root_->Find("second")->Enable(false);
     EXPECT_EQ(Found(R"({"text":"Save"})"), "first") << "nobody can press the other one";
+    EXPECT_EQ(Found(R"({"name":"second","includeInactive":true})"), "second");
 }
 
 TEST_F(SearchTest, AStepOfATourSaysTheSame) {
@@ -111,6 +112,10 @@ TEST_F(SearchTest, AStepOfATourSaysTheSame) {
     ASSERT_TRUE(again) << search->Words();
     EXPECT_EQ(again->Words(), search->Words());
     EXPECT_EQ(again->ToString(), search->ToString());
+    Search hidden = *search;
+    hidden.includeInactive = hidden.includeOffScreen = true;
+    for (const auto& same : {Search::Read(hidden.Words()), Search::Of(hidden.Target())})
+        EXPECT_TRUE(same && same->includeInactive && same->includeOffScreen) << hidden.Words();
     for (const char* plain : {"Play; or text=this", "text", "a=b", ""}) EXPECT_FALSE(Search::Read(plain)) << plain;
 }
 

@@ -151,6 +151,8 @@ return name + " " + laps.Count;
 
     After("/run-test?fromLine=11", script);
     EXPECT_EQ(Status().GetString("output"), "Anna 0") << "variables above that line are still there";
+    After("/run-test", "return new int[] { 1, 2 };");
+    EXPECT_EQ(Status().GetString("output"), "[1, 2]");
 }
 
 TEST_F(TestRunTest, AScriptWaitsWhereItFailsAndGoesOnAsItIsTold) {
