@@ -51,6 +51,7 @@ private:
 
     std::string FileName(int restores) const;
     WorldTrees All(const WorldRecord&) const;
+    void Join(const WorldTree& waited, const WorldRecord&);
     void DropEmpty();
 
     std::string worldId_, account_;

@@ -101,10 +101,12 @@ void WorldPeer::Build(WorldTrees changes) {
 
 void WorldPeer::SendOwn() {
     sendAgainAt_ = Time::Unscaled() + kSendAgain;
-    WorldTrees fresh, waited;
-    for (const auto& [id, change] : own_.OnTheirWay()) (change.hasWaited ? waited : fresh).push_back(change.tree);
-    if (!fresh.empty()) links_.send(session_.host, WithoutMoves(std::move(fresh)), Kind::Submitted);
-    if (!waited.empty()) links_.send(session_.host, WithoutMoves(std::move(waited)), Kind::Waited);
+    WorldTrees all, fresh, waited;
+    for (const auto& [id, change] : own_.OnTheirWay()) all.push_back(change.tree);
+    for (WorldTree& tree : WithoutMoves(std::move(all)))
+        (own_.OnTheirWay().at(tree.id).hasWaited ? waited : fresh).push_back(std::move(tree));
+    if (!fresh.empty()) links_.send(session_.host, std::move(fresh), Kind::Submitted);
+    if (!waited.empty()) links_.send(session_.host, std::move(waited), Kind::Waited);
 }
 
 void WorldPeer::CommitOwn(const WorldTrees& changes) {

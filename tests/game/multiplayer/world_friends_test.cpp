@@ -319,7 +319,9 @@ protected:
             if (friendly.peer) friendly.peer->store->isOutdated = true;
             Leave(friendly);
         }
-        PlayFor(3);  // what is on its way to a plot still counts, since plots keep what stands on them
+        // What is on its way to a plot still counts, since plots keep what stands on them.
+        std::this_thread::sleep_for(std::chrono::seconds(2));
+        PlayFor(3);
         const auto store = Join();
         undone_.clear();
         for (const TreeId id : made_)

@@ -8,6 +8,7 @@
 #include "engine/types/codec.h"
 #include "game/editor/scopes/plot_data.h"
 #include "game/multiplayer/worlds/host_store.h"
+#include "game/multiplayer/worlds/own_changes.h"
 #include "game/online/backend/registration.h"
 #include "game/online/worlds/build_world_client.h"
 #include "tests/game/multiplayer/random_builder.h"
@@ -225,6 +226,32 @@ TEST(WorldRecord, WhatIsInNoFileIsSavedAgainAndWhatWasDeletedStaysSo) {
     record.Read({{"", older}});
     EXPECT_TRUE(record.Find(4)->objects && !record.Find(1)->objects);
     EXPECT_EQ(record.ToAdd("").size(), 2u);
+}
+
+TEST_F(WorldFile, WhatWaitedInAGroupIsThereThoughItsBuilderHasChangedThatAgainBefore) {
+    WorldRecord record;
+    auto group = Things(1, "group", {}, 1), shelf = Things(2, "shelf", {}, 1);
+    record.Commit({{.id = 2, .objects = shelf, .brought = {2, 1'000'000'002}}});
+    record.Commit({{.id = 1, .objects = group, .brought = {1, 1'000'000'001}}});
+    const auto with = [](const SavedEntityCollection& objects, ObjectId one) {
+        auto more = std::make_shared<SavedEntityCollection>(objects);
+        more->entities.push_back(objects.entities.back());
+        more->runtimeIdentifiers.push_back(one);
+        return more;
+    };
+    // A ramp goes from the shelf into the group, and the builder leaves at once.
+    OwnChanges last("world", "ben");
+    WorldTrees changes{{.id = 1, .objects = with(*group, 1'000'000'002), .brought = {1'000'000'002}},
+                       {.id = 2, .objects = Things(2, "shelf", {}), .took = {1'000'000'002}}};
+    last.Add(changes, record);
+    last.KeepNow(record, 0);
+
+    OwnChanges own("world", "ben");
+    changes = {{.id = 1, .objects = with(*group, 9), .brought = {9}}};
+    own.Add(changes, record);
+    own.TakeUp(record, 0);
+    for (const auto& [id, change] : own.OnTheirWay()) record.Commit({change.tree});
+    for (const TreeId ramp : {9, 1'000'000'002}) EXPECT_EQ(record.TreeOf(ramp), 1) << ramp;
 }
 
 TEST_F(WorldFile, WhatIsNoWorldIsRefused) {
