@@ -423,6 +423,11 @@ void CopyLevelsOf(const std::string& maker) {
             if (!IsOf(maker, *level) || IsTheirs(*level)) continue;
             const std::string id = IdOf(*level);
             LocalLevelInfo info = InfoWithState(id);
+            // It may itself be a copy of a level of theirs, and as it was then.
+            const auto isOriginal = [&](const LevelPtr& own) {
+                return IsTheirs(*own) && info.copyOf == IdOf(*own) + " " + info.state;
+            };
+            if (std::ranges::any_of(all, isOriginal)) continue;
             info.copyOf = id + " " + info.state;
             info.makers = {Ownership::Player()};
             if (!known.contains(info.copyOf)) Copy(id, std::move(info));
