@@ -315,13 +315,15 @@ protected:
         if (checkpoints.Value().empty()) return;
         const auto& one = checkpoints.Value()[random_() % checkpoints.Value().size()];
         if (!Await(BuildPlotClient::WorldRestoreFrameAsync(world_, one.checkpointId)).Success()) return;
+        std::vector<std::weak_ptr<BuildHostStore>> stores;
         for (Friend& friendly : friends_) {
-            if (friendly.peer) friendly.peer->store->isOutdated = true;
+            if (!friendly.peer) continue;
+            stores.push_back(friendly.peer->store);
+            friendly.peer->store->isOutdated = true;
             Leave(friendly);
         }
         // What is on its way to a plot still counts, since plots keep what stands on them.
-        std::this_thread::sleep_for(std::chrono::seconds(2));
-        PlayFor(3);
+        while (!std::ranges::all_of(stores, &std::weak_ptr<BuildHostStore>::expired)) Step();
         const auto store = Join();
         undone_.clear();
         for (const TreeId id : made_)
