@@ -60,10 +60,18 @@ bool IsBuilt(const RuntimeEntityBase& top) {
     return !baseContent.contains(ObjectIdentification::GetIdentifierOrDefault(top.GetObject()));
 }
 
+// Fillers work these out from what stands around them. Each game does that for itself, and has knocked over other things there,
+// so it is nobody's change.
+void ForgetWorkedOut(SavedEntity& entity) {
+    for (const char* filler : {"gapfiller_data", "water_data"})
+        if (const auto found = entity.propertyMaps.find(filler); found != entity.propertyMaps.end())
+            found->second.erase("points"), found->second.erase("generationSuccessful");
+}
+
 WorldTrees Capture(const std::unordered_set<TreeId>* only = nullptr, std::unordered_set<TreeId>* standing = nullptr) {
     // the ids of the topmost objects; 0 if it is not to be captured
     std::unordered_map<const RuntimeEntityBase*, TreeId> ids;
-    const auto all = SavedEntityCollection::CreateDataFromSceneObjects(true, [&](const RuntimeEntityBase& entity) {
+    auto all = SavedEntityCollection::CreateDataFromSceneObjects(true, [&](const RuntimeEntityBase& entity) {
         const auto [top, isNew] = ids.try_emplace(&TopOf(entity));
         if (isNew && IsBuilt(*top->first)) top->second = IdOf(*top->first);
         if (only && !only->contains(top->second)) top->second = 0;
@@ -72,6 +80,7 @@ WorldTrees Capture(const std::unordered_set<TreeId>* only = nullptr, std::unorde
         if (top->second) ObjectIdentification::GetIdentifier(entity.GetObject());
         return top->second != 0;
     });
+    std::ranges::for_each(all.entities, &ForgetWorkedOut);
     WorldTrees trees = Split(all);
     std::erase_if(trees, [](const WorldTree& tree) { return !tree.id; });  // drops trees whose parents can't be saved
     return trees;

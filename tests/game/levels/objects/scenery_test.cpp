@@ -4,7 +4,9 @@
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
 #include "engine/ui/sprite/label.h"
+#include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/scopes/plot_data.h"
+#include "game/editor/scopes/scene_scopes.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/events/tagged_events.h"
@@ -178,6 +180,26 @@ TEST_F(PropsTest, AFillerBridgesTheGapBetweenTwoBlocksAndIsNothingInTheOpen) {
     EXPECT_NEAR(heightAt(1), 2, 0.01f);
     EXPECT_FALSE(Put<GapFiller>("Blocks/gap_filler", {100, 0, 0}).generationSuccessful);
     EXPECT_NEAR(heightAt(101), 0, 0.01f);
+}
+
+TEST_F(PropsTest, WhatAFillerWorksOutAnewIsNobodysChangeToAWorld) {
+    const auto build = [](const char* prop, Vec3 at) -> SceneObject& {
+        SceneObject& object = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(prop));
+        object.GetTransform().SetPosition(at);
+        return object;
+    };
+    BuildSceneScopes::MarkLoadedAsBaseContent();
+    SceneObject& block = build("Props/Blocks/block", {-8, 0, 0});
+    build("Props/Blocks/block", {8, 0, 0});
+    auto& filler = *build("Props/Blocks/gap_filler", {}).Get<GapFiller>(Where::Below);
+    filler.OnDataLoadCompleted(true);
+    ASSERT_EQ(BuildSceneScopes::TakeLocalChanges().size(), 3);
+
+    block.GetTransform().SetPosition({-9, 0, 0});
+    const std::vector<Vec3> before = filler.points;
+    filler.OnDataLoadCompleted(true);
+    ASSERT_NE(filler.points, before);
+    EXPECT_EQ(BuildSceneScopes::TakeLocalChanges().size(), 1) << "the block alone";
 }
 
 TEST_F(PropsTest, SignsShowWhatIsWrittenButNotWhatOffends) {
