@@ -146,6 +146,8 @@ void BuildHostStore::TakeOver() {
 }
 
 void BuildHostStore::Tick() {
+    // A server that hangs is news before its call has run out of time and attempts.
+    if (saving_ && Time::Unscaled() - savingSince_ > kLongSilence) trouble = Trouble::NoAnswer;
     const double due = std::min(changedAt_ + kQuiet, unsavedSince_ + kAtMost);
     if (!unsaved_ || saving_ || Time::Unscaled() < std::max(due, retryAt_)) return;
     Save().Forget();
@@ -160,7 +162,7 @@ Task<bool> BuildHostStore::Save() {
     const auto self = shared_from_this();
     while (saving_) co_await NextFrame();
     const Busy busy(saving_);
-    const double began = Time::Unscaled();
+    savingSince_ = Time::Unscaled();
     unsaved_ = false;  // changes from here on are for the next save
     if (isOutdated) co_return true;
     const int64_t edit = record.LastEdit();
@@ -182,7 +184,7 @@ Task<bool> BuildHostStore::Save() {
     }
     // One lost answer is no news, since the next attempt usually succeeds. Long silence is.
     if (refused_) trouble = Trouble::NoRoom;
-    else if (failures_ > 0 || Time::Unscaled() - began > kLongSilence) trouble = Trouble::NoAnswer;
+    else if (failures_ > 0 || Time::Unscaled() - savingSince_ > kLongSilence) trouble = Trouble::NoAnswer;
     Changed();
     retryAt_ = Time::Unscaled() + std::min(kRetryBase * double(1 << std::min(failures_++, 6)), kRetryMost);
     co_return false;

@@ -64,7 +64,7 @@ private:
     std::map<std::string, std::string> definitions_;  // for each plot, the definition that the backend has
     bool takesAdditions_ = false;                     // older backends don't
     bool loaded_ = false, saving_ = false, unsaved_ = false, refused_ = false;
-    double changedAt_ = 0, unsavedSince_ = 0, retryAt_ = 0;
+    double changedAt_ = 0, unsavedSince_ = 0, savingSince_ = 0, retryAt_ = 0;
     int failures_ = 0;
 };
 

@@ -308,7 +308,10 @@ TEST_F(WorldStore, OneLostAnswerIsNoNewsButLongSilenceIs) {
         });
         Build(host->record, 1, Things(1, "ramp", {}));
         auto saving = host->Save();
-        if (isSilent) Loop::Step(12);
+        if (isSilent) {
+            Loop::Step(12), host->Tick();
+            EXPECT_EQ(host->trouble, BuildHostStore::Trouble::NoAnswer) << "while the call still waits";
+        }
         EXPECT_FALSE(Await(std::move(saving)));
         EXPECT_EQ(host->trouble, isSilent ? BuildHostStore::Trouble::NoAnswer : BuildHostStore::Trouble::None);
     }
