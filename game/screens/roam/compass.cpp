@@ -13,7 +13,7 @@ namespace game {
 static constexpr float kHalfRange = 90;         // degrees to each side
 static constexpr float kNear = 25, kFar = 300;  // metres: nearer markers are largest, and farther ones smallest
 static constexpr float kSmallest = 0.65f, kLargest = 1.5f;
-static constexpr float kNameRoom = 62, kGap = 8, kAtIt = 12, kMargin = 13;
+static constexpr float kNameRoom = 62, kEventRoom = 16, kGap = 8, kAtIt = 12, kMargin = 13;
 
 static constexpr std::pair<const char*, Vec3> kCompassLetters[] = {{"compass-card-n", {0, 0, 1}},
                                                                    {"compass-card-e", {1, 0, 0}},
@@ -42,25 +42,34 @@ void MultiplayerCompass::Hide() {
     caption_->Class("hidden", true);
 }
 
+float MultiplayerCompass::Along(Vec3 offset) const {
+    return strip_->ContentRect().width / 2 * (1 + Bearing(heading_, offset) / kHalfRange);
+}
+
 void MultiplayerCompass::Place(doc::Element& mark, Vec3 offset, float scale) {
-    const float angle = Bearing(heading_, offset), half = strip_->ContentRect().width / 2;
-    const bool shown = std::abs(angle) <= kHalfRange && Length(offset) > 0.1f;
+    const bool shown = std::abs(Bearing(heading_, offset)) <= kHalfRange && Length(offset) > 0.1f;
     mark.Class("hidden", !shown);
-    if (shown) mark.Inline().Left(half + half * angle / kHalfRange).Scale(Vec2{scale, scale});
+    if (shown) mark.Inline().Left(Along(offset)).Scale(Vec2{scale, scale});
 }
 
 void MultiplayerCompass::Show(const CompassView& view) {
     heading_ = Normalise(Flat(view.heading));
     strip_->Class("hidden", false);
     for (const auto& [name, way] : kCompassLetters) Place(*strip_->Find(name), way, 1);
+    ShowEvent(view);
     ShowDrivers(view);
     ShowObjective(view);
+}
+
+void MultiplayerCompass::ShowEvent(const CompassView& view) {
+    eventAt_.reset();
     beacon_->Class("hidden", !view.event);
     if (!view.event) return;
     if (std::exchange(kind_, view.eventKind) != view.eventKind)
         beacon_->Inline().BackgroundImage(doc::Picture(Assets::Load<Texture>("UI/Icons/Events/" + kind_)));
     const Vec3 offset = Flat(*view.event - view.origin);
     Place(*beacon_, offset, ScaleAt(Length(offset)));
+    if (!beacon_->Has("hidden")) eventAt_ = Along(offset);
 }
 
 void MultiplayerCompass::ShowDrivers(const CompassView& view) {
@@ -76,10 +85,9 @@ void MultiplayerCompass::ShowDrivers(const CompassView& view) {
         }
         if (mark.name->Get() != driver.name) mark.name->Set(driver.name);
         const Vec3 offset = Flat(driver.position - view.origin);
-        const float distance = Length(offset), half = strip_->ContentRect().width / 2;
+        const float distance = Length(offset);
         Place(*mark.all, offset, ScaleAt(distance));
-        if (!mark.all->Has("hidden"))
-            placed_.push_back({mark.name.get(), half + half * Bearing(heading_, offset) / kHalfRange, distance});
+        if (!mark.all->Has("hidden")) placed_.push_back({mark.name.get(), Along(offset), distance});
     }
     HideCoveredNames();
     HideCoveredLetters();
@@ -90,7 +98,8 @@ void MultiplayerCompass::ShowDrivers(const CompassView& view) {
     });
 }
 
-// Where names would overlap, only the nearest one shows. At the ends of the strip, names move inwards from their dots.
+// Where names would overlap, only the nearest one shows, and none lies on the sign of the event. At the ends of the strip,
+// names move inwards from their dots.
 void MultiplayerCompass::HideCoveredNames() {
     const float width = strip_->ContentRect().width;
     std::ranges::sort(placed_, {}, &Placed::distance);
@@ -104,15 +113,15 @@ void MultiplayerCompass::HideCoveredNames() {
             const float room = std::max(kNameRoom, own.half + nearer.half + kGap);
             return std::abs(nearer.x - own.x) < room && !nearer.name->Has("covered");
         });
-        own.name->Class("covered", covered);
+        const bool onEvent = eventAt_ && std::abs(*eventAt_ - own.x) < own.half + kEventRoom;
+        own.name->Class("covered", covered || onEvent);
     }
 }
 
 void MultiplayerCompass::HideCoveredLetters() {
     constexpr float kLetter = 10;  // half the width of a letter, and a gap
-    const float middle = strip_->ContentRect().width / 2;
     for (const auto& [card, way] : kCompassLetters) {
-        const float x = middle + middle * Bearing(heading_, way) / kHalfRange;
+        const float x = Along(way);
         const bool covered = std::ranges::any_of(placed_, [&](const Placed& name) {
             return std::abs(name.x - x) < name.half + kLetter && !name.name->Has("covered");
         });

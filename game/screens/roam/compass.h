@@ -38,7 +38,9 @@ public:
     void Hide();
 
 private:
+    float Along(engine::Vec3 offset) const;                       // pixels from the strip's left end
     void Place(doc::Element&, engine::Vec3 offset, float scale);  // hidden while it lies behind
+    void ShowEvent(const CompassView&);
     void ShowDrivers(const CompassView&);
     void HideCoveredNames();
     void HideCoveredLetters();
@@ -57,6 +59,7 @@ private:
     doc::Ptr<doc::Element> strip_, beacon_, chevron_, caption_;
     std::map<uint32_t, Mark> drivers_;
     engine::Vec3 heading_;
+    std::optional<float> eventAt_;  // where the event's sign is, while it shows
     std::string kind_;
 };
 
