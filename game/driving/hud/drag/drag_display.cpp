@@ -132,6 +132,8 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
     advice->SetRoom({2 * float(Screen::Width()) / float(Screen::Height()) - kBeside, 0.5f});
     advice->Set(Language::GetTranslation(text));
     if (auto* strip = advice->Get<ui::sprite::Picture>(Where::Below)) strip->SetSize(advice->Size() + Vec2{0.14f, 0.04f});
+    constexpr float kAboveArrow = 0.57f;  // where its lowest line ends
+    advice->GetTransform().SetLocalPosition({0, kAboveArrow + advice->Size().y / 2, 0});
     if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
 }
 
