@@ -138,7 +138,7 @@ void EditorToolbar::ShowTitle() {
     if (Files().Title() == shownTitle_) return;
     shownTitle_ = Files().Title();
     const std::string title = Language::GetTranslation(shownTitle_);
-    constexpr int kLong = 12;  // letters
+    constexpr int kLong = 10;  // letters
     title_->Class("long", CountLetters(title) > kLong);
     title_->Set(title);
 }
