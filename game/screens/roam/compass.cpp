@@ -125,7 +125,8 @@ void MultiplayerCompass::HideCoveredLetters() {
         const bool covered = std::ranges::any_of(placed_, [&](const Placed& name) {
             return std::abs(name.x - x) < name.half + kLetter && !name.name->Has("covered");
         });
-        if (covered || (eventAt_ && std::abs(*eventAt_ - x) < kEventRoom + kLetter)) strip_->Find(card)->Class("hidden", true);
+        if (covered || (eventAt_ && std::abs(*eventAt_ - x) < kEventRoom + kLetter))
+            strip_->Find(card)->Class("hidden", true);
     }
 }
 

@@ -95,7 +95,7 @@ Bracket::Bracket(const Fixture& fixture, int playerTruck)
     : endRound(Generator::UI::CreateImmediate("ui_end_drag_round", kGroup, "ui_end_drag_round").Get<UIEndDragRound>()),
       playerTruck_(playerTruck) {
     for (std::size_t berth = 0; const Fixture::Entrant& entrant : fixture.RoundEntrants())
-        AddItem(entrant.truck, endRound->qualifyPositions.at(berth++)->Position());
+        AddItem(entrant.truck, endRound->qualifyPositions.at(berth++)->LocalPosition());
     Announce(fixture, "Quarter Final");
     endRound->SetVisibility(false);
 }
@@ -120,21 +120,22 @@ void Bracket::AddClosedRound(const Fixture& fixture) {
 UIEndRoundItem& Bracket::AddItem(int truck, Vec3 position) {
     SceneObject& made =
         Generator::UI::CreateImmediate("ui_end_round_item", kGroup, "ui_end_round_item", &endRound->GetTransform());
-    made.GetTransform().SetPosition(position);
+    made.GetTransform().SetLocalPosition(position);
     UIEndRoundItem& item = *endRound->items.emplace_back(made.Get<UIEndRoundItem>());
     item.oid = truck;
     item.text->Set(Database::Truck(truck)->displayName);
     return item;
 }
 
+// Moves within the screen, which is scaled to fit the window only once it shows.
 void Bracket::Advance(const UIEndRoundItem& winner, const Transform& berth) {
-    UIEndRoundItem& item = AddItem(winner.oid, winner.GetTransform().Position());
+    UIEndRoundItem& item = AddItem(winner.oid, winner.GetTransform().LocalPosition());
     const auto fade = [text = item.text](float alpha) { text->SetColour(Colour::White().WithAlpha(alpha)); };
     fade(0);
     ui::Animate(item, 0.f, 1.f, {.seconds = 0.5f, .ease = ui::Ease::Linear, .delay = 1}, fade);
-    ui::Animate(item, item.GetTransform().Position(), berth.Position(),
+    ui::Animate(item, item.GetTransform().LocalPosition(), berth.LocalPosition(),
                 {.seconds = 0.5f, .ease = ui::Ease::Linear, .delay = 0.5f},
-                [&item](Vec3 position) { item.GetTransform().SetPosition(position); });
+                [&item](Vec3 position) { item.GetTransform().SetLocalPosition(position); });
 }
 
 void Bracket::AddKnockout(UIEndRoundItem& item) {
