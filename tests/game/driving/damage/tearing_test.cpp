@@ -223,7 +223,7 @@ TEST_F(DamageTest, ANarrowStripPeelsAndFlutters) {
     EXPECT_TRUE(flap.Get<Body>());
 }
 
-TEST_F(DamageTest, ALampFallsWithTheMetalThatItSitsOn) {
+TEST_F(DamageTest, LampsAndStrutsFallWithTheMetalThatTheySitOn) {
     const auto add = [&](const char* name, Vec3 from, int size) -> DamageTarget& {
         MeshData sheet;
         AddSheet(sheet, from, size, size);
@@ -232,16 +232,21 @@ TEST_F(DamageTest, ALampFallsWithTheMetalThatItSitsOn) {
         object.Add<BoxCollider>().SetEnabled(false);
         return object.Add<DamageTarget>();
     };
-    DamageTarget &roof = add("Roof", {}, 40), &lamps = add("Lamps", {0.3f, 0.05f, 0.3f}, 2);
-    lamps.brittle = true;
-    roof.neighbours = {&lamps};
-    const auto isThere = [&] { return std::ranges::count(lamps.Get<MeshFilter>()->SharedMesh()->Data().indices, 0u) < 24; };
+    // The roof has no corners right at the strut
+    DamageTarget &roof = add("Roof", {}, 40), &lamp = add("Lamp", {0.3f, 0.05f, 0.3f}, 2),
+                 &strut = add("Strut", {0.3f, 0.2f, 0.3f}, 2);
+    lamp.brittle = strut.brittle = true;
+    roof.neighbours = {&lamp, &strut};
+    const auto isThere = [](const DamageTarget& part) {
+        return std::ranges::count(part.Get<MeshFilter>()->SharedMesh()->Data().indices, 0u) < 24;
+    };
     roof.DeformMesh(Blow({1.6f, 0, 1.6f}, {0, -0.01f, 0}));
     Run(0.1);
-    EXPECT_TRUE(isThere()) << "the hole is elsewhere";
+    EXPECT_TRUE(isThere(lamp) && isThere(strut)) << "the hole is elsewhere";
     roof.DeformMesh(Blow({0.35f, 0, 0.35f}, {0, -0.01f, 0}));
     Run(0.1);
-    EXPECT_FALSE(isThere());
+    EXPECT_FALSE(isThere(lamp));
+    EXPECT_FALSE(isThere(strut));
 }
 
 // Thin plates would never stop to tremble on the ground, and each would need a body in physics.
