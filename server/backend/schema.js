@@ -60,7 +60,7 @@ const classes = {
     Owner: '_User', ownId: 'String', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',
   },
   CommunityGameMode: {
-    Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Kind: 'String', Version: 'Number', UseCount: 'Number', IsPublished: 'Boolean',
+    Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Kind: 'String', Version: 'Number', edition: 'String', UseCount: 'Number', IsPublished: 'Boolean',
     Source: 'String', Files: 'Array', Scope: 'String', PropertySchema: 'Array', Tags: 'Array', ApiVersion: 'Number', AiTrucks: 'Number',
   },
   Replay: {

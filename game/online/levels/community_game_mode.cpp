@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/lifecycle.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/levels/kept_uploads.h"
 #include "game/online/levels/store_calls.h"
@@ -64,7 +65,9 @@ Task<Response<std::shared_ptr<CommunityGameMode>>> CommunityGameMode::FetchAsync
 Task<Response<std::pair<std::string, int>>> CommunityGameMode::SaveAsync(Upload upload, Cancel token) {
     Parse::Map files;
     for (const auto& [path, content] : upload.files) files.Set(path, content);
+    const std::string edition = RandomId();
     Parse::Map parameters{{"kind", upload.kind},
+                          {"edition", edition},
                           {"files", files},
                           {"tags", upload.tags},
                           {"name", upload.name},
@@ -82,7 +85,7 @@ Task<Response<std::pair<std::string, int>>> CommunityGameMode::SaveAsync(Upload 
     const auto id = answer.Value()["objectId"].To<std::string>();
     const auto version = Conversion::AsNumber(answer.Value()["version"]).To<int>();
     if (!id || !version) co_return Error("Invalid response from server");
-    KeptUploads::Keep("SaveCommunityGameMode", std::move(parameters), *id, std::to_string(*version));
+    KeptUploads::Keep("SaveCommunityGameMode", std::move(parameters), *id, edition);
     co_return std::pair(*id, *version);
 }
 

@@ -11,6 +11,7 @@
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/ownership.h"
+#include "game/online/levels/community_level_prop.h"
 #include "game/online/levels/store_calls.h"
 
 using namespace engine;
@@ -19,7 +20,8 @@ namespace game::KeptUploads {
 namespace {
 
 // Each upload has a file of this form: {"function", "id", "states", "parameters"}. `states` has those that this machine has seen,
-// the last one at the end.
+// the last one at the end. If the server has given it another id, it moves to a file of that name, and an empty map stays, so that
+// it isn't taken over from an earlier account once more.
 Path FolderOf(const std::string& player) { return Application::Info().persistent / "Uploads" / player; }
 Path FileOf(const std::string& player, const std::string& id) {
     if (!Files::IsPlainName(id)) throw ArgumentError("No upload has the id " + id, "id");
@@ -94,20 +96,20 @@ const StartupHook begin{Startup::AfterFirstScene, [] {
                             login = ParseAccountAPI::OnLogin.Add([] { askAfter = 0; });
                         }};
 
-Task<> Send(Path file, Parse::Map upload, Parse::Map parameters) {
+Task<> Send(std::string player, Path file, Parse::Map upload, Parse::Map parameters) {
     const std::string function = upload["function"].Text();
-    const auto answer = co_await CallWithin(kSlowCallSeconds, function, parameters);
-    const Parse::Map& there = answer.Value();
-    if (!answer.Success() || there["changedSince"].Bool())
+    const auto answer = co_await CallWithin<Parse::Data>(kSlowCallSeconds, function, parameters);
+    const Parse::Data there = answer.Value();
+    const auto pack = there.As<CommunityLevelProp>();
+    const std::string id = pack ? pack->Id() : there[function == "SaveLevelGroup" ? "levelGroupId" : "objectId"].Text();
+    if (!answer.Success() || there["changedSince"].Bool() || id.empty())
         co_return Log::Warning("[Uploads] The server has lost " + upload["id"].Text() +
                                ", and doesn't take it back: " + ParseUtil::WhyFailed(answer.Typeless()));
     Log::Info("[Uploads] The server had lost " + upload["id"].Text() + ", and has it again");
-    const std::string& league = there["levelGroupId"].Text();
-    upload.Set("id", league.empty() ? there["objectId"] : league);
-    std::vector<Parse::Data> states = upload["states"].List();
-    states.push_back(league.empty() ? Parse::Data(std::to_string(GetInt(there["version"]))) : parameters["edition"]);
-    upload.Set("states", std::move(states));
-    Write(file, upload);
+    if (id == upload["id"].Text()) co_return;
+    upload.Set("id", id);
+    Write(FileOf(player, id), upload);
+    Write(file, {});
 }
 
 }  // namespace
@@ -156,7 +158,8 @@ Task<> SendLost() {
         const Parse::Map upload = Read(file);
         if (upload.empty() || Ownership::Player() != player || !Ownership::IsSignedIn()) continue;
         if (std::ranges::count(deleted, upload["id"].Text())) Forget(upload["id"].Text());
-        else if (auto parameters = Lacking(upload, server.Value())) co_await Send(file, upload, *std::move(parameters));
+        else if (auto parameters = Lacking(upload, server.Value()))
+            co_await Send(player, file, upload, *std::move(parameters));
     }
 }
 

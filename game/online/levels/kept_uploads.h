@@ -11,7 +11,8 @@
 namespace game::KeptUploads {
 
 // Call it when the server has taken an upload. `parameters` has the `ownId` of a new record, or the id of one that was changed.
-// `state`: its edition or version on the server; of a pack, its name
+// `state`: an id that changes with each upload; of a pack, its name. A count won't do: a server that was put back to an older state
+// counts anew.
 void Keep(const std::string& function, engine::Parse::Map parameters, const std::string& id, const std::string& state);
 void Rename(const std::string& id, const std::string& name);  // of a pack, whose state is its name
 void Forget(const std::string& id);                           // the player has deleted it

@@ -1,4 +1,5 @@
 // Scripted game modes and mods. This server only stores their text. The game checks a script and restricts what it can do.
+const {randomUUID} = require('node:crypto');
 const fs = require('node:fs/promises');
 const path = require('node:path');
 const {MASTER, wrong, isOwner} = require('./checks');
@@ -28,13 +29,13 @@ function filesIn({files}) {
 }
 
 const FORM = {
-  objectId: Maybe(Id), ownId: Words(40), kind: Words(10), name: Text(200), description: Words(2000), source: Text(LONGEST_TEXT), scope: Words(100), files: Table(MOST_FILES, Words(LONGEST_TEXT)),
+  objectId: Maybe(Id), ownId: Words(40), edition: Words(40), kind: Words(10), name: Text(200), description: Words(2000), source: Text(LONGEST_TEXT), scope: Words(100), files: Table(MOST_FILES, Words(LONGEST_TEXT)),
   propertySchema: List(MOST_PROPERTIES, {key: Words(200), label: Words(200), type: Words(200), required: Flag}),
   tags: List(30, Words(100)), apiVersion: Whole, aiTrucks: Whole, isPublished: Flag,
 };
 
 // `ownId` is the id that the player's machine gave to the script. If the answer to its first upload was lost, the next one
-// finds the script by it.
+// finds the script by it. `edition` changes with each upload, and tells machines which one the server has: see uploads.js.
 define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), FORM, (request, asked) => inTurn(`save ${request.user.id}`, async () => {
   const {ownId, kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params, Owner = request.user;
   const known = asked ?? (ownId ? await findOne(SCRIPT, {Owner, ownId}) : undefined);
@@ -52,6 +53,7 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
     AiTrucks: aiTrucks,
     IsPublished: isPublished,
     Version: script.get('Version') + 1,
+    edition: request.params.edition || randomUUID(),
   }, MASTER);
   return {objectId: script.id, version: script.get('Version')};
 }));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/net/parse/client.h"
+#include "engine/net/parse/record_maker.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/ownership.h"
@@ -41,7 +42,7 @@ private:
         const Response<Map> answer = co_await function_(command.path.substr(command.path.find('/') + 1), *command.data);
         if (answer.Exception()) std::rethrow_exception(answer.Exception());
         if (!answer.Success()) throw engine::Parse::Fault(100, "Failed to connect to server");
-        co_return engine::Parse::Answer{200, Map{{"result", answer.Value()}}};
+        co_return engine::Parse::Answer{200, Map{{"result", engine::Parse::WithRecords(answer.Value())}}};
     }
 
     Function function_;

@@ -2,6 +2,7 @@
 
 #include "engine/assets/preferences.h"
 #include "game/online/levels/community_game_mode.h"
+#include "game/online/levels/community_level_prop.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -25,10 +26,13 @@ protected:
     Map Answer(const std::string& name, const Map& parameters) {
         if (name == "SaveCommunityGameMode") {
             saved_.push_back(parameters);
-            has_ = Map{{"id", "tag"}, {"state", std::to_string(++version_)}, {"isPublished", parameters["isPublished"]}};
-            return {{"objectId", "tag"}, {"version", version_}};
+            has_ = Map{{"id", id_}, {"state", parameters["edition"]}, {"isPublished", parameters["isPublished"]}};
+            return {{"objectId", id_}, {"version", ++version_}};
         }
-        if (name == "SaveCommunityLevelProp") saved_.push_back(parameters);
+        if (name == "SaveCommunityLevelProp") {
+            saved_.push_back(parameters);
+            return {{"__type", "Object"}, {"className", "CommunityLevelProp"}, {"objectId", id_}};
+        }
         if (name != "ListUploads") return {};
         const std::vector<Parse::Data> scripts = has_ ? std::vector<Parse::Data>{*has_} : std::vector<Parse::Data>();
         return {{"SaveCommunityGameMode", scripts}, {"deleted", deleted_}};
@@ -38,6 +42,7 @@ protected:
         upload.objectId = id, upload.ownId = "made here", upload.name = "Tag", upload.source = source;
         upload.isPublished = true;
         ASSERT_TRUE(Await(CommunityGameMode::SaveAsync(upload)).Success());
+        states_.push_back((*has_)["state"]);
         saved_.clear();
     }
     void MenuOpensLater() {
@@ -50,6 +55,8 @@ protected:
 
     std::vector<Map> saved_;
     std::optional<Map> has_;
+    std::vector<Parse::Data> states_;
+    std::string id_ = "tag";  // by which the server knows what it gets next
     std::vector<Parse::Data> deleted_;
     int version_ = 0;
 };
@@ -60,7 +67,7 @@ TEST_F(KeptUploadsTest, AServerThatWasPutBackGetsTheScriptAgainButNobodyElseSees
     MenuOpensLater();
     EXPECT_TRUE(saved_.empty()) << "it has the latest";
 
-    has_->Set("state", "1");
+    has_->Set("state", states_[0]);
     version_ = 1;
     MenuOpensLater();
     ASSERT_EQ(saved_.size(), 1u);
@@ -75,12 +82,37 @@ TEST_F(KeptUploadsTest, AServerThatWasPutBackGetsTheScriptAgainButNobodyElseSees
     EXPECT_FALSE(saved_[0]["objectId"] || saved_[0]["isPublished"].Bool());
 }
 
-TEST_F(KeptUploadsTest, AServerThatHasLostAPackGetsItUnderItsNewName) {
-    KeptUploads::Keep("SaveCommunityLevelProp", {{"ownId", "made here"}, {"name", "Ramps"}}, "pack", "Ramps");
-    KeptUploads::Rename("pack", "Hills");
+// It counts versions anew, and has given the script another id.
+TEST_F(KeptUploadsTest, AServerThatWasSetUpAnewKeepsWhatItGotSince) {
+    Upload("first");
+    Upload("second", "tag");
+    has_.reset(), id_ = "tag2", version_ = 0;
     MenuOpensLater();
     ASSERT_EQ(saved_.size(), 1u);
-    EXPECT_EQ(saved_[0]["name"].Text(), "Hills");
+    Upload("third", "tag2");
+    MenuOpensLater();
+    EXPECT_TRUE(saved_.empty()) << saved_[0]["source"].Text() << " would take its place";
+
+    has_->Set("state", states_[1]);
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u) << "it was put back to its first backup";
+    EXPECT_EQ(saved_[0]["source"].Text(), "third");
+}
+
+TEST_F(KeptUploadsTest, PacksComeBackUnderTheirLatestNameAndStayDeleted) {
+    CommunityLevelProp pack;
+    pack.Set("Name", "Ramps"), pack.dataBytes.resize(9), id_ = "pack";
+    const auto saved = Await(pack.Save());
+    ASSERT_TRUE(saved.Success());
+    ASSERT_TRUE(Await(saved.Value()->Rename("Old ramps")).Success());
+    saved_.clear(), id_ = "pack2";
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u);
+    EXPECT_EQ(saved_[0]["name"].Text(), "Old ramps");
+
+    saved_.clear(), deleted_ = {"pack2"};
+    MenuOpensLater();
+    EXPECT_TRUE(saved_.empty());
 }
 
 TEST_F(KeptUploadsTest, WhatWasChangedOrDeletedOnAnotherMachineStaysSo) {

@@ -9,11 +9,11 @@ after(() => backend.stop());
 
 test('a player hears of their own uploads and of packs that they have deleted', async () => {
   const anna = await backend.join('Anna'), call = (name, parameters = {}) => backend.result(anna, name, parameters);
-  const {objectId} = await call('SaveCommunityGameMode', {ownId: 'tag', kind: 'mode', name: 'Tag', source: 'class Tag {}', isPublished: true});
+  const {objectId} = await call('SaveCommunityGameMode', {ownId: 'tag', edition: 'first', kind: 'mode', name: 'Tag', source: 'class Tag {}', isPublished: true});
   const {objectId: pack} = await call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), cameraFOV: 50});
   await call('DeleteCommunityLevelProp', {objectId: pack});
   assert.deepEqual(await call('ListUploads'), {
-    SaveLevelGroup: [], SaveCommunityGameMode: [{id: objectId, ownId: 'tag', state: '1', isPublished: true}], SaveCommunityLevelProp: [], deleted: [pack],
+    SaveLevelGroup: [], SaveCommunityGameMode: [{id: objectId, ownId: 'tag', state: 'first', isPublished: true}], SaveCommunityLevelProp: [], deleted: [pack],
   });
 });
 
