@@ -114,6 +114,6 @@ std::shared_ptr<LeagueRun> Of(const std::string& leagueId) {
     }
 }
 
-void Forget(const std::string& leagueId) { FileOf(leagueId).Delete(); }
+void Forget(const std::string& leagueId, const std::string& maker) { FileOf(leagueId, maker).Delete(); }
 
 }  // namespace game::LeagueDraft

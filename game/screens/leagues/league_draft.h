@@ -10,6 +10,6 @@ namespace game::LeagueDraft {
 
 void Keep(const LeagueRun&);
 std::shared_ptr<LeagueRun> Of(const std::string& leagueId);  // empty id: the new one. null: there is none
-void Forget(const std::string& leagueId);
+void Forget(const std::string& leagueId, const std::string& maker);
 
 }  // namespace game::LeagueDraft

@@ -22,6 +22,7 @@
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/backend/request/command_runner.h"
 #include "game/online/backend/request/response_cache.h"
 #include "game/online/levels/store_calls.h"
@@ -120,7 +121,7 @@ Task<> LevelGroupDetailMenu::OfferDraft() {
                             .BuildAwaitResult(nullptr, Life());
     const auto draft = LeagueDraft::Of(league_->Id());
     if (IsGone()) co_return;
-    if (answer == ConfirmDialogResult::Denied) co_return LeagueDraft::Forget(league_->Id());
+    if (answer == ConfirmDialogResult::Denied) co_return LeagueDraft::Forget(league_->Id(), Ownership::Player());
     Close();
     if (answer == ConfirmDialogResult::Confirmed && draft) Open(draft->league, true).TakeDraft(*draft);
 }
@@ -553,6 +554,7 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
         co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
     }
     if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"empty_level_list", "Unable to save an empty level list."});
+    const std::string maker = Ownership::Player();  // they may have put it together without an account, and register now
     if (!co_await SignIn()) co_return;
     isUnkept_ = dirty_;  // whoever has signed in just now has no draft yet
     if (const auto question = settings_->Question(); question && !co_await Confirm(*question, {})) co_return;
@@ -590,7 +592,7 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
         co_return lacksLogo ? DialogUtil::ShowInfoDialog(LeagueSettings::LogoRequired())
                             : DialogUtil::ShowErrorDialog(saved.Typeless());
     }
-    LeagueDraft::Forget(id);
+    for (const std::string& player : {maker, Ownership::Player()}) LeagueDraft::Forget(id, player);
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });
     dirty_ = isUnkept_ = !isLogoSent;
@@ -608,7 +610,7 @@ bool LevelGroupDetailMenu::OnBackRequested() {
 
 Task<> LevelGroupDetailMenu::LeaveAsking() {
     if (!co_await ConfirmLoss({"discard_unsaved_changes", "Discard unsaved changes?"}, {})) co_return;
-    LeagueDraft::Forget(league_->Id());
+    LeagueDraft::Forget(league_->Id(), Ownership::Player());
     Close();
 }
 
