@@ -82,6 +82,21 @@ TEST_F(EditorFilesTest, AnAutosaveDuringATestDriveHasTheLatestScriptsButNotWhatT
     EXPECT_NEAR(Named("mine")->GetTransform().Position().x, 1, 0.01);
 }
 
+TEST_F(EditorFilesTest, AScriptThatWasSavedInTheBrowserOutlastsACrash) {
+    Open(Template("Empty Field"));
+    auto* scripts = Find::First<ScriptedModeData>(Inactive::Include);
+    const auto id = scripts->AddEntry(false, ScriptEntry());
+    const LevelPtr level = SaveAs("Mine");
+    if (Shows("OK")) Answer("OK");  // the mode can't be played yet
+    RuntimeEditorPlayMode::EnterPlayMode();
+    scripts->SetSource(id, "late");
+    Run(2);
+    Enter<GameModeMainMenu>();
+
+    Open(level, "Recover Unsaved Changes");
+    EXPECT_EQ(Find::First<ScriptedModeData>(Inactive::Include)->Modes().at(0)->source, "late");
+}
+
 TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) {
     Open(Template("Empty Field"));
     Place("mine");

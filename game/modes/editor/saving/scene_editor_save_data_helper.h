@@ -42,6 +42,7 @@ public:
     bool IsDirty() const { return dirty_; }
     void SetDirty() { dirty_ = true; }  // call it after edits that the undo manager doesn't see
     void LocalAutosave();
+    void AutosaveSoon();  // what the player calls saved, such as a script in the browser, must outlast a crash
     void SaveToDatabase(SavedCallback onClose = {});  // asks for a name the first time, and before it makes a copy
     static void DescribeModesIn(PublishedLevel&);     // writes into the level which modes and scripts the scene offers
 
@@ -88,6 +89,7 @@ private:
     std::string toldFaults_;  // the problems that the player was told last, see UnreadyModes
     Lineage revertedFrom_;    // what the level was when the player first went back to an older revision
     LevelAutosave autosave_{draftLevel_};
+    double autosaveAt_ = 0;  // real seconds
     bool dirty_ = false, isLoading_ = false;
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
     engine::Task<> publishing_;

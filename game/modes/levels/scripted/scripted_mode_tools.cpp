@@ -1,5 +1,6 @@
 #include "engine/scene/find.h"
 #include "game/framework/localization/language.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/scripting/host/stored_number.h"
@@ -12,6 +13,10 @@ using ScriptEnvironment::EntryContext;
 
 static constexpr const char* kNotInLevel = "It isn't in this level any more.";
 
+static void KeepSoon() {
+    if (auto* const level = SceneEditorSaveDataHelper::Instance()) level->AutosaveSoon();
+}
+
 bool ScriptedModeData::RenameEntry(const Id& id, std::string name) {
     const ScriptEntryPtr entry = Find(id);
     if (entry && entry->name != name) Record([&](Lists&) { entry->name = std::move(name); });
@@ -20,7 +25,7 @@ bool ScriptedModeData::RenameEntry(const Id& id, std::string name) {
 
 bool ScriptedModeData::SetSource(const Id& id, std::string source) {
     const ScriptEntryPtr entry = Find(id);
-    if (entry && entry->source != source) Record([&](Lists&) { entry->source = std::move(source); });
+    if (entry && entry->source != source) Record([&](Lists&) { entry->source = std::move(source); }), KeepSoon();
     return entry != nullptr;
 }
 
@@ -31,6 +36,7 @@ bool ScriptedModeData::SetFile(const Id& id, const std::string& name, std::optio
         if (content) entry->files[name] = std::move(*content);
         else entry->files.erase(name);
     });
+    KeepSoon();
     return true;
 }
 
@@ -40,6 +46,7 @@ bool ScriptedModeData::ReplaceEntry(const Id& id, std::string source, TextMap fi
     Record([&](Lists&) {
         entry->source = std::move(source), entry->files = std::move(files), entry->values = std::move(values);
     });
+    KeepSoon();
     return true;
 }
 
