@@ -304,11 +304,11 @@ Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft) {
     const ScopedSpinner spinner({"LOADING...", "LOADING..."});
     const auto known = co_await Find(draft);
     if (!known.Success()) co_return known.Typeless();
-    if (known.Value()) co_return known.Value()->level;
-    const auto fresh = std::make_shared<PublishedLevel>();
-    for (const char* field : {"Name", "BaseLevel", "BaseRevision", "BaseLevelCredits"}) fresh->Set(field, (*draft)[field]);
-    fresh->ownId = LocalLevels::OwnIdOf(*draft);
-    co_return fresh;
+    const LevelPtr record = known.Value() ? known.Value()->level : std::make_shared<PublishedLevel>();
+    if (HasRevisions(*record)) co_return record;
+    for (const char* field : {"Name", "BaseLevel", "BaseRevision", "BaseLevelCredits"}) record->Set(field, (*draft)[field]);
+    record->ownId = LocalLevels::OwnIdOf(*draft);
+    co_return record;
 }
 
 // ---- When somebody signs in, or the game ends

@@ -23,6 +23,10 @@ engine::Task<LevelPtr> Fetch(std::shared_ptr<InAccount>, LevelPtr here = nullptr
 // The copy on this machine of a level in the store, if the present player may change it.
 LevelPtr OnThisMachine(const PublishedLevel& record);
 
+// Whether its maker has ever published the level, or saved a draft of it. If not, the store has at most the copy that the game has
+// sent by itself, and the maker knows nothing of a record.
+inline bool HasRevisions(const PublishedLevel& record) { return record["Version"].Int() > 0; }
+
 // The record in the store that a draft is uploaded to: the same as last time, unless that was deleted.
 engine::Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft);
 

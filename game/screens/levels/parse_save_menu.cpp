@@ -8,6 +8,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
+#include "game/levels/files/level_copies.h"
 #include "game/online/backend/account.h"
 #include "game/online/levels/level_query.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
@@ -36,20 +37,21 @@ ParseSaveMenu& ParseSaveMenu::Create(HeldLevel level, std::function<void()> onSa
 }
 
 void ParseSaveMenu::Fill() {
-    const PublishWords words = PublishWords::Of(*draftLevel_);
-    Part<doc::TextField>("level-name").SetQuietly(words.name);
-    Part<doc::TextField>("level-description").SetQuietly(words.description);
-    Part<doc::TextField>("revision-note").SetQuietly(words.note);
-    if (draftLevel_->Id().empty()) Part<doc::TextField>("revision-note").placeholder = GetTranslation(kFirstVersion);
+    words_ = PublishWords::Of(*draftLevel_);
+    Part<doc::TextField>("level-name").SetQuietly(words_.name);
+    Part<doc::TextField>("level-description").SetQuietly(words_.description);
+    Part<doc::TextField>("revision-note").SetQuietly(words_.note);
+    if (!LevelCopies::HasRevisions(*draftLevel_))
+        Part<doc::TextField>("revision-note").placeholder = GetTranslation(kFirstVersion);
     WriteRaw("modes", ModesText(*draftLevel_));
     ShowPart("no-modes", ModesText(*draftLevel_).empty());
     ShowPart("skip-review", ParseAccountAPI::UserHasAdminPrivileges());
-    ShowPart("revert", !draftLevel_->Id().empty());
+    ShowPart("revert", LevelCopies::HasRevisions(*draftLevel_));
     FillTemplateChoice();
     FillSeasonChoice();
     LoadAndShowScreenshot();
     TrackUnwire([this] { picture_.Clear(); });
-    if (!draftLevel_->Id().empty()) StartRoutine(LoadAndShowRevisionHistory());
+    if (LevelCopies::HasRevisions(*draftLevel_)) StartRoutine(LoadAndShowRevisionHistory());
 
     OnClick("cancel-save", [this] { Close(); });
     OnClick("save-draft", [this] { SaveOrPublish(false); });
@@ -58,7 +60,7 @@ void ParseSaveMenu::Fill() {
             [this] { ScreenshotUI::Open(*this, [level = draftLevel_] { ScreenshotUI::TakeScreenshot(*level); }); });
     OnClick("share-picture", [this] { StepAsideFor(ScreenshotShareDialog::Open(draftLevel_, Typed("level-name"))); });
     OnClick("revert", [this] { ManageRevisions(); });
-    Part(words.name.empty() ? "level-name" : "revision-note").Focus();
+    Part(words_.name.empty() ? "level-name" : "revision-note").Focus();
 }
 
 void ParseSaveMenu::OnShow() { LoadAndShowScreenshot(); }
@@ -69,7 +71,8 @@ bool ParseSaveMenu::ConfirmClose() {
 }
 
 PublishWords ParseSaveMenu::Words() const {
-    return {Typed("level-name"), Typed("level-description"), Typed("revision-note")};
+    return {Typed("level-name"), Typed("level-description"), Typed("revision-note"), words_.nameBefore,
+            words_.descriptionBefore};
 }
 void ParseSaveMenu::KeepWords() const {
     if (IsWired() && !isSaved_) Words().KeepFor(*draftLevel_);
@@ -141,7 +144,7 @@ void ParseSaveMenu::UpdateButtons() {
 
 void ParseSaveMenu::FillSeasonChoice() {
     season_ = RolloverSettings::FromLevel(*draftLevel_);
-    seasonWasClassic_ = !draftLevel_->Id().empty() && !season_.seasonal;
+    seasonWasClassic_ = LevelCopies::HasRevisions(*draftLevel_) && !season_.seasonal;
     seasonChoices_ = {Monthly, Quarterly, Yearly, Unlimited};
     if (seasonWasClassic_) seasonChoices_.insert(seasonChoices_.begin(), std::nullopt);
     if (ParseAccountAPI::UserHasAdminPrivileges() || season_.cadence == Hourly) seasonChoices_.push_back(Hourly);

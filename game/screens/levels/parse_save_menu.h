@@ -53,6 +53,7 @@ private:
     std::function<void()> onSaved_;
     std::function<void(std::string)> onRevert_;
     RolloverSettings season_;
+    PublishWords words_;  // those with which the form opened
     bool seasonWasClassic_ = false, hasRevisions_ = false, saving_ = false, isSaved_ = false;
     // In the order of the dropdown; nullopt means one board for all time
     std::vector<std::optional<RolloverCadence>> seasonChoices_;

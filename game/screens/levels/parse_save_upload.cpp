@@ -14,7 +14,7 @@
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
-#include "game/levels/files/local_levels.h"
+#include "game/levels/files/level_copies.h"
 #include "game/online/backend/request/command_runner.h"
 #include "game/online/levels/boards/leaderboards.h"
 #include "game/screens/levels/parse_save_menu.h"
@@ -77,7 +77,8 @@ void ParseSaveMenu::SaveOrPublish(bool publish) {
         DialogUtil::ShowInfoDialog(what);
     };
     if (Trim(Typed("level-name")).empty()) return ask("level-name", {"lvl_enter_level_name", "Enter level name"});
-    if (auto& note = Part<doc::TextField>("revision-note"); draftLevel_->Id().empty() && Trim(note.Value()).empty())
+    if (auto& note = Part<doc::TextField>("revision-note");
+        !LevelCopies::HasRevisions(*draftLevel_) && Trim(note.Value()).empty())
         note.SetQuietly(Language::GetTranslation(kFirstVersion));
     if (CountLetters(Trim(Typed("revision-note"))) < kShortestNote)
         return ask("revision-note", {"lvl_revision_min_length", "Revisions must be at least 5 characters long"});

@@ -10,11 +10,13 @@ namespace game {
 // the form was closed.
 struct PublishWords {
     std::string name, description, note;
+    // The level's own, before the player wrote these. What they haven't changed follows the level, should another machine change it.
+    std::string nameBefore = {}, descriptionBefore = {};
 
     static PublishWords Of(const PublishedLevel&);  // those that wait, or else the level's own
     void KeepFor(const PublishedLevel&) const;
 
-    // The name of their file, which changes when the level is uploaded for the first time.
+    // The name of their file, which may change when the level is uploaded for the first time.
     static std::string KeyFor(const PublishedLevel&);
     static void Forget(const std::string& key);
 

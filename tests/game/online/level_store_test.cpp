@@ -1,4 +1,5 @@
 #include "engine/render/image.h"
+#include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/online/levels/boards/leaderboards.h"
 #include "game/online/levels/community_game_mode.h"
@@ -38,9 +39,10 @@ TEST_F(LevelStore, AMuchPlayedLevelCanOnlyBeHidden) {
 
 TEST_F(LevelStore, WhatWasWrittenForPublishingStaysHoweverTheFormIsClosed) {
     LogIn("anna");
-    const auto open = [] -> ParseSaveMenu& {
+    const auto open = [](const std::string& id = "", const std::string& name = "") -> ParseSaveMenu& {
         const auto level = std::make_shared<PublishedLevel>();
         level->ownId = "made here";
+        level->SetId(id), level->SetName(name);
         auto& menu = ParseSaveMenu::Create(level, [] {}, [](std::string) {});
         Run(0.5);
         return menu;
@@ -58,6 +60,13 @@ TEST_F(LevelStore, WhatWasWrittenForPublishingStaysHoweverTheFormIsClosed) {
     ParseSaveMenu& third = open();
     EXPECT_EQ(field(third, "revision-note")->Value(), "With ramps");
     third.Close();
+    Run(0.5);
+    // Meanwhile the player has saved the level, so the game has sent a copy to the account.
+    ParseSaveMenu& fourth = open("canyon", "Mud Park");
+    EXPECT_EQ(field(fourth, "level-description")->Value(), "A long story");
+    EXPECT_EQ(field(fourth, "level-name")->Value(), "Mud Park") << "the player hasn't written another name";
+    EXPECT_NE(fourth.Root()->Find<doc::Dropdown>("season")->Value(), "All-time") << "it has no scores to keep";
+    fourth.Close();
     Run(0.5);
 }
 
