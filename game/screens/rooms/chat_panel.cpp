@@ -91,6 +91,7 @@ void MultiplayerChatPanel::OnUpdate() {
     if (!IsWired() || !MultiplayerTextChat::current) return;
     ShowLines();
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
+    Root()->Find("chat")->Class("in-room", !!MultiplayerRoomManager::current);
     Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else the chat's lines would cover the list of drivers
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
