@@ -179,10 +179,10 @@ template <class T> void SliderOf<T>::Show() {
     if (vertical_) {
         const float down = fromTop_ ? share : 100 - share;
         handle.Left(Unset).Top(Percent(down)).Translate(Shift{0, Percent(-down)});
-        fill.Width(Unset).Height(Percent(share));
+        fill.Right(Unset).Height(Percent(share));
     } else {
         handle.Top(Unset).Left(Percent(share)).Translate(Shift{Percent(-share), 0});
-        fill.Height(Unset).Width(Percent(share));
+        fill.Height(Unset).Right(Percent(100 - share));
     }
 }
 
