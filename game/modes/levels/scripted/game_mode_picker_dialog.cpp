@@ -8,6 +8,7 @@
 #include "engine/ui/doc/markup.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/core/online_chat.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
@@ -140,8 +141,9 @@ Task<> GameModePickerDialog::LoadCommunityPageAsync(int query) {
                                       [this, id = mode->Id()] { StartRoutine(PickCommunityAsync(id)); }});
         const auto meta = card.Find<doc::Label>("gp-card-meta");
         meta->SetMarkup(false);
+        const std::string uses = FormatNumber(mode->UseCount(), "N0", Language::FormattingCulture());
         meta->Set(Language::GetTranslation(
-            LanguageKey("gamemode_picker_card_meta", "by {0} · {1} uses").With(mode->OwnerUsername(), mode->UseCount())));
+            LanguageKey("gamemode_picker_card_meta", "by {0} · {1} uses").With(mode->OwnerUsername(), uses)));
         card.Class("with-meta", true);
     }
     nextPage_ = page.Value().nextPageToken;

@@ -8,6 +8,7 @@
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/core/online_chat.h"
 #include "game/framework/diagnostics/exceptions.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
@@ -115,8 +116,8 @@ void GameModeBrowserDialog::AddItem(const Entry& entry) {
     write("gm-item-name", entry->Name());
     write("gm-item-author", entry->OwnerUsername());
     write("gm-item-description", OnlineChat::Passed(entry->Description()));
-    write("gm-item-uses",
-          Language::GetTranslation(LanguageKey("gamemode_browser_uses", "{0} USES").With(entry->UseCount())));
+    const std::string uses = FormatNumber(entry->UseCount(), "N0", Language::FormattingCulture());
+    write("gm-item-uses", Language::GetTranslation(LanguageKey("gamemode_browser_uses", "{0} USES").With(uses)));
     write("gm-item-properties", Language::GetTranslation(LanguageKey("gamemode_browser_needs", "Needs: {0}").With(needs)));
     item->Find("gm-item-properties")->Class("hidden", needs.empty());
     item->Find("gm-item-visibility")->Class("hidden", !entry->IsOwnedByCurrentUser());
