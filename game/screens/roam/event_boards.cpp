@@ -6,6 +6,7 @@
 #include "engine/ui/doc/controls.h"
 #include "game/data/store/game_units.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/labels.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/why_not_listed.h"
 #include "game/screens/collection/truck_icons.h"
@@ -61,7 +62,7 @@ void FreeroamBoards::AddTab(std::string key, std::string title) {
 // Heights and lengths are kept in tenths of a metre.
 std::string FreeroamBoards::Worth(std::string_view type, int score) const {
     if (type == "HighestJump2Min" || type == "LongestJump2Min") return GameUnits::LengthFromMetres(float(score) / 10, 1);
-    return Say(LanguageKey("menu_multiplayer_freeroam_event_points", "{0} pts").With(score));
+    return Say(LanguageKey("menu_multiplayer_freeroam_event_points", "{0} pts").With(Grouped(score)));
 }
 
 void FreeroamBoards::ShowBoard(const std::string& key) {

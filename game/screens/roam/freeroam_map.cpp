@@ -219,7 +219,8 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
 }
 
 void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
-    constexpr Vec2 kName{150, 24};  // units. Where names would overlap, only the first is shown
+    // In units. Where names would overlap, only the first is shown, and none that the picture of a later truck would cut.
+    constexpr Vec2 kName{150, 24}, kPicture{60, 39};
     doc::Element& image = *Root()->Find("map-image");
     std::string roster = "roster";
     std::vector<Vec2> named;
@@ -237,9 +238,18 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
         }
         const Vec2 at = OnMap(truck.position);
         marker->Inline().Left(at.x).Top(at.y);
-        marker->Class("map-marker--names-left", at.x > 0.75f * image.ContentRect().width);
-        const bool isCrowded = std::ranges::any_of(
-            named, [&](Vec2 other) { return std::abs(other.x - at.x) < kName.x && std::abs(other.y - at.y) < kName.y; });
+        const bool isNameLeft = at.x > 0.75f * image.ContentRect().width;
+        marker->Class("map-marker--names-left", isNameLeft);
+        const auto cutsName = [&](const FreeroamMapView::Truck& later) {
+            const Vec2 away = OnMap(later.position) - at;
+            const float along = isNameLeft ? -away.x : away.x;
+            return along > 0 && along < kName.x && std::abs(away.y) < (kName.y + kPicture.y) / 2;
+        };
+        const bool isCrowded =
+            std::ranges::any_of(
+                named,
+                [&](Vec2 other) { return std::abs(other.x - at.x) < kName.x && std::abs(other.y - at.y) < kName.y; }) ||
+            std::any_of(view.trucks.begin() + (&truck - view.trucks.data()) + 1, view.trucks.end(), cutsName);
         marker->Children()[0]->Class("hidden", isCrowded);
         if (!isCrowded) named.push_back(at);
         roster += fmt::format("|{}|{}|{}", truck.driver, truck.truck, truck.isSelf);
