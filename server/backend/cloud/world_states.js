@@ -64,7 +64,11 @@ define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), {worldId: I
   await keepCheckpoint(world, 'restore', 'pre-restore');
   await goBack(world, checkpoint);
   await world.save({revision: world.get('revision') + 1, restores: (world.get('restores') ?? 0) + 1}, MASTER);
-  if (!request.params.frameOnly) for (const plot of await allPlots(world)) await putBack(plot, checkpoint.createdAt);
+  for (const plot of await allPlots(world)) {
+    if (!request.params.frameOnly) await putBack(plot, checkpoint.createdAt);
+    // A plot that was removed since stands there again, with what was on it, which only its own file has.
+    else if (plot.createdAt <= checkpoint.createdAt && plot.get('deletedAt') > checkpoint.createdAt) await bringBack(plot);
+  }
 }));
 
 // ---- Plots
@@ -84,6 +88,11 @@ async function keepState(plot, always) {
   const {revision, objectCount} = plot.attributes;
   await new Parse.Object('BuildPlotState').save({plot, ...stateIn(plot), revision, objectCount, since: plot.get('savedAt') ?? 0}, MASTER);
   await Parse.Object.destroyAll(all.slice(MOST_CHECKPOINTS - 1), MASTER);
+}
+
+async function bringBack(plot) {
+  plot.unset('deletedAt');
+  await plot.save(null, MASTER);
 }
 
 async function putBack(plot, time) {
@@ -140,9 +149,7 @@ define('buildplot_delete_v2', builderOf('worldId'), perMinute(300), PLOT, (reque
   await plot.save({deletedAt: new Date()}, MASTER);
 }));
 define('buildplot_recover_v2', builderOf('worldId'), perMinute(300), PLOT, (request, asked) => change(asked, async world => {
-  const plot = await plotIn(request, world) ?? notDefined();
-  plot.unset('deletedAt');
-  await plot.save(null, MASTER);
+  await bringBack(await plotIn(request, world) ?? notDefined());
 }));
 
 define('buildplot_load_v2', guestOf('worldId'), perMinute(60), {...VISIT, additions: Flag}, async (request, world) => (await plotsOf(world)).map(plot => ({

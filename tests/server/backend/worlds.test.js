@@ -232,6 +232,12 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   const [{checkpointId}] = (await backend.call('buildworld_history', {worldId}, owner)).result;
   assert.equal((await backend.call('buildworld_restore_v2', {worldId, checkpointId, frameOnly: false}, owner)).code, undefined);
   assert.equal(await standing(), 'kept');
+
+  // The plot is removed by mistake. Its place is in the checkpoint, and what stood on it in its own file.
+  await backend.call('buildplot_delete_v2', {worldId, plotId: 'a'}, owner);
+  const [{checkpointId: latest}] = (await backend.call('buildworld_history', {worldId}, owner)).result;
+  assert.equal((await backend.call('buildworld_restore_v2', {worldId, checkpointId: latest, frameOnly: true}, owner)).code, undefined);
+  assert.equal(await standing(), 'kept');
 });
 
 test('a visitor who is alone in a world keeps nobody out', async () => {
