@@ -80,8 +80,8 @@ std::vector<std::string> ModesOf(const PublishedLevel&);  // the tags of its gam
 bool IsTheirs(const PublishedLevel&);  // whether the present player may change it
 // the maker's name for lists. Empty: the present player made it, or nobody knows who did
 std::string MakerOf(const PublishedLevel&);
-// The present player gets copies of this maker's levels, which stay as they are. If a level is copied back and forth, its copies go
-// on with each other, as long as only one of them has changed.
+// The present player gets copies of this maker's levels, which stay as they are. None is copied that the player's own one has come
+// from, and if that has another state, the copy's name has a date.
 void CopyLevelsOf(const std::string& maker);
 LevelPtr CopyOf(const PublishedLevel&);  // the present player's copy, if neither has changed since; otherwise null
 // Somebody of the player's name at another server who has made levels here. Only the player can tell whether both are one;

@@ -283,6 +283,13 @@ TEST_F(EditorFilesTest, WhoeverSaysThatTheMachinesCareerIsTheirsGetsCopiesOfItsL
     Place("lea's");  // dad's level is still open
     SaveAs("Lea Land");
     EXPECT_EQ(LocalLevels::All().size(), 2u) << "she goes on with her copy";
+    career.owner = Ownership::kMachine, career.accounts = {"lea"};
+    Database::Put(*Database::ObjectDb(), career);
+    Ownership::SetPlayer(Ownership::kMachine);
+    for (int time = 0; time < 2; time++) Careers::copied.Raise("lea");  // and back: his has another state, and stays
+    ASSERT_EQ(LocalLevels::All().size(), 3u);
+    EXPECT_TRUE(LocalLevels::All().at(0)->Name().starts_with("Lea Land (")) << LocalLevels::All().at(0)->Name();
+    Ownership::SetPlayer("lea");
     for (const LevelPtr& level : LocalLevels::All())
         if (LocalLevels::IsTheirs(*level)) LocalLevels::Delete(*level);
     EXPECT_EQ(*Files::Read(FileOf(dads)), before);

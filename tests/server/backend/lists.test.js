@@ -93,8 +93,6 @@ test('what an older backend has stored is found under the new address', async ()
   assert.equal((await fetch(row.replayUrl)).status, 200, row.replayUrl);
 });
 
-// Ranks are sums of counts that the database keeps. Random runs are added, improved and deleted, many of them with equal
-// scores, or at the border of two ranges of scores.
 test('names are sorted as people sort them, also where an older backend has stored them', async () => {
   const anna = await backend.join('Annabel'), {objectId} = await backend.send('GET', 'users/me', undefined, anna);
   const names = ['a red robot', 'Ärger', 'green frog', 'Zebra in the night', 'zoo'], user = {__type: 'Pointer', className: '_User', objectId};
@@ -105,6 +103,8 @@ test('names are sorted as people sort them, also where an older backend has stor
   assert.deepEqual(results.map(one => one.userPrompt), names);
 });
 
+// Ranks are sums of counts that the database keeps. Random runs are added, improved and deleted, many of them with equal
+// scores, or at the border of two ranges of scores.
 test('a rank is the place among all runs', async () => {
   const names = ['Dora', 'Emil', 'Fay'], players = await Promise.all(names.map(name => backend.join(name)));
   const level = (await call(players[0], 'SaveLevel_v6', {name: 'Busy', gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true})).level.objectId;
