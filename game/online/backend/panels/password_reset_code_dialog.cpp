@@ -36,6 +36,8 @@ static LanguageKey WhereTheCodeIs(const std::string& email, const std::optional<
         .With(EscapeRichText(*ask));
 }
 
+doc::PanelSettings* PasswordResetCodeDialog::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
+
 bool PasswordResetCodeDialog::WireUI(doc::Element& root) {
     const auto message = root.Find<doc::Label>("message");
     if (!message) return false;

@@ -19,6 +19,7 @@ public:
 
 private:
     int PanelSortingOrder() const override { return 32755; }  // above the login menu
+    doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     engine::Task<> Submit();
     engine::Task<> Resend();
