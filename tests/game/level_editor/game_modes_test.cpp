@@ -55,6 +55,9 @@ protected:
         Find::First<Panel>()->screenButton->clicked.Raise();
         Run(0.1);
     }
+    static void PassDownTheStrip(const GameModeRunnerBase& runner) {
+        for (float z = -60; z < 90 && runner.CurrentPhase() != Phase::Over; z += 3) Truck().MoveTo({-10, 2, z}, {}), Frame();
+    }
     static void PutTruckAt(Vec3 place) {
         Truck().MoveToGround(place, {});
         Run(0.3);
@@ -375,7 +378,7 @@ TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayer
     const double start = Time::Now();
     Truck().MoveTo({0, 3, -50}, {});  // onto a cone
     Run(2);
-    for (float z = -60; z < 90 && runner.CurrentPhase() != Phase::Over; z += 3) Truck().MoveTo({-10, 2, z}, {}), Frame();
+    PassDownTheStrip(runner);
     const float driven = float(Time::Now() - start);
     WaitFor(runner, Phase::Over);
     const HeatResult::Side& player = runner.CurrentHeat()->Result().player;
@@ -443,6 +446,34 @@ TEST_F(GameModesTest, APublishedLevelPaysForTheTimeOfEachRunThatScored) {
         EXPECT_NEAR(Database::profile->cash() - cash, points ? Prizes::ForPlayersLevel(5).Cash() : 0, 100);
         level->SetId(own);
     }
+}
+
+TEST_F(GameModesTest, APublishedDragEventPaysForAllItsRaces) {
+    const Logged expected;  // no server takes the time
+    Open(Template("Drag Strip"));
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+    const std::string own = level->Id();
+    Enter<GameModeCommunityPlay>(level, "DRAGRACE");
+    auto& runner = The<DragRaceGameModeRunner>();
+    WaitFor(runner, Phase::Running);
+    level->SetId("published");
+    const double first = Time::Now();
+    Run(8);
+    PassDownTheStrip(runner);
+    WaitFor(runner, Phase::Over);
+    const double seconds = Time::Now() - first + 5;
+    GoOn<EndDragModeRaceUI>();
+    GoOn<EndDragModeQualifyUI>();
+    GoOn<EndDragModeRoundUI>();
+    WaitFor(runner, Phase::Running);
+    Run(5);
+    const int cash = Database::profile->cash();
+    UIPause::SetPaused(true);
+    Run(0.5);
+    Do("tap", {"MAIN MENU"});
+    EXPECT_NEAR(Database::profile->cash() - cash, Prizes::ForPlayersLevel(seconds).Cash(), 100);
+    level->SetId(own);
 }
 
 TEST_F(GameModesTest, CameraListsGrowWithTheirCountsWithinBounds) {

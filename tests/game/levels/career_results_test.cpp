@@ -1,13 +1,23 @@
 // What a run in the career is worth. Each place says the same: the results, the prize, the save and the next arena.
+#include "engine/assets/preferences.h"
+#include "engine/physics/body.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "engine/ui/sprite/label.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/mechanical_failures.h"
+#include "game/driving/hud/digits.h"
+#include "game/driving/hud/drag/drag_display.h"
+#include "game/driving/hud/drag/result_screens.h"
+#include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/modes/career/championship/game_mode_championship.h"
@@ -44,6 +54,12 @@ protected:
         Run(1.5);
         ASSERT_TRUE(PostRunScreen::IsShowing());
         Press("done-btn");
+    }
+    // Waits behind the start until the other one has won, and finishes all the same.
+    static void LoseRace() {
+        Run(26);
+        Do("pass gates", {"3"});
+        Do("expect text", {"YOU LOST!"});
     }
 };
 
@@ -95,6 +111,57 @@ TEST_F(CareerResultsTest, ADragEventThatIsGivenUpCountsAsTheLastPlace) {
         EXPECT_EQ(row->cash->Text(), "$" + FormatNumber(Prizes::ForEvent(arena, place++).Cash(), "N0"));
 }
 
+TEST_F(CareerResultsTest, ALostRaceKeepsItsTimeAndTheNextTryShowsIt) {
+    GameEntities::DragResult drag;  // another kind of race, whose record stands elsewhere
+    drag.level = 1, drag.isPlayer = true, drag.splits = {2, 2, 2};
+    Database::SetDragScore(drag);
+    Enter<GameModeSideBySide>(1, true);
+    LoseRace();
+    const auto kept = Database::FindBestSideBySideResult(1);
+    ASSERT_TRUE(kept);
+    Do("pad", {"PadA"});  // TRY AGAIN
+    Do("expect no text", {"YOU LOST!"});
+    Run(5);
+    EXPECT_EQ(UIDrag::Instance()->dragSplits->bestTime->Text(), TimeHelperS::SSmmmDot(kept->Total()));
+}
+
+TEST_F(CareerResultsTest, AChampionshipPaysNothingForALostRaceThatIsDrivenAgain) {
+    Enter<GameModeChampionship>(std::cref(*Database::Championship(1)), std::nullopt);
+    Enter<GameModeDrag>(Database::Events(1).at(0).level, *Database::FindUnfinishedChampionship(1), true);
+    EXPECT_EQ(MechanicalFailures::CurrentScope(), MechanicalFailureScope::Championship);
+    const Vec3 start = Truck().GetTransform().Position();
+    Truck().chassis->SetVelocity({3, 0, 3});  // as if it stood on a slope
+    Run(1);
+    EXPECT_LT(Distance(Truck().GetTransform().Position(), start), 0.3f) << "the lights are still red";
+
+    Run(5);
+    Do("pass gates", {"3"});
+    for (const char* next : {"YOU WON!", "QUALIFIED!", "Quarter Final"}) {
+        Do("expect text", {next});
+        Run(0.3);
+        Do("pad", {"PadA"});
+    }
+    const int cash = Database::profile->cash();
+    LoseRace();
+    EXPECT_EQ(Database::profile->cash(), cash) << "who closes the game now drives the event anew";
+}
+
+TEST_F(CareerResultsTest, OpponentsAreFasterOnceThePlayerHasStoodOnPodiums) {
+    std::vector<float> seconds;
+    for (const int podiums : {0, 12}) {
+        Preferences::Set("TOP_3_WINS", podiums);
+        Enter<GameModeDrag>(1, true, true);
+        Run(0.5);
+        Do("pad", {"PadStart"});
+        Do("click", {"END RUN"});
+        Do("expect text", {"FORFEIT"});
+        Do("pad", {"PadA"});
+        Do("expect text", {"DID NOT QUALIFY!"});
+        seconds.push_back(std::stof(Find::First<UIEndDragQualify>()->dragItem[0]->seconds->Text()));
+    }
+    EXPECT_GT(seconds[0], seconds[1] * 1.2f);
+}
+
 TEST_F(CareerResultsTest, AChampionshipGoesOnInAnotherTruckAndCountsEachEvent) {
     const ChampionshipInfo& first = *Database::Championship(1);
     Enter<GameModeChampionship>(std::cref(first), std::nullopt);
@@ -107,7 +174,9 @@ TEST_F(CareerResultsTest, AChampionshipGoesOnInAnotherTruckAndCountsEachEvent) {
     EXPECT_EQ(Database::FindUnfinishedChampionship(1)->oid, run.oid) << "the same championship";
 
     const int arena = Database::Events(1).at(1).level;
-    Drive(Enter<GameModeFreestyle>(arena, run, true), 900'000);
+    auto& freestyle = Enter<GameModeFreestyle>(arena, run, true);
+    EXPECT_EQ(MechanicalFailures::CurrentScope(), MechanicalFailureScope::Championship);
+    Drive(freestyle, 900'000);
     const ChampionshipResults after = *Database::FindUnfinishedChampionship(1);
     EXPECT_EQ(after.nextEvent, 2);
     EXPECT_EQ(after.eventTrophies.at(1), 3);

@@ -4,6 +4,7 @@
 #include "engine/physics/body.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/find.h"
+#include "game/driving/audio/truck_engine.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/wheels/wheel.h"
@@ -128,6 +129,7 @@ TEST_F(ReplayPlaybackTest, PlaysAsItWasDrivenAndLeavesTheRunAsItEnded) {
 
     Press("exit-btn");
     ExpectLike(Look(Truck()), atEnd);
+    EXPECT_FLOAT_EQ(Truck().engine->maxVolume, TruckEngine::kBehindResults);
     EXPECT_EQ(Truck().Get<DamageTarget>(Where::Below)->hits.size(), hits);
     EXPECT_FALSE(Truck().replayDriven || Truck().chassis->Kinematic() || Audio::Paused());
     EXPECT_TRUE(Truck().allWheels[0]->Enabled());

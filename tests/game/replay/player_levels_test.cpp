@@ -1,6 +1,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
+#include "game/modes/levels/game_mode_community_league.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/game_mode_runner_base.h"
 #include "game/modes/replay/game_mode_replay.h"
@@ -9,11 +10,37 @@
 #include "game/replay/playback/replay_player.h"
 #include "game/replay/session/replay_session.h"
 #include "tests/game/level_editor/editor_fixture.h"
+#include "tests/game/tour_step.h"
 
 namespace game {
 namespace {
 
 class ReplayOfOwnLevelTest : public EditorTest {};
+
+// Leaving is the only end that such a drive has.
+TEST_F(ReplayOfOwnLevelTest, AFreeDriveThatIsLeftIsKeptAndBelongsToALeagueOnlyIfItWasDrivenThere) {
+    Open(Template("Stunt Park"));
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+    const auto inLeague = std::make_shared<LeagueRun>();
+    inLeague->league = std::make_shared<LevelGroup>();
+    inLeague->league->SetAsServer("displayName", "Dusty");
+    inLeague->events.emplace_back(std::make_shared<Revision>(), "FREEROAM")
+        .revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(level)));
+    for (const std::string series : {"Dusty", ""}) {
+        if (series.empty()) Enter<GameModeCommunityPlay>(level, "FREEROAM");
+        else Enter<GameModeCommunityLeague>(inLeague);
+        Run(3);
+        const std::size_t before = ReplayLibrary::List().size();
+        Do("keys", {"Escape"});
+        Run(0.5);
+        Do("tap", {"MAIN MENU"});
+        Settle();
+        const auto replays = ReplayLibrary::List();
+        ASSERT_EQ(replays.size(), before + 1);
+        EXPECT_EQ(ReplayLibrary::Load(replays.at(0)).Value()->meta.seriesName, series);
+    }
+}
 
 TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItWas) {
     Open(Template("Stunt Park"));
