@@ -149,7 +149,8 @@ void NoteAnswer(bool hasCome) {
 }
 
 Task<> Settled(std::string session) {
-    if (!unproved && proved && !session.empty() && !IsSurelyTheSame()) unproved = proved;
+    // A session from a new login is no reason to ask about the one before, which the server has forgotten by now.
+    if (!unproved && proved && session == proved->token && !IsSurelyTheSame()) unproved = proved;
     const bool hasWaited = unproved.has_value();
     if (unproved) {
         const bool isFirst = !asking;

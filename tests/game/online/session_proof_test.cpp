@@ -45,12 +45,13 @@ protected:
     static std::string Machine() { return Parse::Client::Stored("CurrentInstallation").Text(); }
 
     List<WebRequest> heard_;
+    std::string given_ = kSession;  // at the next login
 
 private:
     std::optional<WebReply> Answer(const Server& server, const WebRequest& request) {
         heard_.push_back(request);
         std::string answer = R"({"objectId":"anna","username":"Anna"})";
-        if (request.url.ends_with("/LogInAsyncCaseInsensitive")) answer = R"({"result":"r:annas"})";
+        if (request.url.ends_with("/LogInAsyncCaseInsensitive")) answer = R"({"result":")" + given_ + "\"}";
         else if (request.url.ends_with("/ProveSession") && server.isOlder)
             answer = R"({"code":141,"error":"Invalid function"})";
         else if (request.url.ends_with("/ProveSession"))
@@ -143,6 +144,18 @@ TEST_F(VisitsTest, AServerThatTakesOverTheAddressWhileTheGameRunsGetsNoSession) 
         EXPECT_FALSE(HasHeard("X-Parse-Session-Token", kSession));
         EXPECT_FALSE(heard_.empty());
     }
+}
+
+// The server no longer knows the session that has ended, and that says nothing about the new one.
+TEST_F(VisitsTest, WhoeverSignsOutCanSignInAgainLater) {
+    Visit({kHome, "home", true, false}), LogIn();
+    ParseAccountAPI::LogoutAsync().Forget(), Run(0.5);
+    TakeOver({kHome, "home", false, false});
+    Run(11);
+    given_ = "r:new";
+    LogIn();
+    EXPECT_TRUE(ParseAccountAPI::User());
+    EXPECT_TRUE(HasHeard("X-Parse-Session-Token", given_));
 }
 
 // Everybody can read the id of Anna's account in what she has published.
