@@ -202,8 +202,10 @@ void Runner::LimitOvertime() {
     constexpr double kMost = 30;  // seconds
     if (!run_ || !run_->Running()) return;
     const double end = netRunStartTick_ * Network()->Session().TickSeconds() + RunSeconds() + kMost;
-    const double beyond = run_->Tricks()->timer->CurrentTimeFloat() - (end - Now());
-    if (beyond >= 1) run_->Tricks()->timer->Subtract(int(beyond));
+    UITimerCountDown& clock = *run_->Tricks()->timer;
+    // Not CurrentTimeFloat(), which only learns in the next frame what this overtime has added
+    const double left = clock.startedTime + clock.TargetTime() - Time::Now();
+    if (const double beyond = left - (end - Now()); beyond >= 1) clock.Subtract(int(beyond));
 }
 
 // Tells the others when the player's time will be up: only the player's own clock knows.

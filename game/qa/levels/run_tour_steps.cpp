@@ -1,7 +1,8 @@
 // Short cuts through a freestyle run, for tours that are not about driving.
 //     leave seconds 2      the clock, which must be running, has so much left
 //     bank points 500000   the player has scored so much
-//     lose overtime 1      whoever drives earns overtime and loses their combo. With 1 the clock must keep its seconds
+//     lose overtime 1      whoever drives earns overtime twice and loses their combo. With 1 the clock must have 30 seconds
+//                          more, and keep them
 //     give up              ends the player's race in a match from the menu, if there is one
 //     short run 3          in that arena: off the start, over a car, through the results and into the garage
 #include "engine/core/tour.h"
@@ -45,7 +46,10 @@ Task<> LoseOvertime(std::vector<std::string> words) {
     TrickMachine& tricks = *PlayerTruck().trickController;
     tricks.overtimeFuel = 1;
     tricks.isOvertime = true;
-    tricks.overtime.Raise();
+    const int before = clock->TargetTime();
+    for (int i = 0; i < 2; i++) tricks.overtime.Raise();
+    if (const int more = clock->TargetTime() - before; keeps && more > 31)
+        throw Error("Overtime has added " + std::to_string(more) + " seconds");
     const int target = clock->TargetTime();
     co_await GameSeconds(1);
     tricks.overtimeGained = tricks.score = 1;
