@@ -93,11 +93,37 @@ void WorldRecord::Begin(WorldTrees level) {
 bool WorldRecord::Apply(WorldTree tree) {
     lastEdit_ = std::max(lastEdit_, tree.edit);
     if (const WorldTree* const known = Find(tree.id); known && known->edit >= tree.edit) return false;
+    NoteTakenAway(tree);
     Put(std::move(tree));
     return true;
 }
 
-void WorldRecord::Correct(WorldTree tree) { Put(std::move(tree)); }
+void WorldRecord::Correct(WorldTree tree) {
+    NoteTakenAway(tree);
+    Put(std::move(tree));
+}
+
+void WorldRecord::NoteTakenAway(const WorldTree& by) {
+    const WorldTree* const known = Find(by.id);
+    if (!known || !known->objects) return;
+    const std::vector<TreeId> now = by.Objects();
+    const std::set<TreeId> staying(now.begin(), now.end());
+    for (const TreeId object : known->Objects())
+        if (!staying.contains(object)) takenAway_.insert_or_assign(object, *known);
+}
+
+WorldTrees WorldRecord::PutBack() {
+    std::map<std::pair<TreeId, int64_t>, WorldTree> changes;
+    for (const auto& [object, tree] : std::exchange(takenAway_, {})) {
+        if (TreeOf(object)) continue;
+        WorldTree& change = changes.try_emplace({tree.id, tree.edit}, tree).first->second;
+        change.brought.insert(object);
+        change.changed.emplace();  // all else is as it is here
+    }
+    WorldTrees all;
+    for (auto& [state, change] : changes) all.push_back(std::move(change));
+    return Commit(std::move(all));
+}
 
 WorldTrees WorldRecord::OfToday(WorldTree waited) const {
     const auto isLater = [&](TreeId id) {
@@ -321,13 +347,35 @@ WorldTrees WorldRecord::PartTwins() {
 WorldTrees WorldRecord::Read(const Files& files, const std::set<std::string>& scopes) {
     std::erase_if(files_, [&](const auto& file) { return !scopes.contains(file.first); });
     WorldTrees learned;
+    takenAway_.clear();
     for (const auto& [scope, trees] : files) {
         NoteStored(scope, trees);
         for (const WorldTree& tree : trees)
             if (Apply(tree)) learned.push_back(tree);
     }
     for (WorldTree& tree : PartTwins()) learned.push_back(std::move(tree));
+    // What stood both here and in the files was deleted by nobody. If one host has moved it and another, who didn't know, has
+    // changed the group that it went into, each has the other's half of the move. It then goes where it was put last.
+    std::erase_if(takenAway_, [&](const auto& one) { return TreeOf(one.first) != 0; });
+    if (takenAway_.empty()) return learned;
+    const std::map<TreeId, const WorldTree*> stored = StandingInFiles();
+    std::erase_if(takenAway_, [&](const auto& one) { return !stored.contains(one.first); });
+    for (auto& [object, tree] : takenAway_)
+        if (const WorldTree& other = *stored.at(object); other.edit > tree.edit) tree = other;
+    for (WorldTree& tree : PutBack()) learned.push_back(std::move(tree));
     return learned;
+}
+
+// Each object with its tree. Several files may have states of one tree, of which the last counts.
+std::map<TreeId, const WorldTree*> WorldRecord::StandingInFiles() const {
+    std::map<TreeId, const WorldTree*> last, standing;
+    for (const auto& [scope, file] : files_)
+        for (const auto& [id, tree] : file)
+            if (const WorldTree*& known = last[id]; !known || known->edit < tree.edit) known = &tree;
+    for (const auto& [id, tree] : last)
+        for (const TreeId object : tree->Objects())
+            if (const WorldTree*& in = standing[object]; !in || in->edit < tree->edit) in = tree;
+    return standing;
 }
 
 void WorldRecord::ForgetScope(const std::string& scope) { files_.erase(scope); }

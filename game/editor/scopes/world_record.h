@@ -40,6 +40,12 @@ public:
     bool Apply(WorldTree);    // false: the tree that is here is as new
     void Correct(WorldTree);  // replaces a newer one, too
 
+    // If a host hasn't heard of a move, and tells everybody of the group that something went into, that stands nowhere for those
+    // who have. Call Agree once all is as the host has it. Who takes over before that puts back what the host's words have taken
+    // away. Returns all trees that have changed.
+    void Agree() { takenAway_.clear(); }
+    WorldTrees PutBack();
+
     // Takes over one player's changes, and keeps what others have changed meanwhile about other things, or in other ways: see
     // tree_changes.h. Each object is in one place only: where it was put last. Returns all trees that have changed.
     WorldTrees Commit(WorldTrees changes);
@@ -78,6 +84,8 @@ private:
     static void Add(File&, const WorldTree&);
     std::map<std::string, Wanted> AllWanted() const;
     void Put(WorldTree);
+    void NoteTakenAway(const WorldTree& by);
+    std::map<TreeId, const WorldTree*> StandingInFiles() const;
     WorldTrees PartTwins();
     void Arrange() const;
     bool IsOnOpenGround(const WorldTree&) const;
@@ -88,8 +96,9 @@ private:
     std::set<TreeId> Deleted(const std::string& scope) const;
 
     std::map<TreeId, WorldTree> trees_, level_;
-    std::map<TreeId, TreeId> treeOf_;    // the tree of each object; 0: the object was deleted
-    std::map<std::string, File> files_;  // what the backend has
+    std::map<TreeId, TreeId> treeOf_;        // the tree of each object; 0: the object was deleted
+    std::map<std::string, File> files_;      // what the backend has
+    std::map<TreeId, WorldTree> takenAway_;  // objects that others have moved or deleted, with the tree that each was in
     int64_t lastEdit_ = 0;
     uint64_t sum_ = 0;
 

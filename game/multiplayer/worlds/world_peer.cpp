@@ -29,8 +29,10 @@ void WorldPeer::Update(const Session& session) {
     const Session before = std::exchange(session_, session);
     if (before.host && before.host != session.host && session.me != session.host) NoteNewHost();
     if (session.Leads() && !before.Leads()) {
+        const WorldTrees back = store->record.PutBack();
+        Show(back);
         store->TakeOver();
-        links_.send({}, {}, Kind::Told);  // so that the others compare
+        links_.send({}, back, Kind::Told);  // also if that is nothing, so that the others compare
     }
     if (session.Leads()) caughtUp = true;
     else if (session.hostBuilds) store->storedEdit = std::max(store->storedEdit, session.storedEdit);
@@ -117,12 +119,12 @@ void WorldPeer::CommitOwn(const WorldTrees& changes) {
 
 // What was built while somebody else was the host, or nobody who counts.
 void WorldPeer::CommitWaiting() {
-    WorldTrees changes;
-    for (const auto& [id, change] : own_.TakeOnTheirWay()) {
-        toShow.insert(id);
-        if (change.hasWaited) std::ranges::move(store->record.OfToday(change.tree), std::back_inserter(changes));
-        else changes.push_back(change.tree);
-    }
+    const auto own = own_.TakeOnTheirWay();
+    WorldTrees all, changes;
+    for (const auto& [id, change] : own) toShow.insert(id), all.push_back(change.tree);
+    for (WorldTree& tree : WithoutMoves(std::move(all)))
+        if (own.at(tree.id).hasWaited) std::ranges::move(store->record.OfToday(tree), std::back_inserter(changes));
+        else changes.push_back(std::move(tree));
     CommitOwn(changes);
 }
 
@@ -147,7 +149,7 @@ void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
         toShow.insert(tree.id);
     }
     caughtUp |= kind == Kind::CaughtUp;
-    if (sum == Sum()) askAt_ = 0, patience_ = kPatience;
+    if (sum == Sum()) askAt_ = 0, patience_ = kPatience, store->record.Agree();
     else if (sum && !askAt_) askAt_ = Time::Unscaled() + patience_;  // builders hand in their changes first
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include <map>
@@ -76,6 +77,14 @@ public:
             if (!body->Kinematic()) body->SetVelocity({float(random_() % 20) - 10, 5, 3});
     }
     bool IsEditing() const { return isEditing_; }
+
+    // What stands here and not in the record
+    static std::string Surplus(const WorldRecord& record) {
+        std::string surplus;
+        for (const auto& [id, thing] : Look())
+            if (!record.TreeOf(id)) surplus += fmt::format("{} ({}), ", id, thing.name);
+        return surplus;
+    }
 
     void Change() {
         const State before = Look();

@@ -376,7 +376,8 @@ protected:
         PlayFor(60);
         const auto store = Join();
         const Standing inScene = StandingInScene(), stored = StandingIn(store->record);
-        EXPECT_TRUE(inScene == stored) << game::Difference(inScene, stored);
+        EXPECT_TRUE(inScene == stored) << game::Difference(inScene, stored)
+                                       << ". Only here: " << SceneBuilder::Surplus(store->record);
         for (const auto& [id, tree] : store->record.Trees())
             if (tree.objects)
                 for (const Mat4& pose : PosesOf(*tree.objects))

@@ -9,6 +9,7 @@
 #include "game/editor/scopes/plot_data.h"
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/multiplayer/worlds/own_changes.h"
+#include "game/multiplayer/worlds/world_peer.h"
 #include "game/online/backend/registration.h"
 #include "game/online/worlds/build_world_client.h"
 #include "tests/game/multiplayer/random_builder.h"
@@ -143,6 +144,34 @@ TEST(WorldRecord, WhatGoesIntoAGroupOfAnotherFileIsInOneOfThemWhateverSaveIsTheL
     EXPECT_EQ(countRamps({{"", frame}, {"a", record.ToStore("a")}}), 1) << "only the plot was saved";
     record.NoteStored("a", record.ToStore("a"));
     EXPECT_EQ(countRamps({{"", record.ToStore("")}, {"a", record.ToStore("a")}}), 1);
+}
+
+// A ramp goes into a group, and the host who knows that is cut off. The next one doesn't, and changes the group.
+struct MoveThatOneHostHasMissed {
+    WorldRecord before, moved, next;
+
+    explicit MoveThatOneHostHasMissed(bool isDeleted = false) {
+        before.Commit({{.id = 1, .objects = Things(1, "ramp", {}), .brought = {1}},
+                       {.id = 2, .objects = Things(2, "group", {50, 0, 0}), .brought = {2}}});
+        moved = next = before;
+        auto both = Things(2, "group", {50, 0, 0}, 1);
+        both->runtimeIdentifiers[1] = 1;
+        moved.Commit({{.id = 2, .objects = both, .brought = {1}}, {.id = 1, .took = {1}}});
+        for (int i = 0; i < 3; i++) next.Commit({{.id = 2, .objects = Things(2, "group", {60.f + float(i), 0, 0})}});
+        if (isDeleted) next.Commit({{.id = 1, .took = {1}}});
+    }
+};
+
+TEST(WorldRecord, WhatOneHostHasMovedStandsThoughAnotherHasChangedItsGroupUnawares) {
+    for (const bool isDeleted : {false, true}) {
+        const MoveThatOneHostHasMissed hosts(isDeleted);
+        for (const auto& [reader, writer] : {std::pair(hosts.moved, hosts.next), std::pair(hosts.next, hosts.moved)}) {
+            WorldRecord record = reader;
+            record.Read({{"", writer.ToStore("")}}, {""});
+            EXPECT_EQ(record.TreeOf(1), isDeleted ? 0 : 2);
+            EXPECT_EQ(record.Find(2)->Position(), Vec3(62, 0, 0));
+        }
+    }
 }
 
 class WorldFile : public OnlineTest {};
@@ -341,6 +370,22 @@ TEST_F(WorldStore, BuildersReadWhyNothingIsSavedAndThenAllIs) {
     EXPECT_EQ(host->trouble, None);
     EXPECT_EQ(host->storedEdit, host->record.LastEdit());
     EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+}
+
+TEST_F(WorldStore, AMoveOutlastsAHostWhoHadNotHeardOfIt) {
+    const MoveThatOneHostHasMissed hosts;
+    const PlayerRef me{1}, cutOff{2}, next{3};
+    WorldPeer peer(Join(), "Anna", {.send = [](auto...) { return true; }, .onRefused = [](auto&) {}, .onLeftOut = [] {}});
+    const auto hear = [&](PlayerRef host, const WorldRecord& from) {
+        peer.Update({.me = me, .host = host, .hostBuilds = true});
+        WorldTrees told;
+        for (const auto& [id, tree] : from.Trees()) told.push_back(tree);
+        peer.Hear(told, WorldPeer::Kind::CaughtUp, int(from.Sum() >> 42) + 1);
+    };
+    hear(cutOff, hosts.moved);
+    hear(next, hosts.next);
+    peer.Update({.me = me, .host = me, .hostBuilds = true});
+    EXPECT_EQ(peer.store->record.TreeOf(1), 2);
 }
 
 // One in four requests to the backend is lost, and one in eight answers.
