@@ -249,10 +249,14 @@ Task<> Show(WorldTrees trees) {
     const auto tops = FindTops();
     SavedEntityCollection some;
     std::unordered_set<TreeId> made;
+    // All trees go before any is made anew. If a thing was taken out of one of them, what hangs on it here would stay otherwise,
+    // though it may have been deleted.
     for (const WorldTree& tree : trees) {
         if (const auto present = tops.find(tree.id); present != tops.end() && present->second)
             Remove(*present->second, !tree.objects);
         shown.erase(tree.id);
+    }
+    for (const WorldTree& tree : trees) {
         if (!tree.objects) continue;
         made.insert(tree.id), arriving.insert(tree.id);
         const std::vector<TreeId> objects = tree.Objects();

@@ -54,6 +54,28 @@ TEST_F(SharedSceneTest, AGroupThatCannotBeSentCostsNobodyItsMembersAndComesWhole
     EXPECT_TRUE(TakeLocalChanges().empty());
 }
 
+TEST_F(SharedSceneTest, WhatAnotherHasDeletedFromAThingIsGoneAlsoIfTheyHaveThenPutTheThingIntoAGroup) {
+    SceneObject &ramp = Place("ramp"), &flag = Place("flag", {0, 1, 0}), &wall = Place("wall", {5, 0, 0});
+    flag.GetTransform().SetParent(&ramp.GetTransform(), Keep::World);
+    const WorldTrees before = TakeLocalChanges();
+    BuildSceneScopes::isBuilding = false;
+    SceneObjectUtils::DestroyObject(&flag, false);
+    ramp.GetTransform().SetParent(&wall.GetTransform(), Keep::World);
+    WorldTrees after = TakeLocalChanges();
+    ASSERT_EQ(after.size(), 2);
+    for (int order = 0; order < 2; order++) {
+        BuildSceneScopes::isBuilding = false;
+        Finish(BuildSceneScopes::Show(before));
+        TakeLocalChanges();
+        ASSERT_TRUE(Named("flag"));
+        BuildSceneScopes::isBuilding = true;
+        std::ranges::reverse(after);
+        Finish(BuildSceneScopes::Show(after));
+        EXPECT_FALSE(Named("flag"));
+        EXPECT_TRUE(Named("ramp")->GetTransform().Parent());
+    }
+}
+
 // Two players, each with the same group of crates, who don't yet see what the other does.
 class SharedGroupTest : public SharedSceneTest {
 protected:
