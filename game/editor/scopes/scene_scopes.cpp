@@ -140,6 +140,22 @@ void SelectAgain(const std::vector<ObjectId>& ids) {
     Selection::SelectObjects(objects);
 }
 
+// Who has just come may have heard of one half of a move only, and have a thing in two trees. It stands where it was put last, so
+// the other tree isn't shown until its half has come.
+std::set<TreeId> HalfMoved(const WorldTrees& trees) {
+    std::set<TreeId> older;
+    std::map<TreeId, const WorldTree*> last;
+    for (const WorldTree& tree : trees)
+        for (const TreeId object : tree.Objects()) {
+            const WorldTree*& in = last.try_emplace(object, &tree).first->second;
+            if (in == &tree) continue;
+            const bool isLater = tree.edit > in->edit;
+            older.insert(isLater ? in->id : tree.id);
+            if (isLater) in = &tree;
+        }
+    return older;
+}
+
 // Loads a portion of a world's objects. If the world gets too large, the portions before this one stay.
 Task<> Load(SavedEntityCollection some) {
     try {
@@ -234,6 +250,7 @@ Task<> Show(WorldTrees trees) {
     for (const TreeId id : wanted)
         if (isBuilding && (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])))
             changing.insert(id), passedOver.insert(id);
+    for (const TreeId id : HalfMoved(trees)) changing.insert(id), passedOver.insert(id);
 
     std::erase_if(trees, [&](const WorldTree& tree) {
         return changing.contains(tree.id) || (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree));

@@ -76,6 +76,22 @@ TEST_F(SharedSceneTest, WhatAnotherHasDeletedFromAThingIsGoneAlsoIfTheyHaveThenP
     }
 }
 
+TEST_F(SharedSceneTest, WhoComesWhileAThingGoesIntoAGroupSeesItOnce) {
+    SceneObject &ramp = Place("ramp"), &wall = Place("wall", {5, 0, 0});
+    const TreeId rampId = NumberOf(ramp), wallId = NumberOf(wall);
+    const WorldTrees before = TakeLocalChanges();
+    ramp.GetTransform().SetParent(&wall.GetTransform(), Keep::World);
+    const WorldTrees after = TakeLocalChanges();
+    BuildSceneScopes::isBuilding = false;
+    Finish(BuildSceneScopes::Show({{.id = rampId}, {.id = wallId}}));
+
+    WorldTrees half{*Find(before, rampId), *Find(after, wallId)};
+    half[0].edit = 1, half[1].edit = 2;
+    Finish(BuildSceneScopes::Show(half));
+    Finish(BuildSceneScopes::Show({{.id = rampId}}));
+    EXPECT_EQ(std::ranges::count(SerializationHelper::FindAllEntities(), "ramp", &RuntimeEntityBase::Name), 1);
+}
+
 // Two players, each with the same group of crates, who don't yet see what the other does.
 class SharedGroupTest : public SharedSceneTest {
 protected:
