@@ -92,16 +92,39 @@ void PanelHinge::Hit(float impulse) {
     else Wear(impulse * 0.006f * Chance(0.7f, 1.3f));
 }
 
+void PanelHinge::OnRespawn(Vec3, Vec3, Quat) {  // the panel goes along by itself, and at rest
+    seamVelocity_.reset();
+    placed_.reset();
+}
+
+void PanelHinge::OnLateUpdate() {
+    Show(float(Time::StepFraction()));
+    FollowPlacedTruck();
+}
+
+void PanelHinge::FollowPlacedTruck() {
+    const Body* const truck = Piece().truck.Get();
+    if (!truck || !truck->Kinematic()) return placed_.reset();
+    if (!placed_) {
+        placed_.emplace(truck->GetTransform());
+    } else if (!placed_->Follow(truck->GetTransform(), Time::Delta())) {
+        seamVelocity_.reset();
+        swing_.ForgetTurn();
+    }
+}
+
 void PanelHinge::OnPhysics() {
     const Body* const truck = Piece().truck.Get();
     if (!truck) return Detach();
     const Transform& panel = GetTransform();
-    const Vec3 velocity = truck->VelocityAt(panel.PointToWorld(seam_.point)), axis = panel.DirectionToWorld(seam_.axis);
+    const Vec3 seam = panel.PointToWorld(seam_.point), axis = panel.DirectionToWorld(seam_.axis);
+    const bool isPlaced = placed_ && truck->Kinematic();
+    const Vec3 velocity = isPlaced ? placed_->VelocityAt(seam) : truck->VelocityAt(seam);
+    const Vec3 spin = isPlaced ? placed_->Spin() : truck->Spin();
     const Vec3 accelerates = (velocity - seamVelocity_.value_or(velocity)) / Time::Delta();
     seamVelocity_ = velocity;
     for (std::size_t i = 0; i < formerAngles_.size(); i++) formerAngles_[i] = swing_.leaves[i].angle;
-    swing_.Step({axis, panel.DirectionToWorld(bendDir_), Physics::Gravity() - accelerates, Dot(truck->Spin(), axis)},
-                Time::Delta());
+    swing_.Step({axis, panel.DirectionToWorld(bendDir_), Physics::Gravity() - accelerates, Dot(spin, axis)}, Time::Delta());
 
     if (neverBreak) return;
     const float swing = swing_.leaves[0].angle / swing_.leaves[0].hinge.high;

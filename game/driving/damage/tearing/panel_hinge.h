@@ -2,9 +2,9 @@
 
 #include <optional>
 
-#include "engine/core/time.h"
 #include "game/driving/damage/tearing/damage_piece.h"
 #include "game/driving/damage/tearing/panel_swing.h"
+#include "game/driving/damage/tearing/placed_motion.h"
 
 namespace game {
 
@@ -23,15 +23,16 @@ public:
 
     void Hit(float impulse) override;
     void UpdateSeam(Vec3 worldSeam);  // call it when the body was dented at the seam
-    void OnRespawn(Vec3, Vec3, engine::Quat) override { seamVelocity_.reset(); }  // it goes along by itself, and at rest
+    void OnRespawn(Vec3, Vec3, engine::Quat) override;
 
     void OnPhysics() override;
-    void OnLateUpdate() override { Show(float(engine::Time::StepFraction())); }
+    void OnLateUpdate() override;
 
     static void Describe(engine::Type<PanelHinge>&);
 
 private:
     void BuildSkin(float fold, bool chain);
+    void FollowPlacedTruck();
     void Show(float share);  // 0: as before the last step; 1: as after it
     void Wear(float amount);
     float Worn() const;  // 0 to 1
@@ -43,6 +44,7 @@ private:
     std::array<engine::Ref<engine::Transform>, 2> bones_;  // below the panel, one for each leaf
     std::array<float, 2> formerAngles_{};                  // of the leaves before the last step
     std::optional<Vec3> seamVelocity_;                     // in the last step
+    std::optional<PlacedMotion> placed_;                   // of a truck that physics doesn't move
     float strength_ = 0, initialStrength_ = 0;
     float baseSpring_ = 0, baseDamper_ = 1, baseLimitMax_ = 70, kickScale_ = 1;
     bool flapExtended_ = false;

@@ -19,7 +19,8 @@ void PanelSwing::Kick(std::size_t leaf, float spin) { motions_[leaf].push += Ine
 void PanelSwing::Step(const Seam& seam, float seconds) {
     auto& [first, second] = leaves;
     auto& [one, two] = motions_;
-    for (Motion& motion : motions_) motion.speed -= seam.turn - turn_;  // the leaves don't turn with the truck by themselves
+    const float faster = seam.turn - turn_.value_or(seam.turn);
+    for (Motion& motion : motions_) motion.speed -= faster;  // the leaves don't turn with the truck by themselves
     turn_ = seam.turn;
     const Vec3 outwards = Cross(seam.axis, seam.along);
     const auto swept = [&](float angle) {  // where the end of a leaf at this angle goes when it opens

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "engine/core/maths.h"
 #include "engine/physics/joint.h"
@@ -30,6 +31,7 @@ public:
         float turn;  // the truck's spin about the axis, in rad/s
     };
     void Step(const Seam&, float seconds);
+    void ForgetTurn() { turn_.reset(); }      // call it after the truck has jumped, so that its new spin swings nothing
     void Kick(std::size_t leaf, float spin);  // as a blow would that makes the leaf spin so fast if it were free, in rad/s
 
 private:
@@ -38,7 +40,7 @@ private:
         float push = 0;   // N m s: what it was kicked with since the last step
     };
     std::array<Motion, 2> motions_;
-    float turn_ = 0;  // of the truck in the last step
+    std::optional<float> turn_ = 0;  // of the truck in the last step
 };
 
 }  // namespace game

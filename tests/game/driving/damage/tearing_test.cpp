@@ -141,6 +141,30 @@ TEST_F(PanelTest, OpensOutwardsAndStaysOnATruckThatIsPutElsewhere) {
     EXPECT_LT(Distance(truck_.GetTransform().Position(), {100, 1, 50}), 0.5f);
 }
 
+// Replays put their trucks from place to place.
+TEST_F(PanelTest, SwingsWhenAPlacedTruckBrakesButNotWhenItJumps) {
+    PanelHinge& panel = TearAPanel();
+    truck_.chassis->SetKinematic(true);
+    const Transform& bone = Find::ByName("SwingBone")->GetTransform();
+    Vec3 place = truck_.GetTransform().Position();
+    const auto swing = [&](float speed) {  // by how many degrees, in the next half second
+        const Quat before = bone.LocalRotation();
+        float most = 0;
+        for (int frame = 0; frame < 30; frame++) {
+            place += truck_.GetTransform().Forward() * speed * Time::Delta();
+            truck_.GetTransform().SetPosition(place);
+            Frame();
+            most = std::max(most, Angle(before, bone.LocalRotation()));
+        }
+        return most;
+    };
+    for (int i = 0; i < 6; i++) swing(15);
+    place += Vec3{80, 10, 0};
+    EXPECT_LT(swing(15), 3);
+    EXPECT_GT(swing(0), 10);
+    EXPECT_FALSE(panel.Detached());
+}
+
 TEST_F(PanelTest, SurvivesItsFirstSecondAndThenAHardBlowTakesItOff) {
     PanelHinge& panel = TearAPanel();
     std::vector<int> broken;
