@@ -273,6 +273,7 @@ void Runner::Eliminate(Truck truck) {
     const int slot = SlotOf(truck);
     if (!MayWrite() || slot < 0 || netParticipants_[slot].Has(Participant::Eliminated)) return;
     Change(slot, [](Participant& one) { one.Mark(Participant::Eliminated, true); });
+    for (Seen& seen : seen_) seen.computer.reset();  // bots choose again whom to hit, among those who still play
     if (IsLive() && netRunning_) ModSystem::RaiseTruckEliminated(truck);
 }
 

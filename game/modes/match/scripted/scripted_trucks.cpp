@@ -101,6 +101,10 @@ void Runner::UpdateTrucks() {
             continue;
         }
         if (std::exchange(seen.resetSeq, netResetSeq_) != netResetSeq_) ResetTruck(slot, *seen.truck);
+        if (one.Has(Participant::Away)) {  // nobody drives it any more, so nothing that happens to it counts
+            seen.news.reset();
+            continue;
+        }
         if (!seen.news) ListenTo(slot, *seen.truck);
         const int8_t held[] = {one.throttle, one.brake, one.steer, one.rearSteer};
         for (int axis = 0; axis < 4; axis++)
@@ -192,8 +196,8 @@ void Runner::Tell(int slot, TruckEvent event, int a, int b, const std::string& t
 void Runner::TellHit(int victim, Truck by, float impact) {
     Seen& seen = seen_[std::size_t(victim)];
     const int attacker = SlotOf(by);
-    if (!Network() || attacker < 0 || attacker == victim || Time::Now() < seen.nextHit || !seen.truck ||
-        !seen.truck->IsMine())
+    if (!Network() || attacker < 0 || attacker == victim || netParticipants_[attacker].Has(Participant::Away) ||
+        Time::Now() < seen.nextHit || !seen.truck || !seen.truck->IsMine())
         return;
     seen.nextHit = Time::Now() + kBetweenHits;
     if (seen.computer) seen.computer->OnHitBy(Trucks::Car(by));
