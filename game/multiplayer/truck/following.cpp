@@ -8,6 +8,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/audio/truck_engine.h"
+#include "game/driving/failures/respawn_targets.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -57,8 +58,11 @@ void NetworkTruck::FollowMotion() {
                                 AtMost(networkAngularVelocity, kFastestSpin)};
     Transform& root = GetTransform();
     if (std::exchange(lastSeenTeleportTick_, teleportTick) != teleportTick) {
+        const Vec3 from = root.Position();
+        const Quat turned = root.Rotation();
         carController->hold->HoldForPlacement();
         carController->MoveTo(told.position, told.rotation);
+        RespawnTargets::FollowTruck(root, from, turned);
         carController->hold->ReleaseFromPlacement();
         return follower_.ResetSnapshotBuffer();
     }

@@ -4,6 +4,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/failures/respawn_targets.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_placement.h"
@@ -35,9 +36,12 @@ void NetworkTruck::PerformMoveViaController(Sender by, Vec3 position, Quat rotat
     if (!Obeys(by)) return;
     if (!IsMine() || !GetObject().ActiveInHierarchy())
         return Log::Warning("[MP][NetworkTruck][PerformTransformOperation] Skipping - invalid network state for " + Name());
+    const Vec3 from = GetTransform().Position();
+    const Quat turned = GetTransform().Rotation();
     carController->hold->HoldForPlacement();
     if (seatOnGround) carController->MoveToGround(position, Normalise(rotation));
     else carController->placement->MoveToAir(position, Normalise(rotation));
+    RespawnTargets::FollowTruck(GetTransform(), from, turned);
     carController->hold->ReleaseFromPlacement();
     if (TrickMachine* const tricks = carController->trickController.get()) tricks->CancelTrick(), tricks->WaitForGround();
     SetKinematic(kinematicAfterMove);

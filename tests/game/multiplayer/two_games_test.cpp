@@ -5,8 +5,10 @@
 #include "game/data/store/truck_damage.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/breakaway_part.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/modes/match/cash_prizes.h"
 #include "game/multiplayer/entities/player_data.h"
@@ -77,6 +79,25 @@ TEST_F(TogetherTest, WhoeverLeadsPlacesATruckAndAllJumpThere) {
     EXPECT_GT(Checked(kGuest).GetTransform().Forward().x, 0.99f);
     EXPECT_EQ(Checked(kGuest).teleportTick.Get(), 1);
     EXPECT_LT(Distance(Place(Checked(kHost)), before), 0.5f);  // a guest can't move the host's truck
+}
+
+TEST_F(TogetherTest, WhatHangsLooseOnATruckComesAlongWhenItJumps) {
+    NetworkTruck& truck = Checked(kGuest);
+    Transform& bumper = SceneObject::Create("Bumper").GetTransform();
+    bumper.SetPosition(truck.GetTransform().PointToWorld({0, 2.5f, 0}));
+    BreakawayPart::Dangle(bumper, *truck.carController->chassis, {.hingeAxis = Vec3::Right(), .breakLoad = kInfinity});
+    const auto expectJumpTo = [&](float z) {
+        for (int frame = 0; frame < 30; frame++) {
+            Play(1 / 60.0);
+            ASSERT_LT(Distance(bumper.Position(), Place(truck)), 5) << frame;
+        }
+        EXPECT_NEAR(Place(truck).z, z, 2);
+    };
+    Play(0.2);
+    if (isGuest_) truck.carController->placement->Respawn({0, 1, 300}, {}, false);
+    expectJumpTo(300);
+    if (!isGuest_) truck.MoveViaController({0, 1, 500}, Quat::Euler({0, 90, 0}), false, true);
+    expectJumpTo(500);
 }
 
 TEST_F(TogetherTest, ANameThatOffendsIsTheSameHarmlessOneOnEachScreen) {
