@@ -32,6 +32,10 @@ void OwnChanges::Add(WorldTrees& changes, const WorldRecord& record) {
     for (WorldTree& tree : changes) {
         const WorldTree* const known = record.Find(tree.id);
         tree.edit = known ? known->edit : 0;
+        // Whoever judges this later asks what has changed since, also where these things came from.
+        for (const TreeId object : tree.brought)
+            if (const WorldTree* const from = record.Find(record.TreeOf(object)))
+                tree.edit = std::max(tree.edit, from->edit);
         Change& last = onTheirWay_[tree.id];
         if (last.tree.id) last.before.push_back(last.tree);
         Carry(last.tree.brought, last.tree.took, tree);

@@ -283,6 +283,22 @@ TEST_F(WorldFile, WhatWaitedInAGroupIsThereThoughItsBuilderHasChangedThatAgainBe
     for (const TreeId ramp : {9, 1'000'000'002}) EXPECT_EQ(record.TreeOf(ramp), 1) << ramp;
 }
 
+TEST_F(WorldFile, AMoveThatHasWaitedCountsThoughTheOldPlaceWasChangedLaterThanTheNewOne) {
+    WorldRecord record;
+    record.Commit({{.id = 1, .objects = Things(1, "group", {}), .brought = {1}}});
+    record.Commit({{.id = 2, .objects = Things(2, "ramp", {}), .brought = {2}}});
+    auto both = Things(1, "group", {}, 1);
+    both->runtimeIdentifiers[1] = 2;
+    WorldTrees changes{{.id = 1, .objects = both, .brought = {2}}, {.id = 2, .took = {2}}}, waited;
+    OwnChanges last("world", "ben"), own("world", "ben");
+    last.Add(changes, record);
+    last.KeepNow(record, 0);
+    own.TakeUp(record, 0);
+    for (const auto& [id, change] : own.OnTheirWay()) waited.push_back(change.tree);
+    for (const WorldTree& tree : WithoutMoves(waited)) record.Commit(record.OfToday(tree));
+    EXPECT_EQ(record.TreeOf(2), 1);
+}
+
 TEST_F(WorldFile, WhatIsNoWorldIsRefused) {
     SceneEditData level = Pack({{.id = 1, .edit = 2, .objects = Things(1, "a", {}, 1)}});
     EXPECT_EQ(Unpack(SceneEditData::FromBytes(level.ToBytes())).size(), 1);
