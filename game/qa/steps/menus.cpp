@@ -1,5 +1,6 @@
 // Short cuts for tours that are not about the main menu. Each waits until the game has started.
-//     own truck 7                      the player has it, and has chosen it
+//     own truck 7                      the player has it, and has chosen it. Say it after `join`: a new player's menu offers
+//                                      only trucks they can pay, and chooses one of those when somebody signs in
 //     own trucks 75                    so many, with those that everybody has
 //     own parts 7                      the best that this truck can have
 //     own cash 500000                  the player has exactly so much

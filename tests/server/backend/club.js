@@ -11,7 +11,7 @@ const {Backend} = require('./backend');
 
 const HERE = path.join(__dirname, '../../..');
 
-const begin = (name, truck) => `keep time\nown truck ${truck}\njoin ${name}\nenter mode GameModeMultiplayerMainMenu\nwait 1`;
+const begin = (name, truck) => `keep time\nenter mode GameModeMainMenu\njoin ${name}\nown truck ${truck}\nenter mode GameModeMultiplayerMainMenu\nwait 1`;
 const match = round => `
 expect scene MultiplayerLobby 300
 expect players 2
