@@ -174,6 +174,7 @@ void Scrolling::Tell() {
         if (!bar) return;
         bar->SetSize(content > 0 ? Clamp01((view - std::fabs(over)) / content) : 1);
         bar->SetQuietly(at);
+        if (bar->handle) bar->handle->GetObject().SetActive(bar->Size() < 1);  // a full bar looks as if there were more
     };
     show(horizontalBar, position.x, view.x, size.x, over.x);
     show(verticalBar, position.y, view.y, size.y, over.y);
