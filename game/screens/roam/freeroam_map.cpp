@@ -83,6 +83,9 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     WireCallback<doc::PointerMove>(image, [this](doc::PointerMove& e) { PointerMoves(e); });
     WireCallback<doc::PointerUp>(image, [this](doc::PointerUp& e) { PointerIsUp(e); });
     WireCallback<doc::GeometryChanged>(root.Find("map-frame"), [this](doc::GeometryChanged&) { FitPicture(); });
+    const auto overlay = root.Find("map-overlay");
+    WireCallback<doc::GeometryChanged>(
+        overlay, [overlay = overlay.get()](doc::GeometryChanged& e) { overlay->Class("tall", e.now.height > e.now.width); });
     root.Find("map-route")->Paint([this](ui::Painter& painter) { PaintRoute(painter); });
     return true;
 }
@@ -260,6 +263,7 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
         return gone;
     });
     if (roster == std::exchange(roster_, roster)) return;
+    Root()->Find("map-drivers")->Class("hidden", view.trucks.empty());
     doc::Element& list = *Root()->Find("map-roster");
     list.Clear();
     for (const auto& truck : view.trucks) {
