@@ -4,6 +4,7 @@
 
 #include "engine/core/time.h"
 #include "engine/input/input.h"
+#include "engine/input/screen.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
@@ -92,6 +93,7 @@ void MultiplayerChatPanel::OnUpdate() {
     ShowLines();
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
     Root()->Find("chat")->Class("in-room", !!MultiplayerRoomManager::current);
+    Root()->Find("chat")->Class("tall", Screen::Height() > Screen::Width());
     Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else the chat's lines would cover the list of drivers
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
