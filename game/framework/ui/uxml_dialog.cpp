@@ -58,7 +58,10 @@ UXMLDialog* UXMLDialog::TopModal() {
 std::string UXMLDialog::UxmlResourcePath() const { return "UI/" + std::string(NameOf(*this)); }
 
 doc::PanelSettings* UXMLDialog::CreatePanelSettings() try {
-    return &UIPanelSettingsFactory::Create(PanelSortingOrder());
+    auto& settings = UIPanelSettingsFactory::Create(PanelSortingOrder());
+    // Dialogs lie on menus, which are smaller in a narrow window, and on displays of a run, which aren't. This is between the two.
+    settings.scale = {.by = ui::ScreenScale::By::Fit, .reference = {1100, 800}};
+    return &settings;
 } catch (...) {
     Destroy(&GetObject());  // otherwise, code that waits for the dialog's end would wait for ever
     throw;

@@ -39,9 +39,13 @@ void UiArrange::End() {
     tool->Close();
 }
 
+// In the units of what scripts show, so that frames fit around the pieces.
+doc::PanelSettings* UiArrange::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateHud(PanelSortingOrder()); }
+
 bool UiArrange::WireUI(doc::Element& root) {
     const auto stage = root.Find("dialog");
     if (!stage) return false;
+    WireShape(stage);
     LocalizeTree(root);
     WireCallback<doc::PointerDown>(stage, [this](doc::PointerDown& event) { Press(event); });
     WireCallback<doc::PointerMove>(stage, [this](doc::PointerMove& event) { Move(event); });

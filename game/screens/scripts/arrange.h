@@ -31,6 +31,7 @@ private:
     };
 
     std::string UxmlResourcePath() const override { return "UI/ScriptArrange"; }
+    doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
 
     void Press(doc::PointerDown&);
