@@ -58,7 +58,7 @@ void SayUnknownWords(const GenerationRecord& made) {
     if (!words.empty())
         StandaloneNotificationUI::ShowNotification(
             Language::GetTranslation({"livery_unknown_words", "The painter doesn't know these words"}),
-            fmt::to_string(fmt::join(words, ", ")));
+            fmt::to_string(fmt::join(words, ", ")), nullptr, StandaloneNotificationUI::Corner::LowerLeft);
 }
 
 }  // namespace game

@@ -108,16 +108,18 @@ void GameNotificationsManager::Describe(Type<GameNotificationsManager>& t) {
 static constexpr float NOTIFICATION_DURATION = 5, FADE_DURATION = 1;  // seconds
 static constexpr float NOTIFICATION_WIDTH = 400, NOTIFICATION_HEIGHT = 80, NOTIFICATION_SPACING = 10, kMargin = 20;
 
-void StandaloneNotificationUI::ShowNotification(std::string title, std::string body, const Behaviour* screen) {
+void StandaloneNotificationUI::ShowNotification(std::string title, std::string body, const Behaviour* screen,
+                                                Corner corner) {
     auto& overlay = FindOrCreate<StandaloneNotificationUI>("StandaloneNotificationUI", true);
-    overlay.cards_.push_back({std::move(title), std::move(body), 0, -NOTIFICATION_HEIGHT, screen});
+    overlay.cards_.push_back({std::move(title), std::move(body), 0, -NOTIFICATION_HEIGHT, screen, corner});
     if (!overlay.Get<AudioSource>()) overlay.GetObject().Add<AudioSource>();
     if (AudioClip* sound = Assets::Load<AudioClip>("Sounds/notification")) overlay.Get<AudioSource>()->PlayOnce(sound);
 }
 
 void StandaloneNotificationUI::OnUpdate() {
     std::erase_if(cards_, [](const Card& card) { return !card.screen.IsNull() && !card.screen; });
-    for (float place = kMargin; Card & card : cards_) {
+    for (float upper = kMargin, lower = kMargin; Card & card : cards_) {
+        float& place = card.corner == Corner::UpperRight ? upper : lower;
         card.age += Time::UnscaledDelta();
         card.y = Lerp(card.y, place, Clamp01(5 * Time::UnscaledDelta()));
         place += NOTIFICATION_HEIGHT + NOTIFICATION_SPACING;
@@ -130,12 +132,15 @@ void StandaloneNotificationUI::OnGui() {
     const gui::Look box{.normal = {.text = {}, .fill = {0.1f, 0.1f, 0.1f, 0.9f}}};
     const gui::Look title{.size = 16, .style = ui::FontStyle::Bold, .markup = false, .normal = {Colour::White(), {}}};
     const gui::Look body{.size = 14, .markup = false, .wrap = true, .normal = {{0.9f, 0.9f, 0.9f, 1}, {}}};
-    const float x = float(Screen::Width()) - NOTIFICATION_WIDTH - kMargin, inner = NOTIFICATION_WIDTH - 20;
+    const float inner = NOTIFICATION_WIDTH - 20;
     for (const Card& card : cards_) {
+        const bool upper = card.corner == Corner::UpperRight;
+        const float x = upper ? float(Screen::Width()) - NOTIFICATION_WIDTH - kMargin : kMargin;
+        const float y = upper ? card.y : float(Screen::Height()) - NOTIFICATION_HEIGHT - card.y;
         gui::tint.a = 1 - Clamp01((card.age - NOTIFICATION_DURATION) / FADE_DURATION);
-        gui::Label({x, card.y, NOTIFICATION_WIDTH, NOTIFICATION_HEIGHT}, "", &box);
-        gui::Label({x + 10, card.y + 10, inner, 20}, card.title, &title);
-        gui::Label({x + 10, card.y + 35, inner, 35}, card.body, &body);
+        gui::Label({x, y, NOTIFICATION_WIDTH, NOTIFICATION_HEIGHT}, "", &box);
+        gui::Label({x + 10, y + 10, inner, 20}, card.title, &title);
+        gui::Label({x + 10, y + 35, inner, 35}, card.body, &body);
     }
 }
 

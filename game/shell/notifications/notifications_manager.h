@@ -45,11 +45,14 @@ private:
     bool desktopListens_ = true;
 };
 
-// Cards at the upper right, which stay five seconds and fade.
+// Cards in a corner of the window, which stay five seconds and fade.
 class StandaloneNotificationUI final : public engine::Behaviour {
 public:
+    enum class Corner { UpperRight, LowerLeft };  // take the one where the screen has no buttons
+
     // `screen`: the card goes with it, since the next screen may have something in that place
-    static void ShowNotification(std::string title, std::string body, const Behaviour* screen = nullptr);
+    static void ShowNotification(std::string title, std::string body, const Behaviour* screen = nullptr,
+                                 Corner = Corner::UpperRight);
 
     void OnUpdate() override;
     void OnGui() override;
@@ -58,8 +61,9 @@ public:
 private:
     struct Card {
         std::string title, body;
-        float age = 0, y = 0;  // seconds; pixels from the top
+        float age = 0, y = 0;  // seconds; pixels from the top or bottom, whichever is nearer
         engine::Ref<const Behaviour> screen;
+        Corner corner = Corner::UpperRight;
     };
     std::vector<Card> cards_;
 };
