@@ -24,6 +24,7 @@
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/pad_hints.h"
+#include "game/framework/util/words.h"
 #include "game/screens/roam/event_boards.h"
 #include "game/shell/sound_manager.h"
 
@@ -222,11 +223,16 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
 }
 
 void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
-    // In units. Where names would overlap, only the first is shown, and none that the picture of a later truck would cut.
-    constexpr Vec2 kName{150, 24}, kPicture{60, 39};
+    // In units. Where names would overlap, only the first is shown, and none that meets another truck's picture.
+    constexpr Vec2 kPicture{60, 39};
+    constexpr float kNameHeight = 24, kLetter = 9;
     doc::Element& image = *Root()->Find("map-image");
     std::string roster = "roster";
-    std::vector<Vec2> named;
+    struct Name {
+        Vec2 at;
+        float length;
+    };
+    std::vector<Name> named;
     for (const auto& truck : view.trucks) {
         doc::Ptr<doc::Element>& marker = markers_[truck.id];
         if (!marker) {
@@ -243,18 +249,20 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
         marker->Inline().Left(at.x).Top(at.y);
         const bool isNameLeft = at.x > 0.75f * image.ContentRect().width;
         marker->Class("map-marker--names-left", isNameLeft);
-        const auto cutsName = [&](const FreeroamMapView::Truck& later) {
-            const Vec2 away = OnMap(later.position) - at;
+        const float length = kPicture.x / 2 + kLetter * float(CountLetters(truck.driver));  // from the middle of its picture
+        const auto meetsName = [&](const FreeroamMapView::Truck& other) {
+            const Vec2 away = OnMap(other.position) - at;
             const float along = isNameLeft ? -away.x : away.x;
-            return along > 0 && along < kName.x && std::abs(away.y) < (kName.y + kPicture.y) / 2;
+            return along > 0 && along < length + kPicture.x / 2 && std::abs(away.y) < (kNameHeight + kPicture.y) / 2;
         };
-        const bool isCrowded =
-            std::ranges::any_of(
-                named,
-                [&](Vec2 other) { return std::abs(other.x - at.x) < kName.x && std::abs(other.y - at.y) < kName.y; }) ||
-            std::any_of(view.trucks.begin() + (&truck - view.trucks.data()) + 1, view.trucks.end(), cutsName);
+        const bool isCrowded = std::ranges::any_of(named,
+                                                   [&](const Name& other) {
+                                                       return std::abs(other.at.x - at.x) < std::max(other.length, length) &&
+                                                              std::abs(other.at.y - at.y) < kNameHeight;
+                                                   }) ||
+                               std::ranges::any_of(view.trucks, meetsName);
         marker->Children()[0]->Class("hidden", isCrowded);
-        if (!isCrowded) named.push_back(at);
+        if (!isCrowded) named.push_back({at, length});
         roster += fmt::format("|{}|{}|{}", truck.driver, truck.truck, truck.isSelf);
     }
     std::erase_if(markers_, [&](const auto& known) {
