@@ -59,7 +59,7 @@ std::string UXMLDialog::UxmlResourcePath() const { return "UI/" + std::string(Na
 
 doc::PanelSettings* UXMLDialog::CreatePanelSettings() try {
     auto& settings = UIPanelSettingsFactory::Create(PanelSortingOrder());
-    // Dialogs lie on menus, which are smaller in a narrow window, and on displays of a run, which aren't. This is between the two.
+    // Dialogs lie on menus, which are smaller in a narrow window, and on displays of a run, which aren't. This is between.
     settings.scale = {.by = ui::ScreenScale::By::Fit, .reference = {1100, 800}};
     return &settings;
 } catch (...) {
