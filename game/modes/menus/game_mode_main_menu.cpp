@@ -252,7 +252,7 @@ void GameModeMainMenu::Enter(State next) {
                     : next == State::Play        ? Play
                     : next == State::OrbitCamera ? Orbit
                                                  : None);
-    showroom_->SwitchLights(next != State::Level);
+    if (next != State::Level) showroom_->SwitchLights(true);  // an arena switches them off when it comes into view
     showroom_->Orbit(next == State::OrbitCamera);
 }
 

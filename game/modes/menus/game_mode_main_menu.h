@@ -105,7 +105,7 @@ private:
     engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu_;
     engine::Ref<ChampionshipSelectMenu> championshipMenu_;
     engine::Ref<TruckCollection> collection_;
-    engine::Subscription liveriesChanged_, languageChanged_, loggedIn_, messageFollowed_;
+    engine::Subscription liveriesChanged_, languageChanged_, loggedIn_, messageFollowed_, arenaShown_;
 };
 
 }  // namespace game

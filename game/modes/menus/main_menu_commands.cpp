@@ -12,12 +12,14 @@
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/modes/menus/showroom.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/parse_cfg.h"
 #include "game/screens/designer/browsing/livery_select_truck_menu.h"
 #include "game/screens/leagues/level_group_browser.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/menus/championship_select.h"
+#include "game/screens/menus/level_backdrop.h"
 #include "game/screens/menus/level_select.h"
 #include "game/screens/menus/main_menu.h"
 #include "game/screens/menus/mode_toggle_config.h"
@@ -206,6 +208,8 @@ void GameModeMainMenu::SinglePlayer() {
     Enter(State::Level);
     singlePlayerMenu_ = &SinglePlayerLevelSelectMenu::Create(selectedLevel_, GetSelectedTruck(),
                                                              [this](std::string_view button) { MenuButton(button); });
+    auto* const backdrop = singlePlayerMenu_->Get<SingleEventLevelController>();
+    arenaShown_ = backdrop->onShown.Add([this] { showroom_->SwitchLights(false); });
 }
 
 void GameModeMainMenu::EventBack() {

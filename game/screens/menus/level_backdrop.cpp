@@ -16,6 +16,7 @@ namespace game {
 static int changesUnderWay = 0;
 
 struct SingleEventLevelController::Stage {
+    Ref<SingleEventLevelController> backdrop;
     Ref<Transform> camera;
     std::string wanted, shown;  // names of scenes; empty: none
     bool unlocked = true, changing = false;
@@ -29,6 +30,7 @@ struct SingleEventLevelController::Stage {
         const Transform& point = level->cameraTransform ? *level->cameraTransform : level->GetTransform();
         camera->GetObject().GetOrAdd<CameraWave>().Configure(point.Position(), point.Rotation().Angles(), 3, 6);
         if (auto* effect = camera->Get<PostProcessBlit>()) effect->SetEnabled(!unlocked);
+        if (backdrop) backdrop->onShown.Raise();
     }
 };
 
@@ -69,7 +71,7 @@ Task<> SingleEventLevelController::Change(std::shared_ptr<Stage> stage) {
 }
 
 void SingleEventLevelController::LoadSingleEventLevel(std::string levelID, bool unlocked) {
-    if (!stage_) stage_ = std::make_shared<Stage>(levelCamera);
+    if (!stage_) stage_ = std::make_shared<Stage>(this, levelCamera);
     stage_->wanted = std::move(levelID);
     stage_->unlocked = unlocked;
     if (!stage_->changing) Change(stage_).Forget();

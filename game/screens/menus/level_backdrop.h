@@ -3,6 +3,7 @@
 #include <memory>
 #include <string>
 
+#include "engine/core/event.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 
@@ -13,6 +14,7 @@ namespace game {
 class SingleEventLevelController final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> levelCamera;  // off until there is something to see
+    engine::Event<> onShown;                     // an arena has come into view
 
     void LoadSingleEventLevel(std::string levelID, bool unlocked);  // a locked arena is seen without its colours
     bool Loading() const;                                           // true while the arena that was asked for isn't seen yet
