@@ -346,8 +346,10 @@ void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int el
     witness_.Hear(Heat(), lane, one);
     if (!IsMine() || known.entrant != EntrantOf(sender.player) || !known.IsIn() || known.Has(LaneFlags::Dnf)) return;
     if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // reports of a finish before green are ignored
-    // Who ends a run after the rival has given up or gone has won it
-    if (one.Has(LaneFlags::Forfeit) && !LaneAt(2 * Heat() + 1 - lane).IsIn()) one.flags = LaneFlags::Dnf;
+    // Who ends a run after the rival has left the match has won it. If both give up, nobody has.
+    if (const DragLane rival = LaneAt(2 * Heat() + 1 - lane);
+        one.Has(LaneFlags::Forfeit) && !rival.IsIn() && !IsHere(rival.entrant))
+        one.flags = LaneFlags::Dnf;
     if (one.Has(LaneFlags::Finished) && !netFirstFinishTick_) netFirstFinishTick_ = Network()->Session().Tick();
     netLanes_.Set(2 * Heat() + lane, one);
 }
