@@ -45,6 +45,16 @@ protected:
         LocalLevels::Save(*level, Containing(content));
     }
     void Compare() { Await(Awaited(LevelCopies::Compare())); }
+    // The account has what the laptop has made of the desktop's level. The desktop hasn't heard of it.
+    void ChangeOnLaptop() {
+        Save("ramps");
+        Compare();
+        GoTo("laptop");
+        Compare();
+        Save("ramps and cars", Here());
+        Compare();
+        GoTo("desktop");
+    }
     static Task<int> Awaited(Task<> task) {
         co_await std::move(task);
         co_return 0;
@@ -87,13 +97,7 @@ TEST_F(LevelCopiesTest, ALevelThatStaysOpenStaysOneLevel) {
 }
 
 TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
-    Save("ramps");
-    Compare();
-    GoTo("laptop");
-    Compare();
-    Save("ramps and cars", Here());
-    Compare();
-    GoTo("desktop");
+    ChangeOnLaptop();
     const auto there = Await(LevelCopies::Find(Here())).Value();
     EXPECT_TRUE(there->revision->States().HasGoneOnFrom(Here()->lineage));
     Save("ramps and buses", Here());
@@ -107,13 +111,7 @@ TEST_F(LevelCopiesTest, WhatWasSavedOnTwoMachinesStaysTwice) {
 
 // The desktop's last save reached the account. Then the server was put back to an older state, and the laptop saved.
 TEST_F(LevelCopiesTest, WhatAServerHasLostStaysThoughAnotherMachineHasSavedSince) {
-    Save("ramps");
-    Compare();
-    GoTo("laptop");
-    Compare();
-    Save("ramps and cars", Here());
-    Compare();
-    GoTo("desktop");
+    ChangeOnLaptop();
     Save("ramps and buses", Here());
     const std::string ours = Here()->lineage.state;
     LocalLevels::NoteInAccount(*Here(), ours);
