@@ -6,10 +6,8 @@
 //     GRAVELMAW_MONTH="4711 3600" ./test RealCareersMonth     // the month of seed 4711, and as many more as fit into an hour
 #include <fmt/format.h>
 
-#include <chrono>
 #include <csignal>
 #include <map>
-#include <sstream>
 #include <thread>
 
 #include "engine/core/random.h"
@@ -51,8 +49,6 @@ struct Home {
 
 class CareersMonth {
 public:
-    using Servers = std::vector<std::unique_ptr<Parse::BackendProcess>>;
-
     CareersMonth(int seed, const Servers& servers, Path folder)
         : chance_(seed), servers_(servers), folder_(std::move(folder)), seed_(seed), pressesEnter_(seed % 2 == 0) {
         agrees = [this](const std::string& button) { return Agrees(button); };
@@ -124,15 +120,7 @@ private:
     // ---- The machines
 
     void Start() {
-        const Path own = FolderOf(machine_);
-        Loop::SetDeterministic(true);
-        Application::Start({.content = {"content"},
-                            .headless = true,
-                            .pictures = false,
-                            .firstScene = false,
-                            .persistent = own,
-                            .cache = own,
-                            .made = fs::current_path() / "build/made"});
+        StartMachine(FolderOf(machine_));
         network_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
             if (isOnline_ || !HeaderOf(request.headers, "X-Looks").empty()) return {};
             return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
@@ -425,30 +413,6 @@ private:
     std::map<std::string, std::vector<CareerFacts>> seen_;
 };
 
-TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) {
-    constexpr int kSteps = 60, kMonthsADay = 1000;
-    int seed = kMonthsADay * int(DateTime::Now().UnixSeconds() / (24 * 3600) - 20'000);
-    double seconds = 60;
-    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
-
-    const Path folder = fs::temp_directory_path() / fmt::format("careers_{}", getpid());
-    CareersMonth::Servers servers;
-    for (int i = 0; i < 2; i++) servers.push_back(std::make_unique<Parse::BackendProcess>("tests/game/players_month.js"));
-    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
-    int steps = 0;
-    for (; goesOn() && !testing::Test::HasFailure(); seed++) {
-        fs::remove_all(folder);
-        CareersMonth month(seed, servers, folder);
-        try {
-            while (goesOn() && month.steps < kSteps) month.Step(), steps++;
-        } catch (const std::exception& error) {
-            ADD_FAILURE() << "Step " << month.steps << ": " << error.what() << "\n"
-                          << month.Story() << "To play it again: GRAVELMAW_MONTH=\"" << seed << " 600\"";
-        }
-    }
-    std::cout << steps << " steps, the last of seed " << seed - 1 << "\n";
-    fs::remove_all(folder);
-}
+TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) { PlayMonths<CareersMonth>(60, 2); }
 
 }  // namespace

@@ -11,6 +11,17 @@ using namespace engine;
 
 namespace game {
 
+void StartMachine(const Path& own, bool firstScene) {
+    Loop::SetDeterministic(true);
+    Application::Start({.content = {"content"},
+                        .headless = true,
+                        .pictures = false,
+                        .firstScene = firstScene,
+                        .persistent = own,
+                        .cache = own,
+                        .made = std::filesystem::current_path() / "build/made"});
+}
+
 static Bytes BytesOf(const std::string& text) {
     const Span bytes = AsBytes(text);
     return {bytes.begin(), bytes.end()};

@@ -1,9 +1,17 @@
 #pragma once
 
+#include <fmt/format.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <chrono>
+#include <filesystem>
 #include <functional>
+#include <iostream>
+#include <memory>
 #include <optional>
 #include <set>
+#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <thread>
@@ -19,8 +27,46 @@
 #include "game/online/levels/leagues/level_group.h"
 #include "game/online/worlds/build_world_client.h"
 #include "tests/engine/net/parse/backend_process.h"
+#include "tests/engine_test.h"
 
 namespace game {
+
+using Servers = std::vector<std::unique_ptr<engine::Parse::BackendProcess>>;
+
+// ---- Whole months
+
+// Starts the game without a window. All that it keeps lies in `own`, as if that were the machine's disk.
+// firstScene: with what a player sees at the start; else the scene is empty.
+void StartMachine(const engine::Path& own, bool firstScene = false);
+
+// Plays one month after another, of `length` steps each, until a minute is over or something is wrong. Each day has other
+// months. GRAVELMAW_MONTH="4711 3600" begins with that of seed 4711, and goes on for an hour.
+template <class Month> void PlayMonths(int length, int howManyServers) {
+    using Clock = std::chrono::steady_clock;
+    constexpr int kMonthsADay = 1000;
+    int seed = kMonthsADay * int(engine::DateTime::Now().UnixSeconds() / (24 * 3600) - 20'000);
+    double seconds = 60;
+    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
+
+    const engine::Path folder = std::filesystem::temp_directory_path() / fmt::format("month_{}", getpid());
+    Servers servers;
+    for (int i = 0; i < howManyServers; i++)
+        servers.push_back(std::make_unique<engine::Parse::BackendProcess>("tests/game/players_month.js"));
+    const auto end = Clock::now() + std::chrono::duration<double>(seconds);
+    int steps = 0;
+    for (; Clock::now() < end && !testing::Test::HasFailure(); seed++) {
+        std::filesystem::remove_all(folder);
+        Month month(seed, servers, folder);
+        try {
+            while (Clock::now() < end && month.steps < length) month.Step(), steps++;
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << "Step " << month.steps << ": " << error.what() << "\n"
+                          << month.Story() << "To play it again: GRAVELMAW_MONTH=\"" << seed << " 600\"";
+        }
+    }
+    std::cout << steps << " steps, the last of seed " << seed - 1 << "\n";
+    std::filesystem::remove_all(folder);
+}
 
 // ---- How time passes
 

@@ -9,13 +9,10 @@
 #include <fmt/ranges.h>
 #include <sys/resource.h>
 
-#include <chrono>
 #include <csignal>
-#include <iostream>
 #include <map>
 #include <nlohmann/json.hpp>
 #include <set>
-#include <sstream>
 #include <thread>
 
 #include "engine/assets/files.h"
@@ -76,8 +73,6 @@ struct Home {
 
 class WorksMonth {
 public:
-    using Servers = std::vector<std::unique_ptr<Parse::BackendProcess>>;
-
     WorksMonth(int seed, const Servers& servers, Path folder)
         : chance_(seed), servers_(servers), folder_(std::move(folder)), seed_(seed), pressesEnter_(seed % 2 == 0) {
         Start();
@@ -150,14 +145,7 @@ private:
     // ---- The machines
 
     void Start() {
-        const Path own = FolderOf(machine_);
-        Loop::SetDeterministic(true);
-        Application::Start({.content = {"content"},
-                            .headless = true,
-                            .pictures = false,
-                            .persistent = own,
-                            .cache = own,
-                            .made = fs::current_path() / "build/made"});
+        StartMachine(FolderOf(machine_), true);
         agrees = [this](const std::string& button) { return Agrees(button); };
         network_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
             if (isOnline_ || isLooking_ || !HeaderOf(request.headers, "X-Looks").empty()) return {};
@@ -630,30 +618,8 @@ private:
 };
 
 TEST(RealWorksMonth, WhatTheGameHasCalledSavedStaysWithItsMaker) {
-    constexpr int kSteps = 60, kMonthsADay = 1000;
-    int seed = kMonthsADay * int(DateTime::Now().UnixSeconds() / (24 * 3600) - 20'000);
-    double seconds = 60;
-    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
-
-    const Path folder = fs::temp_directory_path() / fmt::format("works_{}", getpid());
     const Logged expected;  // of broken lines and full disks
-    WorksMonth::Servers servers;
-    servers.push_back(std::make_unique<Parse::BackendProcess>("tests/game/players_month.js"));
-    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
-    int steps = 0;
-    for (; goesOn() && !testing::Test::HasFailure(); seed++) {
-        fs::remove_all(folder);
-        WorksMonth month(seed, servers, folder);
-        try {
-            while (goesOn() && month.steps < kSteps) month.Step(), steps++;
-        } catch (const std::exception& error) {
-            ADD_FAILURE() << "Step " << month.steps << ": " << error.what() << "\n"
-                          << month.Story() << "To play it again: GRAVELMAW_MONTH=\"" << seed << " 600\"";
-        }
-    }
-    std::cout << steps << " steps, the last of seed " << seed - 1 << "\n";
-    fs::remove_all(folder);
+    PlayMonths<WorksMonth>(60, 1);
 }
 
 }  // namespace
