@@ -23,6 +23,10 @@ struct SliceLines {
     SliceLines(const Sprite&, const Rect& area, float unitsPerPixel);
 };
 
+// Cuts what lies between two borders to what fits at its own size: `most`, in texture coordinates. Squeezed, it would be read
+// from a smaller, blurred copy of the texture, and thin frames would break off between the corners.
+void CutToFit(float& from, float& length, float most);
+
 void AddQuad(const Rect& at, const Rect& uv, Colour32, std::vector<Vertex>&, std::vector<uint32_t>& indices);
 
 // Stretches a sprite over an area, y up, with its borders as wide as they are.

@@ -62,7 +62,9 @@ void DrawSliced(Batch& batch, const Rect& box, const Source& source, Colour tint
     for (int row = 0; row < 3; row++)
         for (int column = 0; column < 3; column++) {
             const Rect piece{xs[column], ys[row], xs[column + 1] - xs[column], ys[row + 1] - ys[row]};
-            const Rect uv{us[column], vs[row], us[column + 1] - us[column], vs[row + 1] - vs[row]};
+            Rect uv{us[column], vs[row], us[column + 1] - us[column], vs[row + 1] - vs[row]};
+            if (column == 1 && s.x + s.z > 0) CutToFit(uv.x, uv.width, piece.width / fit * u);
+            if (row == 1 && s.y + s.w > 0) CutToFit(uv.y, uv.height, piece.height / fit * v);
             if (piece.width > 0 && piece.height > 0) AddQuad(piece, uv, Colour32(tint), vertices, indices);
         }
     batch.Triangles(vertices, indices, source.texture);

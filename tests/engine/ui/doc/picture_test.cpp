@@ -122,6 +122,32 @@ TEST_F(Pictures, Backgrounds) {
     Check("backgrounds");
 }
 
+// Between the corners, this frame has room for 8 of its 64 pixels. The line must be as thin and as bright there.
+TEST_F(Pictures, FramesStayWholeWhereTheyHaveLittleRoom) {
+    constexpr int kSize = 96, kCorner = 16, kBox = 40;
+    Texture& texture = Texture::Create("Frame", kSize, kSize, Format::Colour, true);
+    engine::Image& pixels = texture.Edit();
+    for (int y = 0; y < kSize; y++)
+        for (int x = 0; x < kSize; x++) {
+            const int toEdge = std::min({x, y, kSize - 1 - x, kSize - 1 - y});
+            const Colour32 colour = toEdge < 2 ? Colour32(255, 255, 255) : Colour32(0, 0, 0);
+            std::memcpy(&pixels.bytes[std::size_t(y * kSize + x) * 4], &colour, 4);
+        }
+    texture.Upload();
+    Sprite& frame = Sprite::Create(texture, {0, 0, kSize, kSize});
+    frame.SetBorder({kCorner, kCorner, kCorner, kCorner});
+    Element& root = Open(BuildTree("background-color:black\n width:40px;height:40px"));
+    root.Children()[0]->Inline().BackgroundImage(&frame);
+    const engine::Image image = stage_.Picture();
+    const auto at = [&](int x, int y) { return int(uint8_t(image.bytes[std::size_t((255 - y) * 256 + x) * 4])); };
+    for (const int along : {kCorner / 2, kBox / 2}) {
+        EXPECT_GT(at(along, 1), 240) << along;
+        EXPECT_LT(at(along, 3), 15) << along;
+        EXPECT_GT(at(1, along), 240) << along;
+        EXPECT_LT(at(3, along), 15) << along;
+    }
+}
+
 TEST_F(Pictures, Paths) {
     Element& root = Open(BuildTree("background-color:#203040"));
     root.Paint([](Painter& p) {
