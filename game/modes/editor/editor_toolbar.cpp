@@ -16,7 +16,6 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
-#include "game/framework/util/words.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/editor/saving/export_import_objects_helper.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
@@ -135,12 +134,16 @@ void EditorToolbar::OnDisable() {
 }
 
 void EditorToolbar::ShowTitle() {
-    if (Files().Title() == shownTitle_) return;
-    shownTitle_ = Files().Title();
-    const std::string title = Language::GetTranslation(shownTitle_);
-    constexpr int kLong = 10;  // letters
-    title_->Class("long", CountLetters(title) > kLong);
-    title_->Set(title);
+    if (Files().Title() != shownTitle_) {
+        shownTitle_ = Files().Title();
+        titleWidth_ = 0;
+        title_->Class("long", false);
+        title_->Set(Language::GetTranslation(shownTitle_));
+        title_->After(1, [this] { titleWidth_ = title_->Measured().x; });  // when it has its style
+    }
+    constexpr float kBeside =
+        100;  // units for "NOT SAVED", even while that isn't shown, so that the letters keep their size
+    title_->Class("long", titleWidth_ > title_->Parent()->ContentRect().width - kBeside);
 }
 
 void EditorToolbar::Describe(Type<EditorToolbar>& t) { t.Name("KRB.RuntimeEditor.EditorToolbar").Base<UXMLController>(); }

@@ -28,6 +28,7 @@ private:
     doc::Ptr<doc::Label> title_;
     doc::Ptr<doc::Element> bar_;
     LanguageKey shownTitle_;
+    float titleWidth_ = 0;   // in one line of large letters
     double savedUntil_ = 0;  // the real time until which the bar says that the level was saved
     engine::Subscription saved_;
     BackKey back_;
