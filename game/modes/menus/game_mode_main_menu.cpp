@@ -136,7 +136,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     liveriesChanged_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
     messageFollowed_ = InboxTab::OnCallToAction.Add([this](const std::string& action, auto&) { FollowMessage(action); });
     languageChanged_ = Language::OnLanguageChanged.Add([this](LanguageId) { LoadTruckStatistics(); });
-    ReplayLibraryDialog::Create();
+    if (ReplayLibraryDialog::Create()) Enter(State::Play);
     LevelLists::ReopenPendingLevel();
     LevelGroupBrowserMenu::ReopenPendingLeague();
     if (LevelGroupBrowser::Reopen()) Enter(State::Play);

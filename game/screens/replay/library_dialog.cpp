@@ -104,10 +104,11 @@ void ReplayLibraryDialog::OpenInProfile() {
     Spawn<ReplayLibraryDialog>();
 }
 
-void ReplayLibraryDialog::Create() {
-    if (!std::exchange(reopenOnMenu, false)) return;
+bool ReplayLibraryDialog::Create() {
+    if (!std::exchange(reopenOnMenu, false)) return false;
     if (inProfile_) ProfileMenu::Open(ProfileMenu::Tab::Replays);
     else Open();
+    return !inProfile_;
 }
 
 doc::PanelSettings* ReplayLibraryDialog::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }

@@ -21,7 +21,9 @@ public:
 
     static void Open();
     static void OpenInProfile();  // shows the library in the profile's tab, until the player leaves that
-    static void Create();  // called when the main menu opens: shows the library again after a replay from it was watched
+    // Called when the main menu opens: shows the library again after a replay from it was watched. True: as it was opened from
+    // the ways to play
+    static bool Create();
 
     void OnLateUpdate() override;
     static void Describe(engine::Type<ReplayLibraryDialog>&);
