@@ -34,6 +34,7 @@ namespace game {
 
 static constexpr const char *kCamera = "ui_livery_preview_camera", *kWallCamera = "poster_picker_camera";
 static constexpr float kYaw = 162, kPitch = 8;
+static constexpr float kBoardToo = 1.75f;  // the aspect at which the truck and the board behind it fit beside the panel
 
 // ---- The truck
 
@@ -99,7 +100,7 @@ void LiveryStage::ShowTruck() {
     camera.idealYAngle = kPitch;
     camera.slowDownX = camera.slowDownY = 0.3f;
     camera.SetAngle(int(kYaw), int(kPitch));
-    camera.GetObject().Add<KeepsWidth>();
+    camera.GetObject().Add<KeepsWidth>().leastAspect = kBoardToo;
     Generator::Cameras::EnableCamera(kCamera);
     settlesSince_ = Time::Real();
 }
