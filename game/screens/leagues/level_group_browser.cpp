@@ -141,7 +141,7 @@ void LevelGroupBrowser::AddPreview(int index) {
     const LanguageKey name = LanguageKey::FromData(level->Name());
     AddLabel(strip, GetTranslation(LanguageKey::Format("{0}.  {1}", index + 1, name)), "name line");
     if (isLocked) AddLabel(*tile, GetTranslation({"LOCKED"}), "badge");
-    else if (isCurrent) AddLabel(strip, GetTranslation(LanguageKey::FromData(level->Description())), "small line");
+    else if (isCurrent) AddLabel(strip, GetTranslation(LanguageKey::FromData(level->Description())), "small");
     else AddProgress(strip, event);
     tile->Enable(!isLocked);
     tile->clicked
