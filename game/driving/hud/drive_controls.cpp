@@ -19,6 +19,7 @@
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/pad_hints.h"
+#include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -56,6 +57,9 @@ void UIButtonDrive::OnDestroy() {
     if (instance_.Get() == this) instance_ = nullptr;
     Menu::OnDestroy();
 }
+
+// Online, the world goes on behind the pause menu.
+void UIButtonDrive::OnUnpause() { hud_->SetPaused(UIPause::IsPaused()); }
 
 // The object stays active: its document hides.
 void UIButtonDrive::SetVisibility(bool visible) {

@@ -47,7 +47,7 @@ public:
 
     void SetVisibility(bool) override;
     void OnPause() override { hud_->SetPaused(true); }
-    void OnUnpause() override { hud_->SetPaused(false); }
+    void OnUnpause() override;
     void OnAwake() override;
     void OnUpdate() override;
     void OnDestroy() override;
