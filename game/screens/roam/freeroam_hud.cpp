@@ -41,6 +41,13 @@ static void LetThrough(doc::Element& root) {
         if (!dynamic_cast<doc::Button*>(element.get())) element->picks = false;
 }
 
+// Smaller in narrow windows, or its panels would meet in front of the truck.
+doc::PanelSettings* Hud::CreatePanelSettings() {
+    doc::PanelSettings& settings = UIPanelSettingsFactory::CreateHud(80);
+    settings.scale = {.by = ui::ScreenScale::By::Fit, .reference = {1100, 800}};
+    return &settings;
+}
+
 bool Hud::WireUI(doc::Element& root) {
     const doc::Ptr<doc::Element> hud = root.Find("hud");
     if (!hud) return false;
@@ -49,8 +56,8 @@ bool Hud::WireUI(doc::Element& root) {
     WireCallback<doc::GeometryChanged>(hud, [hud = hud.get()](doc::GeometryChanged& e) {
         hud->Class("narrow", e.now.width < float(UIPanelSettingsFactory::HudReferenceResolution.width));
         hud->Class("column", e.now.width < UIButtonDriveHud::kRoomBesideScore);
+        hud->Class("upright", e.now.width < e.now.height);
     });
-    WireShape(hud);
     page_ = std::make_unique<EventWidget>(root.shared_from_this(), false);
     compass_.emplace(root.Find("compass"));
     tricks_.emplace(*root.Find("trick-score"));

@@ -62,7 +62,7 @@ public:
 private:
     static constexpr int kRows = 5;
 
-    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateHud(80); }
+    doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnUnwire() override { widget_.reset(), tricks_.reset(); }
 
