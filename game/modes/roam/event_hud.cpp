@@ -10,6 +10,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/event_signs.h"
 #include "game/modes/roam/freeroam_runner.h"
 #include "game/modes/roam/winner_camera.h"
 #include "game/multiplayer/entities/network_entity.h"
@@ -37,6 +38,7 @@ void Runner::RefreshHud() {
     RefreshWidget();
     const bool plays = events_->IsActive() && events_->LocalIsParticipant() && !drone_;
     hud_->ShowTricks(plays ? NetworkTruck::LocalCarController() : nullptr);
+    EventSigns::panels = hud_->Covers();
     WatchWinner();
 }
 

@@ -15,7 +15,7 @@ namespace game {
 using Phase = FreeroamEventPhase;
 
 static constexpr float kOverTruck = 4.5f, kMarker = 2.4f;              // metres
-static constexpr float kBadge = 9, kOverMarker = 0.08f, kNearest = 8;  // kBadge: times the distance
+static constexpr float kBadge = 9, kOverMarker = 0.08f, kNearest = 4;  // kBadge: times the distance
 static constexpr float kBeam = 24, kIconAt = 11, kIcon = 6, kJoin = 14;
 
 EventOverheadIndicators::EventOverheadIndicators(FreeroamEvents& events)
@@ -72,6 +72,7 @@ void EventOverheadIndicators::ShowMarkers() {
             badge->Follow(truck, Vec3::Up() * (kOverTruck + kOverMarker * std::max(away, kNearest)));
             if (untilTexts_ <= 0) badge->SetText(word());
             badge->SetRole(role);
+            badge->SetVisible(!marker->IsCovered());
             isWanted = true;
         }
     std::erase_if(markers_, [&](const auto& known) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
+#include <optional>
 
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
@@ -24,6 +24,7 @@ struct Standing {
     EventSigns::Kind kind;
     Box box{};          // the sign's place in the picture
     float moved = 0;    // how far it was moved up to make room for others
+    float shown = 1;    // from 0, hidden, to 1
     float side = 1;     // the side on which it passes others: 1 above, -1 below
     int64_t frame = 0;  // the frame in which it was last seen
 };
@@ -38,63 +39,66 @@ Standing& Known(const EventSigns::Sign& sign, bool& isNew) {
     return isNew ? signs.emplace_back(sign.owner, sign.kind) : *known;
 }
 
-const Box* Blocker(const Standing& own, const Box& box) {
-    const auto blocks = [&](const Standing& other) {
-        const bool goesFirst = other.kind == EventSigns::Kind::Mark || &other < &own;
-        return &other != &own && goesFirst && box.Meets(other.box);
-    };
-    const auto blocker = std::ranges::find_if(signs, blocks);
-    return blocker == signs.end() ? nullptr : &blocker->box;
+std::optional<Box> Panel(const Box& box, float aspect) {
+    for (const Rect& panel : EventSigns::panels) {
+        const Box covered{panel.Centre().x * aspect, 1 - panel.Centre().y, panel.width * aspect / 2, panel.height / 2};
+        if (box.Meets(covered)) return covered;
+    }
+    return {};
 }
 
-// How far up or down a text must move so that it covers no other. It stays above or below them for as long as possible, or
-// it would jump up and down.
-float WayOut(Standing& own, const Box& box, float highest) {
+std::optional<Box> Neighbour(const Standing& own, const Box& box) {
+    if (own.kind == EventSigns::Kind::Mark) return {};
+    const auto blocks = [&](const Standing& other) {
+        const bool goesFirst = other.kind == EventSigns::Kind::Mark || &other < &own;
+        return &other != &own && goesFirst && other.shown > 0 && box.Meets(other.box);
+    };
+    const auto neighbour = std::ranges::find_if(signs, blocks);
+    return neighbour == signs.end() ? std::nullopt : std::optional(neighbour->box);
+}
+
+// How far up or down a sign must move so that nothing covers it; none: too far. It stays above or below the others for as
+// long as possible, or it would jump up and down. Above a panel, nobody would know what it belongs to.
+std::optional<float> WayOut(Standing& own, const Box& box, float aspect, float room) {
     constexpr int kMost = 8;  // how many signs of one heap are looked at
-    constexpr float kGap = 0.004f;
-    if (!Blocker(own, box)) return own.side = 1, 0;
+    constexpr float kGap = 0.004f, kHighest = 0.25f;
+    if (!Panel(box, aspect) && !Neighbour(own, box)) return own.side = 1, 0;
     for (const float side : {own.side, -own.side}) {
         Box tried = box;
-        const Box* blocker = Blocker(own, tried);
-        for (int i = 0; blocker && i < kMost; i++, blocker = Blocker(own, tried))
+        for (int i = 0; i < kMost; i++) {
+            const auto panel = Panel(tried, aspect), blocker = panel ? panel : Neighbour(own, tried);
+            const float way = tried.y - box.y;
+            if ((panel && side > 0) || way < -room || way > kHighest) break;
+            if (!blocker) return own.side = side, way;
             tried.y = blocker->y + side * (blocker->halfHeight + tried.halfHeight + kGap);
-        if (!blocker && (side < 0 || tried.y <= std::max(highest, box.y))) return own.side = side, tried.y - box.y;
+        }
     }
-    return 0;
+    return {};
 }
 
 }  // namespace
 
-float EventSigns::Below(const Sign& sign, float seconds) {
-    // How far a sign must be moved down so that the displays at the top and at the sides don't hide it. A place under which
-    // the truck is about to drive may leave the picture.
-    // the highest place, as a share of the picture's height, in the middle and at the sides; metres
-    constexpr float kMiddle = 0.74f, kSides = 0.5f, kNearest = 5, kFurthest = 60;
-    // shares of the width, from the middle: how far there are no panels, and how far it is from there to them
-    constexpr float kFree = 0.14f, kSlope = 0.12f;
-    constexpr float kName = 0.08f;  // share of the height that is kept free for a name above a mark
-    constexpr float kHurry = 12;    // how much of the way a sign moves each second
+EventSigns::Spot EventSigns::Find(const Sign& sign, float seconds) {
+    constexpr float kHurry = 12;  // how much of the way a sign moves each second
     const Camera* const camera = Camera::Main();
-    if (!camera) return 0;
+    if (!camera) return {};
     const Vec3 at = camera->ToView(sign.place);
-    if (at.z < 1 || at.x < 0 || at.x > 1 || at.y < 0) return 0;
+    if (at.z < 1) return {.shown = 0};
+    if (at.x < 0 || at.x > 1 || at.y < 0) return {};
     // the height of the picture at that distance, in metres
     const float height = 2 * std::tan(camera->FieldOfView() * kRadians / 2) * at.z;
-    const float highest =
-        Lerp(kMiddle, kSides, Clamp01((std::abs(at.x - 0.5f) - kFree) / kSlope)) - (sign.kind == Kind::Mark ? kName : 0);
-    const float below = at.z < kNearest || at.z > kFurthest ? 0 : std::max(at.y - highest, 0.f);
 
     bool isNew = false;
     Standing& own = Known(sign, isNew);
-    Box box{at.x * camera->Aspect(), at.y - below + sign.middle / height, sign.size.x / height / 2,
-            sign.size.y / height / 2};
-    if (sign.kind == Kind::Text) {
-        const float way = WayOut(own, box, highest + kName);
-        own.moved = isNew ? way : Lerp(own.moved, way, Clamp01(kHurry * seconds));
-    }
+    Box box{at.x * camera->Aspect(), at.y + sign.middle / height, sign.size.x / height / 2, sign.size.y / height / 2};
+    const auto way = WayOut(own, box, camera->Aspect(), std::max(sign.room, 0.f) / height);
+    const float step = isNew ? 1 : Clamp01(kHurry * seconds);
+    own.moved = Lerp(own.moved, way.value_or(own.moved), step);
+    own.shown = Lerp(own.shown, way ? 1.f : 0.f, step);
+    if (own.shown < 0.01f) own.shown = 0;
     box.y += own.moved;
     own.box = box, own.frame = Time::Frame();
-    return (below - own.moved) * height;
+    return {-own.moved * height, own.shown};
 }
 
 }  // namespace game

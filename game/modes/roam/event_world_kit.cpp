@@ -65,6 +65,18 @@ void EventVisual::SetVisible(bool visible) {
     if (object_ && (!follows_ || target_)) object_->SetActive(visible);
 }
 
+float EventVisual::AboveTrucks() {
+    // metres: the height of a truck's roof above its position and above the ground; how far the ground stays the same
+    constexpr float kRoof = 3, kHeight = 4.5f, kSame = 1;
+    if (follows_) return std::max(offset_.y - kRoof, 0.f);
+    const Vec3 at = Position();
+    if (!ground_ || std::hypot(at.x - ground_->x, at.z - ground_->z) > kSame) {
+        const auto below = Ground::Below(at, 0, 40);
+        ground_ = {at.x, below ? below->point.y : at.y, at.z};
+    }
+    return std::max(at.y - ground_->y - kHeight, 0.f);
+}
+
 bool EventVisual::Tick(float) {
     if (!follows_) return true;
     object_->SetActive(visible_ && target_);
@@ -164,7 +176,7 @@ static constexpr float kWidth = 0.28f;  // width of a marker's line, times the m
 // Scales what should look about equally large from everywhere.
 static float SteadyScale(Vec3 place) {
     // metres at which the size is normal; the least and the greatest share of it
-    constexpr float kFullFrom = 30, kNear = 0.25f, kFar = 2;
+    constexpr float kFullFrom = 30, kNear = 0.12f, kFar = 2;
     const Camera* const camera = Camera::Main();
     return camera ? std::clamp(Distance(place, camera->GetTransform().Position()) / kFullFrom, kNear, kFar) : kNear;
 }
@@ -192,12 +204,18 @@ bool EventMarker::Tick(float seconds) {
     if (!object_->ActiveInHierarchy()) return true;
     Transform& chevron = line_.GetTransform();
     const float width = size_ * SteadyScale(Position());
-    const float below = EventSigns::Below(
-        {this, EventSigns::Kind::Mark, Position(), {(1 + kWidth) * width, (0.5f + kWidth) * width}, width / 4}, seconds);
+    const auto [below, shown] = EventSigns::Find({this,
+                                                  EventSigns::Kind::Mark,
+                                                  Position(),
+                                                  {(1 + kWidth) * width, (0.5f + kWidth) * width},
+                                                  width / 4,
+                                                  AboveTrucks()},
+                                                 seconds);
+    covered_ = shown == 0;
     chevron.SetLocalPosition(Vec3::Up() * (0.35f * std::sin(4 * time_) - below));
     const Camera* const camera = Camera::Main();
     Vec3 away = camera ? chevron.Position() - camera->GetTransform().Position() : Vec3();
-    const float scale = SteadyScale(chevron.Position());
+    const float scale = SteadyScale(chevron.Position()) * shown;
     chevron.SetLocalScale(Vec3::One() * scale);
     for (Curve::Key& key : line_.look.width.keys) key.value = kWidth * size_ * scale;
     away.y = 0;
@@ -252,8 +270,11 @@ bool EventLabel::Tick(float seconds) {
     if (staysPut_ > 0 || text_.Text().empty() || !text_.GetObject().ActiveInHierarchy()) return true;
     Transform& text = text_.GetTransform();
     const Vec3 half = text_.Drawn().LocalBounds().half * (text.LocalScale().x * scale);
-    const float below = EventSigns::Below({this, EventSigns::Kind::Text, Position(), {2 * half.x, 2 * half.y}}, seconds);
-    text.SetLocalPosition(Vec3::Up() * (-below / scale));
+    const auto [below, shown] = EventSigns::Find(
+        {this, EventSigns::Kind::Text, Position(), {2 * half.x, 2 * half.y}, 0, AboveTrucks() - half.y}, seconds);
+    const float drawn = scale * std::max(shown, 0.001f);
+    object_->GetTransform().SetLocalScale(Vec3::One() * drawn);
+    text.SetLocalPosition(Vec3::Up() * (-below / drawn));
     return true;
 }
 

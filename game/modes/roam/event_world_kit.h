@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -43,12 +44,14 @@ public:
 protected:
     friend class EventWorldKit;
     virtual bool Tick(float seconds);  // false: it has ended, and can be removed
+    float AboveTrucks();  // metres between it and the roof of the truck that it follows, or that could stand there
 
     engine::Ref<engine::SceneObject> object_;
 
 private:
     engine::Ref<engine::Transform> target_;
     Vec3 offset_;
+    std::optional<Vec3> ground_;  // below it
     bool follows_ = false, visible_ = true, over_ = false;
 };
 
@@ -96,6 +99,7 @@ class EventMarker final : public EventVisual {
 public:
     EventMarker(engine::SceneObject&, engine::Material&, float size);
     void SetRole(EventRole) override;
+    bool IsCovered() const { return covered_; }  // hidden, since a display stands in its place
 
 private:
     bool Tick(float seconds) override;
@@ -103,6 +107,7 @@ private:
     engine::LineRenderer& line_;
     const float size_;
     float time_ = 0;
+    bool covered_ = false;
 };
 
 class EventLine final : public EventVisual {

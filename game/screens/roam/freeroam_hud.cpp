@@ -259,6 +259,21 @@ void Hud::ShowResults(const FreeroamHudView& view) {
     page.SetText("celebration-name", view.standings.empty() ? "" : view.standings.front().name);
 }
 
+std::vector<Rect> Hud::Covers() const {
+    std::vector<Rect> covers;
+    const Rect whole = page_->Q("hud")->World();
+    for (const char* name : {"compass", "compass-objective-caption", "ev-objective", "ev-standings", "trick-score",
+                             "ev-widget-slot", "ev-results", "celebration-title", "celebration-name"}) {
+        const doc::Element* element = page_->Q(name);
+        const Rect box = element->World();
+        while (element && element->Resolved().Display() != doc::Display::None) element = element->Parent();
+        if (!element && box.height > 0)
+            covers.push_back(
+                {box.x / whole.width, box.y / whole.height, box.width / whole.width, box.height / whole.height});
+    }
+    return covers;
+}
+
 EventWidget* Hud::OpenWidget(std::string_view document) {
     widget_.reset();
     doc::Element* const slot = IsWired() ? page_->Q("ev-widget-slot") : nullptr;

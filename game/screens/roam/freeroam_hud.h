@@ -55,6 +55,7 @@ public:
     // Call it only once the HUD is ready. nullptr: shows no tricks
     void ShowTricks(TruckRoot* truck) { tricks_->Show(truck); }
     bool IsReady() const { return IsWired(); }
+    std::vector<engine::Rect> Covers() const;  // what it covers of the picture: shares of it, from its upper left corner
 
     void OnUpdate() override;
     static void Describe(engine::Type<FreeroamHudController>&);

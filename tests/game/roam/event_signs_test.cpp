@@ -37,22 +37,43 @@ TEST_F(EventSignsTest, NoTextLiesOnAnotherOrOnAMark) {
         constexpr Vec2 kSize{3, 1};
         struct Drawn {
             EventSigns::Sign sign;
-            float below = 0;
-            Vec3 Place() const { return sign.place - Vec3::Up() * below; }
+            EventSigns::Spot spot;
+            Vec3 Place() const { return sign.place - Vec3::Up() * spot.below; }
         } signs[6];
         for (Drawn& one : signs)
             one.sign = {&one,
                         &one == signs ? EventSigns::Kind::Mark : EventSigns::Kind::Text,
                         {any(-4, 4), any(-2, 2), any(20, 50)},
-                        kSize};
+                        kSize,
+                        0,
+                        5};
         for (int frame = 0; frame < 90; frame++) {
             Frame();
-            for (Drawn& one : signs) one.below = EventSigns::Below(one.sign, 1 / 60.f);
+            for (Drawn& one : signs) one.spot = EventSigns::Find(one.sign, 1 / 60.f);
         }
-        EXPECT_EQ(signs[0].below, 0);
+        EXPECT_EQ(signs[0].spot.below, 0);
         for (const Drawn& one : signs)
             for (const Drawn* other = signs; other != &one; other++)
-                EXPECT_GT(Between(one.Place(), other->Place(), kSize), -0.002f);
+                if (one.spot.shown > 0 && other->spot.shown > 0)
+                    EXPECT_GT(Between(one.Place(), other->Place(), kSize), -0.002f);
         Frame(), Frame();  // all signs have disappeared
     });
+}
+
+// A display covers the upper third of the picture, whose height is 1 m for each metre of distance.
+TEST_F(EventSignsTest, ASignMakesWayForADisplayOnlyAboveItsTruck) {
+    camera_->SetFieldOfView(2 * std::atan(0.5f) / kRadians);
+    EventSigns::panels = {{0, 0, 1, 1 / 3.f}};
+    const struct {
+        float height, room;  // metres above the middle of the picture; metres above the truck's roof
+        float below, shown;
+    } kCases[] = {{1, 2, 0, 1}, {2, 2, 0.87f, 1}, {4, 2, 0, 0}, {2, 0, 0, 0}};
+    for (const auto& one : kCases) {
+        Frame(), Frame();  // the last sign has disappeared
+        const EventSigns::Spot spot =
+            EventSigns::Find({&one, EventSigns::Kind::Mark, {0, one.height, 10}, {1, 1}, 0, one.room}, 1 / 60.f);
+        EXPECT_NEAR(spot.below, one.below, 0.01f) << one.height;
+        EXPECT_EQ(spot.shown, one.shown) << one.height;
+    }
+    EventSigns::panels.clear();
 }

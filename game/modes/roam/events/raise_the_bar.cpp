@@ -262,7 +262,9 @@ public:
         const EventRole role = !taken ? EventRole::Neutral : who && Ctx().IsLocal(*who) ? EventRole::You : EventRole::Enemy;
         if (taken) Kit().Pulse(at, 12, role, 0.9f);
         if (taken && dm >= kGreat) Kit().Fireworks(at + Vec3::Up() * (float(dm) / 10));
-        Kit().Pop(Above(at, dm), Mode::InUnits(dm), role, {.size = taken ? 9.f : 6.f, .seconds = 1.6f, .rise = 2.5f});
+        constexpr float kTruck = 4;  // metres from its wheels, whose height counts, to its roof
+        Kit().Pop(Above(at, dm) + Vec3::Up() * kTruck, Mode::InUnits(dm), role,
+                  {.size = taken ? 9.f : 6.f, .seconds = 1.6f, .rise = 2.5f});
     }
 
 private:
