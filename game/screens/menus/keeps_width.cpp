@@ -11,17 +11,21 @@ using namespace engine;
 namespace game {
 
 void KeepsWidth::OnAwake() {
-    const auto& camera = *Get<CameraBase>();
-    fieldOfView_ = camera.defaultFov > 0 ? camera.defaultFov : camera.selectedCamera->FieldOfView();
+    const auto* const driver = Get<CameraBase>();
+    fieldOfView_ = driver && driver->defaultFov > 0 ? driver->defaultFov : Get<Camera>()->FieldOfView();
 }
 
 void KeepsWidth::OnLateUpdate() {
-    auto& camera = *Get<CameraBase>();
-    const float wider = std::max(leastAspect / camera.selectedCamera->Aspect(), 1.f);
-    camera.defaultFov = 2 * std::atan(wider * std::tan(fieldOfView_ / 2 * kRadians)) / kRadians;
-    camera.selectedCamera->SetFieldOfView(camera.defaultFov);
+    Camera& camera = *Get<Camera>();
+    const float wider = std::max(leastAspect / camera.Aspect(), 1.f);
+    const float fieldOfView = 2 * std::atan(wider * std::tan(fieldOfView_ / 2 * kRadians)) / kRadians;
+    camera.SetFieldOfView(fieldOfView);
+    if (auto* const driver = Get<CameraBase>()) driver->defaultFov = fieldOfView;
 }
 
-void KeepsWidth::Describe(Type<KeepsWidth>& t) { t.Name("KeepsWidth").Base<Behaviour>(); }
+void KeepsWidth::Describe(Type<KeepsWidth>& t) {
+    t.Name("KeepsWidth").Base<Behaviour>();
+    t.Field("leastAspect", &KeepsWidth::leastAspect);
+}
 
 }  // namespace game

@@ -6,7 +6,7 @@
 namespace game {
 
 // For a menu's camera. On a screen that is narrower than `leastAspect`, the picture gets higher, and shows as much from side to
-// side: a truck keeps its bonnet in half a desktop. The game's own camera is on the same object, with its field of view set.
+// side: a truck keeps its bonnet in half a desktop. Add it after the game's own camera, if there is one on the object.
 class KeepsWidth final : public engine::Behaviour {
 public:
     float leastAspect = 1.4f;  // width by height; at this one, the longest trucks still fit
