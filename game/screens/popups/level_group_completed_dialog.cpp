@@ -1,9 +1,11 @@
 #include "game/screens/popups/level_group_completed_dialog.h"
 
+#include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/data/store/database.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_group_card_view.h"
@@ -18,6 +20,7 @@ std::optional<Promise<bool>> LevelGroupCompletedDialog::Open(std::shared_ptr<Lev
                                                              int64_t rotationStartMs) {
     if (rank < 1 || rank > 3) return std::nullopt;
     auto& dialog = Spawn<LevelGroupCompletedDialog>();
+    dialog.GetObject().Add<DisableLegacyUI>();
     dialog.league_ = std::move(league);
     dialog.rank_ = dialog.league_->completedRank = rank;
     dialog.rotationStartMs_ = rotationStartMs;
