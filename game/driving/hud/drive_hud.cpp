@@ -9,6 +9,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "engine/ui/doc/shown.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/hud/split_pad.h"
@@ -108,6 +109,13 @@ doc::Ptr<doc::Element> UIButtonDriveHud::Element(DriveControl control) const {
         for (const Named& named : kElements)
             if (named.control == control) return hud_->Find(named.element);
     return nullptr;
+}
+
+std::vector<Rect> UIButtonDriveHud::ButtonsCover() const {
+    std::vector<std::string_view> buttons;
+    for (const Named& named : kElements)
+        if (named.tapped) buttons.push_back(named.element);
+    return hud_ ? doc::CoveredBy(*hud_, buttons) : std::vector<Rect>();
 }
 
 // ---- What is shown

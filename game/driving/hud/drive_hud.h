@@ -45,6 +45,7 @@ public:
 
     void SetVisible(DriveControl, bool);
     void ShowOnly(DriveControl);
+    std::vector<engine::Rect> ButtonsCover() const;  // shares of the screen, from its upper left corner
     bool IsVisible(DriveControl control) const { return (hiddenControls_ & control) == DriveControl::None; }
     void SetHudVisible(bool);
     void SetInputEnabled(DriveControl pads, bool);

@@ -6,6 +6,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
@@ -39,6 +40,8 @@ void Runner::RefreshHud() {
     const bool plays = events_->IsActive() && events_->LocalIsParticipant() && !drone_;
     hud_->ShowTricks(plays ? NetworkTruck::LocalCarController() : nullptr);
     EventSigns::panels = hud_->Covers();
+    if (const UIButtonDrive* const controls = UIButtonDrive::Instance())
+        std::ranges::copy(controls->Hud().ButtonsCover(), std::back_inserter(EventSigns::panels));
     WatchWinner();
 }
 

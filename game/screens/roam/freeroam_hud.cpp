@@ -13,6 +13,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "engine/ui/doc/shown.h"
 #include "game/driving/hud/drive_hud.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
@@ -260,18 +261,10 @@ void Hud::ShowResults(const FreeroamHudView& view) {
 }
 
 std::vector<Rect> Hud::Covers() const {
-    std::vector<Rect> covers;
-    const Rect whole = page_->Q("hud")->World();
-    for (const char* name : {"compass", "compass-objective-caption", "ev-objective", "ev-standings", "trick-score",
-                             "ev-widget-slot", "ev-results", "celebration-title", "celebration-name"}) {
-        const doc::Element* element = page_->Q(name);
-        const Rect box = element->World();
-        while (element && element->Resolved().Display() != doc::Display::None) element = element->Parent();
-        if (!element && box.height > 0)
-            covers.push_back(
-                {box.x / whole.width, box.y / whole.height, box.width / whole.width, box.height / whole.height});
-    }
-    return covers;
+    static constexpr std::string_view kPanels[] = {
+        "freeroam-map", "freeroam-truck", "compass",    "compass-objective-caption", "ev-objective",    "ev-standings",
+        "trick-score",  "ev-widget-slot", "ev-results", "celebration-title",         "celebration-name"};
+    return doc::CoveredBy(*Root(), kPanels);
 }
 
 EventWidget* Hud::OpenWidget(std::string_view document) {
