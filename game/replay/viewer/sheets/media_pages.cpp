@@ -136,6 +136,8 @@ void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::
         for (std::size_t i = 0; i < tiles.size(); i++) {
             ShowLogo(sheet, ArtOf(*tiles[i]), ids[i]);
             tiles[i]->Class("is-active", ids[i] == current);
+            if (ids[i].empty() || ids[i] == "none" || ids[i] == kAnother)  // they have no picture, but a sign
+                tiles[i]->Class("replay-pick--logo-" + (ids[i].empty() ? "inherit" : ids[i]));
         }
     };
     std::vector<std::string> own(std::begin(overlays::LogoChoices), std::end(overlays::LogoChoices));
