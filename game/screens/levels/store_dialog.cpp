@@ -125,6 +125,11 @@ void StoreDialog::Write(std::string_view name, const LanguageKey& text) const {
     WriteRaw(name, Language::GetTranslation(text));
 }
 
+void StoreDialog::WriteNote(const LanguageKey& text) const {
+    Write("note", text);
+    ShowPart("note", !Part<doc::Text>("note").Get().empty());
+}
+
 void StoreDialog::WriteRaw(std::string_view name, std::string_view text) const {
     auto& label = Part<doc::Text>(name);
     label.SetMarkup(false);

@@ -44,6 +44,7 @@ protected:
     }
     void OnClick(std::string_view button, std::function<void()>);
     void Write(std::string_view name, const LanguageKey&) const;
+    void WriteNote(const LanguageKey& text) const;  // into "note", above a list. Without a text, it takes no room
     // For texts by strangers: tags in them show as letters
     void WriteRaw(std::string_view name, std::string_view text) const;
     void ShowPart(std::string_view name, bool shown) const;

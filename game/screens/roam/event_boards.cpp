@@ -28,7 +28,7 @@ void FreeroamBoards::Fill() {
 }
 
 Task<> FreeroamBoards::Load() {
-    Write("note", {"Loading…", "Loading…"});
+    WriteNote({"Loading…", "Loading…"});
     ShowPart("tabs", false);
     const auto records = co_await FreeroamEventLeaderboard::FetchAsync(kRows);
     const auto champions = co_await FreeroamEventLeaderboard::FetchChampionsAsync(kDays, kRows);
@@ -41,11 +41,10 @@ Task<> FreeroamBoards::Load() {
         AddTab(board.eventType, title == titles.end() ? board.eventType : title->second);
     }
     const auto tabs = Part("tabs").Children();
-    Write("note", !HasBackend()
-                      ? LanguageKey("menu_multiplayer_freeroam_records_need_server", "Records are kept on a server.")
-                  : !records.Success() ? WhyNotListed(records)
-                  : tabs.empty() ? LanguageKey("menu_multiplayer_freeroam_hud_no_records", "No records yet — go set one!")
-                                 : LanguageKey::Raw(""));
+    WriteNote(!HasBackend() ? LanguageKey("menu_multiplayer_freeroam_records_need_server", "Records are kept on a server.")
+              : !records.Success() ? WhyNotListed(records)
+              : tabs.empty()       ? LanguageKey("menu_multiplayer_freeroam_hud_no_records", "No records yet — go set one!")
+                                   : LanguageKey::Raw(""));
     if (tabs.empty()) co_return;
     ShowPart("tabs", true);
     const bool known = std::ranges::any_of(tabs, [](const auto& tab) { return tab->Name() == "tab-" + lastBoard; });

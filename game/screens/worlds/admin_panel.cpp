@@ -125,7 +125,7 @@ Task<> BuildAdminPanel::RefreshSoon() {
 
 Task<> BuildAdminPanel::Populate(int generation) {
     Part("list").Clear();
-    Write("note", LanguageKey::Raw(""));
+    WriteNote(LanguageKey::Raw(""));
     if (!Director()) co_return Close();
     if (tab_ == Tab::Players) co_await PopulatePlayers(generation);
     if (tab_ == Tab::Reports) co_await PopulateReports(generation);
@@ -202,7 +202,7 @@ Task<> BuildAdminPanel::PopulatePlayers(int generation) {
                                    : LanguageKey::Raw(""),
                std::move(actions));
     }
-    if (players_.empty()) Write("note", {"menu_multiplayer_freeroam_admin_alone", "Nobody else is here."});
+    if (players_.empty()) WriteNote({"menu_multiplayer_freeroam_admin_alone", "Nobody else is here."});
 }
 
 void BuildAdminPanel::Ban(std::string userId, std::string name, PlayerRef player) {
@@ -236,8 +236,8 @@ static Task<> Resolve(Ref<BuildAdminPanel> panel, std::string reportId, std::fun
 Task<> BuildAdminPanel::PopulateReports(int generation) {
     const auto reports = co_await BuildModerationClient::ListReportsAsync(worldId_);
     if (IsStale(generation)) co_return;
-    if (!reports.Success()) Write("note", WhyNotListed(reports));
-    else if (reports.Value().empty()) Write("note", {"menu_multiplayer_freeroam_admin_no_reports", "Nothing was reported."});
+    if (!reports.Success()) WriteNote(WhyNotListed(reports));
+    else if (reports.Value().empty()) WriteNote({"menu_multiplayer_freeroam_admin_no_reports", "Nothing was reported."});
     for (const BuildReportInfo& report : reports.Value())
         AddRow(LanguageKey::Raw(NetworkEntity::DisplayName(report.reportedUsername)),
                LanguageKey("menu_multiplayer_freeroam_admin_report_by", "by {0} — {1}")
@@ -250,9 +250,8 @@ Task<> BuildAdminPanel::PopulateActivity(int generation) {
     constexpr int kHours = 24;
     const auto rows = co_await BuildModerationClient::ListActivityAsync(worldId_, kHours);
     if (IsStale(generation)) co_return;
-    if (!rows.Success()) Write("note", WhyNotListed(rows));
-    else if (rows.Value().empty())
-        Write("note", {"menu_multiplayer_freeroam_admin_no_activity", "Nobody has built lately."});
+    if (!rows.Success()) WriteNote(WhyNotListed(rows));
+    else if (rows.Value().empty()) WriteNote({"menu_multiplayer_freeroam_admin_no_activity", "Nobody has built lately."});
     for (const BuildActivityRow& row : rows.Value())
         AddRow(LanguageKey::Raw(NetworkEntity::DisplayName(row.username)),
                LanguageKey::Raw(fmt::format("+{}  -{}  (24h)", row.added, row.removed)));
@@ -266,7 +265,7 @@ Task<> BuildAdminPanel::Apply(Task<Response<BuildWorldClient::WorldSettings>> ch
     const auto answer = co_await std::move(change);
     if (IsGone()) co_return;
     if (answer.Success()) settings_ = answer.Value();
-    else if (tab_ == Tab::Settings) Write("note", WhyNotListed(answer));
+    else if (tab_ == Tab::Settings) WriteNote(WhyNotListed(answer));
     if (tab_ == Tab::Settings && answer.Success()) Refresh();
 }
 
@@ -285,7 +284,7 @@ void BuildAdminPanel::PopulateSettings() {
            {{{"Restore", "Restore"}, [world = worldId_, damaged] {
                  damaged ? RestoreLatestCheckpoint(world, damaged).Forget() : ChooseCheckpoint(world).Forget();
              }}});
-    if (!settings_) return Write("note", {"Loading…", "Loading…"});
+    if (!settings_) return WriteNote({"Loading…", "Loading…"});
     AddRow({"menu_multiplayer_freeroam_admin_world_name", "World Name"}, LanguageKey::Raw(EscapeRichText(settings_->name)),
            {{edit, [this] {
                  DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_admin_world_name_prompt", "World name"},
