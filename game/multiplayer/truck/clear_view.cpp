@@ -21,12 +21,11 @@ static bool IsIn(const Transform& truck, Vec3 point, Vec3 half) {
     return std::abs(at.x) < half.x && std::abs(at.y) < half.y && std::abs(at.z) < half.z;
 }
 
-// How far the view from the camera must be free: nearly up to the player's truck if the camera follows it.
+// How far the view from the camera must be free: up to the player's truck if the camera follows it.
 static float FreeLength(const Camera& camera, Vec3 to) {
-    constexpr float kFollows = 13, kCentre = 0.9f, kBeforeTruck = 3.5f;
+    constexpr float kFollows = 13, kCentre = 0.9f;
     const float away = Length(to);
-    const bool follows = away > kBeforeTruck && away < kFollows && Dot(camera.GetTransform().Forward(), to) > kCentre * away;
-    return follows ? away - kBeforeTruck : 0;
+    return away < kFollows && Dot(camera.GetTransform().Forward(), to) > kCentre * away ? away : 0;
 }
 
 void ClearView::Hide(Camera& camera) {
@@ -39,8 +38,11 @@ void ClearView::Hide(Camera& camera) {
     const Vec3 to = own ? own->GetTransform().Position() + Vec3::Up() - eye : Vec3();
     const float length = FreeLength(camera, to);
     const auto hides = [&](const Transform& truck) {
-        for (float along = kStep; along < length; along += kStep)
-            if (IsIn(truck, eye + Normalise(to) * along, kBody)) return true;
+        for (float along = kStep; along < length; along += kStep) {
+            const Vec3 point = eye + Normalise(to) * along;
+            if (IsIn(own->GetTransform(), point, kBody)) break;
+            if (IsIn(truck, point, kBody)) return true;
+        }
         return IsIn(truck, eye, kAround);
     };
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {
