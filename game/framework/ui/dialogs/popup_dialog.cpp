@@ -15,6 +15,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/input/ui_event_utilities.h"
 #include "game/framework/ui/main_thread.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/panel_order.h"
 
@@ -136,7 +137,8 @@ bool PopupDialog::WireUI(doc::Element& root) {
     if (const auto wheel = root.Find("wheel"); wheel && shown_.busy) Spin(*wheel);
     ShowIf(shown_.busy, root.Find("wheel"));
     if (const auto list = root.Find("items")) WireItems(*list);
-    if (shown_.input) WireInput(root);
+    if (shown_.input) WireInput(root);  // whoever types keeps the keys, wherever the mouse goes
+    else FocusFollowsMouse(root);
     ShowIf(shown_.input.has_value(), root.Find("entry"));
     if (shown_.dontShowAgain)
         WireValueChanged<bool>(root.Find("dont-show"),
