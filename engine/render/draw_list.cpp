@@ -257,7 +257,7 @@ std::size_t DrawList::PaintGroup(std::size_t first) const {
         job.coarseness = item.coarseness;
         // Most of the 11,000 triangles around a truck are outside its shadow. Without them, software drawing takes 0.4 to
         // 1.3 ms less per frame on all threads. Graphics cards draw them faster than they could be sorted out.
-        if (mode_.thrown && grain_ > 0 && job.count == 1) job.only = mode_.toThrown * item.place;
+        if (mode_.toThrown && grain_ > 0 && job.count == 1) job.only = *mode_.toThrown * item.place;
     } else {
         const Corners& stream = streams_[std::size_t(item.stream)];
         job.layout = stream.layout;

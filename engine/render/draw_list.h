@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -44,7 +45,8 @@ public:
         Shader* replacement = nullptr;     // a shader that is used instead of each material's own
         std::string_view tag{};            // draws only materials whose shader has the same value for this tag
         const Material* thrown = nullptr;  // a projector's material, which replaces that of everything
-        Mat4 toThrown{};                   // from the world to the projector's box, in which the sides are at -1 and 1
+        // From the world to the projector's box, in which the sides are at -1 and 1. None: the material covers everything.
+        std::optional<Mat4> toThrown{};
         uint8_t sunSamples = 0;
         bool onlyDepth = false;
     };

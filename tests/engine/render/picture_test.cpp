@@ -109,6 +109,19 @@ TEST(Picture, ColoursComeThroughUnchanged) {
     EXPECT_TRUE(Near(PixelAt(ReadAll(target), 3, 3), grey)) << "clearing";
 }
 
+// Where small triangles are drawn together, the outline once covered only what stood in the middle of the world.
+TEST(Picture, OneThingAloneHasAnOutline) {
+    Stage3D stage({64, 64});
+    Mesh& box = Mesh::Create("Box", solids::Box({0.5f, 0.5f, 0.5f}, {255, 255, 255}));
+    MeshRenderer& chosen = stage.AddMesh(box, FlatMaterial(Colour::Black()), {20, 0, 4});
+    stage.AddCamera({20, 0, 0}, {20, 0, 1}).SetBackground(Colour::Black());
+    Graphics::Outline(chosen.GetObject(), 0, true);
+    const Image image = stage.Picture();
+    int orange = 0;
+    for (int x = 0; x < image.width; x++) orange += PixelAt(image, x, image.height / 2).r > 0.5f;
+    EXPECT_GE(orange, 4) << "two pixels at each side";
+}
+
 // Ids are drawn as colours. If these changed at all, the editor would select the wrong object.
 TEST(Picture, IdsComeBackExactly) {
     Stage3D stage({64, 64});
