@@ -39,6 +39,7 @@ void InspectorMemberPopupControl::UpdateDisplay() {
     const IPresetOption* const option = OptionOf(selection);
     Localize(itemName.Get(), option ? option->DisplayName() : LanguageKey::Raw(""));
     picture_.ShowSelection(selection, option);
+    previewImage->GetObject().SetActive(picture_.Asked());  // without one, the name takes its room
     if (Popup()) static_cast<PresetOptionPopup*>(Popup())->SetSelectedItem(option);
 }
 

@@ -11,6 +11,8 @@
 #include "engine/ui/canvas/graphic.h"
 #include "engine/ui/canvas/layout.h"
 #include "engine/ui/canvas/scrolling.h"
+#include "engine/ui/font.h"
+#include "game/editor/inspector/presets/asset_options.h"
 #include "game/framework/localization/said.h"
 
 using namespace engine;
@@ -37,6 +39,11 @@ void PresetOptionButton::Bind(const IPresetOption& option) {
     picture_.Clear();
     SetName(option.key);
     InspectorControl::Localize(nameText.Get(), option.DisplayName());
+}
+
+void PresetOptionButton::ShowFont(ui::Font* font) {
+    fontSample->style.font = font;
+    fontSample->GetObject().SetActive(font);
 }
 
 std::string PresetOptionButton::SearchableName() const { return nameText->text; }
@@ -95,6 +102,8 @@ void PresetOptionPopup::AddButton(const IPresetOption& option) {
     button.GetObject().SetActive(true);
     button.Bind(option);
     button.Select(option.key == selectedKey_);
+    if (const auto* const fonts = dynamic_cast<const AssetReferencePropertyOptions*>(activeTab_.Get()))
+        button.ShowFont(Assets::Load<ui::Font>(fonts->TryFind(option.key)->data.reference));
     if (!activeTab_->thumbnailLoader) button.LoadPicture(*activeTab_);
     button.Get<canvas::Button>()->clicked.Add([this, key = option.key] { EchoButtonClicked(key); }).Forget();
     filterableCollection->Add(button);
@@ -138,6 +147,7 @@ void PresetOptionButton::Describe(Type<PresetOptionButton>& t) {
     t.Name("PresetOptionButton").Base<FilterStateHelper>();
     t.Field("m_nameText", &PresetOptionButton::nameText);
     t.Field("m_previewImage", &PresetOptionButton::previewImage);
+    t.Field("m_fontSample", &PresetOptionButton::fontSample);
     t.Field("m_selectedIndicator", &PresetOptionButton::selectedIndicator);
 }
 

@@ -4,6 +4,10 @@
 #include "game/editor/inspector/controls/popup_control.h"
 #include "game/editor/inspector/presets/preset_display.h"
 
+namespace engine::ui {
+class Font;
+}  // namespace engine::ui
+
 namespace game {
 
 // One option in a picker.
@@ -11,12 +15,14 @@ class PresetOptionButton final : public FilterStateHelper, public ISearchFiltera
 public:
     engine::Ref<canvas::Label> nameText;
     engine::Ref<canvas::Image> previewImage;
+    engine::Ref<canvas::Label> fontSample;  // takes the picture's place where one chooses a font
     engine::Ref<engine::SceneObject> selectedIndicator;
 
     PresetOptionButton();
 
     void Bind(const IPresetOption&);
     void LoadPicture(const PresetPropertyOptions& from) { picture_.ShowOption(from, option_); }
+    void ShowFont(engine::ui::Font*);
     bool IsLoading() const { return picture_.Loading(); }
     const std::string& Key() const { return option_.key; }
     void Select(bool selected) { selectedIndicator->SetActive(selected); }

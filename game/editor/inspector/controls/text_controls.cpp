@@ -50,6 +50,12 @@ void DisplayControl::Configure(std::string_view buttonName, const DisplayOptions
     Localize(buttonText.Get(), LanguageKey::FromData(buttonName));
     buttonImage->sprite = options.buttonSprite;
     buttonImage->GetObject().SetActive(options.buttonSprite);
+    if (!buttonName.empty()) return;
+    // A button with only a picture leaves its room to the value.
+    constexpr float kEnd = 0.86f, kButton = 0.88f;  // shares of the row
+    auto& value = *display->Get<canvas::RectTransform>();
+    value.SetAnchors(value.AnchorMin(), {kEnd, 1});
+    button->Get<canvas::RectTransform>()->SetAnchors({kButton, 0}, {1, 1});
 }
 
 void DisplayControl::SetMethod(IInspectable& target, std::string name) {

@@ -36,6 +36,7 @@ public:
     void ShowSelection(const PresetSelection&, const IPresetOption*);     // shows the selection in a row
     void Clear();
 
+    bool Asked() const { return request_ != nullptr; }  // false: what is shown has no picture
     bool Loading() const;
 
 private:
