@@ -164,7 +164,7 @@ void EnvironmentData::Describe(Type<EnvironmentData>& t) {
     t.Field("m_lightAngleModifier", &Self::lightAngleModifier)
         .With(Saveable{"lightAngleModifier"}, InspectableHelpAttribute{"1 puts the sun overhead"});
     t.Field("m_cameraViewDistance", &Self::cameraViewDistance)
-        .With(Saveable{"cameraViewDistance"}, InspectableHelpAttribute{"A shorter view runs faster"});
+        .With(Saveable{"cameraViewDistance"}, InspectableHelpAttribute{"Shorter views run faster"});
 }
 
 }  // namespace game

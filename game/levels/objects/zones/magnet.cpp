@@ -128,9 +128,9 @@ void PhysicsMagnetData::Describe(Type<PhysicsMagnetData>& t) {
         .With(Saveable{"magnetStrength"}, InspectableHelpAttribute{"How hard it pulls, pushes or carries"});
     t.Field("m_alignmentTorque", &PhysicsMagnetData::alignmentTorque)
         .With(Saveable{"alignmentTorque"},
-              InspectableHelpAttribute{"A flow turns trucks along itself, with their wheels to its middle"});
+              InspectableHelpAttribute{"Turns trucks along the flow, with their wheels to its middle"});
     t.Field("m_assistBoost", &PhysicsMagnetData::assistBoost)
-        .With(Saveable{"assistBoost"}, InspectableHelpAttribute{"A flow pushes those on that are slow"});
+        .With(Saveable{"assistBoost"}, InspectableHelpAttribute{"Pushes slow trucks on, in a flow"});
     t.Field("m_minBoostSpeed", &PhysicsMagnetData::minBoostSpeed)
         .With(Saveable{"minBoostSpeed"},
               InspectableHelpAttribute{"Only those that are slower than this are pushed on (m/s)"});
