@@ -242,7 +242,7 @@ void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said&
         return;
     }
     doc::Element& row = *bubble.AddNew();
-    row.Class("row");
+    row.SetClasses("row composer");
     for (const bool yes : {true, false}) {
         const char* const text = isSolved ? yes ? "Yes, it's solved" : "Not yet" : yes ? "Yes" : "No";
         const auto button = row.AddNew<doc::Button>(Said(text));
