@@ -7,6 +7,7 @@
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/graphic.h"
+#include "engine/ui/canvas/layout.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/inspector_helper.h"
 #include "game/framework/localization/language.h"
@@ -52,10 +53,8 @@ void DisplayControl::Configure(std::string_view buttonName, const DisplayOptions
     buttonImage->GetObject().SetActive(options.buttonSprite);
     if (!buttonName.empty()) return;
     // A button with only a picture leaves its room to the value.
-    constexpr float kEnd = 0.86f, kButton = 0.88f;  // shares of the row
-    auto& value = *display->Get<canvas::RectTransform>();
-    value.SetAnchors(value.AnchorMin(), {kEnd, 1});
-    button->Get<canvas::RectTransform>()->SetAnchors({kButton, 0}, {1, 1});
+    display->Get<canvas::LayoutElement>()->flexible.x = 44;
+    button->Get<canvas::LayoutElement>()->flexible.x = 10;
 }
 
 void DisplayControl::SetMethod(IInspectable& target, std::string name) {
