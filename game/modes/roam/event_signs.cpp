@@ -93,7 +93,7 @@ EventSigns::Spot EventSigns::Find(const Sign& sign, float seconds) {
     Box box{at.x * camera->Aspect(), at.y + sign.middle / height, sign.size.x / height / 2, sign.size.y / height / 2};
     const auto way = WayOut(own, box, camera->Aspect(), std::max(sign.room, 0.f) / height);
     const float step = isNew ? 1 : Clamp01(kHurry * seconds);
-    own.moved = Lerp(own.moved, way.value_or(own.moved), step);
+    own.moved = Lerp(own.moved, way.value_or(own.moved), own.shown > 0 ? step : 1);
     own.shown = Lerp(own.shown, way ? 1.f : 0.f, step);
     if (own.shown < 0.01f) own.shown = 0;
     box.y += own.moved;

@@ -203,16 +203,12 @@ bool EventMarker::Tick(float seconds) {
     time_ += seconds;
     if (!object_->ActiveInHierarchy()) return true;
     Transform& chevron = line_.GetTransform();
-    const float width = size_ * SteadyScale(Position());
-    const auto [below, shown] = EventSigns::Find({this,
-                                                  EventSigns::Kind::Mark,
-                                                  Position(),
-                                                  {(1 + kWidth) * width, (0.5f + kWidth) * width},
-                                                  width / 4,
-                                                  AboveTrucks()},
-                                                 seconds);
+    const float steady = SteadyScale(Position()), width = size_ * steady, bob = 0.35f * std::min(steady, 1.f);
+    const Vec2 size{(1 + kWidth) * width, (0.5f + kWidth) * width + 2 * bob};
+    const auto [below, shown] =
+        EventSigns::Find({this, EventSigns::Kind::Mark, Position(), size, width / 4, AboveTrucks()}, seconds);
     covered_ = shown == 0;
-    chevron.SetLocalPosition(Vec3::Up() * (0.35f * std::sin(4 * time_) - below));
+    chevron.SetLocalPosition(Vec3::Up() * (bob * std::sin(4 * time_) - below));
     const Camera* const camera = Camera::Main();
     Vec3 away = camera ? chevron.Position() - camera->GetTransform().Position() : Vec3();
     const float scale = SteadyScale(chevron.Position()) * shown;
