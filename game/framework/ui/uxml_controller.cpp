@@ -31,6 +31,11 @@ doc::PanelSettings& UIPanelSettingsFactory::CreateHud(int sortingOrder) {
     return settings;
 }
 
+doc::PanelSettings& UIPanelSettingsFactory::CreateDialog(int sortingOrder) {
+    auto& settings = Create(sortingOrder);
+    settings.scale = {.by = ui::ScreenScale::By::Fit, .reference = {1100, 800}};
+    return settings;
+}
 doc::PanelSettings& UIPanelSettingsFactory::CreateWorkbench(int sortingOrder) {
     auto& settings = Create(sortingOrder);
     settings.scale = {.by = ui::ScreenScale::By::Fit, .reference = {1200, 800}};
@@ -141,10 +146,10 @@ doc::Ptr<doc::Element> UXMLController::FindElement(std::string_view name) const 
     return root ? root->Find(name) : nullptr;
 }
 
-void UXMLController::WireShape(const doc::Ptr<doc::Element>& element) {
-    constexpr float kUpright = 900;  // units
-    WireCallback<doc::GeometryChanged>(
-        element, [element = element.get()](doc::GeometryChanged& e) { element->Class("upright", e.now.width < kUpright); });
+void UXMLController::WireShape(const doc::Ptr<doc::Element>& element, doc::Word cls, float width) {
+    WireCallback<doc::GeometryChanged>(element, [element = element.get(), cls, width](doc::GeometryChanged& e) {
+        element->Class(cls, e.now.width < width);
+    });
 }
 
 void UXMLController::WarnNullTarget(std::string_view operation) const {

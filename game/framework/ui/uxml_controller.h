@@ -22,6 +22,9 @@ inline constexpr engine::Size HudReferenceResolution{1422, 800};
 
 doc::PanelSettings& Create(int sortingOrder);
 doc::PanelSettings& CreateHud(int sortingOrder);  // always 800 units high
+// At least 1100 units wide and 800 high, for what lies on menus, which are smaller in a narrow window, and on displays of a
+// run, which aren't: this is between the two.
+doc::PanelSettings& CreateDialog(int sortingOrder);
 // At least 1200 units wide and 800 high, for screens with much beside each other: all on them is smaller in a window that
 // isn't wide.
 doc::PanelSettings& CreateWorkbench(int sortingOrder);
@@ -62,8 +65,8 @@ protected:
     void WireValueChanged(const doc::Ptr<doc::Element>& field, std::function<void(doc::Changed<T>&)> call) {
         WireCallback<doc::Changed<T>>(field, std::move(call));
     }
-    // Gives it the class "upright" while it is as narrow as in half of a desktop, so that its style sheet can do with less.
-    void WireShape(const doc::Ptr<doc::Element>&);
+    // Gives it this class while it is narrower, so that its style sheet can do with less: by itself, as in half of a desktop.
+    void WireShape(const doc::Ptr<doc::Element>&, doc::Word cls = "upright", float width = 900);
     void TrackUnwire(std::function<void()>);
     void TrackDispose(engine::Object&);  // destroys the object together with this
 

@@ -58,10 +58,7 @@ UXMLDialog* UXMLDialog::TopModal() {
 std::string UXMLDialog::UxmlResourcePath() const { return "UI/" + std::string(NameOf(*this)); }
 
 doc::PanelSettings* UXMLDialog::CreatePanelSettings() try {
-    auto& settings = UIPanelSettingsFactory::Create(PanelSortingOrder());
-    // Dialogs lie on menus, which are smaller in a narrow window, and on displays of a run, which aren't. This is between.
-    settings.scale = {.by = ui::ScreenScale::By::Fit, .reference = {1100, 800}};
-    return &settings;
+    return &UIPanelSettingsFactory::CreateDialog(PanelSortingOrder());
 } catch (...) {
     Destroy(&GetObject());  // otherwise, code that waits for the dialog's end would wait for ever
     throw;

@@ -8,6 +8,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/data/store/game_units.h"
+#include "game/driving/hud/drag/drag_display.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -21,6 +22,8 @@ using Board = DragBoard;
 static constexpr const char* kPanels[] = {"waiting", "bracket", "versus", "tree", "timing", "result", "results", "hold"};
 static constexpr const char* kBulbs[] = {"prestage", "stage", "amber1", "amber2", "amber3", "green", "red"};
 static constexpr const char *kSides[] = {"l", "r"}, *kCards[] = {"versus-left", "versus-right"};
+
+static constexpr float kRoomForChampion = 1360;  // units: four columns, and a margin
 
 // Milliseconds. First the loser is struck out, then the winner appears in the next match.
 static constexpr int kSettle = 450, kPop = 320, kArrive = 1150, kChampionArrives = 1600, kNotice = 3500;
@@ -52,6 +55,7 @@ bool Board::WireUI(doc::Element& root) {
     for (const char* named : {"curtain", "bug", "chip", "notice"}) ShowElement(root, named, false);
     for (const char* panel : kPanels) ShowElement(root, panel, false);
     LocalizeTree(root);
+    WireShape(root.Find("drag"), "narrow", kRoomForChampion);
     for (std::size_t i = 0; i < kSlots; i++)
         slots_[i] = AddSlot(*root.Find(i == kChampion ? "champion" : fmt::format("match-{}", i / 2)));
     for (const char* named : {"notice", "hold-names", "result-name", "result-truck", "result-detail", "champion-name",
@@ -71,14 +75,17 @@ void Board::Write(std::string_view label, std::string_view text) {
 }
 
 void Board::OnUpdate() {
-    if (IsWired() && !wayOn_.empty() && ScreenIsFree()) StepFocusFrom(*Root(), wayOn_, keys_.Read().down);
+    if (!IsWired()) return;
+    Root()->Find("drag")->Class("races", UIDrag::Instance() && !isCovered_);
+    if (!wayOn_.empty() && ScreenIsFree()) StepFocusFrom(*Root(), wayOn_, keys_.Read().down);
 }
 
 // ---- Around the panels
 
 void Board::ShowPanels(Panels panels) {
     for (std::size_t i = 0; i < std::size(kPanels); i++) ShowElement(*Root(), kPanels[i], Has(panels, Panels(1 << i)));
-    ShowElement(*Root(), "curtain", (panels & (Panels::Bracket | Panels::Results)) != Panels::None);
+    isCovered_ = (panels & (Panels::Bracket | Panels::Results)) != Panels::None;
+    ShowElement(*Root(), "curtain", isCovered_);
     wayOn_ = Has(panels, Panels::Results) ? "continue-btn" : Has(panels, Panels::Hold) ? "vote-btn" : "";
     keys_.Ignore();
     counted_ = {-1, -1};

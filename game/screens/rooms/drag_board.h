@@ -102,7 +102,7 @@ public:
     static void Describe(engine::Type<DragBoard>&);
 
 private:
-    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(90); }
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateDialog(90); }
     bool WireUI(doc::Element& root) override;
     void Write(std::string_view label, std::string_view text);  // an empty text hides the label
     void WriteRacer(const std::string& card, const RacerView&);
@@ -120,6 +120,7 @@ private:
     std::array<TreeLights, 2> tree_{};
     std::pair<int, int> counted_{-1, -1};  // the two numbers that IsNews was last asked about
     doc::Timer notice_;
+    bool isCovered_ = false;  // by the bracket or the results
     std::string_view wayOn_;  // name of the button that leads on, if there is one
 };
 

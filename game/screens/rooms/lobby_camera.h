@@ -19,8 +19,10 @@ public:
 
 private:
     void TweenCamera();
+    void FitWidth();  // in narrow windows, the trucks at the sides would be outside the picture
 
     std::size_t players_ = 1;  // so many trucks must fit into the picture
+    float fieldOfView_ = 0;    // the scene's, in degrees; 0: not read yet
 };
 
 }  // namespace game

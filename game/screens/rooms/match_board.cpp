@@ -12,6 +12,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/data/store/game_units.h"
+#include "game/driving/hud/drive_hud.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
@@ -39,6 +40,7 @@ void Board::CountUp::Set(int value, double seconds) {
 bool Board::WireUI(doc::Element& root) {
     if (!root.Find("board")) return false;
     LocalizeTree(root);
+    WireShape(root.Find("board"), "narrow", UIButtonDriveHud::kRoomBesideScore);
     WireClick(root.Find<doc::Button>("next-btn"), [this] { onContinue(); });
     WireClick(root.Find<doc::Button>("leave-btn"), [this] { onLeave(); });
     WireClick(root.Find<doc::Button>("next-match-btn"), [this] { onNextMatch(); });

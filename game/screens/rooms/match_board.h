@@ -41,7 +41,7 @@ public:
     static void Describe(engine::Type<MultiplayerMatchBoard>&);
 
 private:
-    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(90); }
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateDialog(90); }
     bool WireUI(doc::Element& root) override;
     void Fill();
     void ShowPing();

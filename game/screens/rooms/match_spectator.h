@@ -33,7 +33,7 @@ public:
     static void Describe(engine::Type<MatchSpectator>&);
 
 private:
-    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(95); }
+    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::CreateDialog(95); }
     bool WireUI(doc::Element& root) override;
     void ChangeCamera();
     void ShowCamera();
