@@ -18,9 +18,8 @@ namespace game {
 using Plates = FreestylePodiumNameplates;
 
 static constexpr float kBetween = 4;
-static constexpr float kResults = 386;  // units at the left that the results cover
 
-doc::PanelSettings* Plates::CreatePanelSettings() { return &FrontEndPanel(85); }
+doc::PanelSettings* Plates::CreatePanelSettings() { return &UIPanelSettingsFactory::CreateDialog(85); }
 
 Plates& Plates::Create(std::vector<Card> cards) {
     auto& plates = Assets::Instantiate<Plates>("UI/FreestylePodiumNameplates");
@@ -58,6 +57,8 @@ void Plates::OnLateUpdate() {
     if (!IsWired() || !camera || !Root()->OnPanel()) return;
     // From the last place to the first, so that a card that would touch another one is placed above it.
     taken_.clear();
+    const Rect window = Root()->Layout();
+    const float left = IsUpright(window.width / window.height) ? 0 : kResultsWidth;
     for (std::size_t i = elements_.size(); i-- > 0;) {
         const Vec3 head = camera->ToScreen(cards_[i].worldHead);
         const bool ahead = head.z > 0.1f;
@@ -65,7 +66,7 @@ void Plates::OnLateUpdate() {
         if (!ahead) continue;
         const Vec2 at = Root()->OnPanel()->FromScreen({head.x, head.y});
         Rect card = elements_[i]->Layout();
-        card.x = std::clamp(at.x - card.width / 2, kResults, std::max(Root()->Layout().width - card.width, kResults));
+        card.x = std::clamp(at.x - card.width / 2, left, std::max(window.width - card.width, left));
         card.y = at.y - card.height;
         for (const Rect& other : taken_)
             if (card.Overlaps(other)) card.y = other.y - card.height - kBetween;

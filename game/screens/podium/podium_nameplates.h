@@ -15,6 +15,9 @@ public:
         std::string truckName, driverName, reward;
         engine::Vec3 worldHead;  // the card stands on this point
     };
+    static constexpr float kResultsWidth = 386;                    // units at the left that the results cover
+    static bool IsUpright(float aspect) { return aspect < 1.1f; }  // the trucks stand below the results, not beside them
+
     static FreestylePodiumNameplates& Create(std::vector<Card>);
 
     void OnLateUpdate() override;

@@ -35,7 +35,6 @@ using Podium = FreestylePodiumShowcase;
 constexpr std::size_t PodiumSize = 3;
 // The camera is nearly as high as the trucks on their blocks, and sees those from the front.
 constexpr float CameraHeightFactor = 0.03f, MinCameraDistance = 6, FramingMargin = 0.92f;
-constexpr float kMenuShare = 0.27f;
 constexpr float OwnShare = 0.35f;  // how far the camera leans from the middle to the player's truck
 constexpr float NameplateHeadroom = 1.8f, NameplateHeadMargin = 0.6f;
 constexpr float PositionFloatAmplitude = 0.5f, RotationFloatAmplitude = 1.1f;
@@ -77,13 +76,13 @@ void PutOnSteps(std::vector<PodiumAnchor>& anchors) {
 }
 
 // How far away the camera must be to see all trucks, and the cards above them.
-float FittingDistance(std::span<const Bounds> boxes, Vec3 lookAt, Vec3 facing, float aspect) {
-    const float tanV = std::tan(StagedCamera::FieldOfView / 360 * std::numbers::pi_v<float>), tanH = aspect * tanV;
+float FittingDistance(std::span<const Bounds> boxes, Vec3 lookAt, Vec3 facing, Vec2 room) {
+    const Vec2 tangents = room * std::tan(StagedCamera::FieldOfView / 360 * std::numbers::pi_v<float>);
     const Vec3 right{facing.z, 0, -facing.x};
     float distance = MinCameraDistance;
     const auto include = [&](Vec3 point) {
         const Vec3 from = point - lookAt;
-        const float aside = std::abs(Dot(from, right)) / tanH, above = std::abs(from.y) / tanV;
+        const float aside = std::abs(Dot(from, right)) / tangents.x, above = std::abs(from.y) / tangents.y;
         distance = std::max(distance, Dot(from, facing) + std::max(aside, above));
     };
     for (const Bounds& box : boxes) {
@@ -99,12 +98,21 @@ float Aspect() {
     return camera ? camera->Aspect() : 16.f / 9;
 }
 
+// The shares of the window that the results cover at its left, or at its top if it is upright.
+Vec2 MenuShare() {
+    constexpr float kLeastWidth = 1100, kHeight = 800;  // units, as in UIPanelSettingsFactory::CreateDialog
+    if (FreestylePodiumNameplates::IsUpright(Aspect())) return {0, 0.45f};
+    return {FreestylePodiumNameplates::kResultsWidth / std::max(kLeastWidth, kHeight * Aspect()), 0};
+}
+// The width and height of the rest, in heights of the window.
+Vec2 RoomBesideMenu() { return Vec2{Aspect(), 1} * (Vec2::One() - MenuShare()); }
+
 float NominalDistance(int count) {
     std::vector<Bounds> boxes;
     for (const PodiumAnchor& anchor : PodiumPlacement::BuildArc(count, {}, Vec3::Forward()))
         boxes.push_back(
             {anchor.ground + Vec3::Up() * PodiumPlacement::TruckHalfExtents.y, PodiumPlacement::TruckHalfExtents});
-    return FittingDistance(boxes, FrontPoint(boxes[0], Vec3::Forward()), Vec3::Forward(), Aspect() * (1 - kMenuShare));
+    return FittingDistance(boxes, FrontPoint(boxes[0], Vec3::Forward()), Vec3::Forward(), RoomBesideMenu());
 }
 
 }  // namespace
@@ -154,7 +162,6 @@ PodiumPlacement::Stage Podium::ResolveAnchors(int count, Vec3 focusHint) {
 
 bool Podium::Build(std::vector<Entry>&& entries, Vec3 focusHint) {
     const PodiumPlacement::Stage stage = ResolveAnchors(int(entries.size()), focusHint);
-    std::vector<Bounds> boxes;
     std::vector<FreestylePodiumNameplates::Card> cards;
     std::size_t focus = 0;
     std::optional<Vec3> winner;
@@ -162,27 +169,22 @@ bool Podium::Build(std::vector<Entry>&& entries, Vec3 focusHint) {
         Entry& entry = entries[i];
         const TruckRoot* const truck = BuildTruck(entry, stage.anchors[i]);
         if (!truck) continue;
-        if (entry.isLocal) focus = boxes.size();
+        if (entry.isLocal) focus = boxes_.size();
         if (entry.rank == 1) winner = stage.anchors[i].ground;
-        const Bounds& box = boxes.emplace_back(VisibleBounds(*truck));
+        const Bounds& box = boxes_.emplace_back(VisibleBounds(*truck));
         cards.push_back({entry.rank,
                          std::move(entry.truckName),
                          std::move(entry.driverName),
                          std::move(entry.reward),
                          {box.centre.x, box.Max().y + NameplateHeadMargin, box.centre.z}});
     }
-    if (boxes.empty()) return false;
+    if (boxes_.empty()) return false;
 
     camera_.emplace("FreestylePodiumCamera", GetObject());
-    Bounds all = boxes[0];
-    for (const Bounds& box : boxes) all.Include(box);
-    const Vec3 middle = FrontPoint(all, stage.facing), own = FrontPoint(boxes[focus], stage.facing);
+    Bounds all = boxes_[0];
+    for (const Bounds& box : boxes_) all.Include(box);
+    const Vec3 middle = FrontPoint(all, stage.facing), own = FrontPoint(boxes_[focus], stage.facing);
     framing_ = {middle + (own - middle) * OwnShare, stage.facing, 0};
-    for (const float turned : {-OrbitAmplitudeDeg, 0.f, OrbitAmplitudeDeg})
-        framing_.distance = std::max(
-            framing_.distance, FittingDistance(boxes, framing_.focus, Quat::AngleAxis(turned, Vec3::Up()) * stage.facing,
-                                               Aspect() * (1 - kMenuShare)));
-    camera_->LeaveRoomAtLeft(kMenuShare);
     since_ = Time::Now();
     Aim();
     nameplates_ = &FreestylePodiumNameplates::Create(std::move(cards));
@@ -208,12 +210,24 @@ TruckRoot* Podium::BuildTruck(const Entry& entry, const PodiumAnchor& anchor) {
     }
 }
 
+// Moves the camera so far away that the window shows all trucks beside the results.
+void Podium::FitWindow() {
+    if (std::exchange(fittedAspect_, Aspect()) == Aspect()) return;
+    framing_.distance = 0;
+    for (const float turned : {-OrbitAmplitudeDeg, 0.f, OrbitAmplitudeDeg})
+        framing_.distance = std::max(
+            framing_.distance, FittingDistance(boxes_, framing_.focus, Quat::AngleAxis(turned, Vec3::Up()) * framing_.facing,
+                                               RoomBesideMenu()));
+    camera_->LeaveRoom(MenuShare());
+}
+
 void Podium::OnUpdate() {
     if (camera_) Aim();
 }
 
 // Moves the camera: it comes from a little farther away and higher up, and then sways in front of the player's truck.
 void Podium::Aim() {
+    FitWindow();
     const auto t = float(Time::Now() - since_);
     const Vec3 out = Quat::AngleAxis(std::cos(OrbitRateRadPerSec * t) * OrbitAmplitudeDeg, Vec3::Up()) * framing_.facing;
     const float share = std::clamp(t / IntroSeconds, 0.f, 1.f), eased = share * share * (3 - 2 * share);

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
 #include "game/data/records/truck_state.h"
 #include "game/driving/factory/truck_spawn_payload.h"
@@ -45,12 +46,15 @@ private:
     bool Build(std::vector<Entry>&&, Vec3 focusHint);
     TruckRoot* BuildTruck(const Entry&, const PodiumAnchor&);
     void FireVolley(Vec3 centre);
+    void FitWindow();
     void Aim();
 
     std::vector<engine::Ref<engine::SceneObject>> spawned_;
     engine::Ref<FreestylePodiumNameplates> nameplates_;
     std::optional<StagedCamera> camera_;
+    std::vector<engine::Bounds> boxes_;  // around the trucks
     Framing framing_;
+    float fittedAspect_ = 0;
     double since_ = 0;
 };
 

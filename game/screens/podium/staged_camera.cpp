@@ -20,7 +20,7 @@ StagedCamera::StagedCamera(std::string name, Object& owner) : name_(std::move(na
     alive_++;
 }
 
-void StagedCamera::LeaveRoomAtLeft(float share) { camera_->selectedCamera->SetLensShift({-share / 2, 0}); }
+void StagedCamera::LeaveRoom(Vec2 share) { camera_->selectedCamera->SetLensShift(Vec2{-share.x, share.y} / 2); }
 
 StagedCamera::~StagedCamera() {
     alive_--;

@@ -21,7 +21,7 @@ public:
     static constexpr float FieldOfView = 50;
     // The camera drifts around this pose
     void Look(engine::Vec3 from, engine::Vec3 at, float positionFloat, float rotationFloat);
-    void LeaveRoomAtLeft(float share);  // keeps this share of the screen free for a menu
+    void LeaveRoom(engine::Vec2 share);  // keeps these shares of the screen free for a menu, at its left and its top
 
 private:
     static inline int alive_ = 0;
