@@ -1,5 +1,6 @@
 #include "game/driving/hud/drag/drag_display.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -64,13 +65,26 @@ void UIDrag::OnAwake() {
 }
 
 void UIDrag::OnUpdate() {
+    const float aspect = float(Screen::Width()) / float(Screen::Height());
+    if (std::exchange(aspect_, aspect) != aspect) FitWindow();
+}
+
+void UIDrag::FitWindow() {
     // the width of the bar with a margin; how far its middle lies below the upper edge
     constexpr float kBarWidth = 1.64f, kBarMiddle = 0.12f;
     const float scale = ScaleToFit(kBarWidth);
-    if (std::exchange(barScale_, scale) == scale) return;
     Transform& bar = gadgetMenu->GetTransform();
     bar.SetLocalScale({scale, scale, 1});
     bar.SetLocalPosition({0, 1 - kBarMiddle * scale, bar.LocalPosition().z});
+
+    // Beside the lights, or smaller below them if the player's truck is there
+    constexpr float kRoomBesideLights = 1.5f;
+    const bool isBelow = aspect_ < kRoomBesideLights;
+    for (const auto& reaction : {dragLights->reactionGood, dragLights->reactionBad}) {
+        reaction->GetTransform().SetLocalPosition(isBelow ? Vec3{-0.2f, -0.52f, 0} : Vec3{0.27f, -0.165f, 0});
+        reaction->GetTransform().SetLocalScale(Vec3::One() * (isBelow ? 0.75f : 1));
+    }
+    FitAdvice();
 }
 
 void UIDrag::Reset() {
@@ -128,13 +142,22 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
     if (!advice) return;
     hideAdvice_.Cancel();
     advice->Hide(false);
-    constexpr float kBeside = 0.9f;  // width of the lights at the left, twice. The screen is 2 high
-    advice->SetRoom({2 * float(Screen::Width()) / float(Screen::Height()) - kBeside, 0.5f});
     advice->Set(Language::GetTranslation(text));
+    FitAdvice();
+    if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
+}
+
+void UIDrag::FitAdvice() {
+    if (!advice) return;
+    constexpr float kBeside = 0.9f;  // width of the lights at the left, twice. The screen is 2 high
+    constexpr float kLongAdvice = 1.35f,
+                    kLeastScale = 0.62f;  // it stays in one line, since the names of splits stand above it
+    const float room = 2 * aspect_ - kBeside, scale = std::clamp(room / kLongAdvice, kLeastScale, 1.f);
+    advice->SetRoom({room / scale, 0.5f});
+    advice->GetTransform().SetLocalScale({scale, scale, 1});
     if (auto* strip = advice->Get<ui::sprite::Picture>(Where::Below)) strip->SetSize(advice->Size() + Vec2{0.14f, 0.04f});
     constexpr float kAboveArrow = 0.57f;  // where its lowest line ends
-    advice->GetTransform().SetLocalPosition({0, kAboveArrow + advice->Size().y / 2, 0});
-    if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
+    advice->GetTransform().SetLocalPosition({0, kAboveArrow + scale * advice->Size().y / 2, 0});
 }
 
 void UIDrag::TooEarly() {

@@ -74,10 +74,12 @@ protected:
 
 private:
     void RemoveTooEarly();
+    void FitWindow();
+    void FitAdvice();
 
     static inline Ref<UIDrag> instance_;
 
-    float barScale_ = 1;  // scale of the bar at the top, which shrinks in a narrow window
+    float aspect_ = 16.f / 9;  // of the window for which all has its place
     Delayed hidePenalty_, hideAdvice_;
 };
 
