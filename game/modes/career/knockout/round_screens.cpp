@@ -43,6 +43,7 @@ static void Fill(UIEndDragRace& screen, const HeatResult& result) {
         if (tone != Tone::Plain) SetMaterial(*label, (tone == Tone::Better ? screen.largeGreen : screen.largeRed).Get());
     });
     Translate(*screen.winlose, result.Won() ? "YOU WON!" : "YOU LOST!");
+    SetMaterial(*screen.winlose, (result.Won() ? screen.largeGreen : screen.largeRed).Get());
 }
 
 Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool mayRetry) {
@@ -117,6 +118,8 @@ void Bracket::AddClosedRound(const Fixture& fixture) {
     Announce(fixture, quarters ? "Semi Final" : semis ? "Final" : "YOU WON!");
 }
 
+Colour Bracket::ColourOf(int truck) const { return truck == playerTruck_ ? kPlayerColour : Colour::White(); }
+
 UIEndRoundItem& Bracket::AddItem(int truck, Vec3 position) {
     SceneObject& made =
         Generator::UI::CreateImmediate("ui_end_round_item", kGroup, "ui_end_round_item", &endRound->GetTransform());
@@ -124,13 +127,16 @@ UIEndRoundItem& Bracket::AddItem(int truck, Vec3 position) {
     UIEndRoundItem& item = *endRound->items.emplace_back(made.Get<UIEndRoundItem>());
     item.oid = truck;
     item.text->Set(Database::Truck(truck)->displayName);
+    item.text->SetColour(ColourOf(truck));
     return item;
 }
 
 // Moves within the screen, which is scaled to fit the window only once it shows.
 void Bracket::Advance(const UIEndRoundItem& winner, const Transform& berth) {
     UIEndRoundItem& item = AddItem(winner.oid, winner.GetTransform().LocalPosition());
-    const auto fade = [text = item.text](float alpha) { text->SetColour(Colour::White().WithAlpha(alpha)); };
+    const auto fade = [text = item.text, colour = ColourOf(winner.oid)](float alpha) {
+        text->SetColour(colour.WithAlpha(alpha));
+    };
     fade(0);
     ui::Animate(item, 0.f, 1.f, {.seconds = 0.5f, .ease = ui::Ease::Linear, .delay = 1}, fade);
     ui::Animate(item, item.GetTransform().LocalPosition(), berth.LocalPosition(),

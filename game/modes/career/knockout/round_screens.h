@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/colour.h"
 #include "engine/core/maths.h"
 #include "engine/core/task.h"
 #include "game/framework/core/delayed.h"
@@ -43,6 +44,7 @@ private:
     UIEndRoundItem& AddItem(int truck, engine::Vec3 position);
     void Advance(const UIEndRoundItem& winner, const engine::Transform& berth);
     void AddKnockout(UIEndRoundItem&);
+    engine::Colour ColourOf(int truck) const;  // marks the player's own
     void Announce(const Fixture&, std::string_view next);
 
     const int playerTruck_;
