@@ -71,6 +71,8 @@ bool PostRunScreen::WireUI(doc::Element& root) {
     const auto dialog = root.Find("dialog");
     if (!dialog) return false;
     LocalizeTree(root);
+    constexpr float kOneLine = 1240;  // units
+    WireShape(dialog, "narrow", kOneLine);
     dialog->Class("no-replay", !ReplaySession::CanWatch());
     root.Find("post-btn")->Class("hidden", !ReplayMp4Encoder::IsSupported());
     if (ReplaySession::CanWatch()) ShowReplay(root);

@@ -35,7 +35,6 @@ public:
 
 private:
     int PanelSortingOrder() const override { return 30000; }
-    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
     void OnUnwire() override;

@@ -77,6 +77,8 @@ Controller& Controller::Show(Settled settled, std::function<void()> onEnd, std::
 }
 
 void Controller::Fill() {
+    constexpr float kWide = 1240;  // units
+    WireShape(Root()->Find("dialog"), "narrow", kWide);
     WireButtons();
     ShowLevel();
     SetupPlayerScoreUI({});

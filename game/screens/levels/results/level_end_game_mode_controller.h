@@ -27,6 +27,9 @@ private:
     enum class Page { Results, Share, Rating };
 
     int PanelSortingOrder() const override { return 1100; }
+    doc::PanelSettings* CreatePanelSettings() override {
+        return &UIPanelSettingsFactory::CreateWorkbench(PanelSortingOrder());
+    }
     void Fill() override;
     void OnShow() override;
     void OnUnwire() override;
