@@ -115,7 +115,7 @@ void UITrick::OnUpdate() {
     FitScreen();
     const TrickMachine* machine = trickMachine();
     if (!machine) return;
-    if (!TellsLoss()) ShowCombo(*machine);
+    if (!HoldsMessage()) ShowCombo(*machine);
     if (scoreCurrentAnimated->Hidden()) currentTotal_ = Banked();  // scripts can add to the total without a combo
     if (totalScoreCounter_ != currentTotal_) RollTotal();
     if (machine->multiplier < 2) MoveFlame();
@@ -168,12 +168,12 @@ void UITrick::EndScore() {
 static std::string unit;  // the translated unit of the figure that is shown
 
 void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, bool) {
-    if (to == TrickPhase::Tricking) {
+    if (to == TrickPhase::Tricking && !HoldsMessage()) {
         Show(stat);
         Show(statType);
         ShowFigure(now);
     }
-    if (to == TrickPhase::Activated && !TellsLoss()) Announce(now);
+    if (to == TrickPhase::Activated && !HoldsMessage()) Announce(now);
 }
 void UITrick::Announce(const Trick& now) {
     DisplayTrick(kYellow, NameOf(now));
@@ -186,7 +186,7 @@ void UITrick::Announce(const Trick& now) {
 }
 // A trick that outlasts its combo begins the next one.
 void UITrick::OnTricking(TruckRoot&, Trick& now, float points) {
-    if (points > 0 && (trick->Hidden() || named_ < 0) && !TellsLoss()) Announce(now);
+    if (points > 0 && (trick->Hidden() || named_ < 0) && !HoldsMessage()) Announce(now);
     else ShowFigure(now);
 }
 
@@ -267,14 +267,15 @@ void UITrick::Cancelled() {
 void UITrick::TellLoss(bool hadPoints) {
     if (!hadPoints) return;
     DisplayTrick(kRed, {"trick_combo_lost", "COMBO LOST!"});
-    Call(&UITrick::HideLoss, 2);
+    Call(&UITrick::HideMessage, 2);
 }
-bool UITrick::TellsLoss() const {
-    // Seconds that the message stays, with the shake, before the name of a new trick may replace it
+// A message stands where tricks have their names, and must still be read.
+bool UITrick::HoldsMessage() const {
+    // Seconds that it stays, with the shake of a lost combo, before the name of a trick may replace it
     constexpr double kRead = 1.5;
     return named_ < 0 && !trick->Hidden() && Time::Now() - namedAt_ < kRead;
 }
-void UITrick::HideLoss() {
+void UITrick::HideMessage() {
     if (named_ < 0) Show(trick, false);
 }
 
@@ -309,6 +310,8 @@ void UITrick::Overtime() {
     MoveFlame();
     SetMaterial(*flame, blueflameMaterial.Get());
     DisplayTrick(kBlue, {"trick_overtime", "OVERTIME!"});
+    named_ = -1, namedAt_ = Time::Now();
+    for (const auto& label : {stat, statType}) Show(label, false);  // of the trick whose name stood here
     Jukebox::Play("OVERTIME");
     musicRamp_.Stop();
     musicRamp_ = StartRoutine(RampMusicVolume(float(LevelOvertime())));
@@ -323,6 +326,7 @@ void UITrick::Overtime() {
     onOvertime.Raise();
 }
 void UITrick::HideOverTime() {
+    HideMessage();
     Show(scoreOvertime, false);
     Show(scoreCurrent);
 }

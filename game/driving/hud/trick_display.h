@@ -82,8 +82,8 @@ private:
     void HideOverTime();
     void Cancelled();
     void TellLoss(bool hadPoints);
-    bool TellsLoss() const;
-    void HideLoss();
+    bool HoldsMessage() const;
+    void HideMessage();
     void ResetTrickArray();
     void PlaceMultiplier();
     engine::Task<void> HideScoreDelayed(float delay);
