@@ -58,10 +58,14 @@ static constexpr double kSentAfter = 2.5, kCheckEvery = 0.5, kGhostEvery = 0.1;
 
 static BuildDirector* Director() { return BuildDirector::instance.Get(); }
 
-bool BuildSessionController::CanEdit() const {
+static bool HostBuilds() { return Director()->HostMayBuild() && Director()->netHostCommits; }
+
+bool BuildSessionController::CanEdit() const { return HasRight() && HostBuilds(); }
+
+// Whether the player may build here, whoever the host is.
+bool BuildSessionController::HasRight() const {
     const BuildDirector* const director = Director();
     if (!director || !director->Network() || director->CurrentStage() != BuildDirector::Stage::Ready) return false;
-    if (!director->HostMayBuild() || !director->netHostCommits) return false;
     if (BuildRosterReporter::LocalCanModerate()) return true;
     const std::string user = BuildRosterReporter::LocalUserId();
     return !director->Orders().IsBuildHalted(user) && (BuildRosterReporter::LocalCanWrite() || director->OwnsPlot(user));
@@ -98,12 +102,18 @@ void BuildSessionController::OnUpdate() {
 }
 
 void BuildSessionController::Check() {
+    // When a host vanishes, it can take so many seconds until the next builder leads and the backend has confirmed them.
+    // Players build on meanwhile, since their games keep it all.
+    constexpr double kHostsChange = 20;
     const bool mayEdit = CanEdit(), settled = Director()->CurrentStage() > BuildDirector::Stage::Loading;
-    if (mayEdit_ && !mayEdit && editing_) LeaveEditMode(true);
-    mayEdit_ = mayEdit;
+    if (HostBuilds()) hostBuiltAt_ = Time::Unscaled();
+    if (editing_ && !(HasRight() && Time::Unscaled() - hostBuiltAt_ < kHostsChange)) {
+        LeaveEditMode(true);
+        TellWhyLocked();
+    }
     hud_->SetEditToggle(mayEdit && NetworkTruck::local);
     hud_->SetAdminEntry(BuildRosterReporter::LocalCanModerate());
-    const bool locked = settled && (!Director()->HostMayBuild() || !Director()->netHostCommits);
+    const bool locked = settled && !HostBuilds();
     if (std::exchange(locked_, locked) != locked) {
         hud_->SetBuildLockedNotice(locked, "");
         if (locked) ShowSchedule().Forget();
@@ -120,6 +130,16 @@ void BuildSessionController::Check() {
     // If the world is damaged, the text depends on whether the player owns it, since owners can restore it.
     const bool knowsWho = !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();
     if (settled && knowsWho && !std::exchange(told_, true)) TellHowItLoaded();
+}
+
+void BuildSessionController::TellWhyLocked() const {
+    if (HasRight())
+        DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_no_host",
+                                    "You can build again when the owner or a trusted builder is here. What you have built "
+                                    "is kept."});
+    else if (Director()->Orders().IsBuildHalted(BuildRosterReporter::LocalUserId()))
+        DialogUtil::ShowInfoDialog(
+            {"menu_multiplayer_freeroam_build_halted", "Building is halted for now. What you have built is kept."});
 }
 
 static int HoursFromUtc() {

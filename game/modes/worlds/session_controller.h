@@ -30,9 +30,11 @@ public:
     static void Describe(engine::Type<BuildSessionController>&);
 
 private:
+    bool HasRight() const;
     void Attach();
     void Check();
     void TellHowItLoaded();
+    void TellWhyLocked() const;  // to players who have just been taken out of the editor
     engine::Task<> EnterEditMode();
     void LeaveEditMode(bool closeEditor);
     void HoldTruck(bool held);
@@ -46,8 +48,8 @@ private:
     engine::Subscription done_, changed_, closed_;
     std::set<ObjectId> touched_;  // by the player's edits since the last changes were sent
     std::vector<engine::Subscription> placed_;
-    bool editing_ = false, edited_ = false, dirty_ = false, mayEdit_ = false, locked_ = false, told_ = false;
-    double dirtySince_ = 0, nextCheck_ = 0, visitorSince_ = 0;
+    bool editing_ = false, edited_ = false, dirty_ = false, locked_ = false, told_ = false;
+    double dirtySince_ = 0, nextCheck_ = 0, visitorSince_ = 0, hostBuiltAt_ = 0;
     struct Ghost {
         engine::Ref<engine::SceneObject> object;
         engine::Vec3 position, scale;
