@@ -27,6 +27,7 @@ std::string LevelDraft(std::string_view objectId) { return Key("levelDraft_", ob
 std::string LevelDraftBase(std::string_view draftKey) { return Key("baseOf_", draftKey, ""); }
 std::string LeagueDraft(std::string_view leagueId) { return Key("leagueDraft_", leagueId, ".json"); }
 std::string LevelWords(std::string_view levelId) { return Key("levelWords_", levelId, ".json"); }
+std::string ScriptWords(std::string_view scriptId) { return Key("scriptWords_", scriptId, ".json"); }
 std::string PosterAssign(std::string_view eventId) { return Key("posterAssign_", eventId, ".png"); }
 std::string ReplayLevel(std::string_view digest) { return Key("replayLevel_", digest, ".bytes"); }
 std::string ReplayPaint(std::string_view eventId) { return Key("replayPaint_", eventId, ".ktx2"); }

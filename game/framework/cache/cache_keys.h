@@ -21,6 +21,7 @@ std::string LevelDraft(std::string_view objectId);
 std::string LevelDraftBase(std::string_view draftKey);
 std::string LeagueDraft(std::string_view leagueId);
 std::string LevelWords(std::string_view levelId);  // what its maker has written for publishing it
+std::string ScriptWords(std::string_view scriptId);
 std::string PosterAssign(std::string_view eventId);
 std::string ReplayLevel(std::string_view digest);  // for replays: levels and paint that may be gone elsewhere
 std::string ReplayPaint(std::string_view eventId);

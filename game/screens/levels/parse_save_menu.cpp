@@ -37,7 +37,7 @@ ParseSaveMenu& ParseSaveMenu::Create(HeldLevel level, std::function<void()> onSa
 }
 
 void ParseSaveMenu::Fill() {
-    words_ = PublishWords::Of(*draftLevel_);
+    words_ = PublishWords::Of(PublishWords::KeyFor(*draftLevel_), {draftLevel_->Name(), draftLevel_->Description()});
     Part<doc::TextField>("level-name").SetQuietly(words_.name);
     Part<doc::TextField>("level-description").SetQuietly(words_.description);
     Part<doc::TextField>("revision-note").SetQuietly(words_.note);
@@ -71,11 +71,12 @@ bool ParseSaveMenu::ConfirmClose() {
 }
 
 PublishWords ParseSaveMenu::Words() const {
-    return {Typed("level-name"), Typed("level-description"), Typed("revision-note"), words_.nameBefore,
-            words_.descriptionBefore};
+    PublishWords words = words_;
+    words.name = Typed("level-name"), words.description = Typed("level-description"), words.note = Typed("revision-note");
+    return words;
 }
 void ParseSaveMenu::KeepWords() const {
-    if (IsWired() && !isSaved_) Words().KeepFor(*draftLevel_);
+    if (IsWired() && !isSaved_) Words().KeepAs(PublishWords::KeyFor(*draftLevel_));
 }
 
 const std::string& ParseSaveMenu::Typed(std::string_view field) const { return Part<doc::TextField>(field).Value(); }

@@ -101,8 +101,8 @@ Task<> ParseSaveMenu::Save(bool toPublish) {
     }
     if (IsGone()) co_return;
     const PublishWords words = Words();
-    words.KeepFor(*draftLevel_);  // until the server has them
     const std::string kept = PublishWords::KeyFor(*draftLevel_);
+    words.KeepAs(kept);  // until the server has them
     draftLevel_->SetName(std::string(Trim(words.name)));
     draftLevel_->SetDescription(words.description);
     draftLevel_->revisionText = Trim(words.note);

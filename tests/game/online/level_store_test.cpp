@@ -5,6 +5,7 @@
 #include "game/online/levels/community_game_mode.h"
 #include "game/online/levels/level_lists.h"
 #include "game/online/levels/prepend_entry_query.h"
+#include "game/screens/levels/community_modes/game_mode_upload_dialog.h"
 #include "game/screens/levels/parse_save_menu.h"
 #include "tests/game/online/online_test.h"
 
@@ -66,6 +67,50 @@ TEST_F(LevelStore, WhatWasWrittenForPublishingStaysHoweverTheFormIsClosed) {
     EXPECT_EQ(field(fourth, "level-description")->Value(), "A long story");
     EXPECT_EQ(field(fourth, "level-name")->Value(), "Mud Park") << "the player hasn't written another name";
     EXPECT_NE(fourth.Root()->Find<doc::Dropdown>("season")->Value(), "All-time") << "it has no scores to keep";
+    fourth.Close();
+    Run(0.5);
+}
+
+TEST_F(LevelStore, WhatWasWrittenForUploadingAModeStaysUntilItIsThere) {
+    LogIn("anna");
+    using Words = std::array<std::string, 3>;
+    const auto open = [](std::optional<std::string> uploadedId = {}) -> GameModeUploadDialog& {
+        GameModeUploadDialog::Script script;
+        script.id = "tag", script.name = "Tag", script.uploadedId = uploadedId;
+        auto& dialog = GameModeUploadDialog::Open(script, {});
+        Run(0.5);
+        return dialog;
+    };
+    const auto field = [](GameModeUploadDialog& dialog, const char* name) -> doc::TextField& {
+        return *dialog.Root()->Find<doc::TextField>(name);
+    };
+    const auto words = [&](GameModeUploadDialog& dialog) {
+        return Words{field(dialog, "gu-name").Value(), field(dialog, "gu-description").Value(),
+                     field(dialog, "gu-tags").Value()};
+    };
+    GameModeUploadDialog& first = open();
+    field(first, "gu-description").Set("Catch them all");
+    first.Root()->Find<doc::Button>("gu-private")->clicked.Raise();
+    first.Close();
+    Run(0.5);
+    GameModeUploadDialog& second = open();
+    EXPECT_EQ(words(second), (Words{"Tag", "Catch them all", ""}));
+    EXPECT_TRUE(second.Root()->Find("gu-private")->Has("chosen")) << "or it would go to everybody";
+    field(second, "gu-tags").Set("fun");
+    static_cast<Behaviour&>(second).OnApplicationQuit();
+    DestroyNow(&second.GetObject());
+
+    // The mode is in the store meanwhile, under another name. What the player hasn't written follows that.
+    const std::string record =
+        Object("CommunityGameMode", "mode",
+               R"(,"Name":"Mud Tag","Description":"Old","Kind":"mode","Owner":)" + Object("_User", "anna"));
+    replies_ = {Result(record), Result(R"({"objectId":"mode","version":2})")};
+    GameModeUploadDialog& third = open("mode");
+    EXPECT_EQ(words(third), (Words{"Mud Tag", "Catch them all", "fun"}));
+    third.Root()->Find<doc::Button>("gu-upload")->clicked.Raise();
+    Run(1);
+    GameModeUploadDialog& fourth = open();
+    EXPECT_EQ(words(fourth), (Words{"Tag", "", ""}));
     fourth.Close();
     Run(0.5);
 }

@@ -201,7 +201,8 @@ void ScriptedModeData::UploadSelected() {
     if (!entry) return;
     const auto context = ScriptEnvironment::EntryContext();
     if (const auto error = entry->CompileError(context)) return DialogUtil::ShowInfoDialog(LanguageKey::Raw(*error));
-    GameModeUploadDialog::Open({.name = entry->name,
+    GameModeUploadDialog::Open({.id = entry->id,
+                                .name = entry->name,
                                 .source = entry->source,
                                 .scope = entry->scope,
                                 .files = AiNotes::WithoutRecent(entry->files),

@@ -78,7 +78,6 @@ GameModeUploadDialog& GameModeUploadDialog::Open(Script script, Uploaded onUploa
 }
 
 void GameModeUploadDialog::Fill() {
-    Part<doc::TextField>("gu-name").SetQuietly(script_.name);
     Write("gu-title", script_.isMod ? LanguageKey("UPLOAD MOD", "UPLOAD MOD") : LanguageKey("UPLOAD MODE", "UPLOAD MODE"));
     for (const ScriptPropertyInfo& setting : script_.settings) {
         const std::string required = Language::GetTranslation({"gamemode_upload_required", "required"});
@@ -97,9 +96,37 @@ void GameModeUploadDialog::Fill() {
     OnClick("gu-public", [this] { SetPublic(true); });
     OnClick("gu-cancel", [this] { Close(); });
     OnClick("gu-upload", [this] { StartRoutine(UploadAsync()); });
-    SetPublic(public_);
+    ShowWords({script_.name, ""});
     Part("gu-upload").Focus();
     if (script_.uploadedId) StartRoutine(LoadExistingAsync(*script_.uploadedId));
+}
+
+void GameModeUploadDialog::ShowWords(PublishWords own) {
+    words_ = PublishWords::Of(PublishWords::KeyForScript(script_.id), std::move(own));
+    Part<doc::TextField>("gu-name").SetQuietly(words_.name);
+    Part<doc::TextField>("gu-description").SetQuietly(words_.description);
+    Part<doc::TextField>("gu-tags").SetQuietly(words_.tags);
+    SetPublic(!words_.isPrivate);
+}
+
+PublishWords GameModeUploadDialog::Words() const {
+    PublishWords words = words_;
+    words.name = Part<doc::TextField>("gu-name").Value();
+    words.description = Part<doc::TextField>("gu-description").Value();
+    words.tags = Part<doc::TextField>("gu-tags").Value();
+    words.isPrivate = !public_;
+    return words;
+}
+
+void GameModeUploadDialog::KeepWords() {
+    if (!IsWired() || isUploaded_ || Words() == words_) return;
+    words_ = Words();
+    words_.KeepAs(PublishWords::KeyForScript(script_.id));
+}
+
+bool GameModeUploadDialog::ConfirmClose() {
+    KeepWords();
+    return true;
 }
 
 void GameModeUploadDialog::OnUnwire() {
@@ -127,10 +154,11 @@ Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
                 latestVersion_ = record.Version();
                 std::string tags;
                 for (const std::string& tag : record.Tags()) tags += (tags.empty() ? "" : ", ") + tag;
-                Part<doc::TextField>("gu-name").SetQuietly(record.Name());
-                Part<doc::TextField>("gu-description").SetQuietly(record.Description());
-                Part<doc::TextField>("gu-tags").SetQuietly(tags);
-                SetPublic(record.IsPublished());
+                KeepWords();  // the player may have written some already
+                ShowWords({.name = record.Name(),
+                           .description = record.Description(),
+                           .tags = tags,
+                           .isPrivate = !record.IsPublished()});
                 ShowPart("gu-updating", true);
             }
             break;
@@ -169,6 +197,7 @@ Task<> GameModeUploadDialog::UploadAsync() {
                                      .aiTrucks = script_.isMod ? 0 : script_.aiTrucks,
                                      .isPublished = public_};
     for (const ScriptPropertyInfo& setting : script_.settings) upload.propertySchema.push_back(RecordOf(setting));
+    KeepWords();  // until the server has them
     Part("gu-upload").Enable(false);
     ShowStatus({"gamemode_upload_uploading", "Uploading..."}, false);
     const auto saved = co_await CommunityGameMode::SaveAsync(std::move(upload), calls_.Token());
@@ -178,6 +207,8 @@ Task<> GameModeUploadDialog::UploadAsync() {
         co_return ShowStatus(saved.Exception() ? LanguageKey::FromData(MessageOf(saved.Exception()))
                                                : LanguageKey("gamemode_browser_load_failed", "That didn't load. Try again."),
                              true);
+    isUploaded_ = true;
+    PublishWords::Forget(PublishWords::KeyForScript(script_.id));
     if (onUploaded_) onUploaded_(saved.Value().first, saved.Value().second, name);
     Close();
     DialogUtil::ShowInfoDialog({"gamemode_upload_done", "Your game mode has been uploaded."});

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/online/levels/community_game_mode.h"
+#include "game/screens/levels/publish_words.h"
 #include "game/screens/levels/store_dialog.h"
 #include "game/scripting/host/script_entry.h"
 
@@ -10,6 +11,7 @@ namespace game {
 class GameModeUploadDialog final : public StoreDialog {
 public:
     struct Script {
+        std::string id;                   // in its level
         std::string name, source, scope;  // only mods have a scope
         TextMap files;
         ScriptProperties settings;
@@ -23,13 +25,18 @@ public:
 
     static GameModeUploadDialog& Open(Script, Uploaded);
 
+    void OnApplicationQuit() override { KeepWords(); }
     static void Describe(engine::Type<GameModeUploadDialog>&);
 
 private:
     void Fill() override;
+    bool ConfirmClose() override;
     void OnUnwire() override;
     int PanelSortingOrder() const override { return 32100; }
 
+    void ShowWords(PublishWords own);  // with what the player has written earlier
+    PublishWords Words() const;
+    void KeepWords();
     void SetPublic(bool);
     engine::Task<> LoadExistingAsync(std::string objectId);
     engine::Task<> UploadAsync();
@@ -37,6 +44,8 @@ private:
 
     Script script_;
     Uploaded onUploaded_;
+    PublishWords words_;  // as they were last shown or kept
+    bool isUploaded_ = false;
     std::string updateId_;  // id of the record to replace; empty: a new one is made
     int latestVersion_ = 0;
     bool public_ = true;
