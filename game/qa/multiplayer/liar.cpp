@@ -4,6 +4,7 @@
 //     lie as host 10 NetworkTruck   only about what has this in its name
 //     lie in words Callme 4   writes nothing but this wherever a text could be
 //     lie about hits 4   in a mode of the players' own, says that this player's truck is hit ten times in each frame
+//     lie about end         ends a match's results, as only the host may
 // GRAVELMAW_LIES=8 picks other lies.
 #include <algorithm>
 #include <array>
@@ -22,6 +23,8 @@
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/session/reliable_data.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/screens/rooms/drag_board.h"
+#include "game/screens/rooms/match_board.h"
 
 using namespace engine;
 
@@ -180,7 +183,15 @@ Task<> LieAboutHits(std::vector<std::string> words) {
         }
 }
 
+// Presses the button that only the host sees.
+Task<> LieAboutTheEnd(std::vector<std::string>) {
+    if (const auto* const drag = Find::First<DragBoard>()) drag->onContinue();
+    else Find::First<MultiplayerMatchBoard>()->onContinue();
+    co_return;
+}
+
 const TourStep lieAboutHits{"lie about hits", &LieAboutHits};
+const TourStep lieAboutTheEnd{"lie about end", &LieAboutTheEnd};
 const TourStep lieInWords{"lie in words", &LieInWords};
 const TourStep lie{"lie", [](std::vector<std::string> words) { return Lie(std::move(words), false); }};
 const TourStep lieAsHost{"lie as host", [](std::vector<std::string> words) { return Lie(std::move(words), true); }};
