@@ -397,6 +397,9 @@ std::string BuildDirector::WhyUnsaved() const {
         return Language::GetTranslation(LanguageKey(key, english));
     };
     if (stage_ != Stage::Ready) return "";
+    if (peer_->Own().IsDiskFull() && (!HostMayBuild() || netTrouble != BuildHostStore::Trouble::None))
+        return say("menu_multiplayer_freeroam_build_unsaved_disk_full",
+                   "Your disk is full. Make room, or what you built last is lost when you leave.");
     if (!HostMayBuild())
         return peer_->Own().IsEmpty()
                    ? ""

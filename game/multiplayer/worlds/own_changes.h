@@ -39,6 +39,7 @@ public:
     bool TakeUp(const WorldRecord&, int restores);
     void Keep(const WorldRecord&, int restores);  // call it each frame: writes what has changed, a little later
     void KeepNow(const WorldRecord&, int restores);
+    bool IsDiskFull() const;  // what the disk lacks is lost if the game ends before it is stored
 
 private:
     // Which objects the player has put into a tree or taken out. What it looks like is in the record, with what others have

@@ -4,6 +4,9 @@
 #include <deque>
 #include <random>
 
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
+#include "engine/core/threads.h"
 #include "engine/net/web.h"
 #include "engine/types/codec.h"
 #include "game/editor/scopes/plot_data.h"
@@ -12,6 +15,7 @@
 #include "game/multiplayer/worlds/world_peer.h"
 #include "game/online/backend/registration.h"
 #include "game/online/worlds/build_world_client.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/multiplayer/random_builder.h"
 #include "tests/game/multiplayer/world_test.h"
 
@@ -281,6 +285,25 @@ TEST_F(WorldFile, WhatWaitedInAGroupIsThereThoughItsBuilderHasChangedThatAgainBe
     own.TakeUp(record, 0);
     for (const auto& [id, change] : own.OnTheirWay()) record.Commit({change.tree});
     for (const TreeId ramp : {9, 1'000'000'002}) EXPECT_EQ(record.TreeOf(ramp), 1) << ramp;
+}
+
+TEST_F(WorldFile, WhatTheDiskHadNoRoomForIsWrittenOnceItHas) {
+    const Logged expected;
+    const Path folder = Application::Info().persistent / "Worlds";
+    std::filesystem::remove_all(folder);
+    Files::Replace(folder, Bytes(1));  // so nothing can be written below it
+    const WorldRecord record;
+    WorldTrees changes{{.id = 1, .objects = Things(1, "ramp", {}), .brought = {1}}};
+    OwnChanges own("world", "ben"), next("world", "ben");
+    own.Add(changes, record);
+    own.Keep(record, 0);
+    Workers::Join();
+    EXPECT_TRUE(own.IsDiskFull());
+    std::filesystem::remove(folder);
+    own.KeepNow(record, 0);
+    EXPECT_FALSE(own.IsDiskFull());
+    next.TakeUp(record, 0);
+    EXPECT_EQ(next.OnTheirWay().size(), 1u);
 }
 
 TEST_F(WorldFile, AMoveThatHasWaitedCountsThoughTheOldPlaceWasChangedLaterThanTheNewOne) {
