@@ -18,7 +18,6 @@
 #include "game/data/store/recovery.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/work_folder.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/impersonation.h"
@@ -212,12 +211,10 @@ Task<bool> ChangeWith(std::string player) {
     } catch (const Cancelled&) {  // the player was asked which career it shall be, and chose none
     } catch (const std::exception& e) {
         Log::Warning(std::string("[Careers] The career stays that of another player: ") + e.what());
-        const std::string why =
-            IsDiskFullException(e) ? Language::GetTranslation({"career_disk_full", "The disk is full."}) : e.what();
         DialogUtil::ShowInfoDialog(
             LanguageKey("career_stays",
                         "You can't sign in or out now, since the career on this machine can't be changed:\n\n{0}")
-                .With(why));
+                .With(ReasonOf(e)));
     }
     co_return false;
 }

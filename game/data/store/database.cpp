@@ -17,6 +17,7 @@
 #include "game/data/store/player.h"
 #include "game/data/store/recovery.h"
 #include "game/framework/diagnostics/bug.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 
@@ -200,6 +201,10 @@ bool IsDiskFullException(const std::exception& e) {
     if (const auto* system = dynamic_cast<const std::system_error*>(&e))
         return system->code() == std::errc::no_space_on_device;
     return dynamic_cast<const DiskFull*>(&e);
+}
+
+std::string ReasonOf(const std::exception& e) {
+    return IsDiskFullException(e) ? Language::GetTranslation({"career_disk_full", "The disk is full."}) : e.what();
 }
 
 void NotifyDiskFull() {
