@@ -81,7 +81,7 @@ void RevalidateOnResume();  // call it after the machine has slept: the file may
 bool RevalidatePending();   // the store is open, but its file can't be reached. Each use tries again
 
 bool IsDiskFullException(const std::exception&);
-std::string ReasonOf(const std::exception&);  // for players: why something couldn't be saved
+std::string ReasonOf(const std::exception&);          // for players: why something couldn't be saved
 void NotifyDiskFull();                                // tells the player once in each run of the game
 engine::Task<> ShowInfoOkAsync(LanguageKey message);  // ends when the player has read the message
 

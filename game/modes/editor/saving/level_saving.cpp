@@ -168,8 +168,9 @@ Task<bool> SceneEditorSaveDataHelper::Save(std::string name) {
         LocalLevels::Save(*draftLevel_, CaptureScene().ToBytes());
         saved = true;
     } catch (const std::exception& error) {
-        DialogUtil::ShowReportableError(LanguageKey("lvl_unable_to_save", "Unable to save: {0}").With(Database::ReasonOf(error)),
-                                        std::current_exception());
+        DialogUtil::ShowReportableError(
+            LanguageKey("lvl_unable_to_save", "Unable to save: {0}").With(Database::ReasonOf(error)),
+            std::current_exception());
     }
     if (saved) {
         dirty_ = false;
