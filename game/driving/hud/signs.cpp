@@ -4,6 +4,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
+#include "engine/ui/sprite/placement.h"
 #include "game/framework/core/singleton.h"
 #include "game/shell/generator.h"
 #include "game/shell/timers.h"
@@ -24,6 +25,12 @@ void UIProgress::SetProgress(float share) {
 }
 void UIProgress::SetMessage(std::string_view text) {
     if (instance_) instance_->message->Set(text);
+}
+
+void UIPointToPoint::LeaveLights() {
+    constexpr float kMargin = 38;
+    goals->offset.x = kMargin;
+    goals->Apply();
 }
 
 void UITrophyOld::Set(int val) {
@@ -50,6 +57,7 @@ void UIPointToPoint::Describe(Type<UIPointToPoint>& t) {
     t.Field("star1", &UIPointToPoint::star1);
     t.Field("star2", &UIPointToPoint::star2);
     t.Field("star3", &UIPointToPoint::star3);
+    t.Field("goals", &UIPointToPoint::goals);
 }
 
 void UILocked::Describe(Type<UILocked>& t) {

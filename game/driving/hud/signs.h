@@ -8,6 +8,7 @@
 namespace engine::ui::sprite {
 class Control;
 class Part;
+class Placement;
 class ProgressBar;
 }  // namespace engine::ui::sprite
 
@@ -41,6 +42,9 @@ public:
     engine::Ref<UITimerCountDown> timer;
     engine::Ref<engine::ui::sprite::Label> objective1Text, objective2Text, objective3Text;
     engine::Ref<engine::ui::sprite::Part> star1, star2, star3;
+    engine::Ref<engine::ui::sprite::Placement> goals;
+
+    void LeaveLights();  // the goals stand beside the start lights, and from here on in their place
 
     static void Describe(engine::Type<UIPointToPoint>&);
 };

@@ -83,6 +83,11 @@ void ChallengeGameModeRunner::OnReady(Run& run) {
     ShowTimeLeft(run.Rules().seconds);
 }
 
+void ChallengeGameModeRunner::OnGo(Run& run) {
+    GameModeRunnerBase::OnGo(run);
+    display_->LeaveLights();
+}
+
 void ChallengeGameModeRunner::OnRun(Run& run) {
     for (const auto& zone : zones_)
         if (zone && (everywhere_ || zone->IsPlayerInside(&run.Truck())))

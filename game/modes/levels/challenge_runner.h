@@ -34,6 +34,7 @@ public:
     float Measured() const;
 
     void OnReady(Run&) override;
+    void OnGo(Run&) override;
     void OnRun(Run&) override;
 
     static void Describe(engine::Type<ChallengeGameModeRunner>&);

@@ -66,6 +66,7 @@ void FloorIsLavaGameModeRunner::OnCountdown(Run&) {
 
 void FloorIsLavaGameModeRunner::OnGo(Run& run) {
     GameModeRunnerBase::OnGo(run);
+    display_->LeaveLights();
     Get<FloorIsLavaData>()->lava->SetEnabled(true);
     triggers_.push_back(FinishTrigger::onHit.Add([this, &run](Collider& by) {
         if (IsPlayer(by)) run.Finish();
