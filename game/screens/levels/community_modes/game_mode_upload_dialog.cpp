@@ -165,7 +165,7 @@ Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
         }
         const auto* const fault = ExceptionAs<Parse::Fault>(found.Exception());
         if (fault && fault->Code() == Parse::Code::ObjectNotFound) break;
-        if (!co_await Confirm({"gamemode_upload_retry", "Your earlier upload could not be found. Try again?"},
+        if (!co_await Confirm({"gamemode_upload_retry", "Your earlier upload can't be reached now. Try again?"},
                               calls_.Token()))
             co_return Close();
         if (IsGone()) co_return;
