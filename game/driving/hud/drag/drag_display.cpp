@@ -16,6 +16,7 @@
 #include "game/driving/hud/digits.h"
 #include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drag/staging_lights.h"
+#include "game/framework/localization/clock_texts.h"
 #include "game/framework/ui/labels.h"
 
 using namespace engine;
@@ -96,6 +97,10 @@ void UIDrag::Reset() {
     if (advice) advice->Hide(true);
 }
 
+void UIDrag::ShowGadget() {
+    gadgetMenu->SetRenderersEnabled(true);
+    DisplayRunningTime(TimeHelperS::MSSmm(0));
+}
 void UIDrag::ShowTimers() { dragSplits->SetRenderersEnabled(true); }
 void UIDrag::HideTimers() { dragSplits->SetRenderersEnabled(false); }
 
