@@ -236,7 +236,8 @@ Task<> SnagwireVideoRing::Run(Path file) {
             std::filesystem::remove(file, ignored);
         }
         if (!film && Unwatched::HasSkipped()) continue;
-        if (!film || film->screen != ScreenSize()) {
+        // While it stands still, somebody may be writing about what is on it.
+        if (!film || (film->screen != ScreenSize() && Pause::count == 0)) {
             End();
             Begin(settings, file, config.audioCaptureEnabled);
         }
