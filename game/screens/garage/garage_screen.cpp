@@ -79,7 +79,6 @@ void GarageScreenController::OnWired() {
     Named("back-leads-to").Class("hidden", garage_.backLeadsTo.empty());
     if (!garage_.leadsOnTo.empty()) SetText("go-on-button", GarageText(garage_.leadsOnTo));
     Named("go-on-button").Class("hidden", garage_.leadsOnTo.empty());
-    Named("mode-upgrade").Class("primary", garage_.leadsOnTo.empty());
     view_.EnableOffsetFraming();  // the whole truck is moved aside as well, or its wheels would be behind the bar
     SetMode(Mode::Garage);
 }
@@ -184,6 +183,7 @@ void GarageScreenController::SetMode(Mode mode) {
     screen_->Class("mode-customize", mode == Mode::Customize);
     Named("mode-upgrade").Class("is-selected", mode == Mode::Upgrade);
     Named("mode-customize").Class("is-selected", mode == Mode::Customize);
+    Named("mode-upgrade").Class("primary", mode == Mode::Garage && garage_.leadsOnTo.empty());
     for (const char* name : {"action-button", "action-divider"}) Named(name).Class("hidden", mode != Mode::Upgrade);
     partsList_->Class("icongrid", mode == Mode::Customize);
     partsList_->Class("partslist--stack", mode == Mode::Upgrade);
