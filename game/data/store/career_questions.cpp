@@ -222,8 +222,8 @@ Task<bool> OfferNewer() {
     if (!newer) co_return false;
     const LanguageKey question =
         LanguageKey("career_gone_on",
-                    "Your career has gone on elsewhere. Which one do you want to go on with here?\n\n{0}\n{1}\n\nOPEN "
-                    "NOW\n{2}\n\nNeither is lost: you find both where saved games are loaded.")
+                    "Your career has gone on elsewhere. Which one do you want to go on with here?\n\nTHE OTHER "
+                    "ONE: {0}\n{1}\n\nTHE OPEN ONE\n{2}\n\nNeither is lost: you find both where saved games are loaded.")
             .With(Language::GetTranslation(newer->where), Describe(newer->career), Describe(*here));
     const bool isOther = co_await AskForOther(question, {"career_other", "The other one"}, newer->hasGoneOn);
     if (Ownership::Player() != player || !Careers::IsPlayers()) co_return false;

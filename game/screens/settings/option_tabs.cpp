@@ -275,9 +275,9 @@ void UIOptionSavedGames::Fill(OptionList& list) {
     list.AddToggle("AUTOMATIC SAVING", &CloudSaveController::IsAutoSaveEnabled, &CloudSaveController::EnableAutoSave);
     list.AddButton("SAVE NOW", [this, shown] { work_ = shown->Save(); }, [shown] { return shown->lastSaved; });
     list.AddButton("LOAD A SAVED GAME", &LoadSavedDataUI::LoadData);
-    list.AddLine({"Saved games are kept", Ownership::Player() == Ownership::kMachine
-                                              ? "on this machine only: sign in to take them along"
-                                              : "with your account"});
+    list.AddLine({Ownership::Player() == Ownership::kMachine
+                      ? "Saved games are kept on this machine only: sign in to take them along"
+                      : "Saved games are kept with your account"});
     work_ = shown->Read();
 }
 
