@@ -55,6 +55,7 @@ TextInput::TextInput() {
         edit.MoveTo(edit.Caret());
         KeepCaretInView();
     });
+    On<GeometryChanged>([this](GeometryChanged&) { KeepCaretInView(); });
     On<Detached>([this](Detached&) { editing_.reset(); });
 }
 
@@ -120,6 +121,13 @@ int TextInput::UnitAt(Vec2 local) const {
     return isBehind ? Units(edit.Text()) : Block().UnitAt(at);
 }
 
+// If there are more lines than fit, only whole ones are shown.
+float TextInput::ShownHeight() const {
+    const float height = ContentRect().height, line = Block().Caret(0).height;
+    if (!edit.multiline || Block().Size().y <= height || height < line) return height;
+    return std::floor(height / line + 0.05f) * line;  // a twentieth, as both numbers are rounded
+}
+
 // While nobody types, a single line shows its beginning instead.
 void TextInput::KeepCaretInView() {
     blinksSince_ = Time::Unscaled();
@@ -131,7 +139,7 @@ void TextInput::KeepCaretInView() {
     };
     const Vec2 size = Block().Size();
     if (!edit.multiline) keep(scrolled_.x, caret.x, caret.x + kCaretWidth, content.width, size.x + kCaretWidth);
-    if (edit.multiline) keep(scrolled_.y, caret.y, caret.y + caret.height, content.height, size.y);
+    if (edit.multiline) keep(scrolled_.y, caret.y, caret.y + caret.height, ShownHeight(), size.y);
 }
 
 void TextInput::TakeKey(const KeyDown& key) {
@@ -156,7 +164,7 @@ void TextInput::DrawContent(Batch& batch) const {
     const Rect content = ContentRect();
     if (!(content.width > 0)) return;
     const FinalStyle& style = StateOf(*this).style;
-    batch.PushClip({content.x - 1, content.y, content.width + 2, content.height});
+    batch.PushClip({content.x - 1, content.y, content.width + 2, ShownHeight()});
     const Vec2 origin = Origin();
     if (edit.Text().empty() && !placeholder.empty()) {
         TextStyle look = TextStyleOf(style, false);

@@ -32,6 +32,7 @@ private:
     Vec2 Begin(const TextBlock&) const;
     Vec2 Origin() const;
     int UnitAt(Vec2 local) const;
+    float ShownHeight() const;
     void KeepCaretInView();
     void DrawSelection(Batch&, Vec2 origin) const;
 

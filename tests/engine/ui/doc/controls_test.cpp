@@ -132,6 +132,21 @@ TEST_F(ControlsTest, TextFieldsTakeKeys) {
     EXPECT_EQ(field->Value(), "");
 }
 
+TEST_F(ControlsTest, AFieldThatShrinksKeepsItsCaretInView) {
+    const auto field = Add<TextField>();
+    field->edit.multiline = true;
+    field->Inline().Width(200);
+    field->Input().Inline().Height(200);
+    stage_.Step();
+    field->Set("1\n2\n3\n4\n5\n6\n7\n8");
+    field->Focus();
+    const int end = field->edit.Caret();
+    field->Input().Inline().Height(70);
+    stage_.Step();
+    stage_.Tap(Screen(field->Input(), {0.9f, 0.9f}));
+    EXPECT_EQ(field->edit.Caret(), end) << "the last line is the lowest one";
+}
+
 TEST_F(ControlsTest, WhatIsTypedAfterTabIsForTheNextField) {
     const auto name = Add<TextField>(), style = Add<TextField>();
     stage_.Step();
