@@ -9,6 +9,7 @@
 #include "game/framework/util/words.h"
 #include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
+#include "game/replay/director/commentary/commentary.h"
 #include "game/replay/library/imported_media.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/music/music_catalog.h"
@@ -91,6 +92,7 @@ std::string AudioName(const ReplayAudio& clip) {
 std::string SoundName(std::string_view sound) {
     if (const auto* const asset = ReplayAssets::Find(sound)) return EscapeRichText(asset->DisplayName());
     if (const auto made = ReplayAI::Find(sound); made && !made->prompt.empty()) return EscapeRichText(made->prompt);
+    if (!ReplayCommentary::VoiceKey(sound).empty()) return CategoryName("Commentator");
     const auto* const known = ReplaySfxCatalog::Find(sound);
     return Loc(known ? known->nameKey : "replay_add_sound");
 }
