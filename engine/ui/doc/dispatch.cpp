@@ -29,6 +29,21 @@ void Call(Element& element, const void* kind, Phase phase, ElementEvent& event) 
     }
 }
 
+// Tells a listener that came after the layout where the element is. It would otherwise know nothing until the window
+// changes its size.
+void TellGeometry(Element& element, Listener listener) {
+    const auto& hooks = StateOf(element).hooks;
+    const auto hook = std::ranges::find(hooks, listener.number, &Hook::number);
+    if (hook == hooks.end()) return;
+    GeometryChanged event;
+    event.target = element.shared_from_this();
+    event.current = &element;
+    event.before = {kUnknown, kUnknown, kUnknown, kUnknown};
+    event.now = element.Layout();
+    const auto call = hook->call;  // kept, since it may remove itself
+    (*call)(event);
+}
+
 bool Hears(const Element& element, const void* kind) { return Contains(StateOf(element).hooks, kind, &Hook::kind); }
 
 // Disabled elements swallow presses and clicks, but elements above them can still see these on their way down.
@@ -48,6 +63,8 @@ Listener Element::Listen(const void* kind, Phase phase, std::function<void(Eleme
     const Listener listener = NewListener();
     state_->hooks.push_back(
         {kind, phase, listener.number, std::make_shared<const std::function<void(ElementEvent&)>>(std::move(call))});
+    const bool isLaidOut = state_->box.rect.width == state_->box.rect.width;
+    if (kind == &kEventKind<GeometryChanged> && isLaidOut) After(0, [this, listener] { TellGeometry(*this, listener); });
     return listener;
 }
 
