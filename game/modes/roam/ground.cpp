@@ -61,13 +61,23 @@ static Vec3 BeforeWalls(Vec3 from, Vec3 to) {
     return wall && !wall->HitBody() ? from + Normalise(way) * std::max(wall->distance - kRoom, 0.f) : to;
 }
 
-// Whether a truck can stand there: not in a bank or against a wall. Banks of up to 35 degrees can be driven on.
+// Whether the ground goes on around a truck. It doesn't on a container, from which it would fall.
+static bool IsWide(Vec3 ground) {
+    constexpr float kAround = 3, kDrop = 2.3f;  // metres; more than the steepest bank falls on that way
+    return std::ranges::all_of(std::array{Vec3{1, 0, 1}, Vec3{1, 0, -1}, Vec3{-1, 0, -1}, Vec3{-1, 0, 1}}, [&](Vec3 corner) {
+        const auto spot = Ground::Below(ground + Normalise(corner) * kAround);
+        return spot && spot->point.y > ground.y - kDrop;
+    });
+}
+
+// Whether a truck can stand there: not in a bank, against a wall or on a narrow thing. Banks of up to 35 degrees can be
+// driven on.
 static bool TruckFits(const Ground::Spot& spot) {
     constexpr float kSteepest = 0.82f, kRoom = 2, kOver = 0.7f;
     if (spot.normal.y < kSteepest || !Ground::HasRoomAbove(spot.point)) return false;
     Collider* room[32];
     const auto near = Physics::Overlap(Volume::Ball(spot.point + Vec3::Up() * (kRoom + kOver), kRoom), room, Solid());
-    return std::ranges::all_of(near, [](const Collider* one) { return one->AttachedBody() != nullptr; });
+    return std::ranges::all_of(near, [](const Collider* one) { return one->AttachedBody() != nullptr; }) && IsWide(spot.point);
 }
 
 // Whether a truck can start there: with a bank right behind it, its camera would sit in the truck.
