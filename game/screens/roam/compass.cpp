@@ -13,7 +13,7 @@ namespace game {
 static constexpr float kHalfRange = 90;         // degrees to each side
 static constexpr float kNear = 25, kFar = 300;  // metres: nearer markers are largest, and farther ones smallest
 static constexpr float kSmallest = 0.65f, kLargest = 1.5f;
-static constexpr float kNameRoom = 62, kEventRoom = 16, kGap = 8, kAtIt = 12, kMargin = 13;
+static constexpr float kNameRoom = 62, kSignRoom = 16, kGap = 8, kAtIt = 12, kMargin = 13;
 
 static constexpr std::pair<const char*, Vec3> kCompassLetters[] = {{"compass-card-n", {0, 0, 1}},
                                                                    {"compass-card-e", {1, 0, 0}},
@@ -57,8 +57,8 @@ void MultiplayerCompass::Show(const CompassView& view) {
     strip_->Class("hidden", false);
     for (const auto& [name, way] : kCompassLetters) Place(*strip_->Find(name), way, 1);
     ShowEvent(view);
-    ShowDrivers(view);
     ShowObjective(view);
+    ShowDrivers(view);
 }
 
 void MultiplayerCompass::ShowEvent(const CompassView& view) {
@@ -98,7 +98,13 @@ void MultiplayerCompass::ShowDrivers(const CompassView& view) {
     });
 }
 
-// Where names would overlap, only the nearest one shows, and none lies on the sign of the event. At the ends of the strip,
+// Whether something as wide as twice `half` would lie on the sign of the event, or on the one that shows where to go.
+bool MultiplayerCompass::CoversSign(float x, float half) const {
+    const auto meets = [&](std::optional<float> sign) { return sign && std::abs(*sign - x) < half + kSignRoom; };
+    return meets(eventAt_) || meets(objectiveAt_);
+}
+
+// Where names would overlap, only the nearest one shows, and none lies on a sign. At the ends of the strip,
 // names move inwards from their dots.
 void MultiplayerCompass::HideCoveredNames() {
     const float width = strip_->ContentRect().width;
@@ -113,8 +119,7 @@ void MultiplayerCompass::HideCoveredNames() {
             const float room = std::max(kNameRoom, own.half + nearer.half + kGap);
             return std::abs(nearer.x - own.x) < room && !nearer.name->Has("covered");
         });
-        const bool onEvent = eventAt_ && std::abs(*eventAt_ - own.x) < own.half + kEventRoom;
-        own.name->Class("covered", covered || onEvent);
+        own.name->Class("covered", covered || CoversSign(own.x, own.half));
     }
 }
 
@@ -125,8 +130,7 @@ void MultiplayerCompass::HideCoveredLetters() {
         const bool covered = std::ranges::any_of(placed_, [&](const Placed& name) {
             return std::abs(name.x - x) < name.half + kLetter && !name.name->Has("covered");
         });
-        if (covered || (eventAt_ && std::abs(*eventAt_ - x) < kEventRoom + kLetter))
-            strip_->Find(card)->Class("hidden", true);
+        if (covered || CoversSign(x, kLetter)) strip_->Find(card)->Class("hidden", true);
     }
 }
 
@@ -139,6 +143,7 @@ void MultiplayerCompass::ShowObjective(const CompassView& view) {
         text->Set(view.caption);
     chevron_->Class("hidden", !view.objective || distance < kAtIt);
     chevron_->Class("compass-objective--warn", view.warns);
+    objectiveAt_.reset();
     if (!view.objective || distance < kAtIt) return;
     const float angle = Bearing(heading_, offset), width = strip_->ContentRect().width;
     const char* const sign = angle > kHalfRange ? "▶" : angle < -kHalfRange ? "◀" : "▲";
@@ -146,7 +151,8 @@ void MultiplayerCompass::ShowObjective(const CompassView& view) {
     if (label.Get() != sign) label.Set(sign);
     const float x = width / 2 + width / 2 * std::clamp(angle / kHalfRange, -1.f, 1.f);
     const float scale = 1.1f * ScaleAt(distance);
-    label.Inline().Left(std::clamp(x, kMargin, std::max(kMargin, width - kMargin))).Scale(Vec2{scale, scale});
+    objectiveAt_ = std::clamp(x, kMargin, std::max(kMargin, width - kMargin));
+    label.Inline().Left(*objectiveAt_).Scale(Vec2{scale, scale});
 }
 
 }  // namespace game

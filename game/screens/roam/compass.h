@@ -42,6 +42,7 @@ private:
     void Place(doc::Element&, engine::Vec3 offset, float scale);  // hidden while it lies behind
     void ShowEvent(const CompassView&);
     void ShowDrivers(const CompassView&);
+    bool CoversSign(float x, float half) const;
     void HideCoveredNames();
     void HideCoveredLetters();
     void ShowObjective(const CompassView&);
@@ -59,7 +60,7 @@ private:
     doc::Ptr<doc::Element> strip_, beacon_, chevron_, caption_;
     std::map<uint32_t, Mark> drivers_;
     engine::Vec3 heading_;
-    std::optional<float> eventAt_;  // where the event's sign is, while it shows
+    std::optional<float> eventAt_, objectiveAt_;  // where these signs are, while they show
     std::string kind_;
 };
 
