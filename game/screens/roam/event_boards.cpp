@@ -4,6 +4,7 @@
 
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/scroll_view.h"
 #include "game/data/store/game_units.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/labels.h"
@@ -68,6 +69,7 @@ void FreeroamBoards::ShowBoard(const std::string& key) {
     lastBoard = key;
     for (const auto& tab : Part("tabs").Children()) tab->Class("chosen", tab->Name() == "tab-" + key);
     Part("list").Clear();
+    Part<doc::ScrollView>("list").ScrollTo({});
     if (key == kChampions)
         for (const EventChampionRow& one : champions_)
             AddRow(one.rank, one.username,

@@ -5,6 +5,7 @@
 #include "engine/assets/assets.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/markup.h"
+#include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/core/online_chat.h"
 #include "game/framework/diagnostics/exceptions.h"
@@ -78,6 +79,7 @@ void GameModeBrowserDialog::Reload() {
     nextPage_.clear();
     searched_ = Part<doc::TextField>("gm-search").Value();  // further pages use it too, whatever is typed in the meantime
     Part("gm-list").Clear();
+    Part<doc::ScrollView>("gm-list").ScrollTo({});
     StartRoutine(LoadPageAsync(++query_));
 }
 
