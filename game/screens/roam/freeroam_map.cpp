@@ -229,8 +229,7 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
     doc::Element& image = *Root()->Find("map-image");
     std::string roster = "roster";
     struct Name {
-        Vec2 at;
-        float length;
+        float from, to, y;  // with the truck's picture
     };
     std::vector<Name> named;
     for (const auto& truck : view.trucks) {
@@ -255,14 +254,14 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
             const float along = isNameLeft ? -away.x : away.x;
             return along > 0 && along < length + kPicture.x / 2 && std::abs(away.y) < (kNameHeight + kPicture.y) / 2;
         };
-        const bool isCrowded = std::ranges::any_of(named,
-                                                   [&](const Name& other) {
-                                                       return std::abs(other.at.x - at.x) < std::max(other.length, length) &&
-                                                              std::abs(other.at.y - at.y) < kNameHeight;
-                                                   }) ||
-                               std::ranges::any_of(view.trucks, meetsName);
+        const float before = isNameLeft ? length : kPicture.x / 2, after = isNameLeft ? kPicture.x / 2 : length;
+        const Name name{at.x - before, at.x + after, at.y};
+        const auto meets = [&](const Name& other) {
+            return other.from < name.to && name.from < other.to && std::abs(other.y - name.y) < kNameHeight;
+        };
+        const bool isCrowded = std::ranges::any_of(named, meets) || std::ranges::any_of(view.trucks, meetsName);
         marker->Children()[0]->Class("hidden", isCrowded);
-        if (!isCrowded) named.push_back({at, length});
+        if (!isCrowded) named.push_back(name);
         roster += fmt::format("|{}|{}|{}", truck.driver, truck.truck, truck.isSelf);
     }
     std::erase_if(markers_, [&](const auto& known) {
