@@ -165,7 +165,7 @@ void Runner::LookUpGoal(CompassView& view) {
 
 // While the results are shown, a camera circles the winner's truck for players who have lost. The others go on driving.
 void Runner::WatchWinner() {
-    constexpr float kRoom = 6;                 // metres round the camera
+    constexpr float kRoom = 6, kTruck = 3;     // metres beside the view, at the camera and at the winner
     constexpr float kLevel = 14, kAbove = 60;  // degrees
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
     const NetworkTruck* const truck =
@@ -173,11 +173,12 @@ void Runner::WatchWinner() {
             ? events_->TryGetParticipantTruck(*winner)
             : nullptr;
     if (truck && winnerCamera_) {
-        // Raises the camera if another truck stands where it would be.
+        // Raises the camera if another truck stands where it would be, or in its view.
         const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();
-        const Vec3 eye = truck->GetTransform().Position() + back * winnerCamera_->distance;
         const bool isFree = std::ranges::none_of(NetworkEntity::GetTrucks(), [&](auto* other) {
-            return other != truck && Distance(other->GetTransform().Position(), eye) < kRoom;
+            const Vec3 offset = other->GetTransform().Position() - truck->GetTransform().Position();
+            const float share = Clamp01(Dot(offset, back) / winnerCamera_->distance);  // of the way from the winner to the camera
+            return other != truck && Distance(offset, back * winnerCamera_->distance * share) < Lerp(kTruck, kRoom, share);
         });
         winnerCamera_->idealYAngle = isFree ? kLevel : kAbove;
         if (!isFree) winnerCamera_->y = std::max(winnerCamera_->y, kAbove * 0.75f);
