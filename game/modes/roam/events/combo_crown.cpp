@@ -279,11 +279,11 @@ public:
         gold_->SetActive(truck);
         turn_ = std::fmod(turn_ + 50 * seconds, 360.f);
         if (truck) {
-            // the player's own camera is near, so the crown is smaller and lower there
+            // On the roof, below the arrow. The player's own camera is near, so the crown is smaller there.
             const bool isOwn = Ctx().IsLocal(*holder);
             Transform& gold = gold_->GetTransform();
-            gold.SetPose(truck->Position() + Vec3::Up() * (isOwn ? 2.5f : 3.6f), Quat::AngleAxis(turn_, Vec3::Up()));
-            gold.SetLocalScale(Vec3::One() * (isOwn ? 0.4f : 1.f));
+            gold.SetPose(truck->Position() + Vec3::Up() * (isOwn ? 2.5f : 2.7f), Quat::AngleAxis(turn_, Vec3::Up()));
+            gold.SetLocalScale(Vec3::One() * (isOwn ? 0.4f : 0.65f));
         }
         const int record = Mode::CrownValue(Ctx());
         if (truck && std::exchange(crownShown_, record) != record)
@@ -305,7 +305,7 @@ public:
     }
 
 private:
-    // The crown is as wide as a truck.
+    // At its full size, the crown is as wide as a truck.
     void BuildCrown() {
         constexpr int kSides = 10;
         constexpr float kRadius = 1.5f;
