@@ -16,13 +16,14 @@ class GroundTest : public EngineTest {
 protected:
     GroundTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
 
-    static SceneObject& AddPlate(float height) {
-        SceneObject& plate = SceneObject::Create("Plate");
-        plate.SetLayer(engine::Layers::Index("Ground"));
-        plate.GetTransform().SetPosition({0, height - 0.05f, 0});
-        plate.Add<BoxCollider>().SetSize({10, 0.1f, 10});
-        return plate;
+    static SceneObject& AddBox(float height, Vec3 size) {
+        SceneObject& box = SceneObject::Create("Box");
+        box.SetLayer(engine::Layers::Index("Ground"));
+        box.GetTransform().SetPosition({0, height - size.y / 2, 0});
+        box.Add<BoxCollider>().SetSize(size);
+        return box;
     }
+    static SceneObject& AddPlate(float height) { return AddBox(height, {10, 0.1f, 10}); }
 };
 
 TEST_F(GroundTest, IsFoundBelowAnyNumberOfBodies) {
@@ -35,4 +36,12 @@ TEST_F(GroundTest, IsFoundBelowAnyNumberOfBodies) {
 
     AddPlate(5.1f);  // one of the plates is a fixed ceiling
     EXPECT_FALSE(Ground::HasRoomAbove({0, 2, 0}));
+}
+
+TEST_F(GroundTest, TrucksStartBesideContainersNotOnThem) {
+    AddBox(0, {60, 1, 60});
+    AddBox(5, {2.4f, 5, 6});
+    const Vec3 start = Ground::SnapToOpenGround({0, 0, 0}, {0, 0, 20});
+    EXPECT_NEAR(start.y, 1.5f, 0.01f) << "it always starts that high above the ground";
+    EXPECT_GT(start.z, 5);
 }
