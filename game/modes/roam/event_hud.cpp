@@ -177,7 +177,7 @@ void Runner::WatchWinner() {
         const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();
         const bool isFree = std::ranges::none_of(NetworkEntity::GetTrucks(), [&](auto* other) {
             const Vec3 offset = other->GetTransform().Position() - truck->GetTransform().Position();
-            const float share = Clamp01(Dot(offset, back) / winnerCamera_->distance);  // of the way from the winner to the camera
+            const float share = Clamp01(Dot(offset, back) / winnerCamera_->distance);  // of the way to the camera
             return other != truck && Distance(offset, back * winnerCamera_->distance * share) < Lerp(kTruck, kRoom, share);
         });
         winnerCamera_->idealYAngle = isFree ? kLevel : kAbove;

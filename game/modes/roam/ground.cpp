@@ -77,7 +77,8 @@ static bool TruckFits(const Ground::Spot& spot) {
     if (spot.normal.y < kSteepest || !Ground::HasRoomAbove(spot.point)) return false;
     Collider* room[32];
     const auto near = Physics::Overlap(Volume::Ball(spot.point + Vec3::Up() * (kRoom + kOver), kRoom), room, Solid());
-    return std::ranges::all_of(near, [](const Collider* one) { return one->AttachedBody() != nullptr; }) && IsWide(spot.point);
+    return std::ranges::all_of(near, [](const Collider* one) { return one->AttachedBody() != nullptr; }) &&
+           IsWide(spot.point);
 }
 
 // Whether a truck can start there: with a bank right behind it, its camera would sit in the truck.
