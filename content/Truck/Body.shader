@@ -12,7 +12,7 @@
 //! texture _ScrapeMaskRT black "What is scraped off"
 //! texture _ScrapeDepositRT black stored "What came off others"
 //! texture _PaintMask black "What is chosen"
-//! texture _PaintMaskTex black "What is laid over it"
+//! texture _PaintMaskTex black "The paint that is shown there instead"
 //! colour _PaintMaskColor 0.1 0.8 1 0.5 "Colour of the choice"
 //! texture _ToggleTex0 black "What lies on the paint, and can be switched off. Colours are multiplied with opacity"
 //! texture _ToggleTex1 black
@@ -74,6 +74,9 @@ void main() {
     if (_ToggleCount > 2.0) paint.rgb = Overlaid(paint.rgb, _ToggleTex2, _ToggleRect2, _ToggleOn2);
     if (_ToggleCount > 3.0) paint.rgb = Overlaid(paint.rgb, _ToggleTex3, _ToggleRect3, _ToggleOn3);
 #endif
+#ifdef _PAINTMASK_OVERLAY
+    paint = mix(paint, texture(_PaintMaskTex, uv), texture(_PaintMask, uv).r);  // a paint, too: its opacity is gloss
+#endif
     vec3 c = paint.rgb * _Color.rgb;
     float gloss = paint.a * _Smoothness * (1.0 - 0.6 * worn);
     vec3 normal = normalize(worldNormal);
@@ -102,10 +105,6 @@ void main() {
 #ifdef _PAINTMASK
     float chosen = texture(_PaintMask, uv).r;
     c = mix(c, _PaintMaskColor.rgb, chosen * _PaintMaskColor.a * (0.75 + 0.25 * sin(time * 5.0)));
-#endif
-#ifdef _PAINTMASK_OVERLAY
-    vec4 over = texture(_PaintMaskTex, uv);
-    c = mix(c, over.rgb, over.a * texture(_PaintMask, uv).r);
 #endif
 #ifdef OVERRIDE_TRANSITION
     if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;
