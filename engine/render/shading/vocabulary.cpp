@@ -281,10 +281,17 @@ float Highlight(vec3 normal, vec3 view, vec3 light, float a) {
 }
 #endif
 
+// Film() bends bright colours towards white, so violet paint in strong light would come out pink. What is glossy keeps its
+// colour: the brighter it is, the more its weaker channels are held back. White and grey stay as they are.
+vec3 KeepColour(vec3 lit, float gloss) {
+    float peak = max(max(lit.r, lit.g), max(lit.b, 1.0));
+    return lit / (1.0 + (peak - 1.0) * min(gloss, 1.0) * (1.0 - lit / peak));
+}
+
 // The last line of whatever stands in the light: sun, shade, lamps, reflections, fog and tone.
 vec4 Lit(Surface s) {
 #if SHADING == 0
-    return vec4(Tone(s.colour * cornerLight + cornerFog + s.glow), s.alpha);
+    return vec4(Tone(KeepColour(s.colour * cornerLight, s.gloss) + cornerFog + s.glow), s.alpha);
 #else
     vec3 away = worldPoint - cameraPoint;
     float metres = length(away);
@@ -293,6 +300,7 @@ vec4 Lit(Surface s) {
     float reach = towards > 0.0 ? SunReach(worldPoint, normalize(worldNormal)) : 0.0;
     vec3 sun = sunColour * towards * reach;
     vec3 light = s.colour * (Shade(s.normal) * s.open + sun + LampLight(worldPoint, s.normal) + FloorLight(worldPoint, s.normal));
+    light = KeepColour(light, s.gloss);
     #if SHADING == 1
     vec3 between = normalize(sunDirection - away);
     light += sunColour * reach * s.gloss * 0.35 * pow(max(dot(s.normal, between), 0.0), 48.0);

@@ -7,6 +7,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/framework/rendering/eclipse.h"
 #include "game/qa/remote/pictures.h"
 #include "game/qa/remote/preview_shapes.h"
 
@@ -86,20 +87,6 @@ void ApplyShape(Rig& rig, const PreviewShape& shape) {
     place.SetLocalRotation(Quat::Euler(shape.turn));
     place.SetLocalScale(Vec3::One() * shape.scale);
 }
-
-// Switches off the level's suns while it lives, so that a material looks the same everywhere.
-class Eclipse {
-public:
-    Eclipse() {
-        while (Light* const sun = Lighting::Sun()) dimmed_.emplace_back(sun, std::exchange(sun->intensity, 0));
-    }
-    ~Eclipse() {
-        for (const auto& [sun, intensity] : dimmed_) sun->intensity = intensity;
-    }
-
-private:
-    std::vector<std::pair<Light*, float>> dimmed_;
-};
 
 }  // namespace
 

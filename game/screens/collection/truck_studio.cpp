@@ -13,6 +13,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/rendering/eclipse.h"
 #include "game/framework/rendering/property_blocks.h"
 #include "game/screens/garage/garage_view.h"
 #include "game/shell/generator.h"
@@ -59,8 +60,8 @@ TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
     light_ = &SceneObject::Create("Light", &camera_->GetTransform()).Add<Light>();
     light_->SetEnabled(false);
     light_->kind = LightKind::Sun;
-    light_->tint = {1, 0.96f, 0.88f};
-    light_->intensity = 1.7f;  // stronger than the sun of any menu, since only the strongest one shines
+    light_->tint = {1, 0.98f, 0.96f};
+    light_->intensity = 1;
     light_->GetTransform().SetLocalEulerAngles({38, 30, 0});
 }
 
@@ -85,6 +86,7 @@ void TruckStudio::Draw(RenderTexture& picture, const View& view) const {
 
     const Ambient shade = std::exchange(Lighting::Sky(), {{0.74f, 0.77f, 0.85f}, {0.62f, 0.6f, 0.6f}, {0.4f, 0.34f, 0.3f}});
     const Fog fog = std::exchange(Lighting::Haze(), {.colour = Colour::White()});
+    const Eclipse others;
     light_->SetEnabled(true);
     camera_->Draw();
     light_->SetEnabled(false);
