@@ -54,7 +54,9 @@ void GameModeMainMenu::LoadTruckStatistics() {
         .ownedTrucks = int(Database::UnlockedTrucks().size()),
         .allTrucks = int(DatabaseAssets::AllTrucks.size()),
     });
-    menu_->ShowPresents(firstPurchase_ || Preferences::Int(kPresentsSeen) ? 0 : CountPresents());
+    // Not before trucks for sale, whose sign stands where the menu says it.
+    const bool tells = Database::IsTruckUnlocked(truck.oid) && !firstPurchase_ && !Preferences::Int(kPresentsSeen);
+    menu_->ShowPresents(tells ? CountPresents() : 0);
     showroom_->ShowSecondaryTrucks(carousel_.Following(1), carousel_.Following(2));
 }
 
