@@ -162,7 +162,8 @@ Vec2 GarageScreenController::FreeSpaceCenter() const {
     const Vec2 least{stands(*leftPanel_) ? leftPanel_->World().Max().x : screen.x,
                      stands(*categoryTabs_) ? categoryTabs_->World().Max().y : screen.y};
     const Vec2 most{screen.Max().x, stands(*bottomBar_) ? bottomBar_->World().y : screen.Max().y};
-    const Vec2 middle = (least + most) * 0.5f - screen.Min();
+    Vec2 middle = (least + most) * 0.5f - screen.Min();
+    if (mode_ == Mode::Garage) middle.y -= 0.035f * screen.height;  // the near wheels reach lower than the truck's box
     return {std::clamp(middle.x / screen.width, 0.3f, 0.7f), std::clamp(middle.y / screen.height, 0.3f, 0.7f)};
 }
 
