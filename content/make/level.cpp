@@ -323,7 +323,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 75,
+const engine::Maker level{".level", 76,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -154,7 +154,7 @@ void BuildFlag(Vec3 foot, float height, Colour colour, Builder& b) {
     constexpr Vec3 kWind{0.8f, 0, 0.6f};
     const Vec3 pole[] = {foot, foot + Vec3::Up() * height};
     b.colour = kSteel;
-    b.Tube(pole, 0.06f, 3);
+    b.Tube(pole, 0.09f, 3);  // thinner ones vanish from afar, and flags seem to float
     b.colour = colour;
     const float high = 0.26f * height;
     uint32_t before = 0;
