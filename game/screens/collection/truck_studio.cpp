@@ -61,7 +61,7 @@ TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
     light_->SetEnabled(false);
     light_->kind = LightKind::Sun;
     light_->tint = {1, 0.98f, 0.96f};
-    light_->intensity = 1;
+    light_->intensity = 1.6f;
     light_->GetTransform().SetLocalEulerAngles({38, 30, 0});
 }
 
