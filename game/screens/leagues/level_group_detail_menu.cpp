@@ -324,16 +324,19 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
         button->clicked.Add(std::move(call)).Forget();
         return button;
     };
-    add(LanguageKey::Raw("<"), [this, index] { Move(index, index - 1); });
-    add(LanguageKey::Raw(">"), [this, index] { Move(index, index + 1); });
+    const auto addIcon = [&](std::string_view icon, std::string_view does, std::function<void()> call) {
+        const auto button = add(LanguageKey::Raw(""), std::move(call));
+        AddBox(*button, fmt::format("icon icon--{}", icon));
+        button->SetName(fmt::format("{}-{}", does, index));
+    };
+    addIcon("left", "earlier", [this, index] { Move(index, index - 1); });
+    addIcon("right", "later", [this, index] { Move(index, index + 1); });
     add({"league_mode", "MODE"}, [this, index] {
         ChangeMode(index);
     })->Enable(LeagueGameModes(*events_[std::size_t(index)].Level()).size() > 1);
-    const auto remove = add(LanguageKey::Raw(""), [this, index] {
+    addIcon("close", "remove", [this, index] {
         if (busy_.Done()) busy_ = RemoveLevel(index);
     });
-    AddBox(*remove, "icon icon--close");
-    remove->SetName("remove-" + std::to_string(index));
     DragTile(tile, index);
 }
 
