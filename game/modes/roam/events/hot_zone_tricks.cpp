@@ -43,7 +43,7 @@ public:
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
-    std::string FormatRowValue(const Participant& p) const override { return EventText("points", "{0} pts", p.score); }
+    std::string FormatRowValue(const Participant& p) const override { return EventText("points", "{0} pts", Number(p.score)); }
     std::string ResultText(const Participant& p) const override { return Text("result", "{0} PTS IN THE ZONE", p.score); }
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
@@ -158,7 +158,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
         const bool leads = !self || rival->score > self->score;
         w.SetText("hzt-rival-name", ctx.GetParticipantName(*rival));
         w.SetFill("hzt-rival-fill", float(rival->score) / float(top));
-        w.SetText("hzt-rival-score", std::to_string(rival->score));
+        w.SetText("hzt-rival-score", Number(rival->score));
         w.SetClass("hzt-rival", "hzt__line--leads", leads);
         w.SetRole("hzt-rival", leads ? EventRole::Enemy : EventRole::Neutral);
     }
@@ -178,7 +178,7 @@ void Mode::UpdateSelf(EventWidget& w, const Context& ctx, const Participant& sel
     w.SetClass("hzt-pop", "hzt__pop--show", pops);
     if (pops) w.SetText("hzt-pop", "+" + std::to_string(self.aux2));
     w.SetFill("hzt-you-fill", float(self.score) / float(top));
-    w.SetText("hzt-you-score", std::to_string(self.score));
+    w.SetText("hzt-you-score", Number(self.score));
 }
 
 // ---- What players see

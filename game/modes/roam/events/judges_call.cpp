@@ -57,7 +57,7 @@ public:
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
-    std::string FormatRowValue(const Participant& p) const override { return EventText("points", "{0} pts", p.score); }
+    std::string FormatRowValue(const Participant& p) const override { return EventText("points", "{0} pts", Number(p.score)); }
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
@@ -255,14 +255,14 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     w.SetHidden("bsm-you", !self);
     if (self) {
         w.SetClass("bsm-you", "bsm__line--scoring", self->role == 1);
-        w.SetText("bsm-you-pts", std::to_string(self->markTick));
+        w.SetText("bsm-you-pts", Number(self->markTick));
         w.SetFill("bsm-you-fill", leader ? float(self->markTick) / float(std::max(leader->markTick, 1)) : 0);
     }
     w.SetHidden("bsm-bonus", !leads);
     w.SetHidden("bsm-rival", !leader || leads);
     if (leader) {
         w.SetText("bsm-rival-name", ctx.GetParticipantName(*leader));
-        w.SetText("bsm-rival-pts", std::to_string(leader->markTick));
+        w.SetText("bsm-rival-pts", Number(leader->markTick));
     }
 }
 
@@ -300,7 +300,7 @@ public:
         points_->Follow(showsPoints ? truck : nullptr, {0, 5.5f, 0});
         points_->SetVisible(showsPoints);
         if (!showsPoints) return;
-        if (std::exchange(shown_, self->markTick) != self->markTick) points_->SetText("+" + std::to_string(self->markTick));
+        if (std::exchange(shown_, self->markTick) != self->markTick) points_->SetText("+" + EventModeBase::Number(self->markTick));
         points_->SetRole(scores ? EventRole::You : EventRole::Neutral);
     }
 
