@@ -43,7 +43,9 @@ public:
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
-    std::string FormatRowValue(const Participant& p) const override { return EventText("points", "{0} pts", Number(p.score)); }
+    std::string FormatRowValue(const Participant& p) const override {
+        return EventText("points", "{0} pts", Number(p.score));
+    }
     std::string ResultText(const Participant& p) const override { return Text("result", "{0} PTS IN THE ZONE", p.score); }
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;

@@ -57,7 +57,9 @@ public:
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
-    std::string FormatRowValue(const Participant& p) const override { return EventText("points", "{0} pts", Number(p.score)); }
+    std::string FormatRowValue(const Participant& p) const override {
+        return EventText("points", "{0} pts", Number(p.score));
+    }
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
@@ -300,7 +302,8 @@ public:
         points_->Follow(showsPoints ? truck : nullptr, {0, 5.5f, 0});
         points_->SetVisible(showsPoints);
         if (!showsPoints) return;
-        if (std::exchange(shown_, self->markTick) != self->markTick) points_->SetText("+" + EventModeBase::Number(self->markTick));
+        if (std::exchange(shown_, self->markTick) != self->markTick)
+            points_->SetText("+" + EventModeBase::Number(self->markTick));
         points_->SetRole(scores ? EventRole::You : EventRole::Neutral);
     }
 
