@@ -10,7 +10,7 @@ namespace game::make {
 namespace {
 
 // Middles of the strokes, on a grid of 4 by 6; a bar lifts the pen. Strokes are 1.4 wide, so what is open needs flat ends and
-// wide gaps: or, on a truck some metres away, S, G, 6 and 9 look like an 8.
+// wide gaps: or, on a truck some metres away, S, G, 6 and 9 look like an 8, and C like an O.
 struct Form {
     char letter;
     const char* strokes;
@@ -18,7 +18,7 @@ struct Form {
 constexpr Form kForms[] = {
     {'A', "0,0 0,4.6 1.4,6 2.6,6 4,4.6 4,0|0,2.2 4,2.2"},
     {'B', "0,0 0,6 3,6 4,5 4,4 3.2,3.1 0,3.1|3.2,3.1 4,2.2 4,1 3,0 0,0"},
-    {'C', "4,1.3 4,1 3,0 1,0 0,1 0,5 1,6 3,6 4,5 4,4.7"},
+    {'C', "3.8,0 1,0 0,1 0,5 1,6 3.8,6"},
     {'D', "0,0 0,6 2.8,6 4,4.8 4,1.2 2.8,0 0,0"},
     {'E', "4,0 0,0 0,6 4,6|0,3.1 3.2,3.1"},
     {'F', "0,0 0,6 4,6|0,3 3.2,3"},

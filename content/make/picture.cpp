@@ -15,7 +15,7 @@ std::string SpriteFacts(const Node& recipe) {
 }
 
 const engine::Maker picture{
-    ".picture", 8, [](const Node& recipe, std::string_view path) -> MadeFiles {
+    ".picture", 9, [](const Node& recipe, std::string_view path) -> MadeFiles {
         const Vec2 size = recipe.At<Vec2>(0);
         if (std::min(size.x, size.y) < 1 || std::max(size.x, size.y) > 4096)
             recipe.Fail("A picture has 1 to 4096 pixels a side");

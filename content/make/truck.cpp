@@ -324,7 +324,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 43,
+const engine::Maker truck{".truck", 44,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace
