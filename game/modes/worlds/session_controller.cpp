@@ -126,7 +126,9 @@ void BuildSessionController::Check() {
     constexpr double kNotice = 20;  // seconds
     const bool isVisitor = settled && !isBuilder && !locked && !BuildRosterReporter::LocalRole().empty();
     if (!isVisitor || !NetworkTruck::local) visitorSince_ = Time::Unscaled();  // the map of starts hides it
-    hud_->SetVisitorNotice(isVisitor && Time::Unscaled() - visitorSince_ < kNotice);
+    const bool isEventOn = FreeroamEvents::current && FreeroamEvents::current->Phase() != FreeroamEventPhase::Idle;
+    if (isEventOn) visitorSince_ += kCheckEvery;  // an event needs the room, so the rest of the while comes after it
+    hud_->SetVisitorNotice(isVisitor && !isEventOn && Time::Unscaled() - visitorSince_ < kNotice);
     // If the world is damaged, the text depends on whether the player owns it, since owners can restore it.
     const bool knowsWho = !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();
     if (settled && knowsWho && !std::exchange(told_, true)) TellHowItLoaded();
