@@ -20,6 +20,7 @@ public:
         if (instance_) instance_->SetVisibility(visible);
     }
     static void SetControls(InputMode steering, InputMode throttle);
+    static bool FingersDrive() { return !padsFaded_; }  // true: the pads lie along the lower edge
 
     // True: the left joystick drives, the right one turns the rear wheels. This lasts until the program ends.
     static inline bool rearSteerJoystickMode = false;

@@ -1,6 +1,7 @@
 #include "game/run/scripts/hud_view.h"
 
 #include "engine/assets/assets.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/editor/play_mode.h"
 #include "game/framework/localization/language.h"
 #include "game/run/scripts/mod_system.h"
@@ -64,6 +65,7 @@ ScriptHudView::~ScriptHudView() { Destroy(panel_.Get()); }
 void ScriptHudView::Tick() {
     surface_.Tick();
     surface_.SetPaused(ModSystem::isOver || ModSystem::IsMenuOpen());
+    hud.Layer().Class("fingers-drive", UIButtonDrive::FingersDrive());
     hud.Tick();
 }
 
