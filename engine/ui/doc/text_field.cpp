@@ -48,7 +48,8 @@ TextInput::TextInput() {
         isNew_ = true;
         edit.secret = password;
         editing_.emplace(edit);
-        KeepCaretInView();
+        // Later, since a press that brought the focus is meant for what stands there now.
+        After(0, [this] { KeepCaretInView(); });
     });
     On<FocusOut>([this](FocusOut&) {
         editing_.reset();
@@ -128,16 +129,17 @@ float TextInput::ShownHeight() const {
     return std::floor(height / line + 0.05f) * line;  // a twentieth, as both numbers are rounded
 }
 
-// While nobody types, a single line shows its beginning instead.
+// While nobody types, the beginning is shown instead.
 void TextInput::KeepCaretInView() {
     blinksSince_ = Time::Unscaled();
-    const Rect content = ContentRect(), caret = Block().Caret(edit.multiline || Focused() ? edit.Caret() : 0);
+    const Rect content = ContentRect(), caret = Block().Caret(Focused() ? edit.Caret() : 0);
     if (!(content.width > 0)) return;
     const auto keep = [](float& scrolled, float first, float last, float room, float all) {
         scrolled = std::clamp(scrolled, last - room, first);
         scrolled = std::clamp(scrolled, 0.f, std::max(all - room, 0.f));
     };
     const Vec2 size = Block().Size();
+    (edit.multiline ? scrolled_.x : scrolled_.y) = 0;  // it may have been the other kind before
     if (!edit.multiline) keep(scrolled_.x, caret.x, caret.x + kCaretWidth, content.width, size.x + kCaretWidth);
     if (edit.multiline) keep(scrolled_.y, caret.y, caret.y + caret.height, ShownHeight(), size.y);
 }
