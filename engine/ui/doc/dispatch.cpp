@@ -46,9 +46,10 @@ void TellGeometry(Element& element, Listener listener) {
 
 bool Hears(const Element& element, const void* kind) { return Contains(StateOf(element).hooks, kind, &Hook::kind); }
 
-// Disabled elements swallow presses and clicks, but elements above them can still see these on their way down.
+// Disabled elements swallow presses, clicks and Return, but elements above them can still see these on their way down.
 bool IsSwallowed(const void* kind, const Element& target) {
-    const bool acts = kind == &kEventKind<PointerDown> || kind == &kEventKind<PointerUp> || kind == &kEventKind<Click>;
+    const bool acts = kind == &kEventKind<PointerDown> || kind == &kEventKind<PointerUp> || kind == &kEventKind<Click> ||
+                      kind == &kEventKind<Submit>;
     return acts && !target.Enabled();
 }
 

@@ -139,7 +139,7 @@ void Panels::TakeKeys() {
         key.keys = typed.modifiers;
         key.text = typed.text;
         element->Send(key);
-        if (key.stopped || !element->Focused()) continue;
+        if (key.stopped || !element->Focused() || !element->Enabled()) continue;
         ElementAccess::Take(*element, key);
         if ((key.key == Key::Enter || key.key == Key::NumpadEnter) && !typed.repeat && element->Focused())
             element->Send(Submit{});

@@ -73,6 +73,7 @@ doc::Ptr<doc::Element> Beside(const Elements& all, Vec2 place) {
 
 doc::Ptr<doc::Element> Following(const Elements& all, const doc::Element& from, int step) {
     const auto at = std::ranges::find(all, &from, [](const auto& element) { return element.get(); });
+    if (at == all.end()) return Beside(all, PlaceOf(from).Centre());
     const int count = int(all.size()), index = int(at - all.begin());
     return all[std::size_t((index + step + count) % count)];
 }
@@ -106,26 +107,7 @@ static doc::Element& Innermost(doc::Element& root) {
     return popup ? *popup : root;
 }
 
-// Elements that are off show no focus, so a neighbour gets it. A field in which somebody was writing gets it back when it is
-// on again.
-static void LeaveWhatIsOff(doc::Element& root) {
-    static std::weak_ptr<doc::Element> left, neighbour;
-    doc::Panel* const panel = root.OnPanel();
-    doc::Element* const focused = panel ? panel->Focused() : nullptr;
-    if (!focused || !focused->IsUnder(root)) return;
-    if (!focused->Enabled()) {
-        left.reset();
-        if (dynamic_cast<doc::TextInput*>(focused)) left = focused->weak_from_this();
-        FocusBeside(Innermost(root), PlaceOf(*focused).Centre());
-        if (doc::Element* const now = panel->Focused()) neighbour = now->weak_from_this();
-    } else if (const auto field = left.lock(); field && field->Enabled()) {
-        left.reset();
-        if (neighbour.lock().get() == focused && field->OnPanel() == panel) field->Focus();
-    }
-}
-
 void MoveFocusByKeys(doc::Element& root) {
-    LeaveWhatIsOff(root);
     const auto [direction, places] = ui::TakeKeyStep();
     if (direction == Vec2() && places == 0) return;
     if (root.OnPanel()) root.OnPanel()->LetMouseRest();

@@ -6,6 +6,8 @@ namespace game {
 
 // Takes the arrow keys, Tab, and the cross and left stick of a pad, and moves the focus below the root to what lies that way.
 // A slider, a list or an open dropdown keeps the steps that it has a use for. Call it in each frame.
+// What is switched off while it has the focus keeps that, so that Return never presses a neighbour that nobody chose. The next
+// step begins there.
 // The keys are consumed, so nothing beneath moves too. While something of the class "keeps-focus" is open, they don't lead out of it.
 void MoveFocusByKeys(engine::ui::doc::Element& root);
 

@@ -77,7 +77,9 @@ SupportTalkView::SupportTalkView(doc::Element& place) {
     attach_ = place.Find<doc::Button>("attach");
     attach_->clicked
         .Add([this] {
-            if (talk_) talk_->draft->AddPicture();
+            if (!talk_) return;
+            talk_->draft->AddPicture();
+            reply_->Focus();  // most players write on
         })
         .Forget();
     pictures_ = place.Find("pictures");

@@ -46,7 +46,10 @@ SupportWishForm::SupportWishForm(doc::Element& body, Host host)
     Link("wish-text", "wish-text-length", *idea_);
     Link("wish-note", "wish-note-length", *note_);
     idea_->ShowPictures(*body.Find("wish-pictures"));
-    press("wish-attach", [this] { idea_->AddPicture(); });
+    press("wish-attach", [this] {
+        idea_->AddPicture();
+        body_->Find<doc::TextField>("wish-text")->Focus();  // most players write on
+    });
     press("wish-send", [this] { sending_ = Post(false, host_.hold()); });
     press("similar-post", [this] { sending_ = Post(true, host_.hold()); });
     press("similar-vote", [this] {

@@ -147,6 +147,34 @@ TEST_F(ControlsTest, AFieldThatShrinksKeepsItsCaretInView) {
     EXPECT_EQ(field->edit.Caret(), end) << "the last line is the lowest one";
 }
 
+TEST_F(ControlsTest, AFieldWithManyLinesBeginsAtItsFirst) {
+    const auto field = Add<TextField>();
+    field->edit.multiline = true;
+    field->Inline().Width(200);
+    field->Input().Inline().Height(70);
+    stage_.Step();
+    field->Set("1\n2\n3\n4\n5\n6\n7\n8");
+    stage_.Step();
+    stage_.Tap(Screen(field->Input(), {0.9f, 0.1f}));
+    EXPECT_EQ(field->edit.Caret(), 1) << "a press means the line that stands there";
+}
+
+TEST_F(ControlsTest, WhatIsSwitchedOffTakesNoKeysThoughItHasTheFocus) {
+    const auto toggle = Add<Toggle>();
+    const auto field = Add<TextField>();
+    stage_.Step();
+    toggle->Focus();
+    toggle->Enable(false);
+    stage_.Strike(Key::Enter);
+    EXPECT_FALSE(toggle->Value());
+    field->Focus();
+    field->Enable(false);
+    stage_.Type("a");
+    field->Enable(true);
+    stage_.Type("b");
+    EXPECT_EQ(field->Value(), "b");
+}
+
 TEST_F(ControlsTest, WhatIsTypedAfterTabIsForTheNextField) {
     const auto name = Add<TextField>(), style = Add<TextField>();
     stage_.Step();
