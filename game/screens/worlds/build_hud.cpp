@@ -3,6 +3,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "game/driving/hud/drive_hud.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/roam/freeroam_map.h"
@@ -17,6 +18,7 @@ bool BuildHud::WireUI(doc::Element& root) {
     if (!hud) return false;
     LocalizeTree(root);
     WireShape(hud);
+    WireShape(hud, "narrow", UIButtonDriveHud::kRoomBesideScore);
     WireClick(root.Find<doc::Button>("build-toggle"), [this] { onBuild(); });
     WireClick(root.Find<doc::Button>("build-admin"), [this] { onAdmin(); });
     return true;
