@@ -7,6 +7,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_models.h"
+#include "game/modes/roam/event_signs.h"
 #include "game/modes/roam/event_visuals.h"
 #include "game/modes/roam/events/bot_tricks.h"
 #include "game/modes/roam/stat_window_mode.h"
@@ -284,6 +285,9 @@ public:
             Transform& gold = gold_->GetTransform();
             gold.SetPose(truck->Position() + Vec3::Up() * (isOwn ? 2.5f : 2.7f), Quat::AngleAxis(turn_, Vec3::Up()));
             gold.SetLocalScale(Vec3::One() * (isOwn ? 0.4f : 0.65f));
+            constexpr Vec2 kSize{2, 1.2f};  // metres
+            if (!isOwn)
+                EventSigns::Find({this, EventSigns::Kind::Mark, gold.Position(), kSize, 0.3f}, seconds);  // texts make way
         }
         const int record = Mode::CrownValue(Ctx());
         if (truck && std::exchange(crownShown_, record) != record)
