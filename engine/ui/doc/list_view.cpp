@@ -51,6 +51,7 @@ int ListView::IndexAt(float down) const {
 // ---- Rows
 
 void ListView::SetCount(int count) {
+    if (count == 0) view_->ScrollTo({});  // what it shows next begins at its top
     heights_.assign(std::size_t(std::max(count, 0)), 0.f);
     Refresh();
 }
