@@ -6,6 +6,7 @@
 #include "engine/ui/doc/drawing.h"
 #include "engine/ui/doc/panels.h"
 #include "engine/ui/doc/shown.h"
+#include "engine/ui/doc/text_look.h"
 #include "engine/ui/surfaces.h"
 #include "engine/ui/survey.h"
 
@@ -40,10 +41,13 @@ void AddText(doc::Element& element, std::vector<std::string>& all) {
     // The share of it for which there is room
     const float fits =
         wraps ? (room.height + line.y / 2) / text->Measured(room.width + kRounding).y : (room.width + kRounding) / line.x;
-    if (style.TextOverflow == doc::TextOverflow::Ellipsis && fits < 1 && fits * float(text->Get().size()) < kEnough)
+    const bool shrinks = style.TextOverflow == doc::TextOverflow::Shrink;
+    const TextStyle look = doc::TextStyleOf(style, true);
+    const float least = shrinks && !wraps ? look.smallest / look.size : 1;  // its smallest size, as a share of the usual one
+    const bool getsDots = style.TextOverflow == doc::TextOverflow::Ellipsis || (shrinks && !wraps);
+    if (getsDots && fits < least && fits / least * float(text->Get().size()) < kEnough)
         all.push_back("cut " + Quoted(element));
-    if (style.TextOverflow == doc::TextOverflow::Shrink && fits < (wraps ? kReadable * kReadable : kReadable))
-        all.push_back("tiny " + Quoted(element));
+    else if (shrinks && fits < (wraps ? kReadable * kReadable : kReadable)) all.push_back("tiny " + Quoted(element));
 }
 
 void AddPicture(doc::Element& element, std::vector<std::string>& all) {

@@ -26,13 +26,13 @@ TextStyle TextStyleOf(const FinalStyle& style, bool markup) {
                    .markup = markup,
                    .wrap = style.WhiteSpace == WhiteSpace::Normal || style.WhiteSpace == WhiteSpace::PreWrap,
                    .isMirrored = style.Direction == Direction::FromRight};
-    if (style.TextOverflow == TextOverflow::Ellipsis) {
-        constexpr Ellipsis kWhere[] = {Ellipsis::End, Ellipsis::Start, Ellipsis::Middle};
-        text.ellipsis = kWhere[int(style.TextOverflowPosition)];
+    constexpr Ellipsis kWhere[] = {Ellipsis::End, Ellipsis::Start, Ellipsis::Middle};
+    if (style.TextOverflow != TextOverflow::Clip) text.ellipsis = kWhere[int(style.TextOverflowPosition)];
+    if (style.TextOverflow == TextOverflow::Shrink) {
+        constexpr float kReadable = 16;  // units: in a small window, smaller letters can hardly be read
+        text.smallest = std::max(size / 2, std::min(size * 5 / 6, kReadable));
+        text.narrows = true;
     }
-    if (style.TextOverflow == TextOverflow::Shrink)
-        // If the text is too long even in the smallest size
-        text.smallest = size / 2, text.narrows = true, text.ellipsis = Ellipsis::End;
     return text;
 }
 

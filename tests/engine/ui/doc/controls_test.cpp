@@ -51,6 +51,19 @@ TEST_F(ControlsTest, TogglesAndRadioButtons) {
     EXPECT_TRUE(toggle->Value());
 }
 
+TEST_F(ControlsTest, TextsShrinkOnlyWhileTheyCanBeRead) {
+    const auto label = Add<Label>();
+    label->Set("Donaudampfschifffahrtsgesellschaft");
+    label->Inline().FontSize(26).TextOverflow(TextOverflow::Shrink).WhiteSpace(WhiteSpace::NoWrap);
+    stage_.Step();
+    const float whole = label->Measured().x;
+    for (const auto& [share, isCut] : {std::pair(0.75f, false), {0.55f, true}}) {
+        label->Inline().Width(whole * share);
+        stage_.Step();
+        EXPECT_EQ(label->Cut(), isCut) << share;
+    }
+}
+
 TEST_F(ControlsTest, SlidersFollowThePointer) {
     const auto slider = Add<IntegerSlider>();
     slider->Inline().Width(224);  // 200 for the way of the handle, which is 24 wide
@@ -352,6 +365,14 @@ TEST_F(ControlsTest, ListsUseFewRowsForMany) {
         list->SetCount(2);
         stage_.Step();
         EXPECT_EQ(shown, (std::set<int>{0, 1}));
+
+        list->SetCount(1000);
+        list->ScrollTo(500);
+        stage_.Step(3);
+        list->SetCount(0);
+        list->SetCount(1000);
+        stage_.Step(3);
+        EXPECT_TRUE(shown.contains(0)) << "a list that is filled anew begins at its top";
         list->Remove();
     }
 }
