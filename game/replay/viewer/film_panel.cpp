@@ -123,6 +123,7 @@ Task<> FilmPanel::ExportAsync(bool clip) {
     if (film_ && film_->key == key && std::filesystem::exists(film_->video)) co_return ShowFilm();
 
     film_.reset();
+    still_.Release();
     DeleteStaleVideos();
     if (!ReplayLibrary::IsSafeId(id)) co_return;
     const Path path = Application::Info().cache / fmt::format("replay_{}{}", id, layered ? LayersSuffix : ".mp4");
@@ -143,7 +144,12 @@ Task<> FilmPanel::ExportAsync(bool clip) {
     end_.emplace({life_});
     const Cancel end = end_->Token();
     Response<> done = co_await ReplaySession::ExportAsync(
-        edit, target, path, layered, [this, life = life_](float now) { life.Requested() ? void() : SetExportProgress(now); },
+        edit, target, path, layered,
+        [this, life = life_](float now) {
+            if (life.Requested()) return;
+            SetExportProgress(now);
+            KeepStill();
+        },
         end);
     if (life_.Requested()) co_return;
     if (done.Success() && layered) done = co_await ZipAsync(path);
@@ -168,8 +174,15 @@ void FilmPanel::SetExportProgress(float progress) {
         desk_.Get<doc::Label>("export-percent").Set(fmt::format("{}%", percent));
 }
 
+void FilmPanel::KeepStill() {
+    const ReplayPlayer& player = Desk::Player();
+    if (still_.Get() || player.InTeaser() || player.Timeline() < (player.StartTime() + player.EndTime()) / 2) return;
+    Graphics::Copy(*target_.Get(), &still_.As({target_.Get()->Width(), target_.Get()->Height()}));
+}
+
 void FilmPanel::ShowFilm() {
     shown_ = true;
+    desk_.Get("export-preview").Inline().BackgroundImage(doc::Picture(still_.Get()));
     panel_.Class("is-layers", !film_->layers.empty());
     panel_.Class("is-saved", gallery_.Has("is-saved"));
     panel_.Class("is-setup", false), panel_.Class("is-ready");
@@ -183,7 +196,8 @@ void FilmPanel::CloseExport() {
     shownPercent_ = -1;
     ShowPanel(false);
     for (const char* face : {"is-setup", "is-layers", "is-ready", "is-saved"}) panel_.Class(face, false);
-    if (!film_ && !end_) desk_.Get("export-preview").Inline().BackgroundImage(doc::Unset), target_.Release();
+    if (!film_ && !end_)
+        desk_.Get("export-preview").Inline().BackgroundImage(doc::Unset), target_.Release(), still_.Release();
     if (const auto closed = std::exchange(closed_, {})) closed();
 }
 

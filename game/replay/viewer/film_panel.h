@@ -37,6 +37,7 @@ private:
     void OpenExportSetup();
     engine::Task<> ExportAsync(bool clip = false);  // `clip`: only the best 30 seconds
     void SetExportProgress(float);
+    void KeepStill();
     void ShowFilm();
     void CloseExport();
     engine::Task<> ShareVideoAsync();
@@ -50,7 +51,8 @@ private:
     std::function<void()> closed_;  // if set, it starts to film at once, and calls this at the end
 
     std::optional<engine::CancelSource> end_;  // ends the film that is being made
-    OwnedTexture target_{"ReplayExport"};      // also shown as the preview
+    OwnedTexture target_{"ReplayExport"};      // also shown while it is filmed
+    OwnedTexture still_{"ReplayExportStill"};  // from the middle of the film, which may end in black
     std::optional<Film> film_;                 // the film that was made last
     bool shown_ = false;
     int shownPercent_ = -1;
