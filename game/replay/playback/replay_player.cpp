@@ -95,6 +95,7 @@ void ReplayPlayer::Advance(float time) {
 
 void ReplayPlayer::OnUpdate() {
     if (!stage_) return;
+    EndDeleted();
     if (playing && atTop_ && Edit().teaser.Plays()) BeginTeaser();
     Edit().replaying = repeat_;
     if (const float rate = Rate(); !Near(rate, timescaleValue_)) {
@@ -103,6 +104,16 @@ void ReplayPlayer::OnUpdate() {
     }
     PauseAudio(!playing);
     if (autoAdvance && playing) Step(time_ + Time::Delta());
+}
+
+// Ends what the player has taken out of the edit while it plays. An instant replay whose beginning or place has been moved is
+// still the same.
+void ReplayPlayer::EndDeleted() {
+    if (inTeaser_ && !Edit().teaser.Plays()) EndTeaser();
+    const auto isSame = [this](const ReplayRepeat& each) {
+        return each.Plays() && (each.from == repeat_->from || each.InsertAt() == repeat_->InsertAt());
+    };
+    if (repeat_ && std::ranges::none_of(Edit().repeats, isSame)) SetTime(repeat_->InsertAt());
 }
 
 float ReplayPlayer::Rate() const {

@@ -84,6 +84,7 @@ private:
 
     float Rate() const;
     void Step(float to);
+    void EndDeleted();
     void Seek(float time);
     void Advance(float time);
     void MoveTo(float time);

@@ -180,6 +180,20 @@ TEST_F(ReplayPlaybackTest, AStrangersReplayOpensSoonHoweverMuchFailed) {
     EXPECT_LT(double(clock()) / CLOCKS_PER_SEC - began, 20) << "seconds of the processor";
 }
 
+TEST_F(ReplayPlaybackTest, AnInstantReplayEndsWhenItIsTakenOutWhileItPlays) {
+    WatchAsDriven();
+    ReplayPlayer& player = *ReplaySession::Playback();
+    player.Edit().repeats = {{.from = 1, .to = 2, .speed = 0.5f}};
+    player.SetTime(1.9f);
+    player.playing = true;
+    Run(0.5);
+    ASSERT_TRUE(player.Repeat());
+    player.Edit().repeats.clear();
+    Frame();
+    EXPECT_FALSE(player.Repeat());
+    EXPECT_NEAR(player.CurrentTime(), 2, 0.1f);
+}
+
 TEST_F(ReplayPlaybackTest, TeaserSlowMotionAndInstantReplaysTakeAsLongAsItSays) {
     WatchAsDriven();
     ReplayPlayer& player = *ReplaySession::Playback();
