@@ -139,8 +139,7 @@ void TimelineView::PaintTracks(Painter& painter) const {
         const float bottom = lane.band.Layout().y + lane.band.Layout().height;
         for (const auto& [clip, beats] : lane.beats)
             for (const auto& [time, down] : beats)
-                FillTick(painter, time * pps, 1.5f, bottom - (down ? 12 : 7), bottom - 3,
-                         down ? downbeatColour : beatColour);
+                FillTick(painter, time * pps, 1.5f, bottom - (down ? 7 : 4), bottom - 1, down ? downbeatColour : beatColour);
     }
     const float height = overlay_.Layout().height;
     FillRect(painter, 0, Desk::Playback().start * pps, 0, height, style.Own("--trim-color"));
