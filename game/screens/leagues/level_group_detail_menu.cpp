@@ -317,7 +317,7 @@ Task<> LevelGroupDetailMenu::PlayLevel() {
 // ---- Editing
 
 void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
-    doc::Element& row = AddBox(tile, "row");
+    doc::Element& row = AddBox(tile, "row tools");
     const auto add = [&](LanguageKey text, std::function<void()> call) {
         const auto button = row.AddNew<doc::Button>(GetTranslation(text));
         button->SetClasses("ui-button flat wide");

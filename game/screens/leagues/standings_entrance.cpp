@@ -98,7 +98,7 @@ void StandingsEntrance::Sweep() {
     CountUp(sweep_, kFrame, kSweepLasts, 1, [light](int) { light->Repaint(); });
 }
 
-// Draws two leaning strips of light, brightest where they meet. The card cuts off what is outside it.
+// Draws two leaning strips of light, brightest where they meet. The window around it cuts off what is outside.
 void StandingsEntrance::DrawSweep(ui::Painter& painter) const {
     const float done = float((Time::Real() - sweptAt_) * 1000 / kSweepLasts);
     if (!(done >= 0 && done < 1)) return;
