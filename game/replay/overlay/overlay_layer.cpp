@@ -93,11 +93,12 @@ public:
 
     // nullptr if nothing can be seen.
     Texture* Draw(const ReplayPlayer& player, const Camera& camera) {
-        static const doc::Word kPortrait = "is-portrait";
+        static const doc::Word kPortrait = "is-portrait", kSquare = "is-square";
         RenderTexture& target = surface_.Fit(camera);
         if (!IsBuiltFor(player.Edit())) Rebuild(player.Edit());
         frameWidth_ = ReferenceHeight * float(target.Width()) / float(target.Height());
         root_.Class(kPortrait, frameWidth_ < ReferenceHeight);
+        root_.Class(kSquare, frameWidth_ >= ReferenceHeight && frameWidth_ < ReferenceHeight * 1.2f);
         bool visible = fixtures_.EvaluateStinger(player, frameWidth_);
         visible |= fixtures_.EvaluateReplayBug(player);
         for (const auto& entry : entries_) visible |= entry->Evaluate(player, frameWidth_);
