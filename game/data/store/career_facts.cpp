@@ -35,7 +35,8 @@ std::optional<CareerOwner> OwnerIn(RecordStore& store) {
 
 constexpr int kFirstPaintedTruck = 2000;
 
-// Painted trucks are left out: they go their own ways between machines, and have other numbers on each.
+// Painted trucks are left out: they go their own ways between machines, and have other numbers on each. Whoever changes this
+// also changes kStateAtFirst.
 static std::string StateOf(RecordStore& store) {
     std::set<std::string> all;  // a set, since there may be several records of the same thing, in any order
     const auto add = [&](const auto& records, auto describe) {
@@ -77,8 +78,6 @@ static std::string OlderStateOf(RecordStore& store) {
 }
 
 // ---- Facts
-
-static_assert(SavedCareer::kCashAtFirst == kStarterCash);
 
 CareerFacts FactsOf(RecordStore& store) {
     const Profile& player = *store.All<Profile>().begin();

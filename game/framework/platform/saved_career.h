@@ -15,8 +15,10 @@ struct SavedCareer : Lineage {  // its state is a digest of all that was won, bo
     engine::DateTime played;    // when something was last won, bought or driven, by the clock of the machine
     std::string olderState;     // the digest that older versions of the game would have made of the same career
 
-    static constexpr int kCashAtFirst = 165'000;
-    bool IsPlayed() const { return trucks > 0 || cash > kCashAtFirst; }
+    // Whether there is anything that its player could miss. Cash and bought trucks don't tell: a player may drive painted
+    // trucks only, come in last, and have spent all on arenas.
+    bool IsPlayed() const { return !state.empty() && state != kStateAtFirst; }
+    static constexpr const char* kStateAtFirst = "54612bf4d440850f";  // the digest of a career that has just begun
     // Whether this career began as the other one and went on from there, so that nothing is lost if it replaces the other.
     bool HasGoneOnFrom(const SavedCareer& other) const { return Knows(other.state) || Knows(other.olderState); }
 };

@@ -9,6 +9,7 @@
 #include "game/data/records/unlocks.h"
 #include "game/data/store/cloud_archive.h"
 #include "game/data/store/cloud_save_controller.h"
+#include "game/data/store/levels.h"
 #include "game/data/store/player.h"
 #include "game/data/store/recovery.h"
 #include "game/data/store/trucks.h"
@@ -307,6 +308,21 @@ TEST_F(CareersTest, ALostCareerReplacesNoCopy) {
     EXPECT_EQ(Careers::WaitingOf("ann")->cash, 222);
     SignIn("ann");
     EXPECT_EQ(Cash(), 222);
+}
+
+// Her account has a painted truck, so she can drive without buying one, and has come in last. The money that she has spent on
+// an arena is given back at the next start.
+TEST_F(CareersTest, ACareerWithoutCashOrBoughtTrucksIsKeptToo) {
+    SignIn("ann", kNo);  // "Begin a new one"
+    EXPECT_FALSE(Database::CareerHere()->IsPlayed()) << "nothing is there to be kept";
+    Database::SetUnlockedLevel(3);
+    const Database::CareerFacts hers = Database::CareerHere().value();
+    ASSERT_TRUE(Await(CloudSaveController::ReplaceKeeping([] { return Careers::GoOnWithCopy(Ownership::kMachine); })));
+    EXPECT_EQ(Cash(), 111);
+    const auto isHers = [&](const CloudSaveMetadata& save) {
+        return Await(Database::LookIntoArchive(*Await(platform_.LoadFromCloud(save.name, {})))).value().state == hers.state;
+    };
+    EXPECT_TRUE(std::ranges::any_of(Await(platform_.GetCloudSaves()), isHers));
 }
 
 TEST_F(CareersTest, WhatWasOnlyCustomisedCountsAndWhatOlderVersionsNotedToo) {
