@@ -48,7 +48,7 @@ const TruckAsset& Entrant(int index) { return *Database::Truck(1 + 7 * index); }
 
 void Versus() {
     UIDrag& hud = Create<UIDrag>("ui_drag");
-    hud.versus->SetNames(Entrant(kPlayer).displayName, Entrant(0).displayName);
+    hud.versus->SetNames(Entrant(kPlayer).displayName, Entrant(0).displayName, false);
     hud.versus->SetVisibility(true);
 }
 

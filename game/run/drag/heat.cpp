@@ -117,9 +117,8 @@ void Heat::OnReady(Run& run) {
 // The flight ends ahead of the trucks, so whoever starts on the right is seen on the left. Each name stands under its truck.
 void Heat::ShowNames() {
     const RunPlace::Pose &own = setting_.player.start, &other = setting_.competitor.start;
-    const bool isOnRight = Dot(own.position - other.position, own.rotation * Vec3::Right()) > 0;
-    if (isOnRight) display_->versus->SetNames(competitorOne.displayName, competitorTwo.displayName);
-    else display_->versus->SetNames(competitorTwo.displayName, competitorOne.displayName);
+    const bool startsOnRight = Dot(own.position - other.position, own.rotation * Vec3::Right()) > 0;
+    display_->versus->SetNames(competitorOne.displayName, competitorTwo.displayName, !startsOnRight);
 }
 
 void Heat::WatchForProps() {

@@ -1,6 +1,7 @@
 #include "game/driving/hud/drag/drag_display.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 #include <utility>
 
@@ -27,9 +28,20 @@ static constexpr float kSignSeconds = 2;
 
 // ---- The banner
 
-void UIVS::SetNames(std::string_view left, std::string_view right) {
-    player->Set(left);
-    competitor->Set(right);
+static void PutOnSide(ui::sprite::Label& name, bool isRight) {
+    Transform& place = name.GetTransform();
+    const Vec3 at = place.LocalPosition();
+    place.SetLocalPosition({isRight ? std::abs(at.x) : -std::abs(at.x), at.y, at.z});
+    ui::TextStyle style = name.Style();
+    style.align = (isRight ? ui::Align::Left : ui::Align::Right) | ui::Align::Capitals;  // towards the middle
+    name.SetStyle(style);
+}
+
+void UIVS::SetNames(std::string_view own, std::string_view rival, bool ownIsOnRight) {
+    player->Set(own);
+    competitor->Set(rival);
+    PutOnSide(*player, ownIsOnRight);
+    PutOnSide(*competitor, !ownIsOnRight);
     for (const auto& label : {player, competitor, vs}) {  // the last race may have faded them
         ui::StopTweens(*label);
         label->SetColour(Colour::White());
@@ -154,13 +166,14 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
 
 void UIDrag::FitAdvice() {
     if (!advice) return;
-    constexpr float kBeside = 0.9f;  // width of the lights at the left, twice. The screen is 2 high
+    constexpr float kBeside = 0.96f;  // width of the lights at the left and a gap, twice. The screen is 2 high
     constexpr float kLongAdvice = 1.35f,
-                    kLeastScale = 0.62f;  // it stays in one line, since the names of splits stand above it
-    const float room = 2 * aspect_ - kBeside, scale = std::clamp(room / kLongAdvice, kLeastScale, 1.f);
-    advice->SetRoom({room / scale, 0.5f});
+                    kLeastScale = 0.5f;    // it stays in one line, since the names of splits stand above it
+    constexpr Vec2 kMargin{0.14f, 0.04f};  // of the strip behind it
+    const float room = 2 * aspect_ - kBeside, scale = std::clamp(room / (kLongAdvice + kMargin.x), kLeastScale, 1.f);
+    advice->SetRoom({room / scale - kMargin.x, 0.5f});
     advice->GetTransform().SetLocalScale({scale, scale, 1});
-    if (auto* strip = advice->Get<ui::sprite::Picture>(Where::Below)) strip->SetSize(advice->Size() + Vec2{0.14f, 0.04f});
+    if (auto* strip = advice->Get<ui::sprite::Picture>(Where::Below)) strip->SetSize(advice->Size() + kMargin);
     constexpr float kAboveArrow = 0.57f;  // where its lowest line ends
     advice->GetTransform().SetLocalPosition({0, kAboveArrow + scale * advice->Size().y / 2, 0});
 }

@@ -25,7 +25,7 @@ public:
     engine::Ref<engine::ui::sprite::Label> player, competitor, vs;
     engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
 
-    void SetNames(std::string_view left, std::string_view right);
+    void SetNames(std::string_view own, std::string_view rival, bool ownIsOnRight);
     void Hide();  // the words fade out after a second
 
     static void Describe(engine::Type<UIVS>&);
