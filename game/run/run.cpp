@@ -189,7 +189,7 @@ void Run::Go() {
     wentAt_ = goAt_.value_or(mode_.Now());
     truck_->hold->KeepOnSpot(false);
     driver_->allowInput = !held_;
-    if (lights_) lights_->Hide(0.5f, 1.5f);
+    if (lights_) lights_->Hide(UILightSimple::kStayGreen, 1.5f);
     if (tricks_) tricks_->Initialise(*truck_);
     if (clock_) clock_->StartTimer(rules_.seconds, false);
     if (const int late = int(mode_.Now() - wentAt_); clock_ && late > 0) clock_->Subtract(late);

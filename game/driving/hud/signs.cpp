@@ -5,6 +5,8 @@
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/sprite/placement.h"
+#include "game/driving/hud/start_lights.h"
+#include "game/framework/core/delayed.h"
 #include "game/framework/core/singleton.h"
 #include "game/shell/generator.h"
 #include "game/shell/timers.h"
@@ -28,9 +30,11 @@ void UIProgress::SetMessage(std::string_view text) {
 }
 
 void UIPointToPoint::LeaveLights() {
-    constexpr float kMargin = 38;
-    goals->offset.x = kMargin;
-    goals->Apply();
+    Delayed::Seconds(*this, UILightSimple::kStayGreen, [this] {
+        constexpr float kMargin = 38;
+        goals->offset.x = kMargin;
+        goals->Apply();
+    });
 }
 
 void UITrophyOld::Set(int val) {

@@ -44,7 +44,8 @@ public:
     engine::Ref<engine::ui::sprite::Part> star1, star2, star3;
     engine::Ref<engine::ui::sprite::Placement> goals;
 
-    void LeaveLights();  // the goals stand beside the start lights, and from here on in their place
+    void
+    LeaveLights();  // call it at green: the goals stand beside the start lights, and take their place once those are gone
 
     static void Describe(engine::Type<UIPointToPoint>&);
 };

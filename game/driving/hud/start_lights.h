@@ -22,6 +22,7 @@ public:
     enum class Lights { Ready = 0, Set = 1, Go = 2, None = 3 };
     using OnLightChanged = std::function<void(Lights)>;
     using Lamps = std::vector<engine::Ref<engine::ui::sprite::Part>>;  // the lamps for Ready, Set and Go
+    static constexpr float kStayGreen = 0.5f;                          // seconds until a run hides them
 
     // Set by the template.
     engine::Ref<engine::ui::sprite::Picture> background;

@@ -182,7 +182,7 @@ void Runner::OnGo(Run& run) {
         run.Tricks()->ForceUpdate();
     }
     run.Truck().trickController->overtimeStays = netRunMode_ == FreestyleRunMode::TurnByTurn;
-    if (lights_) lights_->Hide(0.5f, 1.5f);
+    if (lights_) lights_->Hide(UILightSimple::kStayGreen, 1.5f);
     NetworkTruck::local->ToggleSetTrickStats(true);
 }
 
