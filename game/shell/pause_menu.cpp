@@ -168,7 +168,8 @@ void UIPause::Arrange() {
     const float height = kHead + kStep * float(shownButtons_.size()) + kFoot;
     panel_->SetSize({panel_->Size().x, height});
     panel_->GetTransform().SetLocalPosition({0, -height / 2, 0});
-    padHints_->GetTransform().SetLocalPosition({0, -height - 0.17f, 0});  // below what results say there
+    constexpr float kHints = -0.95f;  // in the screen, which ends at -1: below what results say there
+    padHints_->GetTransform().SetLocalPosition({0, kHints - height / 2, 0});
     GetTransform().SetLocalPosition({0, height / 2, GetTransform().LocalPosition().z});
     for (float y = -kHead; Button * button : shownButtons_) {
         button->GetTransform().SetLocalPosition({0, y - kStep / 2, -0.02f});

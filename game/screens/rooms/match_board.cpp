@@ -96,7 +96,7 @@ void Board::ShowBesidePodium() {
 void Board::ShowStats(const Best& longestJump, const Best& highestJump, const Best& multiplier) {
     if (!IsWired()) return;
     const auto show = [&](const char* name, const Best& best, std::string value) {
-        WriteText(*Root(), std::string(name) + "-holder", best.name.empty() ? "-" : best.name);
+        WriteText(*Root(), std::string(name) + "-holder", best.name);
         WriteText(*Root(), name, best.value > 0 ? value : "-");
     };
     const auto length = [](float metres) {
