@@ -197,6 +197,14 @@ void TruckPlacement::RecoverFromVoid() {
 
 // ---- At rest
 
+Vec3 TruckPlacement::StandingOn(Vec3 spot) const {
+    const float root = truck_.GetTransform().Position().y;
+    float lowest = root;
+    for (const Wheel* wheel : truck_.GetAll<Wheel>(Where::Below))
+        lowest = std::min(lowest, wheel->GetTransform().Position().y - wheel->radius);
+    return spot + Vec3::Up() * (root - lowest);
+}
+
 float TruckPlacement::TyreSink() const {
     const auto unbroken = std::ranges::find_if(truck_.allWheels, [](const auto& wheel) { return wheel && !wheel->broken; });
     return unbroken != truck_.allWheels.end() ? (*unbroken)->mass * -Physics::Gravity().y / TyreVerticalRate : 0;

@@ -36,6 +36,8 @@ public:
     double placedAt = -engine::kInfinity;  // game time at which the truck was placed
     void Respawn(bool moveBackward);       // true: for a player, who wants to drive off at once
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
+    // Where the truck must be so that its tyres stand on this spot. Unlike MoveToGround, this needs no initialised truck
+    Vec3 StandingOn(Vec3 spot) const;
     void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
 
     void SettleOnSprings();

@@ -9,6 +9,8 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_placement.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/rooms/match_runner.h"
@@ -41,10 +43,13 @@ Task<> GameModeMultiplayerMainMenu::Open(GameModeMachine&) {
     if (!launcher.networkRunner) launcher.SetupNetworkRunner();
     menu_ = co_await Scenes::Load("MultiplayerMainMenu", LoadMode::Add);
     if (!menu_.Valid()) throw Error("The multiplayer menu cannot be shown");
-    for (SceneObject* root : menu_.Roots())
-        if (const Transform* place = root->GetTransform().Find("places/1"))
-            Generator::Trucks::Create("multiplayer", ProfileTruck(), place->Position(), place->Rotation(),
-                                      {.isUIPreview = true});
+    for (SceneObject* root : menu_.Roots()) {
+        const Transform* const place = root->GetTransform().Find("places/1");
+        if (!place) continue;
+        const TruckRoot& truck = Generator::Trucks::Create("multiplayer", ProfileTruck(), place->Position(),
+                                                           place->Rotation(), {.isUIPreview = true});
+        truck.GetTransform().SetPosition(truck.placement->StandingOn(place->Position()));
+    }
     roomOpened_ = CustomSceneLoader::onSceneLoadAction.Add([this](int) { CloseMenu(); });
     sessionOver_ = FusionLauncher::onReturnToMultiplayerMenu.Add([] { GoTo::Multiplayer(); });
     MultiplayerSpinner::CloseSpinner();

@@ -25,7 +25,6 @@
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
-#include "game/driving/wheels/wheel.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/input/hands.h"
@@ -60,14 +59,6 @@ const Transform* Mark(const char* name) {
 Vec3 MarkPosition(const char* name) {
     const Transform* const mark = Mark(name);
     return mark ? mark->Position() : Vec3();
-}
-
-// Where the truck's root must be so that its tyres stand on this spot.
-Vec3 StandingOn(const TruckRoot& truck, Vec3 spot) {
-    float lowest = truck.GetTransform().Position().y;
-    for (const Wheel* wheel : truck.GetAll<Wheel>(Where::Below))
-        lowest = std::min(lowest, wheel->GetTransform().Position().y - wheel->radius);
-    return spot + Vec3::Up() * (truck.GetTransform().Position().y - lowest);
 }
 
 // Trucks that are for sale stand behind a rope.
@@ -144,7 +135,7 @@ void Showroom::TruckLoaded(TruckRoot& truck) {
     Trucks::playerTruck = &truck;
     if (truck.truckUpgrades) truck.truckUpgrades->Initialise();
     truck.hold->HoldForPlacement();
-    truck.GetTransform().SetPosition(StandingOn(truck, truck.GetTransform().Position()));
+    truck.GetTransform().SetPosition(truck.placement->StandingOn(truck.GetTransform().Position()));
     WashTyres(truck);
     ShowPurchaseRope(truck);
     Light* const sun = Lighting::Sun();
@@ -163,7 +154,7 @@ static void BuildTruckOnWheels(TruckRoot& truck) {
 static Vec3 RestingPlace(const TruckRoot& truck, Vec3 spot) {
     const Vec3 now = truck.GetTransform().Position(), over{spot.x, now.y, spot.z};
     const auto contact = truck.placement->TryGetContactLift(over - now, Layers::Instance().ground);
-    return contact ? over + Vec3::Up() * contact->lift : StandingOn(truck, spot);
+    return contact ? over + Vec3::Up() * contact->lift : truck.placement->StandingOn(spot);
 }
 
 Task<> Showroom::Arrive(Ref<TruckRoot> truck) {
@@ -181,7 +172,7 @@ Task<> Showroom::Arrive(Ref<TruckRoot> truck) {
 // ---- The two behind it
 
 static void PlaceSecondaryTruck(const TruckRoot& truck, Vec3 target) {
-    truck.GetTransform().SetPosition(StandingOn(truck, target));
+    truck.GetTransform().SetPosition(truck.placement->StandingOn(target));
 }
 
 TruckRoot* Showroom::FindSpareSecondary(const TruckAsset& asset, const TruckRoot* claimed) const {
