@@ -43,6 +43,7 @@ void PlayerList::Show(doc::Element& list) {
         const std::string name = NetworkEntity::DisplayNameOr(player, "Player"), tag = TagOf(who);
         if (name != std::exchange(row->name, name)) row->button->Set(name);
         if (tag != std::exchange(row->tag, tag)) row->button->Find<doc::Label>("", "player-tag")->Set(tag);
+        row->button->Class("tagged", !tag.empty());
         row->button->Class("absent", session.IsAbsent(who));
     }
 }
