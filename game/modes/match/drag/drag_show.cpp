@@ -48,6 +48,7 @@ void Runner::Watch() {
         spectator_ = &MatchSpectator::Begin(!run_, {});
         if (!EntrantOf(Network()->Session().Local())) spectator_->ShowNote(MatchSpectator::NextMatch());
     }
+    if (netPhase_ < HeatIntro) return;  // the trucks that are still here came from the room, and are about to go
     int lane = netPhase_ == Racing && TruckIn(1) && (!TruckIn(0) || Progress(1) > Progress(0) + 0.05f) ? 1 : 0;
     if (gaveUp_) lane = 1 - lane_;
     const NetworkTruck* truck = TruckIn(lane) ? TruckIn(lane) : TruckIn(1 - lane);
