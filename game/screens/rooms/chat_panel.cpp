@@ -94,6 +94,8 @@ void MultiplayerChatPanel::OnUpdate() {
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
     Root()->Find("chat")->Class("in-room", !!MultiplayerRoomManager::current);
     Root()->Find("chat")->Class("tall", Screen::Height() > Screen::Width());
+    constexpr auto kWide = UIPanelSettingsFactory::HudReferenceResolution;
+    Root()->Find("chat")->Class("narrow", Screen::Width() * kWide.height < Screen::Height() * kWide.width);
     Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else the chat's lines would cover the list of drivers
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
