@@ -246,9 +246,10 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
         }
         const Vec2 at = OnMap(truck.position);
         marker->Inline().Left(at.x).Top(at.y);
-        const bool isNameLeft = at.x > 0.75f * image.ContentRect().width;
-        marker->Class("map-marker--names-left", isNameLeft);
         const float length = kPicture.x / 2 + kLetter * float(CountLetters(truck.driver));  // from the middle of its picture
+        const float width = image.ContentRect().width;
+        const bool isNameLeft = at.x > width / 2 && at.x + length > width;
+        marker->Class("map-marker--names-left", isNameLeft);
         const auto meetsName = [&](const FreeroamMapView::Truck& other) {
             const Vec2 away = OnMap(other.position) - at;
             const float along = isNameLeft ? -away.x : away.x;
