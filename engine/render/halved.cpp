@@ -54,4 +54,11 @@ Image Halved(const Image& image) {
     return half;
 }
 
+std::vector<Image> WithLevels(Image picture) {
+    std::vector<Image> levels;
+    levels.push_back(std::move(picture));
+    while (levels.back().width > 1 || levels.back().height > 1) levels.push_back(Halved(levels.back()));
+    return levels;
+}
+
 }  // namespace engine

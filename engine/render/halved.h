@@ -8,4 +8,7 @@ namespace engine {
 // Where a side is odd, the pixels halfway along it are left out. For Colour and Data.
 Image Halved(const Image&);
 
+// The picture and all its smaller levels, for Texture::Create: whatever is shown smaller than it is looks jagged without them.
+std::vector<Image> WithLevels(Image);
+
 }  // namespace engine

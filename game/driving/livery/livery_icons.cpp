@@ -5,6 +5,7 @@
 #include <map>
 
 #include "engine/core/log.h"
+#include "engine/render/halved.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "game/data/livery/livery_trucks.h"
@@ -26,9 +27,9 @@ CacheEntry IconEntry(std::string_view id) { return FileCache::Get(TierFor(id), C
 CacheEntry IconHdEntry(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiveryThumbHd(id)); }
 
 Ref<Texture> Show(Span picture, std::string_view name) {
-    const std::optional<Image> image = picture.empty() ? std::nullopt : ReadImage(picture, Budgets::kThumbnail);
+    std::optional<Image> image = picture.empty() ? std::nullopt : ReadImage(picture, Budgets::kThumbnail);
     if (!image) return nullptr;
-    Texture& texture = Texture::Create(fmt::format("livery_sprite_{}", name), std::span(&*image, 1));
+    Texture& texture = Texture::Create(fmt::format("livery_sprite_{}", name), WithLevels(*std::move(image)));
     texture.SetWrapping(Wrap::Clamp);
     texture.Upload(true);
     return &texture;

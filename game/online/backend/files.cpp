@@ -8,6 +8,7 @@
 #include "engine/assets/zip.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "engine/render/halved.h"
 #include "engine/render/texture.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
@@ -141,11 +142,11 @@ Task<Response<Ref<Texture>>> ReadTexture2D(Parse::File file, Cancel token, Cloud
     if (!read.Success()) co_return read.Typeless();
     FileEntry entry;
     if (!std::move(read).Value().Next(entry)) co_return Error("The backend file's reader has no entries.");
-    const std::optional<Image> image =
-        co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture, Budgets::kPicture); });
+    const std::optional<std::vector<Image>> levels = co_await Workers::Run(
+        [picture = std::move(entry.stream)] { return ReadImage(picture, Budgets::kPicture).transform(WithLevels); });
     if (token.Requested()) co_return Cancelled();
-    if (!image) co_return Error("The image data could not be loaded into a texture.");
-    co_return Ref<Texture>(&Texture::Create(file.name, std::span(&*image, 1)));
+    if (!levels) co_return Error("The image data could not be loaded into a texture.");
+    co_return Ref<Texture>(&Texture::Create(file.name, *levels));
 }
 
 Bytes CompressData(std::span<const FileEntry> entries) {

@@ -4,6 +4,7 @@
 #include "engine/assets/assets.h"
 #include "engine/assets/files.h"
 #include "engine/core/threads.h"
+#include "engine/render/halved.h"
 #include "game/framework/util/budgets.h"
 #include "game/online/backend/files.h"
 
@@ -27,11 +28,11 @@ Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::Fi
         if (!read.Success()) co_return read.Typeless();
         if (!std::move(read).Value().Next(entry)) co_return InvalidOperation("Failed to retrieve preview image stream");
     }
-    const std::optional<Image> image =
-        co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture, Budgets::kThumbnail); });
+    const std::optional<std::vector<Image>> levels = co_await Workers::Run(
+        [picture = std::move(entry.stream)] { return ReadImage(picture, Budgets::kThumbnail).transform(WithLevels); });
     if (token.Requested()) co_return Cancelled();
-    if (!image) co_return Response<>::Failure();
-    Texture& texture = Texture::Create(file->name, std::span(&*image, 1));
+    if (!levels) co_return Response<>::Failure();
+    Texture& texture = Texture::Create(file->name, *levels);
     auto handle = IPreviewImageSource::Image::FromManagedResource(&texture, [](Texture* left) {
         if (left) Destroy(left);
     });

@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/core/wait.h"
 #include "engine/render/graphics.h"
+#include "engine/render/halved.h"
 #include "engine/render/render_texture.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
@@ -99,7 +100,7 @@ Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cance
         Generator::Trucks::ReleaseUnusedTruckAssets();
         if (isWhole) KeepOnDisk(truck, entry, *picture);  // an incomplete picture isn't kept: the next try may show more
     }
-    const auto icon = std::make_shared<TruckIcon>(Texture::Create(key, std::span(&*picture, 1)));
+    const auto icon = std::make_shared<TruckIcon>(Texture::Create(key, WithLevels(*std::move(picture))));
     icon->texture->SetWrapping(Wrap::Clamp);
     _sprites[key] = icon;
     co_return icon;

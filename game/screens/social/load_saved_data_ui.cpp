@@ -8,6 +8,7 @@
 #include "engine/app/desktop.h"
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
+#include "engine/render/halved.h"
 #include "engine/render/image.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
@@ -181,8 +182,8 @@ void LoadSavedDataUI::Display() {
 Texture* LoadSavedDataUI::Thumbnail(const CloudSaveMetadata& save) {
     const auto [known, fresh] = thumbnailCache_.try_emplace(save.name + save.lastModified.Text());
     if (!fresh || save.thumbnail.empty()) return known->second.Get();
-    if (const auto image = ReadImage(save.thumbnail, Budgets::kThumbnail)) {
-        known->second = &Texture::Create(save.name, std::span(&*image, 1));
+    if (auto image = ReadImage(save.thumbnail, Budgets::kThumbnail)) {
+        known->second = &Texture::Create(save.name, WithLevels(*std::move(image)));
         TrackDispose(*known->second);
     } else {
         Log::Error("[CLOUD SAVE] The picture of " + save.name + " could not be loaded");

@@ -31,5 +31,12 @@ TEST(Halved, TakesAnySize) {
     }
 }
 
+TEST(Halved, LevelsEndWithOnePixel) {
+    const std::vector<Image> levels = WithLevels({13, 6, Format::Colour, Bytes(13 * 6 * 4, std::byte(99))});
+    ASSERT_EQ(levels.size(), 4u);
+    EXPECT_EQ(levels.front().width, 13);
+    EXPECT_EQ((Size{levels.back().width, levels.back().height}), (Size{1, 1}));
+}
+
 }  // namespace
 }  // namespace engine
