@@ -150,6 +150,11 @@ void Tears::BuildOldest() {
     if (shape != Shard && !tear.destroyPieces) FrayHole(tear.piece, seam);
     if (!hangs && (tear.destroyPieces || tear.longAgo)) return;
 
+    if (hangs && shape == Panel) {
+        MeshData fallen = tear.piece.DropWhatMisses(*seam);
+        if (!fallen.indices.empty() && !tear.destroyPieces && !tear.longAgo)
+            DamagePiece::Create("DetachedIsland", std::move(fallen), mesh_, paint_).LaunchBreakaway(tear.hit.velocity);
+    }
     DamagePiece& piece =
         DamagePiece::Create(tear.island ? "DetachedIsland" : "DamagePiece", std::move(tear.piece.mesh), mesh_, paint_);
     if (hangs) FrayPiece(piece, tear.piece, seam);

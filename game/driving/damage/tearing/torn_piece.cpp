@@ -4,6 +4,8 @@
 #include <unordered_map>
 
 #include "game/driving/damage/cells.h"
+#include "game/driving/damage/tearing/islands.h"
+#include "game/driving/damage/tearing/seam_line.h"
 #include "game/driving/damage/tearing/torn_triangles.h"
 
 using namespace engine;
@@ -12,12 +14,35 @@ namespace game {
 namespace {
 
 constexpr std::size_t kFineEnough = 160 * 3, kSecondPassUpTo = 239;  // indices
+constexpr float kTouching = 0.12f;                                   // metres between sheets that hold each other
 
 void CopyCorner(const MeshData& from, uint32_t corner, MeshData& to) {
     to.points.push_back(from.points[corner]);
     if (!from.normals.empty()) to.normals.push_back(from.normals[corner]);
     if (!from.uv.empty()) to.uv.push_back(from.uv[corner]);
+    if (!from.uv2.empty()) to.uv2.push_back(from.uv2[corner]);
     if (!from.colours.empty()) to.colours.push_back(from.colours[corner]);
+}
+
+// The triangles of a mesh that begin at these places of `indices`, in rising order.
+MeshData CopyTriangles(const MeshData& from, std::span<const uint32_t> indices, std::span<const uint32_t> triangles) {
+    MeshData copy;
+    std::vector<uint32_t> renamed(from.points.size(), MeshTopology::kNone);
+    for (uint32_t triangle : triangles)
+        for (uint32_t corner : indices.subspan(triangle, 3)) {
+            if (renamed[corner] == MeshTopology::kNone) {
+                renamed[corner] = uint32_t(copy.points.size());
+                CopyCorner(from, corner, copy);
+            }
+            copy.indices.push_back(renamed[corner]);
+        }
+    const auto before = [&](int index) {
+        return 3 * int(std::ranges::lower_bound(triangles, uint32_t(index)) - triangles.begin());
+    };
+    for (const MeshData::Part& part : from.parts)
+        copy.parts.push_back({before(part.first), before(part.first + part.count) - before(part.first)});
+    copy.box = Bounds::Around(copy.points);
+    return copy;
 }
 
 void AddMidpoint(MeshData& mesh, uint32_t a, uint32_t b) {
@@ -46,23 +71,9 @@ void SubdivideOnce(MeshData& mesh) {
 }  // namespace
 
 TornPiece TornPiece::Cut(const MeshData& now, std::span<const uint32_t> triangles, TornTriangles& body) {
-    TornPiece piece;
-    std::vector<uint32_t> corners, renamed(now.points.size(), MeshTopology::kNone);
+    TornPiece piece{CopyTriangles(now, body.Whole(), triangles), {}};
+    std::vector<uint32_t> corners;
     for (uint32_t triangle : triangles) corners.insert(corners.end(), &body.Whole()[triangle], &body.Whole()[triangle] + 3);
-    for (uint32_t corner : corners) {
-        if (renamed[corner] == MeshTopology::kNone) {
-            renamed[corner] = uint32_t(piece.mesh.points.size());
-            CopyCorner(now, corner, piece.mesh);
-        }
-        piece.mesh.indices.push_back(renamed[corner]);
-    }
-    const auto before = [&](int index) {
-        return 3 * int(std::ranges::lower_bound(triangles, uint32_t(index)) - triangles.begin());
-    };
-    for (const MeshData::Part& part : now.parts)
-        piece.mesh.parts.push_back({before(part.first), before(part.first + part.count) - before(part.first)});
-    piece.mesh.box = Bounds::Around(piece.mesh.points);
-
     const std::vector<uint32_t>& welded = body.Topology().canonical;
     const std::vector<uint8_t> held = body.Held();
     for (const auto [a, b] : OpenEdges(corners, welded))
@@ -91,6 +102,35 @@ void TornPiece::MarkBorder() {
     for (std::size_t i = 0; i < welded.size(); i++) mesh.uv2[i] = mesh.uv2[welded[i]];
     if (!std::ranges::count(mesh.uv2, kInside))
         std::ranges::fill(mesh.uv2, kInside);  // without an inner part, the whole piece would fray away
+}
+
+MeshData TornPiece::DropWhatMisses(const SeamLine& seam) {
+    const std::vector<Vec3>& points = mesh.points;
+    const std::vector<uint32_t> welded = Weld(points);
+    Islands sheets(points.size());
+    for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3)
+        for (std::size_t k : {i + 1, i + 2}) sheets.Union(welded[mesh.indices[i]], welded[mesh.indices[k]]);
+    const auto sheetOf = [&](std::size_t corner) { return sheets.Find(welded[corner]); };
+    if (std::ranges::all_of(mesh.indices, [&](uint32_t corner) { return sheetOf(corner) == sheetOf(mesh.indices[0]); }))
+        return {};
+    for (uint32_t a = 0; a < points.size(); a++)
+        for (uint32_t b = 0; b < a; b++)
+            if (Distance(points[a], points[b]) < kTouching) sheets.Union(welded[a], welded[b]);
+
+    const auto sheetAt = [&](Vec3 end) {
+        const auto nearest = std::ranges::min_element(points, {}, [&](Vec3 point) { return Distance(point, end); });
+        return sheetOf(std::size_t(nearest - points.begin()));
+    };
+    const uint32_t a = sheetAt(seam.a), b = sheetAt(seam.b);
+    std::vector<uint32_t> hanging, loose;
+    for (uint32_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+        const uint32_t sheet = sheetOf(mesh.indices[i]);
+        (sheet == a || sheet == b ? hanging : loose).push_back(i);
+    }
+    if (loose.empty()) return {};
+    MeshData fallen = CopyTriangles(mesh, mesh.indices, loose);
+    mesh = CopyTriangles(mesh, mesh.indices, hanging);
+    return fallen;
 }
 
 }  // namespace game

@@ -8,6 +8,7 @@
 namespace game {
 
 class TornTriangles;
+struct SeamLine;
 
 // A piece that a hit has torn out of a mesh, in the coordinates of that mesh, before it becomes an object.
 struct TornPiece {
@@ -22,6 +23,9 @@ struct TornPiece {
     Shape Classify() const;
     void Subdivide(bool allowSecondPass);  // makes its triangles small enough to bend, unless they are
     void MarkBorder();  // marks the border in the second texture coordinates: x is 0 on the border, 0.5 inside
+    // A blow can break out several sheets at once, such as both jaws of an open mouth. Takes out those that neither reach the
+    // seam nor touch one that does, and returns them.
+    engine::MeshData DropWhatMisses(const SeamLine&);
 
     struct Edge {
         engine::Vec3 a, b, normal;

@@ -113,6 +113,24 @@ TEST(TearingTest, APieceIsJudgedByItsShapeAndHangsWhereTheBodyGoesOn) {
     }
 }
 
+// One blow can break both jaws of an open mouth. The upper one mustn't hang in the air above the seam of the lower one.
+TEST(TearingTest, OnlyWhatReachesTheSeamHangsOnIt) {
+    for (const auto [gap, falls] : {std::pair{0.4f, true}, {0.08f, false}}) {
+        Sheets jaws;
+        AddSheet(jaws.mesh, {}, 30, 30);
+        AddSheet(jaws.mesh, {0, gap, 0}, 30, 30);
+        const auto torn = jaws.TearOut([](Vec3 p) { return p.x < 0.51f && p.z < 0.31f; });
+        TornPiece piece = TornPiece::Cut(jaws.mesh, torn.piece, jaws.body);
+        const auto seam = FindSeam(piece.border, {});
+        ASSERT_TRUE(seam);
+        const std::size_t all = piece.mesh.indices.size();
+        const MeshData fallen = piece.DropWhatMisses(*seam);
+        EXPECT_EQ(fallen.indices.size(), falls ? all / 2 : 0) << gap;
+        EXPECT_EQ(piece.mesh.indices.size(), all - fallen.indices.size());
+        if (falls) EXPECT_NEAR(piece.mesh.box.centre.y, seam->Centre().y, 0.001f);
+    }
+}
+
 class PanelTest : public DamageTest {
 protected:
     static constexpr Vec3 kLeftSide{-1, 0.7f, -1.2f};
