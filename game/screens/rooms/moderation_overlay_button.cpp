@@ -12,6 +12,7 @@
 #include "game/screens/podium/staged_camera.h"
 #include "game/screens/roam/freeroam_map.h"
 #include "game/screens/rooms/moderation_overlay.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -33,7 +34,7 @@ void ModerationOverlayButton::OnUpdate() {
         // the button would cover something there
         MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning() || FreeroamMap::opened;
     const bool isWanted = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
-    ShowElement(*Root(), "moderation-btn", isWanted && !StagedCamera::AnyShows());
+    ShowElement(*Root(), "moderation-btn", isWanted && !UIPause::IsPaused() && !StagedCamera::AnyShows());
     if (!isWanted || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
     if (Input::Released(Key::M) || Input::Released(Key::PadBack)) MultiplayerModerationOverlay::Open();
 }
