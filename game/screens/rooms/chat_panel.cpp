@@ -5,6 +5,7 @@
 #include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
+#include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
@@ -18,6 +19,7 @@
 #include "game/framework/util/words.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/screens/roam/freeroam_map.h"
+#include "game/screens/rooms/drag_board.h"
 #include "game/screens/settings/parental_lock.h"
 
 using namespace engine;
@@ -95,7 +97,8 @@ void MultiplayerChatPanel::OnUpdate() {
     Root()->Find("chat")->Class("in-room", !!MultiplayerRoomManager::current);
     Root()->Find("chat")->Class("tall", Screen::Height() > Screen::Width());
     constexpr auto kWide = UIPanelSettingsFactory::HudReferenceResolution;
-    Root()->Find("chat")->Class("narrow", Screen::Width() * kWide.height < Screen::Height() * kWide.width);
+    const bool isNarrow = Screen::Width() * kWide.height < Screen::Height() * kWide.width;
+    Root()->Find("chat")->Class("above-large-times", isNarrow && Find::First<DragBoard>());
     Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else the chat's lines would cover the list of drivers
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
