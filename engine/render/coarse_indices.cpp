@@ -153,10 +153,11 @@ void AddFewer(std::vector<uint32_t>& to, std::span<const uint32_t> all, std::spa
 std::vector<uint32_t> LandIndices(const MeshData& mesh, std::span<const uint32_t> indices, float error) {
     static std::vector<Vec3> points;  // static, so that it keeps its memory between calls
     points = mesh.points;
-    // Different factors, so that a change is noticed even if one colour grows while another shrinks.
+    // Different factors, so that a change is noticed even if one colour grows while another shrinks. Opacity counts most: on
+    // a slope, 2 m left notches in the white line around its paint.
     for (std::size_t i = 0; i < mesh.colours.size(); i++) {
         const Colour32 c = mesh.colours[i];
-        points[i].y += (1.4f * c.r + 0.8f * c.g + 1.1f * c.b + 2 * c.a) / 255;
+        points[i].y += (1.4f * c.r + 0.8f * c.g + 1.1f * c.b + 4 * c.a) / 255;
     }
     std::vector<uint32_t> fewer;
     AddFewer(fewer, indices, points, error, true);

@@ -19,7 +19,7 @@ std::vector<uint32_t> CoarseIndices(const MeshData&, std::span<const uint32_t> i
 std::vector<uint32_t> ShapeIndices(const MeshData&, std::span<const uint32_t> indices, float error);
 
 // Like ShapeIndices, but for ground whose colours say what it consists of: a full change of one channel counts like 0.8 to
-// 2 m of height. The border stays, so that tiles fit together.
+// 4 m of height. The border stays, so that tiles fit together.
 std::vector<uint32_t> LandIndices(const MeshData&, std::span<const uint32_t> indices, float error);
 
 }  // namespace engine
