@@ -163,7 +163,10 @@ Vec2 GarageScreenController::FreeSpaceCenter() const {
                      stands(*categoryTabs_) ? categoryTabs_->World().Max().y : screen.y};
     const Vec2 most{screen.Max().x, stands(*bottomBar_) ? bottomBar_->World().y : screen.Max().y};
     Vec2 middle = (least + most) * 0.5f - screen.Min();
-    if (mode_ == Mode::Garage) middle.y -= 0.035f * screen.height;  // the near wheels reach lower than the truck's box
+    // The near wheels reach lower than the truck's box. In wide windows, they end this share of the height below its middle
+    constexpr float kLower = 0.035f, kWheels = 0.482f;
+    if (mode_ == Mode::Garage)
+        middle.y = std::min(middle.y - kLower * screen.height, most.y - screen.y - kWheels * screen.height);
     return {std::clamp(middle.x / screen.width, 0.3f, 0.7f), std::clamp(middle.y / screen.height, 0.3f, 0.7f)};
 }
 
