@@ -19,6 +19,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/ordinals.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -115,6 +116,7 @@ void Board::SetVisible(bool visible) {
 void Board::OnUpdate() {
     if (!IsWired()) return;
     if (std::exchange(changed_, false)) Fill();
+    ShowElement(*Root(), "board", visible_ && (results_ || !UIPause::IsPaused()));  // the standings would lie on the menu
     ShowPing();
     PulseRunning();
     CountPoints();
