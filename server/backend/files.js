@@ -80,9 +80,6 @@ async function append(file, from, bytes, leaves = FOR_RECORDS) {
   }
 }
 
-// The first bytes of a file.
-const start = async (file, count) => (await fs.readFile(pathOf(file))).subarray(0, count);
-
 // A file that the game has uploaded and now names in a parameter; undefined if there is none. Only the name is used: a
 // player could otherwise store an address on another server, and all others would load it.
 async function given(value) {
@@ -133,4 +130,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, FOR_RECORDS, forUploads, room, diskSize, named, save, append, start, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};
+module.exports = {adapter, FOR_RECORDS, forUploads, room, diskSize, named, save, append, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};

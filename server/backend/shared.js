@@ -39,9 +39,9 @@ class Shared {
     const rows = await sql('SELECT key, value FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 AND key ^@ $4 ORDER BY until', [...this.living(), prefix]);
     return rows.map(({key, value}) => [key, value]);
   }
-  // The number of entries for each first word of their keys.
-  async countByWord() {
-    const rows = await sql(`SELECT split_part(key, ' ', 1) AS word, count(*)::int AS count FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 GROUP BY 1`, this.living());
+  // By the first word of the keys: how many second words there are.
+  async countByWords() {
+    const rows = await sql(`SELECT split_part(key, ' ', 1) AS word, count(DISTINCT split_part(key, ' ', 2))::int AS count FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 GROUP BY 1`, this.living());
     return new Map(rows.map(({word, count}) => [word, count]));
   }
   async set(key, value) {

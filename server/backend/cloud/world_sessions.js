@@ -35,14 +35,14 @@ const newClaim = (request, world, version) => ({
   host: request.user.id, address: addressOf(request), builds: writes(request, world), key: nameSession(world), region: '', version, ready: false, since: Date.now(), heard: Date.now(),
 });
 // Whether a third player, at another address, is in the visitor's session. Otherwise only the visitor says that it exists.
-const isVouchedFor = async (world, {host, address}, asker) => [...await inside(world)].some(([userId, visit]) => ![host, asker].includes(userId) && visit.address !== address);
+const isVouchedFor = async (world, {host, address}, asker) => (await inside(world)).some(visit => ![host, asker].includes(visit.userId) && visit.address !== address);
 
 // ms that players wait for a visitor who is opening the world. Without this limit, a visitor who never opens it could block
 // it for ever.
 const PATIENCE = 10_000, waits = new Shared('waits for visitors', 2 * PATIENCE);  // by world and user: since when
 async function hasWaited(request, world) {
-  const since = await waits.get(visitOf(request, world));
-  if (!since) await waits.set(visitOf(request, world), Date.now());
+  const since = await waits.get(playerIn(request, world));
+  if (!since) await waits.set(playerIn(request, world), Date.now());
   return Date.now() - since > PATIENCE;
 }
 
@@ -55,8 +55,8 @@ const apart = new Shared('sessions apart', SILENT_AFTER);  // the claims of thes
 const shut = new Shared('shut out', SILENT_AFTER);
 async function shutOutOfAll(request, world, key) {
   if (!key) return [];
-  const all = [...new Set([...await shut.get(visitOf(request, world)) ?? [], key])].slice(-MOST_TRIED);
-  await shut.set(visitOf(request, world), all);
+  const all = [...new Set([...await shut.get(playerIn(request, world)) ?? [], key])].slice(-MOST_TRIED);
+  await shut.set(playerIn(request, world), all);
   return all;
 }
 // A copy that this player hasn't tried yet. Undefined: there is none.
@@ -113,7 +113,7 @@ define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {..
   const {sessionKey: key, region, networkVersion: version} = request.params, other = key && await apart.get(`${world.id} ${key}`);
   const claim = other || (await claimOf(world) ?? (isSessionOf(world, key) ? {host: request.user.id, key} : undefined));
   if (!claim || (key && key !== claim.key)) return {ok: false};
-  if (claim.host !== request.user.id && !((await inside(world)).has(request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
+  if (claim.host !== request.user.id && !((await inside(world)).some(visit => visit.userId === request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
   const news = {...claim, host: request.user.id, address: addressOf(request), builds: writes(request, world), region, version: claim.version ?? version, ready: true, heard: Date.now()};
   await (other ? apart.set(`${world.id} ${key}`, news) : claims.set(world.id, news));
   return {ok: true};
@@ -127,35 +127,42 @@ define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {object
 
 // ---- Players
 
-const visits = new Shared('visits', GONE_AFTER);  // by world and user: {fusionId, username, role, hour, address}
-const visitOf = (request, world) => `${world.id} ${request.user.id}`;
+// By world, user, and place in the session: {fusionId, username, role, hour, address}. Somebody may be there from two machines,
+// and both count: the others believe their host only as long as they know that place.
+const visits = new Shared('visits', GONE_AFTER);
+const playerIn = (request, world) => `${world.id} ${request.user.id}`;
+const visitOf = (request, world) => `${playerIn(request, world)} ${request.params.fusionId}`;
 
-// The players in a world, by their user's id.
-const inside = async world => new Map((await visits.entries(`${world.id} `)).map(([key, visit]) => [key.split(' ')[1], visit]));
+const visitsBy = async prefix => (await visits.entries(`${prefix} `)).map(([key, visit]) => ({userId: key.split(' ')[1], key, ...visit}));
+const inside = world => visitsBy(world.id);
 
 // Counts how often players who may build everywhere were in the world, for each hour of the week from Sunday 0:00 UTC.
 async function countPresence(world, last) {
   const now = new Date(), hour = now.getUTCDay() * 24 + now.getUTCHours();
   if (last?.hour === hour) return hour;
   const presence = Array.from({length: 168}, (_, index) => (world.get('presence')[index] ?? 0) + (index === hour ? 1 : 0));
-  await world.save({presence}, MASTER);
+  await world.save({presence}, MASTER).catch(() => {});  // a full disk keeps nobody from building
   return hour;
 }
 
 define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), {...VISIT, fusionId: Whole}, async (request, world) => {
-  const {user} = request, role = roleIn(request, world), last = await visits.get(visitOf(request, world));
+  const {user} = request, role = roleIn(request, world), last = (await visitsBy(playerIn(request, world))).at(-1);
   const hour = writes(request, world) ? await countPresence(world, last) : last?.hour;
   await visits.set(visitOf(request, world), {fusionId: request.params.fusionId, username: user.get('username'), role, hour, address: addressOf(request)});
   return {role, closed: isClosed(world), restores: world.get('restores') ?? 0};
 });
 
 define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, async (request, world) =>
-  [...await inside(world)].map(([userId, {fusionId, username, role}]) => ({fusionId, userId, username, role})));
-define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id}, (request, world) => visits.delete(visitOf(request, world)));
+  (await inside(world)).map(({fusionId, userId, username, role}) => ({fusionId, userId, username, role})));
+// Older games don't say which place they leave. If there are two, it is forgotten when nothing more is heard from there.
+define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id, fusionId: Whole}, async (request, world) => {
+  const own = await visitsBy(playerIn(request, world)), {fusionId} = request.params;
+  for (const visit of own) if (fusionId ? visit.fusionId === fusionId : own.length === 1) await visits.delete(visit.key);
+});
 define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (request, world) => ({presence: world.get('presence')}));
 
 // The number of players in each world, by its id.
-const playersByWorld = () => visits.countByWord();
+const playersByWorld = () => visits.countByWords();
 
 define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   const players = await playersByWorld(), first = firstOf(request), count = request.params.returnCount;

@@ -137,10 +137,12 @@ async function giveLevel(world) {
   return Boolean(level) || !isFrom;
 }
 
+// A full disk keeps no owner out: a world that is open isn't written, and to open a closed one takes no room.
 const open = (request, world) => inTurn(`world ${world.id}`, async () => {
   await giveLevel(await world.fetchWithInclude('Owner', MASTER));
-  if (isOwner(request, world)) world.set('closed', false);
-  return world.dirty() ? world.save(null, MASTER) : world;
+  if (world.dirty()) await world.save(null, MASTER);
+  if (isOwner(request, world) && isClosed(world)) await sql('UPDATE "BuildWorld" SET closed = false, "updatedAt" = $2 WHERE "objectId" = $1', [world.id, new Date()]);
+  return world;
 });
 
 // A world in which nobody has built anything yet.

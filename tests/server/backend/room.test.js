@@ -104,6 +104,20 @@ test('on a full disk uploads end first, then records, and players still come in 
   assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(9)}, anna)).status, 200);
 });
 
+test('a full disk keeps no owner out of their world, open or closed', options, async () => {
+  const {result: {objectId}} = await backend.call('buildworld_create_v3', {name: 'Mudtown', maxPlayers: 4}, anna), worldId = objectId;
+  leave(30 * MB);
+  const enter = async () => {
+    assert.equal((await backend.call('buildworld_join_v3', {objectId}, anna)).result?.name, 'Mudtown');
+    const {role, closed} = (await backend.call('buildworld_announce_v2', {worldId, fusionId: 1}, anna)).result;
+    assert.deepEqual([role, closed], ['owner', false]);
+  };
+  await enter();
+  backend.sql(`UPDATE "BuildWorld" SET closed = true WHERE "objectId" = '${worldId}'`);
+  await enter();
+  leave(450 * MB);
+});
+
 test('whatever a player has kept counts, and a career always has room', options, async () => {
   const tom = await backend.join('Tom'), {objectId} = await backend.send('GET', 'users/me', undefined, tom);
   const save = (name, more) => backend.call(name, more, tom), post = () => save('VGCC_ReportContent', {contentClassName: 'Replay', objectId: 'x', reportList: ['spam']});
