@@ -306,6 +306,23 @@ TEST_F(WorldFile, WhatTheDiskHadNoRoomForIsWrittenOnceItHas) {
     EXPECT_EQ(next.OnTheirWay().size(), 1u);
 }
 
+TEST_F(WorldFile, AWorldWhoseIdIsAPathTouchesNoOtherFile) {
+    const Logged expected;
+    const Path precious = Application::Info().persistent / "precious.txt";
+    const auto read = [&] { return std::string(AsText(Files::Read(precious).value_or(Bytes()))); };
+    Files::Replace(precious, AsBytes("mine"));
+    const WorldRecord record;
+    WorldTrees changes{{.id = 1, .objects = Things(1, "ramp", {}), .brought = {1}}};
+    OwnChanges own(std::string("../precious.txt\0", 16), "ben");
+    EXPECT_TRUE(own.TakeUp(record, 0));
+    own.Add(changes, record);
+    own.KeepNow(record, 0);
+    EXPECT_EQ(read(), "mine");
+    own.Refused(changes[0]);
+    own.KeepNow(record, 0);  // nothing is left to keep, so its file goes
+    EXPECT_EQ(read(), "mine");
+}
+
 TEST_F(WorldFile, AMoveThatHasWaitedCountsThoughTheOldPlaceWasChangedLaterThanTheNewOne) {
     WorldRecord record;
     record.Commit({{.id = 1, .objects = Things(1, "group", {}), .brought = {1}}});
