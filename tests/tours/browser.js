@@ -47,6 +47,11 @@ export async function withPage(play, { alone, ...look } = {}) {
     // again.
     const offered = word => until(`the word ${word}`, () => page.locator(`.cm-tooltip-autocomplete >> text=${word}`).first().waitFor({ timeout: 5000 })
         .then(() => true, () => page.keyboard.press('Control+Space').then(() => false)))
+    // The first End stops where the line is wrapped, and that depends on the machine's fonts.
+    const toLineEnd = async line => {
+        if (line) await page.click(`.cm-line:has-text("${line}")`)
+        for (let i = 0; i < 2; i++) await page.keyboard.press('End')
+    }
     const picture = name => page.screenshot({ path: `${process.argv[2]}/page_${name}.png` })
     const enter = async () => {
         await page.goto(`${address}/?code=${game.code}`)
@@ -61,7 +66,7 @@ export async function withPage(play, { alone, ...look } = {}) {
         await page.waitForSelector('.cm-content')
     }
     try {
-        await play({ page, context, games, game, address, invitation, picture, toured, enter, make, offered })
+        await play({ page, context, games, game, address, invitation, picture, toured, enter, make, offered, toLineEnd })
         if (errors.length) throw new Error(errors.join('\n'))
     } catch (error) {
         await picture('failed')

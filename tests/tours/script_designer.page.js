@@ -1,7 +1,7 @@
 // Moves the compass of a template: in the page, then with live values from its running script, and then in the game.
 import { pause, until, withPage } from './browser.js'
 
-await withPage(async ({ page, picture, toured, enter, make, offered }) => {
+await withPage(async ({ page, picture, toured, enter, make, offered, toLineEnd }) => {
     await enter()
     await make('Flag Hunt', 'Flags')
     await page.click('.file:has-text("compass.uxml")')
@@ -25,8 +25,7 @@ await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     await page.click('.sides >> text=Code')
     await page.waitForSelector('.cm-line:has-text("left: ")')
     await picture('3_code')
-    await page.click('.cm-line:has-text("left: ")')
-    await page.keyboard.press('End')
+    await toLineEnd('left: ')
     await page.keyboard.type('<vyr:')
     await offered('vyr:Shape')
     await picture('3_offered')
@@ -145,8 +144,7 @@ await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     await page.waitForSelector('.cm-line:has-text("void OnTurnRound()")')
     await picture('8_method')
     await page.keyboard.type('Hud.Banner("ARRANGED", 5);')
-    await page.click('.cm-line:has-text("void OnModeStart()")')
-    await page.keyboard.press('End')
+    await toLineEnd('void OnModeStart()')
     await page.keyboard.type(' Hud.Text("done", "ARRANGED");')
     await page.keyboard.press('Control+s')
     await toured('5_end')

@@ -2,7 +2,7 @@
 // breaks.
 import { pause, until, withPage } from './browser.js'
 
-await withPage(async ({ page, context, games, game, address, picture, toured, make, offered }) => {
+await withPage(async ({ page, context, games, game, address, picture, toured, make, offered, toLineEnd }) => {
     // Waits before it presses Enter, since a list that has just opened ignores keys, so that nobody chooses by mistake.
     const take = async () => { await pause(300); await page.keyboard.press('Enter') }
 
@@ -56,7 +56,7 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await page.keyboard.type('(', { delay: 30 })
     await page.waitForSelector('.signature >> text=seconds')
     await page.keyboard.type('"TYPED IN THE PAGE"')
-    await page.keyboard.press('End')
+    await toLineEnd()
 
     // A missing semicolon is reported on its own line, not at the next word.
     const line = await page.textContent('.cm-lineNumbers .cm-activeLineGutter')
