@@ -7,6 +7,7 @@
 #include <string>
 
 #include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/core/loop.h"
 
 namespace engine {
@@ -40,7 +41,7 @@ protected:
 
     const Path folder_ =
         // Deleted together with this object.
-        std::filesystem::temp_directory_path() / ("engine_test_" + std::to_string(getpid()));
+        Files::In(std::filesystem::temp_directory_path(), "engine_test_" + std::to_string(getpid()));
 };
 
 }  // namespace engine

@@ -49,7 +49,7 @@ Path FolderFor(const Path& file) {
     for (std::string line; std::getline(list, line);) {
         if (!line.starts_with(beginning) || line.back() != '"') continue;
         const std::string folder = line.substr(beginning.size(), line.size() - beginning.size() - 1);
-        return folder.starts_with("$HOME/") ? home / folder.substr(6) : Path(folder);
+        return folder.starts_with("$HOME/") ? home / Path(folder.substr(6)) : Path(folder);
     }
     return home / kind.otherwise;
 }
@@ -60,7 +60,7 @@ std::expected<Path, std::string> CopyInto(const Path& folder, const Path& file, 
     std::filesystem::create_directories(folder, error);
     Path copy = folder / name;
     for (int number = 2; std::filesystem::exists(copy, error); number++)
-        copy = folder / (name.stem().string() + " " + std::to_string(number) + name.extension().string());
+        copy = Files::In(folder, name.stem().string() + " " + std::to_string(number) + name.extension().string());
     const Path unfinished = copy.string() + ".part";
     try {
         std::filesystem::copy_file(file, unfinished, std::filesystem::copy_options::overwrite_existing);
@@ -107,7 +107,7 @@ Task<std::expected<Path, std::string>> SaveToAlbum(Path file, std::string album,
     if (name.empty()) name = file.filename();
     for (const std::string& part : {album, name})
         if (!Files::IsPlainName(part)) co_return std::unexpected("Neither a film nor an album can be named " + part);
-    const Path folder = FolderFor(beside.empty() ? file : beside) / album;
+    const Path folder = Files::In(FolderFor(beside.empty() ? file : beside), album);
     co_return co_await Workers::Run([folder, file, name] { return CopyInto(folder, file, name); });
 }
 

@@ -96,7 +96,7 @@ Task<> TakePicture(Words words) {
         Screen::SetResolution(size.width, size.height);
         co_await RealSeconds(kUntilLaidOut);
         const std::string suffix = "." + std::to_string(size.width) + "x" + std::to_string(size.height);
-        co_await WritePicture(file.parent_path() / (file.stem().string() + suffix + file.extension().string()));
+        co_await WritePicture(Files::In(file.parent_path(), file.stem().string() + suffix + file.extension().string()));
         LogLayoutFaults();
     }
     Screen::SetResolution(usual.width, usual.height);
@@ -128,7 +128,7 @@ Path tourFolder;
 Task<> Play(Words words) {
     if (words.size() != 1) throw ArgumentError("Say the name of one tour");
     const Path folder = tourFolder.empty() ? Application::Info().installed / "tests" / "tours" : tourFolder;
-    if (!co_await PlayTour(folder / (words[0] + ".tour"), pictureFolder)) throw Error("It failed");
+    if (!co_await PlayTour(Files::In(folder, words[0] + ".tour"), pictureFolder)) throw Error("It failed");
 }
 
 const TourStep play{"play", &Play}, record{"record", &Record};

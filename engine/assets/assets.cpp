@@ -106,7 +106,7 @@ int MakeAll(const Path& package) {
     const int failed = library.made.MakeBelow("");
     if (package.empty()) return failed;
     for (const std::string& name : library.list.Below("", FileList::Which::Made))
-        Files::Replace(package / name, *library.ReadFile(name));
+        Files::Replace(Files::In(package, name), *library.ReadFile(name));
     return failed;
 }
 

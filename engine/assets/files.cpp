@@ -160,4 +160,10 @@ std::optional<Path> Inside(const Path& folder, std::string_view name) {
     }
 }
 
+Path In(const Path& folder, std::string_view name) {
+    if (std::optional<Path> path = Inside(folder, name)) return *std::move(path);
+    const auto why = std::make_error_code(std::errc::invalid_argument);
+    throw std::filesystem::filesystem_error("\"" + std::string(name) + "\" is no name for a file", folder, why);
+}
+
 }  // namespace engine::Files

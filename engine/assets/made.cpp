@@ -20,11 +20,11 @@
 namespace engine {
 namespace {
 
-constexpr std::string_view kUses = "uses";      // the file with the key of the recipe and all that its maker read
+constexpr const char* kUses = "uses";           // the file with the key of the recipe and all that its maker read
 constexpr const char* kContents = ".contents";  // the folder beside all recipes that holds each content once
 constexpr const char* kOldMark =
-    ".contents/old";                      // says that some contents may have no name left. It stays when a program is killed
-constexpr std::string_view kSum = "sum";  // a file that only older folders have: the checksum stands in the first line
+    ".contents/old";                 // says that some contents may have no name left. It stays when a program is killed
+constexpr const char* kSum = "sum";  // a file that only older folders have: the checksum stands in the first line
 constexpr std::string_view kAbsent = "absent";  // stands in place of a hash if a file didn't exist
 constexpr char kNamesMark = '*';                // begins the name in entries that stand for a list of file names
 
@@ -103,11 +103,11 @@ void MadeStore::DropOutdated() const {
     for (const auto& [path, recipe] : recipes_) {
         const auto known = makings_.find(recipe);
         if (known != makings_.end() && known->second.state == Making::State::Made) continue;
-        const std::optional<Bytes> uses = Files::Read(folder_ / recipe / kUses);
+        const Path folder = Files::In(folder_, recipe);
+        const std::optional<Bytes> uses = Files::Read(folder / kUses);
         const std::optional<Bytes> text = Files::Read(files_.Find(recipe));
         std::error_code failure;  // ignored: another program may have done this already
-        if (uses && text && !AsText(*uses).starts_with(KeyOf(recipe, *text)))
-            std::filesystem::remove_all(folder_ / recipe, failure);
+        if (uses && text && !AsText(*uses).starts_with(KeyOf(recipe, *text))) std::filesystem::remove_all(folder, failure);
     }
 }
 
@@ -226,7 +226,7 @@ void MadeStore::MakeNow(const std::string& recipe, Making& making) {
 }
 
 void MadeStore::Enter(const std::string& recipe) {
-    const Path folder = folder_ / recipe;
+    const Path folder = Files::In(folder_, recipe);
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
         std::string name = file.path().lexically_relative(folder).generic_string();
         if (name.ends_with(PackedFiles::kExtension)) name.resize(name.size() - std::strlen(PackedFiles::kExtension));
@@ -244,13 +244,14 @@ std::string MadeStore::FirstLine(const std::string& key, const Path& folder) {
 }
 
 bool MadeStore::IsStored(const std::string& recipe, const std::string& key, const Making& making) const {
-    const std::optional<Bytes> stored = Files::Read(folder_ / recipe / kUses);
+    const Path folder = Files::In(folder_, recipe);
+    const std::optional<Bytes> stored = Files::Read(folder / kUses);
     if (!stored) return false;
     const std::string_view text = AsText(*stored), head = text.substr(0, text.find('\n'));
-    const std::string first = FirstLine(key, folder_ / recipe);
+    const std::string first = FirstLine(key, folder);
     if (!head.starts_with(first)) return false;
     const std::string_view sum = head.substr(first.size());
-    if (sum.empty() ? !IsWhole(folder_ / recipe) : sum != ' ' + SumOf(folder_ / recipe)) return false;
+    if (sum.empty() ? !IsWhole(folder) : sum != ' ' + SumOf(folder)) return false;
 
     // Compares what the recipe has read with the present files: the same lines mean that nothing has changed.
     const std::string_view uses = text.substr(std::min(head.size() + 1, text.size()));
@@ -267,11 +268,11 @@ bool MadeStore::IsStored(const std::string& recipe, const std::string& key, cons
 void MadeStore::Store(const std::string& recipe, const std::string& key, const Making& making,
                       const MadeFiles& files) const {
     static constinit std::atomic<int> last = 0;
-    const Path folder = folder_ / recipe;
+    const Path folder = Files::In(folder_, recipe);
     const Path fresh = folder.string() + ".new" + std::to_string(getpid()) + "-" + std::to_string(++last);
     std::filesystem::create_directories(fresh);
     for (const auto& [name, bytes] : files) {
-        const Path file = fresh / std::string_view(name).substr(FolderPart(recipe).size());
+        const Path file = Files::In(fresh, std::string_view(name).substr(FolderPart(recipe).size()));
         std::filesystem::create_directories(file.parent_path());
         PackedFiles::Write(folder_ / kContents, file, bytes);
     }

@@ -33,7 +33,7 @@ void WritePlain(const Path& path, Span bytes) {
 
 void Write(const Path& contents, const Path& name, Span bytes) {
     static constinit std::atomic<int> last = 0;
-    const Path place = name.string() + kExtension, content = contents / Sha256(bytes);
+    const Path place = name.string() + kExtension, content = Files::In(contents, Sha256(bytes));
     std::error_code failure;
     std::filesystem::create_hard_link(content, place, failure);
     if (!failure) {

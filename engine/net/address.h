@@ -19,7 +19,9 @@ struct SocketAddress {
 std::optional<SocketAddress> ReadSocketAddress(std::string_view url);  // ws or wss; nothing for others
 
 bool IsLoopback(std::string_view host);  // a name or an address in digits, that of this machine itself
-bool IsServedHere(int port);             // whether a program on this machine accepts connections at this port
+// Whether houses give this address, in digits, to their own machines, so that each house may have another one there.
+bool IsOfHouse(std::string_view address);
+bool IsServedHere(int port);  // whether a program on this machine accepts connections at this port
 
 // The path in an address that begins with "file:"; "" if it is none of this machine.
 std::string FilePathOf(std::string_view url);

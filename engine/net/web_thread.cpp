@@ -1,4 +1,7 @@
 #include <curl/curl.h>
+#include <ifaddrs.h>
+#include <net/if.h>
+#include <netdb.h>
 #include <signal.h>
 
 #include <chrono>
@@ -43,6 +46,23 @@ bool TakesBody(const WebRequest& request) {
     return !request.body.empty() || request.method == "POST" || request.method == "PUT" || request.method == "PATCH";
 }
 
+// An address that only this link knows, such as "fe80::1", needs the way there behind it: "%eth0". Curl leaves that out, so it
+// is found by our own address there.
+std::string WayFrom(const std::string& own) {
+    if (!own.starts_with("fe80:")) return "";
+    ifaddrs* all = nullptr;
+    if (getifaddrs(&all) != 0) return "";
+    std::string way;
+    for (const ifaddrs* one = all; one && way.empty(); one = one->ifa_next) {
+        char host[NI_MAXHOST] = "";
+        if (!one->ifa_addr || one->ifa_addr->sa_family != AF_INET6) continue;
+        getnameinfo(one->ifa_addr, sizeof(sockaddr_in6), host, sizeof host, nullptr, 0, NI_NUMERICHOST);
+        if (host == own + '%' + one->ifa_name) way = '%' + std::string(one->ifa_name);
+    }
+    freeifaddrs(all);
+    return way;
+}
+
 // ---- One request on its way, redirects included
 
 class Exchange {
@@ -59,6 +79,7 @@ public:
         comingIn -= came_;
         curl_easy_cleanup(curl_);
         curl_slist_free_all(headers_);
+        curl_slist_free_all(places_);
     }
     Exchange(const Exchange&) = delete;
 
@@ -90,6 +111,7 @@ public:
     // True: the server has sent it on to another address.
     bool End(CURLcode code) {
         if (code == CURLE_OK) Traffic::Heard();
+        reply_.from = Place();
         if (code == CURLE_OK && reply_.status >= 300 && reply_.status < 400 && Follow()) return true;
         reply_.end = EndOf(code);
         if (reply_.end == WebEnd::NoAnswer || reply_.end == WebEnd::OutOfTime) reply_.status = 0;
@@ -172,6 +194,13 @@ private:
         const std::size_t host = origin.find("//") + 2;
         if (IsLoopback(origin.substr(host, origin.rfind(':') - host))) curl_easy_setopt(curl_, CURLOPT_PROXY, "");
 
+        const std::string& at = transfer_->request.at;
+        if (!at.empty() && !elsewhere_) {
+            curl_slist_free_all(places_);
+            places_ = curl_slist_append(nullptr, (at.contains(':') ? "::[" + at + "]:" : "::" + at + ":").c_str());
+            curl_easy_setopt(curl_, CURLOPT_CONNECT_TO, places_);
+        }
+
         curl_easy_setopt(curl_, CURLOPT_HEADERFUNCTION, &TakeHeader);
         curl_easy_setopt(curl_, CURLOPT_HEADERDATA, this);
         curl_easy_setopt(curl_, CURLOPT_WRITEFUNCTION, &TakeBody);
@@ -179,6 +208,17 @@ private:
         curl_easy_setopt(curl_, CURLOPT_NOPROGRESS, 0L);
         curl_easy_setopt(curl_, CURLOPT_XFERINFOFUNCTION, &TakeProgress);
         curl_easy_setopt(curl_, CURLOPT_XFERINFODATA, this);
+    }
+
+    // Where this connection led. A proxy has a port of its own.
+    std::string Place() const {
+        char *there = nullptr, *here = nullptr;
+        long port = 0;
+        curl_easy_getinfo(curl_, CURLINFO_PRIMARY_IP, &there);
+        curl_easy_getinfo(curl_, CURLINFO_PRIMARY_PORT, &port);
+        curl_easy_getinfo(curl_, CURLINFO_LOCAL_IP, &here);
+        if (!there || !here || !OriginOf(url_).ends_with(":" + std::to_string(port))) return "";
+        return there + WayFrom(here);
     }
 
     long MillisecondsLeft() const {
@@ -275,7 +315,7 @@ private:
     bool withoutBody_ = false;
     WebReply reply_;
     CURL* curl_ = nullptr;
-    curl_slist* headers_ = nullptr;
+    curl_slist *headers_ = nullptr, *places_ = nullptr;
     char why_[CURL_ERROR_SIZE] = "";
 };
 

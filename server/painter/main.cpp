@@ -30,7 +30,7 @@ static void Save(const game::painter::Job& job, const Image& picture) {
 }
 
 int main() {
-    const Path own = std::filesystem::temp_directory_path() / ("painter_" + std::to_string(getpid()));
+    const Path own = Files::In(std::filesystem::temp_directory_path(), "painter_" + std::to_string(getpid()));
     AppInfo info{.content = {"content"}, .headless = true, .pictures = false, .firstScene = false};
     info.persistent = info.cache = own;
     info.log = own / "log.txt";

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/assets/maker.h"
 
 namespace game::make {
@@ -11,7 +12,7 @@ using namespace engine;
 
 // Makes all content from its recipes. It must take less than two minutes on eight cores: 960 s of processor time.
 void MakeEverything(benchmark::State& state) {
-    const Path folder = std::filesystem::temp_directory_path() / ("makers_bench_" + std::to_string(getpid()));
+    const Path folder = Files::In(std::filesystem::temp_directory_path(), "makers_bench_" + std::to_string(getpid()));
     AppInfo info{.content = {"content"}, .pictures = false, .firstScene = false};
     info.headless = true;
     info.persistent = info.cache = folder;

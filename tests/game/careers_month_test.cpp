@@ -10,6 +10,7 @@
 #include <map>
 #include <thread>
 
+#include "engine/assets/files.h"
 #include "engine/core/random.h"
 #include "engine/net/web.h"
 #include "engine/scene/find.h"
@@ -112,7 +113,7 @@ private:
         const auto known = std::ranges::find(ids_, player, [](const auto& one) { return one.second; });
         return known == ids_.end() ? "nobody" : known->first;
     }
-    Path FolderOf(int machine) const { return folder_ / std::to_string(machine); }
+    Path FolderOf(int machine) const { return Files::In(folder_, std::to_string(machine)); }
     static std::string Told(const CareerFacts& career) {
         return fmt::format("${} and {} trucks, {}", career.cash, career.trucks, career.state);
     }

@@ -17,6 +17,7 @@
 #include <thread>
 #include <vector>
 
+#include "engine/assets/files.h"
 #include "engine/core/loop.h"
 #include "engine/core/random.h"
 #include "engine/net/web.h"
@@ -48,7 +49,7 @@ template <class Month> void PlayMonths(int length, int howManyServers) {
     double seconds = 60;
     if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
 
-    const engine::Path folder = std::filesystem::temp_directory_path() / fmt::format("month_{}", getpid());
+    const engine::Path folder = engine::Files::In(std::filesystem::temp_directory_path(), fmt::format("month_{}", getpid()));
     Servers servers;
     for (int i = 0; i < howManyServers; i++)
         servers.push_back(std::make_unique<engine::Parse::BackendProcess>("tests/game/players_month.js"));

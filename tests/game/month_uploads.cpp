@@ -1,6 +1,7 @@
 #include "tests/game/month_uploads.h"
 
 #include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
@@ -149,7 +150,8 @@ MonthsUploads::Changed MonthsUploads::ChangePack() {
     if (AnswersYes()) return AwaitInFrames(pack->Delete({})).Success() ? Changed({.given = before}) : std::nullopt;
     const std::string name = means_.newThing();
     if (!AwaitInFrames(pack->Rename(name)).Success()) return {};
-    const Path copy = Application::Info().persistent / "Uploads" / Ownership::Player() / (pack->Id() + ".json");
+    const Path copy =
+        Files::In(Files::In(Application::Info().persistent / "Uploads", Ownership::Player()), pack->Id() + ".json");
     return Change{.things = {name}, .given = before, .isKeptHere = std::filesystem::exists(copy)};
 }
 

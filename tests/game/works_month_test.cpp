@@ -140,7 +140,7 @@ private:
         const auto known = std::ranges::find(ids_, player, [](const auto& one) { return one.second; });
         return known == ids_.end() ? "nobody" : known->first;
     }
-    Path FolderOf(int machine) const { return folder_ / std::to_string(machine); }
+    Path FolderOf(int machine) const { return Files::In(folder_, std::to_string(machine)); }
 
     // ---- The machines
 

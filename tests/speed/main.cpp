@@ -9,6 +9,7 @@
 #include <map>
 #include <vector>
 
+#include "engine/assets/files.h"
 #include "tests/speed/measure.h"
 
 namespace game::speed {
@@ -32,7 +33,8 @@ void Say(std::string_view work, double today, double wanted, std::string_view un
     std::fflush(stdout);
 }
 
-Game::Game(bool pictures) : folder_(std::filesystem::temp_directory_path() / fmt::format("speed_{}", getpid())) {
+Game::Game(bool pictures)
+    : folder_(engine::Files::In(std::filesystem::temp_directory_path(), fmt::format("speed_{}", getpid()))) {
     engine::AppInfo info{.content = {"content"}, .pictures = pictures, .firstScene = false, .size = {640, 360}};
     info.headless = true;
     info.persistent = info.cache = folder_;

@@ -23,7 +23,7 @@ void LogProblems(std::span<const Problem> problems) {
 // content.
 std::string Resolved(std::string_view source, std::string_view file) {
     if (const std::size_t query = source.find('?'); query != source.npos) source = source.substr(0, query);
-    Path path = source.starts_with('/') ? Path(source.substr(1)) : Path(file).parent_path() / source;
+    Path path = source.starts_with('/') ? Path(source.substr(1)) : Path(file).parent_path() / Path(source);
     return path.replace_extension().lexically_normal().generic_string();
 }
 

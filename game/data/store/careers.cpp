@@ -35,7 +35,7 @@ using Ownership::kMachine;
 Path Folder() { return DbPath().parent_path() / "Careers"; }
 Path PlaceOf(const std::string& owner) {
     if (!Files::IsPlainName(owner)) throw ArgumentError("\"" + owner + "\" is no name for a folder", "owner");
-    return Folder() / owner;
+    return Files::In(Folder(), owner);
 }
 bool IsParked(const std::string& owner) { return std::filesystem::exists(PlaceOf(owner) / RecordStore::kFile); }
 

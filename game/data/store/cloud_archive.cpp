@@ -25,7 +25,7 @@ namespace game::Database {
 // The game may go on writing meanwhile: what is read is the store of one moment.
 Bytes PackStore(const Path& store, const Path& cache) {
     static std::atomic<int> last = 0;
-    const WorkFolder copy(cache / fmt::format("KRB_CloudSaveTemp_{}_{}", getpid(), ++last));
+    const WorkFolder copy(Files::In(cache, fmt::format("KRB_CloudSaveTemp_{}_{}", getpid(), ++last)));
     RecordStore::Create(copy.path, RecordStore::Export(store, RecordStore::NameOf<DamageInfo>()));
     ZipWriter zip(9);
     zip.Add(RecordStore::kFile, *Files::Read(copy.path / RecordStore::kFile));
@@ -58,8 +58,8 @@ std::optional<CareerFacts> CareerHere() { return HasCareer() ? std::optional(Fac
 Task<std::optional<CareerFacts>> LookIntoArchive(Bytes data) {
     try {
         static int last = 0;  // several may be looked into at once
-        const auto look =
-            std::make_shared<WorkFolder>(Application::Info().cache / fmt::format("SavedGameLook_{}_{}", getpid(), ++last));
+        const auto look = std::make_shared<WorkFolder>(
+            Files::In(Application::Info().cache, fmt::format("SavedGameLook_{}_{}", getpid(), ++last)));
         co_await Workers::Run([data = std::move(data), look]() mutable { UnpackStore(std::move(data), look->path); });
         RecordStore store(look->path);
         co_return FactsOf(store);

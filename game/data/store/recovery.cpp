@@ -51,8 +51,8 @@ static bool HasPlayer(const Path& store) { return !RecordStore(store).All<Profil
 Task<Path> RecoverStoreAsync(std::string reason) {
     const Path folder = Application::Info().persistent, store = DbPath();
     const std::string stamp = FormatDate(DateTime::Now().Local(), "yyyy-MM-dd--HH-mm-ss");
-    const Path backup = folder / fmt::format("dbbackup_cs{}_{}.zip", Version::Application().revision, stamp);
-    const Path salvage = folder / "Database_Salvage" / stamp;
+    const Path backup = Files::In(folder, fmt::format("dbbackup_cs{}_{}.zip", Version::Application().revision, stamp));
+    const Path salvage = Files::In(folder / "Database_Salvage", stamp);
     Log::Warning(fmt::format("[Database] The store is damaged ({}). It is kept as {}", reason, backup.string()));
 
     const bool isRepaired = co_await Workers::Run([=, now = float(Time::Real())] {

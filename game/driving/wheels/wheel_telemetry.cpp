@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
 #include "engine/core/task.h"
@@ -58,7 +59,7 @@ struct Session {
 
 // ---- Files
 
-Path FileOf(std::string_view suffix) { return Folder() / fmt::format("session-{}{}", session.number, suffix); }
+Path FileOf(std::string_view suffix) { return Files::In(Folder(), fmt::format("session-{}{}", session.number, suffix)); }
 
 void Append(std::string_view suffix, std::string_view line) { std::ofstream(FileOf(suffix), std::ios::app) << line << '\n'; }
 
@@ -153,8 +154,8 @@ void Sample(Wheel& wheel, Vec3 force, float restingLoad, float hits) {
     if (!CaptureScreenshots || session.shotCount >= MaxScreenshots || !Time::Reached(session.lastShot + ScreenshotInterval))
         return;
     session.lastShot = Time::Now();
-    Shoot(Folder() / fmt::format("shot-{:03}-{}s-{}-{}-x{:.1f}.png", ++session.shotCount, Figure(Now()), kind,
-                                 NameOf(wheel.wheelPos), loadFactor))
+    Shoot(Files::In(Folder(), fmt::format("shot-{:03}-{}s-{}-{}-x{:.1f}.png", ++session.shotCount, Figure(Now()), kind,
+                                          NameOf(wheel.wheelPos), loadFactor)))
         .Forget();
 }
 

@@ -19,7 +19,7 @@ namespace {
 using namespace engine;
 
 // Steps that each installation takes once. A small file in the cache says that a step is done.
-Path MarkOf(std::string_view step) { return FileCache::RootOf(CacheTier::Persistent) / step; }
+Path MarkOf(std::string_view step) { return Files::In(FileCache::RootOf(CacheTier::Persistent), step); }
 bool IsDone(std::string_view step) { return std::filesystem::exists(MarkOf(step)); }
 void SetDone(std::string_view step, std::string_view more = {}) {
     std::filesystem::create_directories(MarkOf(step).parent_path());
@@ -56,7 +56,7 @@ void Migrate(const Path& picture, std::string key) {
 
 void MigrateFormerFolders() {
     for (const FormerFolder& former : kFormerFolders) {
-        const Path folder = Application::Info().persistent / former.name;
+        const Path folder = Files::In(Application::Info().persistent, former.name);
         std::error_code failure;  // a folder that cannot be listed stays as it is
         std::vector<Path> pictures;
         for (const auto& file : std::filesystem::directory_iterator(folder, failure))

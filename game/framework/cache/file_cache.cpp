@@ -33,7 +33,7 @@ std::string FileNameOf(std::string_view key) {
     return CacheKeys::IsObfuscated(key) ? Sha256(AsBytes(std::string(kSalt).append(key))) : std::string(key);
 }
 
-Path PathOf(CacheTier tier, std::string_view key) { return RootOf(tier) / FileNameOf(key); }
+Path PathOf(CacheTier tier, std::string_view key) { return Files::In(RootOf(tier), FileNameOf(key)); }
 
 void MoveFile(const Path& from, const Path& to) {
     std::filesystem::create_directories(to.parent_path());

@@ -48,7 +48,7 @@ void RemovePlainPictures() {
     if (Preferences::Int(kDone) == 1) return;
     for (const std::string& key : manifest.All() | std::views::keys)
         if (CacheKeys::IsObfuscated(key) && Files::IsPlainName(key))
-            for (const CacheTier tier : {CacheTier::Persistent, CacheTier::Temporary}) Remove(RootOf(tier) / key);
+            for (const CacheTier tier : {CacheTier::Persistent, CacheTier::Temporary}) Remove(Files::In(RootOf(tier), key));
     Preferences::Set(kDone, 1);
 }
 

@@ -72,20 +72,21 @@ Task<bool> NativePlatformNone::SaveToCloud(Bytes data, Bytes thumbnail, std::str
     if (filename.empty()) filename = CloudSaveUtility::GenerateUniqueFilename(false);
     return OnDisk("save", [data = std::move(data), thumbnail = std::move(thumbnail), filename] {
         if (data.empty() || !Files::IsPlainName(filename)) return false;
-        Files::Replace(Folder() / filename / kData, data);
-        if (!thumbnail.empty()) Files::Replace(Folder() / filename / kPicture, thumbnail);
+        Files::Replace(Files::In(Folder(), filename) / kData, data);
+        if (!thumbnail.empty()) Files::Replace(Files::In(Folder(), filename) / kPicture, thumbnail);
         return true;
     });
 }
 
 Task<std::optional<Bytes>> NativePlatformNone::LoadFromCloud(std::string filename, std::string) {
     return OnDisk("load", [filename] {
-        return Files::IsPlainName(filename) ? Files::Read(ArchiveOf(Folder() / filename)) : std::nullopt;
+        return Files::IsPlainName(filename) ? Files::Read(ArchiveOf(Files::In(Folder(), filename))) : std::nullopt;
     });
 }
 
 Task<bool> NativePlatformNone::DeleteCloudSave(std::string filename) {
-    return OnDisk("delete", [filename] { return Files::IsPlainName(filename) && fs::remove_all(Folder() / filename) > 0; });
+    return OnDisk("delete",
+                  [filename] { return Files::IsPlainName(filename) && fs::remove_all(Files::In(Folder(), filename)) > 0; });
 }
 
 }  // namespace game

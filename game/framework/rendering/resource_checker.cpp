@@ -125,8 +125,8 @@ void ResourceCheckerReporter::OnUpdate() {
     Log::Info("begining resource scan");
     const auto [textures, meshes] = ResourceChecker::Report();
     const Path& folder = Application::Info().persistent;
-    Files::Replace(folder / fmt::format("{0}_texture_report.csv", Scenes::Active().Name()), AsBytes(textures));
-    Files::Replace(folder / fmt::format("{0}_mesh_report.csv", Scenes::Active().Name()), AsBytes(meshes));
+    Files::Replace(Files::In(folder, fmt::format("{0}_texture_report.csv", Scenes::Active().Name())), AsBytes(textures));
+    Files::Replace(Files::In(folder, fmt::format("{0}_mesh_report.csv", Scenes::Active().Name())), AsBytes(meshes));
 }
 
 void ResourceCheckerReporter::Describe(Type<ResourceCheckerReporter>& t) {

@@ -67,7 +67,7 @@ void TellWhyNotKept(const PublishedLevel& level) {
 }
 
 Task<Parse::Map> Pack(LevelPtr level, Bytes bytes) {
-    const Path picture = LocalLevels::Folder() / (LocalLevels::IdOf(*level) + ".jpg");
+    const Path picture = Files::In(LocalLevels::Folder(), LocalLevels::IdOf(*level) + ".jpg");
     Parse::Map parameters = IdsOf(*level);
     parameters.Set("ownId", LocalLevels::OwnIdOf(*level));
     parameters.Set("state", level->lineage.state);

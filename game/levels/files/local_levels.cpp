@@ -71,7 +71,7 @@ struct LocalLevelInfo {
 // Checked first, since an id may come from a record of a server.
 Path FileOf(const std::string& id, std::string_view extension) {
     if (!Files::IsPlainName(id)) throw ArgumentError("No level has the id " + id, "id");
-    return LocalLevels::Folder() / (id + std::string(extension));
+    return Files::In(LocalLevels::Folder(), id + std::string(extension));
 }
 
 std::vector<std::string> TextsOf(const PublishedLevel& level, const char* field) {
@@ -344,7 +344,7 @@ std::vector<LevelPtr> All() {
         const std::string id = file.path().stem().string();
         if (file.path().extension() != ".bytes" || !Files::IsPlainName(id)) continue;
         const LevelPtr level = byAge.emplace(Files::WrittenAt(file.path()), Make(id, InfoWithState(id)))->second;
-        if (const std::string picture = id + kPicture; std::filesystem::exists(Folder() / picture))
+        if (const std::string picture = id + kPicture; std::filesystem::exists(Files::In(Folder(), picture)))
             ShowPicture(*level, {picture, std::string(ParseFileImageSourceUtil::kOfLocalLevel) + picture});
     }
     std::vector<LevelPtr> levels;

@@ -85,12 +85,6 @@ void OwnChanges::HostHasChanged(const WorldRecord& record) {
 
 static Path Folder() { return Application::Info().persistent / "Worlds"; }
 
-// A world's id is a text from a server, which may be a friend's.
-static Path PlaceOf(const std::string& name) {
-    if (!Files::IsPlainName(name)) throw ArgumentError("\"" + name + "\" is no name for a file", "name");
-    return Folder() / name;
-}
-
 // The name says whose it is, and of which of the world's lives.
 std::string OwnChanges::FileName(int restores) const { return fmt::format("{}.{}.{}", worldId_, account_, restores); }
 
@@ -121,8 +115,8 @@ struct OwnChanges::Disk {
         const std::lock_guard lock(mutex);
         if (number < written) return;
         written = number;
-        if (all.empty()) std::filesystem::remove(PlaceOf(name));
-        else Files::Replace(PlaceOf(name), Pack(all).ToBytes());
+        if (all.empty()) std::filesystem::remove(Files::In(Folder(), name));
+        else Files::Replace(Files::In(Folder(), name), Pack(all).ToBytes());
         isFull = false;
     } catch (const std::exception& error) {
         if (!isFull.exchange(true)) Log::Warning(fmt::format("[OwnChanges] {}", error.what()));
@@ -160,7 +154,7 @@ bool OwnChanges::TakeUp(const WorldRecord& record, int restores) {
     }
     WorldTrees changedAgain;
     try {
-        const std::optional<Bytes> bytes = Files::Read(PlaceOf(name));
+        const std::optional<Bytes> bytes = Files::Read(Files::In(Folder(), name));
         if (!bytes) return isOfToday;
         std::map<TreeId, Change> waiting;
         for (WorldTree& tree : Unpack(SceneEditData::FromBytes(*bytes))) {

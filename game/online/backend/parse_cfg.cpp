@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/types/type.h"
@@ -83,7 +84,7 @@ std::string ParseCfg::UnitTestUsername() { return Setting(&ParseCfg::unitTestUse
 std::string ParseCfg::UnitTestPassword() { return Setting(&ParseCfg::unitTestPassword); }
 Path ParseCfg::LocalCachePath() {
     const std::string folder = Setting(&ParseCfg::localCachePath);
-    return folder.empty() ? Application::Info().cache : Application::Info().cache / folder;
+    return folder.empty() ? Application::Info().cache : Files::In(Application::Info().cache, folder);
 }
 bool ParseCfg::DevelopmentConfigurationAvailable() { return ForcedConfiguration() == ConfigurationOption::ForceDevelopment; }
 bool ParseCfg::BuildDefaultsToDevelopmentConfiguration() { return Application::Info().development; }

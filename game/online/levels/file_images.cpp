@@ -22,7 +22,7 @@ Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::Fi
         entry.stream = Assets::Read(file->url.substr(kShipped.size())).value_or(Bytes());
     } else if (file->url.starts_with(kOfLocalLevel)) {
         const std::string name = file->url.substr(kOfLocalLevel.size());
-        if (Files::IsPlainName(name)) entry.stream = Files::Read(LocalLevelFolder() / name).value_or(Bytes());
+        if (Files::IsPlainName(name)) entry.stream = Files::Read(Files::In(LocalLevelFolder(), name)).value_or(Bytes());
     } else {
         Response<IFileReader> read = co_await ParseUtil::ReadFile(*file, true, token, options);
         if (!read.Success()) co_return read.Typeless();

@@ -22,10 +22,10 @@ namespace {
 // Each upload has a file of this form: {"function", "id", "states", "parameters"}. `states` has those that this machine has seen,
 // the last one at the end. If the server has given it another id, it moves to a file of that name, and an empty map stays, so that
 // it isn't taken over from an earlier account once more.
-Path FolderOf(const std::string& player) { return Application::Info().persistent / "Uploads" / player; }
+Path FolderOf(const std::string& player) { return Files::In(Application::Info().persistent / "Uploads", player); }
 Path FileOf(const std::string& player, const std::string& id) {
     if (!Files::IsPlainName(id)) throw ArgumentError("No upload has the id " + id, "id");
-    return FolderOf(player) / (id + ".json");
+    return Files::In(FolderOf(player), id + ".json");
 }
 
 Parse::Map Read(const Path& file) {

@@ -104,7 +104,7 @@ void TyreDropTest::WriteTables() try {
                                 hub.position.x - runs_[i][0].hub.position.x, hub.position.y, hub.position.z,
                                 hub.linearVelocity.y, lowest);
         }
-        Files::Replace(folder / fmt::format("tyre-drop-{}.csv", Cases[i].file), std::as_bytes(std::span(text)));
+        Files::Replace(Files::In(folder, fmt::format("tyre-drop-{}.csv", Cases[i].file)), std::as_bytes(std::span(text)));
     }
     csvDir_ = folder.string();
     Log::Info("[TyreDropTest] " + csvDir_ + '\n' + metrics_);

@@ -52,7 +52,7 @@ std::string SafeFileName(std::string name) {
 
 Task<> Stage(RulePtr rule, const char* ending, Bytes bytes, int64_t most) {
     const std::string file = SafeFileName(rule->name) + ending;
-    co_await Workers::Run([path = Application::Info().cache / kFolder / file, bytes = std::move(bytes)] {
+    co_await Workers::Run([path = Files::In(Application::Info().cache / kFolder, file), bytes = std::move(bytes)] {
         std::filesystem::create_directories(path.parent_path());
         Files::Replace(path, bytes);
     });

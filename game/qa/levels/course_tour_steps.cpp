@@ -44,7 +44,7 @@ Task<> Pack(std::vector<std::string> words) {
         const std::string file = fmt::format("{:02}", number++);
         list += fmt::format("{} | {} | {}\n", file, course->Name(), course->Description());
         // Packed again, the same level would differ by its date, and backends would take it for another course.
-        const Path archive = Path(words[0]) / (file + ".level");
+        const Path archive = Files::In(Path(words[0]), file + ".level");
         if (!Holds(archive, level)) Files::Replace(archive, ParseUtil::CompressData(std::move(level), "levelData.bytes"));
     }
     Files::Replace(Path(words[0]) / "list.txt", AsBytes(list));

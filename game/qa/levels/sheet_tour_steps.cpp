@@ -92,7 +92,7 @@ public:
 
     void Finish(const Path& folder, std::string_view subject) {
         for (const auto& [view, sheet] : sheets_)
-            Files::Replace(folder / fmt::format("{}_{}.png", subject, view), WritePng(sheet.Page()));
+            Files::Replace(Files::In(folder, fmt::format("{}_{}.png", subject, view)), WritePng(sheet.Page()));
         Destroy(&GetObject());
     }
 
@@ -152,7 +152,7 @@ Task<> Liveries(Words words) {
         if (!asset) throw ArgumentError("There is no " + body);
         TruckRoot& truck = Stand(*asset, {}, {});
         const Ref<Texture> paint =
-            co_await Ktx2Texture::LoadAsync(Files::Read(folder / picture).value_or(Bytes()), picture, {}, 0, true);
+            co_await Ktx2Texture::LoadAsync(Files::Read(Files::In(folder, picture)).value_or(Bytes()), picture, {}, 0, true);
         truck.Get<ZOZizizaData>(Where::Below)->SetBodyMainTexture(paint.Get());
         photographer.caption = caption;
         co_await photographer.Take("above", {8.6f, 3.9f, 5}, {0, 1.75f, 0.15f}, 22);

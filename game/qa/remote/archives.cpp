@@ -113,7 +113,7 @@ void AddReadable(ZipFileWriter& archive, const Path& file, const std::string& na
 
 // Unpacks everything beside the folder first, so that a damaged archive or a full disk destroys nothing.
 void PutInPlace(const Unpacking& unpacking, Bytes archive) {
-    const Path fresh = unpacking.folder.parent_path() / (std::string(kUnfinished) + RandomId());
+    const Path fresh = Files::In(unpacking.folder.parent_path(), std::string(kUnfinished) + RandomId());
     try {
         fs::create_directories(fresh);
         UnpackInto(fresh, std::move(archive));
@@ -176,7 +176,7 @@ WorkFile::WorkFile() {
     fs::create_directories(folder);
     static std::once_flag first;
     std::call_once(first, RemoveLeftovers, folder);
-    path = folder / (std::string(kWork) + RandomId() + ".zip");
+    path = Files::In(folder, std::string(kWork) + RandomId() + ".zip");
 }
 WorkFile::~WorkFile() {
     std::error_code failure;

@@ -9,6 +9,7 @@
 #include <map>
 
 #include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/core/threads.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
@@ -87,7 +88,7 @@ Task<RemoteReply> Parse(RemoteRequest request) {
     const std::string provider = request.Text("provider", kPlugins[0].providerId);
     const auto* const plugin = std::ranges::find(kPlugins, provider, &DatabasePlugin::providerId);
     if (plugin == std::end(kPlugins)) throw ArgumentError("No plugin found for provider '" + provider + "'");
-    const Path own = Application::Info().persistent / "Database" / "External" / plugin->fileName;
+    const Path own = Files::In(Application::Info().persistent / "Database" / "External", plugin->fileName);
     const Path file = request.Has("path") ? ReadablePath(request) : own;
     if (!std::filesystem::is_regular_file(file)) throw ArgumentError("File not found: " + file.string());
     co_return RemoteReply("application/json", co_await Workers::Run([plugin, file, type = request.Text("type")] {

@@ -91,8 +91,9 @@ std::vector<Path> Kept() {
 Path Named(const RemoteRequest& request) {
     const std::string name = request.Text("name");
     if (!Files::IsPlainName(name) || !name.ends_with(kEnding)) throw ArgumentError("Path outside snapshot directory");
-    if (!fs::exists(Folder() / name)) throw ArgumentError("File not found");
-    return Folder() / name;
+    Path file = Files::In(Folder(), name);
+    if (!fs::exists(file)) throw ArgumentError("File not found");
+    return file;
 }
 
 Json::Map Everything() {
@@ -129,7 +130,7 @@ Task<RemoteReply> KeepSnapshot(RemoteRequest) {
             "interrupted captures before starting another.");
     std::string time = DateTime::Now().Text().substr(0, 23);
     std::ranges::replace(time, ':', '-');
-    const Path file = Folder() / ("memory_" + time + "_" + RandomId() + kEnding);
+    const Path file = Files::In(Folder(), "memory_" + time + "_" + RandomId() + kEnding);
     snapshot = {"in_progress", file.filename().string(), "", Time::Real()};
     try {
         co_await Workers::Run([file, all = Everything()] { Files::Replace(file, AsBytes(Json(all).Serialize())); });
@@ -150,7 +151,8 @@ Json::Map Describe(const Path& file) {
 }
 
 Json GetStatus(const RemoteRequest&) {
-    if (snapshot.state == "done" && fs::exists(Folder() / snapshot.name)) return Describe(Folder() / snapshot.name);
+    if (snapshot.state == "done" && fs::exists(Files::In(Folder(), snapshot.name)))
+        return Describe(Files::In(Folder(), snapshot.name));
     Json::Map status{{"state", snapshot.state}};
     if (snapshot.state == "in_progress") status.Set("elapsed", Time::Real() - snapshot.begun);
     if (snapshot.state == "failed") status.Set("error", snapshot.error);

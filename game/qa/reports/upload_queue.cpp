@@ -64,7 +64,8 @@ void RemoveLeftovers() {
     const std::lock_guard lock(writing);
     std::error_code failure;
     for (const auto& entry : fs::directory_iterator(SnagwireManagedUploadQueue::QueueDir(), failure))
-        if (entry.path().extension() == kData && !fs::exists(entry.path().parent_path() / (IdOf(entry.path()) + kManifest)))
+        if (entry.path().extension() == kData &&
+            !fs::exists(Files::In(entry.path().parent_path(), IdOf(entry.path()) + kManifest)))
             fs::remove(entry.path(), failure);
 }
 
@@ -198,11 +199,11 @@ Task<Path> SnagwireManagedUploadQueue::Enqueue(std::string metadata, ReportFiles
         for (const Path& manifest : old | std::views::take(old.size() < kMost ? 0 : old.size() - kMost + 1))
             Remove(manifest);
         const std::string id = (IsTyped(metadata) ? kTyped : "") + RandomId();
-        Waiting report{QueueDir() / (id + kManifest), metadata, {}};
+        Waiting report{Files::In(QueueDir(), id + kManifest), metadata, {}};
         report.since = DateTime::Now().UnixSeconds();
         for (const ManagedPendingFile& file : *files) {
             if (file.make) continue;  // not kept, since it shows the moment of the report, and would be pointless later
-            Files::Replace(QueueDir() / (id + "_" + std::to_string(report.files.size()) + kData), file.bytes);
+            Files::Replace(Files::In(QueueDir(), id + "_" + std::to_string(report.files.size()) + kData), file.bytes);
             report.files.push_back({file.field, file.filename, file.contentType, file.evidence});
         }
         Write(report);  // written last, since a report counts as soon as it has a manifest

@@ -258,7 +258,7 @@ Json::Map SnagwireVideoRing::Meta() {
 
 Task<Bytes> SnagwireVideoRing::Dump() {
     if (!film || SnagwireMemoryGovernor::IsCritical()) co_return Bytes();
-    const Path file = Application::Info().cache / "snagwire_ring" / ("report_" + RandomId() + ".mp4");
+    const Path file = Files::In(Application::Info().cache / "snagwire_ring", "report_" + RandomId() + ".mp4");
     try {
         co_return co_await Workers::Run([ring = film->ring, file] { return Written(*ring, file); });
     } catch (const std::exception& failure) {

@@ -46,7 +46,7 @@ Task<> Save(Path file, Bytes bytes) {
 }
 void Save(const std::string& name, std::string_view text) {
     const Span bytes = AsBytes(text);
-    Save(TestRunFolder() / name, Bytes(bytes.begin(), bytes.end())).Forget();
+    Save(Files::In(TestRunFolder(), name), Bytes(bytes.begin(), bytes.end())).Forget();
 }
 
 }  // namespace
@@ -236,7 +236,7 @@ Task<> TestRun::End(Record action, std::string failure, std::optional<Search> wa
 // Keeps what helps to understand a failure: what is there at the moment.
 void TestRun::Explain(Action& action, const std::optional<Search>& wanted) {
     action.hierarchy = fmt::format("{:03}.json", noted_);
-    Save(TestRunFolder() / action.hierarchy, HierarchyAttachment::Capture(true).bytes).Forget();
+    Save(Files::In(TestRunFolder(), action.hierarchy), HierarchyAttachment::Capture(true).bytes).Forget();
     action.explained = fmt::format("{:03}.txt", noted_);
     Save(action.explained,
          (wanted ? wanted->Explain(Elapsed() - action.begun) + "\n\n" : "") + "On the screen:\n" + DescribeInterface());

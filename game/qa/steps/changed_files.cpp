@@ -50,7 +50,7 @@ Bytes Changed(Bytes file, Dice& dice) {
 std::vector<Bytes> MadeByFfmpeg(const std::vector<std::string>& endings, const std::vector<std::string>& picture = {}) {
     std::vector<Bytes> all;
     for (const std::string& ending : endings) {
-        const Path file = Application::Info().cache / ("original." + ending);
+        const Path file = Files::In(Application::Info().cache, "original." + ending);
         std::vector<std::string> call{"ffmpeg", "-v", "error", "-y", "-f", "lavfi", "-i", "sine=900"};
         call.insert(call.end(), picture.begin(), picture.end());
         call.insert(call.end(), {"-ac", "2", "-t", "0.4", file.string()});

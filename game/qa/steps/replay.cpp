@@ -176,7 +176,7 @@ Task<> PickPicture(std::vector<std::string> words) {
     if (words.size() != 3) throw ArgumentError("Say width, height and a name");
     const int width = std::stoi(words[0]), height = std::stoi(words[1]);
     const Image picture{width, height, Format::Colour, Bytes(std::size_t(width * height * 4), std::byte(200))};
-    const Path path = Application::Info().cache / (words[2] + ".png");
+    const Path path = Files::In(Application::Info().cache, words[2] + ".png");
     Files::Replace(path, WritePng(picture));
     Desktop::PickNext(path);
     co_return;

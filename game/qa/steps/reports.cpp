@@ -136,8 +136,9 @@ Task<> ExpectReport(Words words) {
     if (words.empty()) throw ArgumentError("Say its title, and its files");
     const auto hasAll = [&] {
         const std::optional<Path> found = Find(words[0]);
-        return found && std::ranges::all_of(words.begin() + 1, words.end(),
-                                            [&](const std::string& file) { return std::filesystem::exists(*found / file); });
+        return found && std::ranges::all_of(words.begin() + 1, words.end(), [&](const std::string& file) {
+                   return std::filesystem::exists(Files::In(*found, file));
+               });
     };
     for (const double latest = Time::Real() + 60; !hasAll(); co_await NextFrame())
         if (Time::Real() > latest) throw Error(Find(words[0]) ? "It lacks a file" : "It did not arrive");

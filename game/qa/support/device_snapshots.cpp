@@ -144,7 +144,7 @@ Path ResolveSandboxPath(std::string_view asked) {
     Path path = text;
     for (const auto& [name, folder] : Roots())
         if (strncasecmp(text.c_str(), (std::string(name) + "/").c_str(), name.size() + 1) == 0)
-            path = folder / text.substr(name.size() + 1);
+            path = folder / Path(text.substr(name.size() + 1));  // checked below
     path = fs::weakly_canonical(path);
     if (!path.has_filename()) path = path.parent_path();
     const bool isAllowed = path.is_absolute() && std::ranges::any_of(Roots(), [&](const Root& root) {

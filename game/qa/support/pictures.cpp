@@ -79,7 +79,7 @@ Task<> OpenWhole(std::string url) {
         result.ok ? FromBase64(Json::ParseObject(result.body).GetString("data")) : std::optional<Bytes>();
     if (!file || !ReadImage(*file, {.side = kLargestSent}))
         co_return Log::Warning("[Snagwire.FeedbackBoard] open media failed: " + url);
-    const Path place = Application::Info().cache / ("qz_media_" + RandomId() + Path(url).extension().string());
+    const Path place = Files::In(Application::Info().cache, "qz_media_" + RandomId() + Path(url).extension().string());
     Files::Replace(place, *file);
     Desktop::OpenFile(place);
 }

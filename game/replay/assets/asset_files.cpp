@@ -46,10 +46,10 @@ void Trim(const Path& fresh) {
 }
 
 // The address is a part of the file's name, so another address means another file.
-Path PlaceOf(const std::string& name, std::string_view url) {
+std::optional<Path> PlaceOf(const std::string& name, std::string_view url) {
     const std::string_view path = url.substr(0, url.find_first_of("?#"));
     const std::string ending = Path(path.substr(path.rfind('/') + 1)).extension();
-    return CacheDir() / (name + "_" + Sha256(AsBytes(url)).substr(0, 8) + ending);
+    return Files::Inside(CacheDir(), name + "_" + Sha256(AsBytes(url)).substr(0, 8) + ending);
 }
 
 std::string KeptName(std::string_view media) { return std::string(media) + ".kept"; }
@@ -73,8 +73,9 @@ Path CacheDir() { return Application::Info().cache / "ReplayAssets"; }
 
 File CachedFile(std::string name, std::string url, Cancel end) {
     if (url.empty()) co_return ArgumentError("No url for " + name);
-    if (!ReplayLibrary::IsSafeId(name)) co_return ArgumentError("This is no name for a file: " + name);
-    const Path path = PlaceOf(name, url);
+    const std::optional<Path> place = ReplayLibrary::IsSafeId(name) ? PlaceOf(name, url) : std::nullopt;
+    if (!place) co_return ArgumentError("This is no name for a file: " + name);
+    const Path path = *place;
     std::error_code missing;
     std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now(), missing);
     if (!missing) co_return path;
@@ -94,7 +95,7 @@ File CachedFile(std::string name, std::string url, Cancel end) {
 std::optional<Path> KeptFile(std::string_view media) {
     const std::string name = KeptName(media);  // an edit may come from a stranger
     if (!Files::IsPlainName(name)) return {};
-    const Path path = ImportedMedia::MediaFolder() / name;
+    const Path path = Files::In(ImportedMedia::MediaFolder(), name);
     std::error_code ignored;
     return std::filesystem::is_regular_file(path, ignored) ? std::optional(path) : std::nullopt;
 }
@@ -102,7 +103,7 @@ std::optional<Path> KeptFile(std::string_view media) {
 File FileOf(std::string media, std::string name, std::string url, Cancel end) {
     const auto cached = co_await CachedFile(std::move(name), std::move(url), std::move(end));
     if (cached.Success() && Files::IsPlainName(KeptName(media)))
-        Keep(cached.Value(), ImportedMedia::MediaFolder() / KeptName(media));
+        Keep(cached.Value(), Files::In(ImportedMedia::MediaFolder(), KeptName(media)));
     const auto kept = cached.Success() ? std::nullopt : KeptFile(media);
     co_return kept ? Response<Path>(*kept) : cached;
 }

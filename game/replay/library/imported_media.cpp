@@ -22,7 +22,7 @@ namespace {
 std::map<std::string, std::optional<MediaInfo>, std::less<>> known;  // nullopt: looked for, but there is no such item
 
 std::optional<MediaInfo> ReadInfo(std::string_view id) try {
-    const std::optional<Bytes> file = Files::Read(MediaFolder() / (std::string(id) + ".json"));
+    const std::optional<Bytes> file = Files::Read(Files::In(MediaFolder(), std::string(id) + ".json"));
     if (!file) return {};
     MediaInfo info = FromJson<MediaInfo>(AsText(*file));
     // The file must not lie elsewhere, nor belong to another item.
@@ -57,9 +57,10 @@ const MediaInfo* Info(std::string_view id) {
 
 std::optional<Path> MediaPath(std::string_view id) {
     const MediaInfo* const info = Info(id);
+    if (!info) return {};
+    const Path path = Files::In(MediaFolder(), info->file);
     std::error_code ignored;
-    if (!info || !std::filesystem::is_regular_file(MediaFolder() / info->file, ignored)) return {};
-    return MediaFolder() / info->file;
+    return std::filesystem::is_regular_file(path, ignored) ? std::optional(path) : std::nullopt;
 }
 
 std::string MediaName(std::string_view id) { return Info(id) ? Info(id)->name : ""; }
@@ -84,7 +85,7 @@ std::vector<std::string> ImageMedia() {
 }
 
 void SaveInfo(const std::string& id, const MediaInfo& info) {
-    Files::Replace(MediaFolder() / (id + ".json"), AsBytes(ToJson(info)));
+    Files::Replace(Files::In(MediaFolder(), id + ".json"), AsBytes(ToJson(info)));
     known[id] = info;
 }
 

@@ -40,12 +40,12 @@ std::string IdOf(Span file) { return Sha256(file).substr(0, 32); }
 
 MediaInfo StorePicture(const Path& source, const Bytes& file, const std::string& id) {
     if (const auto frames = ReadGif(file); frames.size() > 1) {
-        Files::Replace(MediaFolder() / (id + ".gif"), file);
+        Files::Replace(Files::In(MediaFolder(), id + ".gif"), file);
         return {.name = source.filename(), .file = id + ".gif"};
     } else {
         const auto image = frames.empty() ? ReadImage(file) : frames[0].image;
         if (!image) throw Error(source.filename().string() + " is not a supported image.");
-        Files::Replace(MediaFolder() / (id + ".png"), WritePng(FrameSheet::Downscaled(*image, kLargestSide)));
+        Files::Replace(Files::In(MediaFolder(), id + ".png"), WritePng(FrameSheet::Downscaled(*image, kLargestSide)));
         return {.name = source.filename(), .file = id + ".png"};
     }
 }
@@ -113,7 +113,7 @@ template <class Reader> MediaInfo StoreFrom(Reader reader, const Path& source, c
                                             std::atomic<float>& progress, const Cancel& end) {
     const int channels = reader.Channels(), kept = std::min(channels, 2), rate = reader.Rate();
     const int keptRate = rate == 48'000 ? rate : 44'100;
-    const Path song = MediaFolder() / (id + ".ogg"), unfinished = song.string() + ".part";
+    const Path song = Files::In(MediaFolder(), id + ".ogg"), unfinished = song.string() + ".part";
     std::filesystem::create_directories(MediaFolder());
     SoundWriter writer = Got(SoundWriter::Create(unfinished, SoundFormat::Vorbis, keptRate, kept));
     AnalysisSignal signal(rate, channels);

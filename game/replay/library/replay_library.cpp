@@ -172,7 +172,7 @@ bool IsSafeId(std::string_view id) {
 static std::string FreeFile(const std::string& id, const std::string& owner) {
     if (!IsSafeId(id)) throw ArgumentError("The replay's id is no name for a file.");
     const std::string plain = id + ".krbr";
-    return std::filesystem::exists(Folder() / plain) ? id + "-" + owner + ".krbr" : plain;
+    return std::filesystem::exists(Files::In(Folder(), plain)) ? id + "-" + owner + ".krbr" : plain;
 }
 
 // Both names share one file until one copy is changed, since that writes a new file.

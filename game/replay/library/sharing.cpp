@@ -100,7 +100,7 @@ static void CleanTexts(ReplayRecording& recording) {
 static void KeepApart(ReplayMeta& meta) {
     const auto isTaken = [](const std::string& id) {
         std::error_code ignored;
-        return Contains(id) || std::filesystem::exists(Folder() / (id + ".krbr"), ignored);
+        return !IsSafeId(id) || Contains(id) || std::filesystem::exists(Files::In(Folder(), id + ".krbr"), ignored);
     };
     if (isTaken(meta.id)) meta.id = NewReplayId();
     if (isTaken(meta.eventId)) meta.eventId.clear();

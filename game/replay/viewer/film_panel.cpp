@@ -4,6 +4,7 @@
 
 #include "engine/app/application.h"
 #include "engine/app/desktop.h"
+#include "engine/assets/files.h"
 #include "engine/assets/zip.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
@@ -126,7 +127,7 @@ Task<> FilmPanel::ExportAsync(bool clip) {
     still_.Release();
     DeleteStaleVideos();
     if (!ReplayLibrary::IsSafeId(id)) co_return;
-    const Path path = Application::Info().cache / fmt::format("replay_{}{}", id, layered ? LayersSuffix : ".mp4");
+    const Path path = Files::In(Application::Info().cache, fmt::format("replay_{}{}", id, layered ? LayersSuffix : ".mp4"));
     const int aspect = std::min(int(edit.aspect), 2);
     RenderTexture& target = target_.As({.width = ExportSizes[aspect].width,
                                         .height = ExportSizes[aspect].height,

@@ -48,9 +48,9 @@ Task<> GetScreenshot(int targetY, Promise<Bytes> jpeg) {
 }
 
 Path PackagePath() {
-    return Application::Info().cache / fmt::format("diagnostic_{}_{}_{}.zip", EngineID::ShortID(),
-                                                   ReplaceInvalidFileNameChars(Version::Application().Full(), "-"),
-                                                   ToFileNameString(DateTime::Now().Local()));
+    return Files::In(Application::Info().cache, fmt::format("diagnostic_{}_{}_{}.zip", EngineID::ShortID(),
+                                                            ReplaceInvalidFileNameChars(Version::Application().Full(), "-"),
+                                                            ToFileNameString(DateTime::Now().Local())));
 }
 
 // The game goes on while it packs: a match may end, and pay. So the open save store isn't read by a worker, but this copy.

@@ -32,8 +32,8 @@ static Task<Image> Photograph() {
 }
 
 static Task<bool> Save(Image image) {
-    const Path file =
-        Application::Info().cache / ("Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".png");
+    const Path file = Files::In(Application::Info().cache,
+                                "Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".png");
     Files::Replace(file, WritePng(image));
     const bool shared = co_await Desktop::ShareFile(file);
     std::filesystem::remove(file);  // no longer needed, since the desktop has copied it

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/assets/files.h"
 #include "engine/core/path.h"
 #include "game/scripting/host/problem.h"
 
@@ -63,7 +64,7 @@ public:
         : folder_(std::move(folder)), warn_(std::move(warn)) {}
 
     static std::string FileName(const std::string& scope);
-    engine::Path PathOf(const std::string& scope) const { return folder_ / FileName(scope); }
+    engine::Path PathOf(const std::string& scope) const { return engine::Files::In(folder_, FileName(scope)); }
 
     StoredValues Load(const std::string& scope) override;
     bool Save(const std::string& scope, const StoredValues&) override;

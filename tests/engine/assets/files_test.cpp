@@ -56,7 +56,7 @@ class FilesTest : public testing::Test {
 protected:
     ~FilesTest() override { std::filesystem::remove_all(folder_); }
 
-    const Path folder_ = std::filesystem::temp_directory_path() / ("gravelmaw-files-" + std::to_string(getpid()));
+    const Path folder_ = Files::In(std::filesystem::temp_directory_path(), "gravelmaw-files-" + std::to_string(getpid()));
 };
 
 TEST_F(FilesTest, AreOldOrNewAfterACrash) {
@@ -112,7 +112,14 @@ TEST(Files, NamesOfStrangersStayInside) {
     EXPECT_EQ(Files::Inside("/x", "a/b.txt"), Path("/x/a/b.txt"));
     for (const char* name : {"", "/a", "../a", "a/../../b", "a/..", "a//b", "a/"})
         EXPECT_FALSE(Files::Inside("/x", name)) << name;
+    EXPECT_EQ(Files::In("/x", "a/b.txt"), Path("/x/a/b.txt"));
+    EXPECT_THROW(Files::In("/x", "../a"), std::filesystem::filesystem_error);
 }
+
+// Whoever joins a folder and a text from elsewhere has to use Files::In.
+template <class Text> constexpr bool kCompiles = requires(Path folder, Text text) { folder / text; };
+static_assert(kCompiles<const char (&)[5]> && kCompiles<Path>);
+static_assert(!kCompiles<std::string> && !kCompiles<std::string_view> && !kCompiles<const std::string&>);
 
 }  // namespace
 }  // namespace engine

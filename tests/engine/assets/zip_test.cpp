@@ -55,7 +55,7 @@ TEST(Zip, TellsTheTimeOfTheClockOnTheWall) {
 }
 
 TEST(Zip, PacksFromDiskToDisk) {
-    const Path folder = std::filesystem::temp_directory_path() / ("zip_test_" + std::to_string(getpid()));
+    const Path folder = Files::In(std::filesystem::temp_directory_path(), "zip_test_" + std::to_string(getpid()));
     const std::string large(3'000'000, 'x');
     Files::Replace(folder / "large", AsBytes(large));
     const Path archive = folder / "packed.zip";

@@ -18,7 +18,7 @@
 namespace engine::ui {
 namespace {
 
-const Path kFolder = std::filesystem::temp_directory_path() / ("ui_test_" + std::to_string(getpid()));
+const Path kFolder = Files::In(std::filesystem::temp_directory_path(), "ui_test_" + std::to_string(getpid()));
 
 }  // namespace
 

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <random>
 
+#include "engine/assets/files.h"
 #include "game/data/records/profile.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/record_store.h"
@@ -44,7 +45,7 @@ struct Told {
 
 TEST(Kill, LeavesTheOldStateOrTheNewOne) {
     Types::Start();
-    const Path folder = std::filesystem::temp_directory_path() / ("kill_test_" + std::to_string(getpid()));
+    const Path folder = Files::In(std::filesystem::temp_directory_path(), "kill_test_" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     void* const shared = mmap(nullptr, sizeof(Told), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
     Told& told = *new (shared) Told{};

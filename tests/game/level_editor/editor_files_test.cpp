@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/assets/files.h"
 #include "engine/assets/preferences.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/data/store/careers.h"
@@ -25,7 +26,9 @@ protected:
         Answer("Save");
         return LocalLevels::All().at(0);
     }
-    static Path FileOf(const LevelPtr& level) { return LocalLevels::Folder() / (LocalLevels::IdOf(*level) + ".bytes"); }
+    static Path FileOf(const LevelPtr& level) {
+        return engine::Files::In(LocalLevels::Folder(), LocalLevels::IdOf(*level) + ".bytes");
+    }
 
     // Ends like a crash, so that only the autosave contains the changes.
     static void AutosaveAndVanish() {

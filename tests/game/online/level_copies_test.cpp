@@ -25,8 +25,8 @@ protected:
         std::error_code none;
         const Path others = folder_ / "others";
         std::filesystem::create_directories(others);
-        std::filesystem::rename(LocalLevels::Folder(), others / machine_, none);
-        std::filesystem::rename(others / machine, LocalLevels::Folder(), none);
+        std::filesystem::rename(LocalLevels::Folder(), Files::In(others, machine_), none);
+        std::filesystem::rename(Files::In(others, machine), LocalLevels::Folder(), none);
         machine_ = machine;
     }
 
@@ -37,7 +37,7 @@ protected:
     }
     static LevelPtr Here(std::size_t index = 0) { return LocalLevels::All().at(index); }
     static Bytes BytesOf(const LevelPtr& level) {
-        return *Files::Read(LocalLevels::Folder() / (LocalLevels::IdOf(*level) + ".bytes"));
+        return *Files::Read(Files::In(LocalLevels::Folder(), LocalLevels::IdOf(*level) + ".bytes"));
     }
     void Save(const std::string& content, LevelPtr level = nullptr) {
         if (!level) level = std::make_shared<PublishedLevel>(), level->SetName("Park");

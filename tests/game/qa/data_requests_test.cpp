@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "engine/app/application.h"
+#include "engine/assets/files.h"
 #include "engine/net/web.h"
 #include "game/qa/client/snagwire_config.h"
 #include "tests/engine_test.h"
@@ -34,7 +35,7 @@ protected:
     }
     ~DataRequestTest() override { unsetenv("GRAVELMAW_QA"); }
 
-    void Write(const std::string& name, const std::string& text) const { std::ofstream(folder_ / name) << text; }
+    void Write(const std::string& name, const std::string& text) const { std::ofstream(Files::In(folder_, name)) << text; }
     static Task<> Keep(std::string path, std::shared_ptr<std::optional<DataOutcome>> outcome) {
         *outcome = co_await FulfillFileRequest(std::move(path));
     }

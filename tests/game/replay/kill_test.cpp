@@ -158,7 +158,7 @@ std::vector<Path> FilesIn(const Path& folder) {
 }
 
 TEST(KilledOverReplays, LeavesThemWhole) {
-    const Path folder = std::filesystem::temp_directory_path() / ("killed_replays_" + std::to_string(getpid()));
+    const Path folder = Files::In(std::filesystem::temp_directory_path(), "killed_replays_" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     Random random(1);
     for (int round = 0; round < 10; round++) {

@@ -27,8 +27,8 @@ Image PixelsOf(const Texture& texture) {
 // Two posters that are saved in the same second get different names.
 static Path FreeName(const Path& folder) {
     const std::string stem = "Poster_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss");
-    Path path = folder / (stem + ".png");
-    for (int i = 2; std::filesystem::exists(path); i++) path = folder / fmt::format("{}_{}.png", stem, i);
+    Path path = Files::In(folder, stem + ".png");
+    for (int i = 2; std::filesystem::exists(path); i++) path = Files::In(folder, fmt::format("{}_{}.png", stem, i));
     return path;
 }
 

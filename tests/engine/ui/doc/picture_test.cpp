@@ -28,7 +28,7 @@ protected:
 
     void Check(const std::string& name) {
         const engine::Image image = stage_.Picture();
-        const Path file = kStored / (name + ".png");
+        const Path file = Files::In(kStored, name + ".png");
         if (std::getenv("UPDATE_PICTURES")) return Files::Replace(file, WritePng(image));
         const auto stored = Files::Read(file);
         ASSERT_TRUE(stored) << name;

@@ -39,7 +39,7 @@ protected:
     }
 
     Path InTier(CacheTier tier, std::string_view name) const {
-        return root_ / (tier == Persistent ? "data" : "temporary") / "Cache" / name;
+        return Files::In(root_ / (tier == Persistent ? "data" : "temporary") / "Cache", name);
     }
     nlohmann::json Saved(std::string_view key) const {
         const auto manifest = nlohmann::json::parse(std::ifstream(InTier(Persistent, "manifest.json")));
@@ -225,7 +225,7 @@ TEST_F(CacheTest, TakesOverFormerFoldersOnce) {
     for (const std::string_view step : {".migrated_v1", ".astc_reflip_v1", ".retired_keys_v1"})
         std::filesystem::remove(InTier(Persistent, step));
     for (const std::string_view file : {"TruckIcons/1.jpg", "TruckIcons/1_hd.jpg", "AIGenCache/2.jpg", "TextureCache/3.jpg"})
-        Files::Replace(root_ / "data" / file, AsBytes(file));
+        Files::Replace(Files::In(root_ / "data", file), AsBytes(file));
     Files::Replace(root_ / "data/TextureCache/notes.txt", AsBytes("stays"));
     std::filesystem::create_directories(root_ / "data/LiveryCache/bad.jpg");  // a folder in the place of a file
     Begin();

@@ -6,6 +6,7 @@
 #include <fstream>
 #include <thread>
 
+#include "engine/assets/files.h"
 #include "engine/core/random.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
@@ -78,7 +79,7 @@ void RunAndKill(const Path& folder, int milliseconds) {
 }
 
 TEST(KilledProgram, CostsTheCacheOnlyWhatItWasWriting) {
-    const Path folder = std::filesystem::temp_directory_path() / ("killed_test_" + std::to_string(getpid()));
+    const Path folder = Files::In(std::filesystem::temp_directory_path(), "killed_test_" + std::to_string(getpid()));
     std::filesystem::create_directories(folder);
     Random random(1);
     for (int i = 0; i < 10; i++) {

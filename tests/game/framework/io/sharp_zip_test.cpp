@@ -13,7 +13,7 @@ namespace {
 using namespace engine;
 
 TEST(SharpZip, PacksAFolderWithAllBelowIt) {
-    const Path folder = std::filesystem::temp_directory_path() / ("zip_test_" + std::to_string(getpid()));
+    const Path folder = Files::In(std::filesystem::temp_directory_path(), "zip_test_" + std::to_string(getpid()));
     Files::Replace(folder / "a.txt", AsBytes("hello"));
     Files::Replace(folder / "saves/größe.bin", Bytes(300'000));
     std::filesystem::last_write_time(folder / "a.txt", std::chrono::file_clock::now() - std::chrono::hours(50));
