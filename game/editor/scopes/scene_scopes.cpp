@@ -23,6 +23,7 @@ constexpr int kAtOnce = 300;           // objects
 std::unordered_set<TreeId> levelNumbers;
 std::unordered_set<ObjectId> baseContent;  // things that belong to the level's mode, whose ids differ on each machine
 std::unordered_map<std::string, Vec3> basePositions;
+WorldTrees ofScene;
 
 struct Looks {
     std::size_t hash;
@@ -173,7 +174,8 @@ void NumberLevel(SavedEntityCollection& level) {
 }
 
 WorldTrees MarkLoadedAsBaseContent() {
-    baseContent.clear(), basePositions.clear(), shown.clear(), arriving.clear(), putOff.clear(), passedOver.clear();
+    baseContent.clear(), basePositions.clear(), ofScene.clear(), shown.clear(), arriving.clear(), putOff.clear(),
+        passedOver.clear();
     ObjectIdentification::BeginSharing();
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         const std::string known = PredefinedIdOf(*entity);
@@ -185,9 +187,12 @@ WorldTrees MarkLoadedAsBaseContent() {
     for (WorldTree& tree : Capture()) {
         shown[tree.id] = LooksOf(tree);
         if (levelNumbers.contains(tree.id)) level.push_back(std::move(tree));
+        else ofScene.push_back(std::move(tree));
     }
     return level;
 }
+
+WorldTrees OfScene() { return ofScene; }
 
 static WorldTrees Take(const std::unordered_set<TreeId>* only) {
     std::map<TreeId, Looks> before;

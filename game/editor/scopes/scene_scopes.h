@@ -16,6 +16,8 @@ inline bool isBuilding = false;
 void NumberLevel(SavedEntityCollection&);  // gives the level's objects their numbers, before they are loaded
 WorldTrees MarkLoadedAsBaseContent();      // call it before anything of the world is shown. Gives what came with the level
 
+WorldTrees OfScene();  // what came with the scene itself, as it stood then
+
 // Gives what this player has changed since the last call. Trees that were deleted come without objects.
 WorldTrees TakeLocalChanges();
 WorldTrees TakeChangesOf(const std::set<ObjectId>&);  // only looks at these objects, so it is quick in large worlds

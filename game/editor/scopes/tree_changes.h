@@ -21,6 +21,17 @@ std::string MemberAspect(const std::string& dataGuid, const std::string& key);
 Aspects Differences(const WorldTrees& before, const WorldTrees& after);  // about objects that stand in both
 WorldTree ChangeBetween(const WorldTree& before, WorldTree after);       // `after`, with what its builder has done
 
+// What has become of all objects, whoever has done it, and whether by itself or with a group.
+struct WorldChanges {
+    std::set<TreeId> gone;
+    std::set<TreeId> different;  // new, or they stand or look otherwise
+    std::set<TreeId> regrouped;  // they hang on something else, and are as before in all else
+};
+WorldChanges ChangesBetween(const WorldTrees& before, const WorldTrees& after);
+
+// Where an object is shown: props repeat their position, as numbers to type, and that one counts.
+engine::Vec3 ShownAt(const SavedEntity&, const engine::Mat4& pose);
+
 // What others have done to objects that players have made, for this player's undo steps: these must not undo it.
 struct OthersWork {
     struct Move {
@@ -38,6 +49,7 @@ struct OthersWork {
 OthersWork OthersWorkBetween(const WorldTrees& before, const WorldTrees& after);
 
 // The tree as it is here, with what a builder has changed, and with what others have put into it meanwhile.
+// Always hangs together, whatever two builders have put into each other.
 WorldTree Merged(const WorldTree& change, const WorldTree& present);
 bool Includes(const WorldTree& present, const WorldTree& change);  // whether the builder need not send this again
 

@@ -8,34 +8,25 @@
 #include <string_view>
 #include <vector>
 
-#include "game/editor/scopes/world_tree.h"
+#include "game/editor/scopes/plot_map.h"
 
 // Everything that players have built in a world, as plain data, independent of scene, session and server. Each peer of a
 // session has all of it, and the host stores it.
 namespace game {
-
-// An area of the world that can be given to one player.
-struct PlotArea {
-    std::string id, assignedUserId;
-    engine::Vec3 position, size;
-    engine::Mat4 toLocal;
-    int maxObjects = 1;
-
-    bool Contains(engine::Vec3 point, float slack = 0) const;
-};
 
 class WorldRecord {
 public:
     static constexpr std::string_view kFrame = "";  // the scope of what lies in no plot, and of the plots themselves
     using WhereIs = std::function<std::optional<engine::Vec3>(const std::string& predefinedObjectId)>;
 
-    const std::map<TreeId, WorldTree>& Trees() const { return trees_; }  // includes deleted trees
-    const WorldTree* Find(TreeId) const;                                 // nullptr: nobody ever built it
-    TreeId TreeOf(TreeId object) const;                                  // 0: the object was deleted, or never existed
-    const std::vector<PlotArea>& Plots() const;                          // sorted by id
+    const std::map<TreeId, WorldTree>& Trees() const { return trees_; }   // includes deleted trees
+    const WorldTree* Find(TreeId) const;                                  // nullptr: nobody ever built it
+    TreeId TreeOf(TreeId object) const;                                   // 0: the object was deleted, or never existed
+    const std::vector<PlotArea>& Plots() const { return Map().Plots(); }  // sorted by id
 
     // The level that the world was made from. Files only store what players have changed of it
     void Begin(WorldTrees level);
+    WorldRecord OnlyLevel() const;
     bool IsAsInLevel(const WorldTree& tree) const { return !tree.edit && level_.contains(tree.id); }
     bool Apply(WorldTree);    // false: the tree that is here is as new
     void Correct(WorldTree);  // replaces a newer one, too
@@ -56,8 +47,9 @@ public:
     // even if it was put into a group that others have changed
     WorldTrees OfToday(WorldTree waited) const;
 
-    // Why somebody who builds on their own plots alone may not make this change. `accepted` were accepted before, and are not in
-    // here yet. What stands there already may always be moved and taken away, also if the plot's limit was lowered since.
+    // Why somebody who builds on their own plots alone may not make this change. What would stand afterwards counts, whatever was
+    // sent. `accepted` were accepted before, and are not in here yet. What stands there already may always be moved and taken
+    // away, also if the plot's limit was lowered since.
     enum class Refusal { None, Elsewhere, NoRoom };
     Refusal Refuses(const std::string& userId, const WorldTree&, const WhereIs&, const WorldTrees& accepted = {}) const;
 
@@ -67,7 +59,9 @@ public:
     WorldTrees Read(const Files&, const std::set<std::string>& scopes = {});
     void ForgetScope(const std::string& scope);
     std::set<std::string> Unsaved() const;  // scopes whose files differ from this
-    std::set<std::string> damaged;          // scopes whose files cannot be read: nobody writes over them
+    // Scopes whose files cannot be read. Nobody writes over them, and what is built on such a plot is stored in the frame
+    const std::set<std::string>& Damaged() const { return damaged_; }
+    void SetDamaged(std::set<std::string> scopes) { damaged_ = std::move(scopes), map_.reset(); }
 
     // A scope is stored as a whole, or by adding what has changed to its file. In an addition, a tree without an edit is one
     // that the file no longer has.
@@ -75,40 +69,34 @@ public:
     void NoteStored(const std::string& scope, const WorldTrees&);
     WorldTrees ToAdd(const std::string& scope) const;
     void NoteAdded(const std::string& scope, const WorldTrees&);
-    static WorldTrees Together(const WorldTrees& whole, const WorldTrees& additions);  // these in the order of their saves
+
+    using File = std::map<TreeId, WorldTree>;
+    static void Add(File&, const WorldTree& addition);  // in the order of their saves
+    static WorldTrees Together(const WorldTrees& whole, const WorldTrees& additions);
 
 private:
-    using File = std::map<TreeId, WorldTree>;
-
     using Wanted = std::vector<const WorldTree*>;  // what a file should hold, sorted by id
-    static void Add(File&, const WorldTree&);
     std::map<std::string, Wanted> AllWanted() const;
     void Put(WorldTree);
     void NoteTakenAway(const WorldTree& by);
     std::map<TreeId, const WorldTree*> StandingInFiles() const;
     WorldTrees PartTwins();
-    void Arrange() const;
-    bool IsOnOpenGround(const WorldTree&) const;
-    const std::string& PlotOf(TreeId) const;  // empty: none
-    bool Counts(TreeId object) const;
+    const PlotMap& Map() const;
+    WorldRecord Around(const WorldTree& change) const;
+    bool IsIn(const std::string& scope, TreeId) const;
     bool IsElsewhere(TreeId, const std::string& scope) const;
     std::set<TreeId> Leaving(const std::string& scope) const;
     std::set<TreeId> Deleted(const std::string& scope) const;
 
     std::map<TreeId, WorldTree> trees_, level_;
-    std::map<TreeId, TreeId> treeOf_;        // the tree of each object; 0: the object was deleted
-    std::map<std::string, File> files_;      // what the backend has
+    std::map<TreeId, TreeId> treeOf_;    // the tree of each object; 0: the object was deleted
+    std::map<std::string, File> files_;  // what the backend has
+    std::set<std::string> damaged_;
     std::map<TreeId, WorldTree> takenAway_;  // objects that others have moved or deleted, with the tree that each was in
     int64_t lastEdit_ = 0;
     uint64_t sum_ = 0;
 
-    mutable bool arranged_ = false;
-    mutable std::vector<PlotArea> plots_;
-    // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
-    struct Place {
-        std::string scope, plot;  // the plot on which it stands, even if the plot is full
-    };
-    mutable std::map<TreeId, Place> places_;
+    mutable std::optional<PlotMap> map_;  // made when it is asked for
 };
 
 }  // namespace game

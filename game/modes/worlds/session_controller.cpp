@@ -164,7 +164,11 @@ Task<> BuildSessionController::ShowSchedule() {
 
 void BuildSessionController::TellHowItLoaded() {
     const BuildDirector& director = *Director();
-    if (director.FrameIsDamaged() && BuildRosterReporter::LocalCanModerate())
+    if (director.IsTooLarge() && BuildRosterReporter::LocalCanModerate())
+        DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_too_large",
+                                    "This world is too large, so some of it is left out. Remove a build plot, or restore a "
+                                    "checkpoint in its settings."});
+    else if (director.FrameIsDamaged() && BuildRosterReporter::LocalCanModerate())
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_frame_damaged",
                                     "The main save of this world is damaged. Restore a checkpoint in its settings."});
     else if (director.CurrentStage() == BuildDirector::Stage::Failed)

@@ -410,6 +410,9 @@ std::string BuildDirector::WhyUnsaved() const {
         case BuildHostStore::Trouble::NoRoom:
             return say("menu_multiplayer_freeroam_build_unsaved_no_room",
                        "The server has no more room. Ask whoever runs it. Until then, your game keeps what you build.");
+        case BuildHostStore::Trouble::WorldFull:
+            return say("menu_multiplayer_freeroam_build_unsaved_world_full",
+                       "This world is full. Remove something. Until then, your game keeps what you build.");
         case BuildHostStore::Trouble::NoAnswer: break;
     }
     return say("menu_multiplayer_freeroam_build_unsaved_no_answer",
@@ -427,7 +430,7 @@ BuildOrders& BuildDirector::Orders() const { return *Get<BuildOrders>(); }
 
 static bool Owns(const WorldRecord& record, const std::string& userId, bool damaged) {
     return !userId.empty() && std::ranges::any_of(record.Plots(), [&](const PlotArea& plot) {
-        return plot.assignedUserId == userId && record.damaged.contains(plot.id) == damaged;
+        return plot.assignedUserId == userId && record.Damaged().contains(plot.id) == damaged;
     });
 }
 bool BuildDirector::OwnsPlot(const std::string& userId) const { return Owns(peer_->store->record, userId, false); }

@@ -53,9 +53,10 @@ public:
     // Whether this place lies on a plot that the player owns
     bool MayBuildAt(const std::string& userId, engine::Vec3) const;
     bool OwnsDamagedPlot(const std::string& userId) const;  // players can't build in a damaged plot
-    bool FrameIsDamaged() const { return peer_->store->record.damaged.contains(std::string(WorldRecord::kFrame)); }
+    bool FrameIsDamaged() const { return peer_->store->record.Damaged().contains(std::string(WorldRecord::kFrame)); }
+    bool IsTooLarge() const { return peer_->store->isTooLarge; }  // what is left out counts as damaged
     int DamagedFrameRevision() const { return peer_->store->damagedFrameRevision; }
-    bool AnyPlotDamaged() const { return !peer_->store->record.damaged.empty(); }
+    bool AnyPlotDamaged() const { return !peer_->store->record.Damaged().empty(); }
     const std::vector<std::string>& LostPlots() const { return peer_->store->lostPlots; }
 
     // Why what is built isn't stored at the moment, and what the player can do. Empty: all is well
@@ -67,6 +68,8 @@ public:
 
     engine::Task<> Reconstruct();  // call it when the world's level has loaded
     void PushChanges(WorldTrees);  // what the player has built here, as the scene has just given it
+    const WorldRecord& Record() const { return peer_->store->record; }
+    void Build(WorldTrees changes) { peer_->Build(std::move(changes)); }  // changes that no scene shows yet
 
     // Shows the others what the player is moving right now.
     void SendGhost(const std::string& prop, engine::Vec3 position, engine::Quat rotation, engine::Vec3 scale) {

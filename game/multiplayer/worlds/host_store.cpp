@@ -8,7 +8,6 @@
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
-#include "engine/net/web.h"
 #include "engine/types/codec.h"
 #include "game/framework/io/deflate.h"
 #include "game/online/backend/failures.h"
@@ -23,52 +22,13 @@ using Outcome = BuildHostStore::Outcome;
 // Seconds. Changes are stored when everybody pauses, but at the latest so long after the first of them.
 static constexpr double kQuiet = 2.5, kAtMost = 5;
 static constexpr double kLongSilence = 10;
-static constexpr double kRetryBase = 5, kRetryMost = 120, kFlushSeconds = 120, kDownload = 30;
-// Additions to a file may become as large as the file itself, or as this many bytes, before all is stored as a whole
-static constexpr std::size_t kLeastWhole = 64 << 10;
-static constexpr std::size_t kMostAdded = 64 << 20;  // bytes, unpacked: more than the backend takes as a whole
+static constexpr double kRetryBase = 5, kRetryMost = 120, kFlushSeconds = 120;
+// Additions to a file may become as large as the file itself, or as this many bytes, before all is stored as a whole. Both
+// unpacked, since the game has to read them
+static constexpr std::size_t kLeastWhole = 256 << 10;
 static const std::string kFrame(WorldRecord::kFrame);
 
 // ---- Loading
-
-namespace {
-
-struct Fetched {
-    Outcome outcome;
-    Bytes bytes = {};
-};
-
-Task<Fetched> FetchAsync(std::string url) {
-    constexpr int kAttempts = 3;
-    if (url.empty()) co_return {Outcome::Loaded};
-    for (int attempt = 1;; attempt++) {
-        WebReply reply = co_await Web::Send({.url = url, .limit = kDownload});
-        if (reply.end == WebEnd::Ok) co_return {Outcome::Loaded, std::move(reply.body)};
-        Log::Warning(fmt::format("[BuildHostStore] Download failed ({}): {}", reply.status, reply.error));
-        if (reply.status == 403 || reply.status == 404 || reply.status == 410) co_return {Outcome::FrameDamaged};
-        if (attempt == kAttempts) co_return {Outcome::Unreachable};
-        co_await RealSeconds(attempt);
-    }
-}
-
-Task<WorldTrees> TreesIn(Bytes whole, std::vector<Bytes> additions) {
-    return Workers::Run([whole = std::move(whole), additions = std::move(additions)] {
-        WorldTrees later;
-        for (const Bytes& addition : additions) {
-            const auto changes = SceneEditData::FromBytes(Inflate(addition, kMostAdded).value_or(addition));
-            std::ranges::move(Unpack(changes), std::back_inserter(later));
-        }
-        return WorldRecord::Together(whole.empty() ? WorldTrees() : Unpack(SceneEditData::FromBytes(whole)), later);
-    });
-}
-
-struct Source {
-    std::string url;
-    BuildAdditions additions;
-    int revision;
-};
-
-}  // namespace
 
 Task<Outcome> BuildHostStore::Load() {
     const auto self = shared_from_this();
@@ -79,47 +39,38 @@ Task<Outcome> BuildHostStore::Load() {
     const auto plots = co_await BuildPlotClient::LoadAsync(worldId);
     if (!plots.Success()) co_return Outcome::Unreachable;
 
-    std::map<std::string, Source> sources{
-        {kFrame, {state.Value().stateUrl, state.Value().additions, state.Value().revision}}};
-    for (const BuildPlotState& plot : plots.Value()) sources[plot.plotId] = {plot.stateUrl, plot.additions, plot.revision};
-    WorldRecord::Files files;
-    std::map<std::string, Stored> stored;
-    std::set<std::string> damaged;
-    for (const auto& [scope, source] : sources) {
-        // What has been read or saved here before is known.
-        if (const auto known = stored_.find(scope); restores && known != stored_.end() &&
-                                                    known->second.revision == source.revision &&
-                                                    !record.damaged.contains(scope)) {
-            stored[scope] = known->second;
-            continue;
-        }
-        Fetched whole = co_await FetchAsync(source.url);
-        const Fetched added = co_await FetchAsync(source.additions.url);
-        if (whole.outcome == Outcome::Unreachable || added.outcome == Outcome::Unreachable) co_return Outcome::Unreachable;
-        stored[scope] = {source.revision, whole.bytes.size(), std::size_t(source.additions.bytes)};
-        const bool isThere = whole.outcome == Outcome::Loaded && added.outcome == Outcome::Loaded;
-        try {
-            if (isThere) files[scope] = co_await TreesIn(std::move(whole.bytes), source.additions.Split(added.bytes));
-        } catch (const FormatError& error) {
-            Log::Warning(fmt::format("[BuildHostStore] A file of this world is damaged: {}", error.what()));
-        }
-        if (!files.contains(scope)) damaged.insert(scope);
+    std::map<std::string, StoredFile> unread{{kFrame, {state.Value().stateUrl, state.Value().additions}}};
+    std::map<std::string, Stored> stored{{kFrame, {state.Value().revision}}};
+    for (const BuildPlotState& plot : plots.Value()) {
+        unread[plot.plotId] = {plot.stateUrl, plot.additions};
+        stored[plot.plotId] = {plot.revision};
     }
+    std::set<std::string> scopes;
+    std::map<std::string, FileSize> known;  // what has been read or saved here before
+    for (const auto& [scope, now] : stored) {
+        scopes.insert(scope);
+        const auto before = stored_.find(scope);
+        const bool isKnown = restores && before != stored_.end() && before->second.revision == now.revision;
+        if (isKnown && !record.Damaged().contains(scope)) known[scope] = before->second.size, unread.erase(scope);
+    }
+    std::optional<StoredFiles> read = co_await ReadStored(std::move(unread), std::move(known));
+    if (!read) co_return Outcome::Unreachable;
+    for (const auto& [scope, size] : read->sizes) stored[scope].size = size;
     const bool isFirst = !restores;
     ownerObjectId = state.Value().ownerObjectId;
     buildingDisabled = state.Value().buildingDisabled, noBuildDuringEvents = state.Value().noBuildDuringEvents;
     restores = state.Value().restores;
     takesAdditions_ = state.Value().additions.areTaken;
-    record.damaged = std::move(damaged);
-    std::set<std::string> scopes;
-    for (const auto& [scope, now] : stored) scopes.insert(scope);
-    const WorldTrees learned = record.Read(files, scopes);
+    isTooLarge = !read->tooLarge.empty();
+    read->damaged.merge(read->tooLarge);
+    record.SetDamaged(std::move(read->damaged));
+    const WorldTrees learned = record.Read(read->files, scopes);
     if (isFirst) NoteLostPlots(plots.Value());
     stored_ = std::move(stored);
     loaded_ = true;
     Changed();
     if (onLearned && !learned.empty()) onLearned(learned);
-    if (!record.damaged.contains(kFrame)) co_return Outcome::Loaded;
+    if (!record.Damaged().contains(kFrame)) co_return Outcome::Loaded;
     damagedFrameRevision = state.Value().revision;
     co_return Outcome::FrameDamaged;
 }
@@ -166,7 +117,7 @@ Task<bool> BuildHostStore::Save() {
     unsaved_ = false;  // changes from here on are for the next save
     if (isOutdated) co_return true;
     const int64_t edit = record.LastEdit();
-    refused_ = false;
+    refusal_ = Trouble::None;
     bool saved = loaded_ || co_await Load() == Outcome::Loaded;
     // An object that moves from one file to another is in both for a while, so a file may have to be saved twice.
     for (int turn = 0; saved && turn < 4; turn++) {
@@ -174,6 +125,7 @@ Task<bool> BuildHostStore::Save() {
         if (scopes.empty()) break;
         for (const std::string& scope : scopes) saved = co_await SaveScope(scope) && saved;
     }
+    saved = saved && co_await DeleteUnread();
     if (isOutdated) co_return true;
     for (const PlotArea& plot : std::vector(record.Plots())) saved = saved && co_await DefinePlot(plot);
     if (saved) {
@@ -183,7 +135,7 @@ Task<bool> BuildHostStore::Save() {
         co_return !unsaved_;
     }
     // One lost answer is no news, since the next attempt usually succeeds. Long silence is.
-    if (refused_) trouble = Trouble::NoRoom;
+    if (refusal_ != Trouble::None) trouble = refusal_;
     else if (failures_ > 0 || Time::Unscaled() - savingSince_ > kLongSilence) trouble = Trouble::NoAnswer;
     Changed();
     retryAt_ = Time::Unscaled() + std::min(kRetryBase * double(1 << std::min(failures_++, 6)), kRetryMost);
@@ -196,22 +148,27 @@ Task<bool> BuildHostStore::SaveScope(std::string scope) {
         if (!(co_await BuildPlotClient::DeleteAsync(worldId, scope)).Success()) co_return false;
         record.ForgetScope(scope);
         definitions_.erase(scope);
+        stored_[scope].isDeleted = true;
         co_return true;
     }
     const WorldTrees changes = record.ToAdd(scope);
+    const auto [whole, added] = stored_[scope].size;
     // Half of a single ramp are the names of its fields.
-    const Bytes addition = co_await Workers::Run([changes] { return Deflate(Pack(changes).ToBytes(), Packing::Smallest); });
-    const std::size_t most = std::max(stored_[scope].whole, kLeastWhole);
-    const bool isLong = stored_[scope].added + addition.size() > most;
+    const auto [length, addition] = co_await Workers::Run([changes] {
+        const Bytes unpacked = Pack(changes).ToBytes();
+        return std::pair(unpacked.size(), Deflate(unpacked, Packing::Smallest));
+    });
+    const bool isLong = added + length > std::max(whole, kLeastWhole);
     Sent sent = Sent::Incomplete;
-    if (takesAdditions_ && !isLong) sent = co_await Send(scope, addition, false);
+    if (takesAdditions_ && !isLong && !stored_[scope].isDeleted) sent = co_await Send(scope, addition, false);
     if (sent == Sent::Incomplete) {
         const WorldTrees all = record.ToStore(scope);
-        const Bytes whole = co_await Workers::Run([all] { return Pack(all).ToBytes(); });
-        sent = co_await Send(scope, whole, true);
+        const Bytes bytes = co_await Workers::Run([all] { return Pack(all).ToBytes(); });
+        sent = co_await Send(scope, bytes, true);
         if (sent == Sent::Stored) {
             record.NoteStored(scope, all);
-            stored_[scope].whole = whole.size(), stored_[scope].added = 0;
+            stored_[scope].size = {.whole = bytes.size()};
+            stored_[scope].isDeleted = false;
             co_return true;
         }
         // A server that has no room for all may still have some for what is new.
@@ -219,11 +176,25 @@ Task<bool> BuildHostStore::SaveScope(std::string scope) {
     }
     if (sent == Sent::Stored) {
         record.NoteAdded(scope, changes);
-        stored_[scope].added += addition.size();
+        stored_[scope].size.added += length;
     }
     if (sent == Sent::Unsure) loaded_ = false;
-    refused_ |= sent == Sent::Refused;
+    if (sent == Sent::Refused) refusal_ = Trouble::NoRoom;
+    if (sent == Sent::WorldFull) refusal_ = Trouble::WorldFull;
     co_return sent == Sent::Stored;
+}
+
+// Nobody writes over a file that can't be read. But when its plot is taken away, it goes, too.
+Task<bool> BuildHostStore::DeleteUnread() {
+    const std::set<std::string> unread = record.Damaged();
+    std::set<std::string> left = unread;
+    for (const std::string& scope : unread) {
+        if (std::ranges::count(record.Plots(), scope, &PlotArea::id) || !definitions_.contains(scope)) continue;
+        if (!(co_await BuildPlotClient::DeleteAsync(worldId, scope)).Success()) co_return false;
+        definitions_.erase(scope), left.erase(scope);
+    }
+    if (left != unread) record.SetDamaged(std::move(left));
+    co_return true;
 }
 
 BuildHostStore::Sent BuildHostStore::HowItFailed(const std::exception_ptr& exception) {
@@ -232,6 +203,8 @@ BuildHostStore::Sent BuildHostStore::HowItFailed(const std::exception_ptr& excep
     if (!fault || ParseUtil::IsTransientParseFault(exception)) return Sent::Unsure;
     // The player may no longer build everywhere, or has to sign in again.
     if (fault->Code() == Code::OperationForbidden || fault->Code() == Code::InvalidSessionToken) return Sent::Unsure;
+    constexpr int kTooLarge = 116;  // all files of the world together
+    if (fault->Code() == kTooLarge) return Sent::WorldFull;
     return fault->Code() == Code::ValidationFailed ? Sent::Incomplete : Sent::Refused;
 }
 

@@ -7,7 +7,7 @@
 #include <string>
 
 #include "engine/core/task.h"
-#include "game/editor/scopes/world_record.h"
+#include "game/multiplayer/worlds/stored_files.h"
 #include "game/online/worlds/build_plot_client.h"
 
 namespace game {
@@ -17,7 +17,7 @@ namespace game {
 class BuildHostStore final : public std::enable_shared_from_this<BuildHostStore> {
 public:
     enum class Outcome { Loaded, FrameDamaged, Unreachable };
-    enum class Trouble { None, NoAnswer, NoRoom };  // why changes aren't stored at the moment
+    enum class Trouble { None, NoAnswer, NoRoom, WorldFull };  // why changes aren't stored at the moment. The numbers travel
 
     explicit BuildHostStore(std::string worldId) : worldId(std::move(worldId)) {}
 
@@ -27,6 +27,7 @@ public:
     bool buildingDisabled = false, noBuildDuringEvents = false;
     std::optional<int> restores;  // how often the world was put back to an older state; nothing until it is loaded
     int damagedFrameRevision = 0;
+    bool isTooLarge = false;             // so its largest files were left out, and count as damaged
     std::vector<std::string> lostPlots;  // who had one until the world was put back to a state from before
     bool isOutdated = false;             // the world was put back to an older state: nothing from here is saved any more
     WorldRecord record;
@@ -45,16 +46,19 @@ private:
     enum class Sent {
         Stored,
         Refused,
+        WorldFull,
         Incomplete,  // the backend lacks earlier additions, and wants all
         Unsure,      // no answer came, or somebody else has saved: the world has to be read again
     };
     struct Stored {
         int revision = 0;
-        std::size_t whole = 0, added = 0;  // bytes of the file, and of what was added since
+        FileSize size = {};
+        bool isDeleted = false;  // a plot that was taken away. If it comes back, all is stored anew
     };
 
     void NoteLostPlots(const std::vector<BuildPlotState>&);
     engine::Task<bool> SaveScope(std::string scope);
+    engine::Task<bool> DeleteUnread();
     engine::Task<Sent> Send(std::string scope, engine::Bytes, bool isWhole);
     engine::Task<Sent> SendPlot(std::string plotId, engine::Bytes, bool isWhole, int revision);
     static Sent HowItFailed(const std::exception_ptr&);
@@ -63,7 +67,8 @@ private:
     std::map<std::string, Stored> stored_;            // what the backend has of each scope
     std::map<std::string, std::string> definitions_;  // for each plot, the definition that the backend has
     bool takesAdditions_ = false;                     // older backends don't
-    bool loaded_ = false, saving_ = false, unsaved_ = false, refused_ = false;
+    bool loaded_ = false, saving_ = false, unsaved_ = false;
+    Trouble refusal_ = Trouble::None;  // of the present save
     double changedAt_ = 0, unsavedSince_ = 0, savingSince_ = 0, retryAt_ = 0;
     int failures_ = 0;
 };

@@ -22,7 +22,8 @@ bool BuildRosterReporter::LocalCanModerate() { return LocalRole() == "owner" || 
 std::string BuildRosterReporter::LocalUserId() { return FusionUtility::LocalObjectId(); }
 
 void BuildRosterReporter::LeaveIfActive(const NetworkSession* runner) {
-    if (const auto world = BuildServerSession::TryGetWorldId(runner)) BuildRosterClient::LeaveRosterAsync(*world).Forget();
+    if (const auto world = BuildServerSession::TryGetWorldId(runner))
+        BuildRosterClient::LeaveRosterAsync(*world, runner->Local().number).Forget();
 }
 
 void BuildRosterReporter::OnUpdate() {

@@ -155,9 +155,16 @@ void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
 
 // ---- On the host
 
-// Tells everybody the result, the builders too, since it may differ from what they have.
 void WorldPeer::Commit(const WorldTrees& changes) {
-    const WorldTrees all = store->record.Commit(changes);
+    std::set<TreeId> changed;
+    for (const WorldTree& tree : store->record.Commit(changes)) changed.insert(tree.id);
+    TellResult(changes, changed);
+}
+
+// Tells everybody, the builders too, since it may differ from what they have.
+void WorldPeer::TellResult(const WorldTrees& changes, const std::set<TreeId>& changed) {
+    WorldTrees all;
+    for (const TreeId id : changed) all.push_back(*store->record.Find(id));
     Show(all);
     for (const WorldTree& change : changes) toShow.insert(change.id);
     store->Changed();
@@ -167,20 +174,24 @@ void WorldPeer::Commit(const WorldTrees& changes) {
 // A player who gets no answer sends the changes again.
 void WorldPeer::Judge(const Builder& builder, WorldTrees changes, Kind kind, const WorldRecord::WhereIs& whereIs) {
     if (!session_.Leads()) return;
-    const WorldRecord& record = store->record;
+    WorldRecord& record = store->record;
     WorldTrees accepted, told, corrected;
-    // deletions first: they make room
+    std::set<TreeId> changed;
+    // Deletions first: they make room. Each change is made before the next one is judged.
     std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });
     for (const WorldTree& change : changes) {
         const WorldTree* const present = record.Find(change.id);
-        const bool mayChange = builder.mayBuildEverywhere ||
-                               record.Refuses(builder.userId, change, whereIs, accepted) == WorldRecord::Refusal::None;
         if (present && Includes(*present, change)) told.push_back(*present);
-        else if (!builder.isHalted && mayChange)
-            std::ranges::move(kind == Kind::Waited ? record.OfToday(change) : WorldTrees{change},
-                              std::back_inserter(accepted));
+        else if (!builder.isHalted)
+            for (const WorldTree& some : kind == Kind::Waited ? record.OfToday(change) : WorldTrees{change}) {
+                if (!builder.mayBuildEverywhere &&
+                    record.Refuses(builder.userId, some, whereIs) != WorldRecord::Refusal::None)
+                    continue;
+                for (const WorldTree& tree : record.Commit({some})) changed.insert(tree.id);
+                accepted.push_back(some);
+            }
     }
-    if (!accepted.empty()) Commit(accepted);
+    if (!accepted.empty()) TellResult(accepted, changed);
     for (const WorldTree& change : changes) {
         const WorldTree* const present = record.Find(change.id);
         if (!builder.isHalted && (!present || !Includes(*present, change)))

@@ -73,6 +73,7 @@ private:
     void CommitOwn(const WorldTrees&);
     void CommitWaiting();
     void Commit(const WorldTrees&);
+    void TellResult(const WorldTrees& changes, const std::set<TreeId>& changed);
     void AskForAll();
     void Show(const WorldTrees&);
 

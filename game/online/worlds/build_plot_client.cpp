@@ -71,17 +71,17 @@ Task<Response<>> RecoverAsync(std::string worldId, std::string plotId, Cancel ca
     return ParseUtil::CallWithin<>(kSlow, "buildplot_recover_v2", {{"worldId", worldId}, {"plotId", plotId}}, cancel);
 }
 
+static BuildPlotState PlotIn(const Data& plot) {
+    return {plot["plotId"].Text(),   plot["assignedUserObjectId"].Text(), plot["assignedUserName"].Text(),
+            plot["stateUrl"].Text(), NumberIn(plot, "revision"),          BuildAdditions::Read(plot)};
+}
+
 Task<Response<std::vector<BuildPlotState>>> LoadAsync(std::string worldId, Cancel cancel) {
     Map parameters{{"worldId", worldId}, {"additions", true}};
     if (const std::string password = BuildWorldClient::PasswordFor(worldId); !password.empty())
         parameters.Set("password", password);
     co_return Each<BuildPlotState>(
-        co_await ParseUtil::CallWithin<Data>(kQuick, "buildplot_load_v2", std::move(parameters), cancel),
-        [](const Data& plot) {
-            return BuildPlotState{plot["plotId"].Text(),           plot["assignedUserObjectId"].Text(),
-                                  plot["assignedUserName"].Text(), plot["stateUrl"].Text(),
-                                  NumberIn(plot, "revision"),      BuildAdditions::Read(plot)};
-        });
+        co_await ParseUtil::CallWithin<Data>(kQuick, "buildplot_load_v2", std::move(parameters), cancel), &PlotIn);
 }
 
 Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string worldId, Cancel cancel) {
@@ -93,6 +93,17 @@ Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string w
                 one["kind"].Text(),         NumberIn(one, "frameRevision"),
                 NumberIn(one, "plotCount"), DateTime::Parse(one["savedAt"].Text()).value_or(DateTime())};
         });
+}
+
+Task<Response<BuildCheckpoint>> LoadCheckpointAsync(std::string worldId, std::string checkpointId, Cancel cancel) {
+    const auto answer = co_await ParseUtil::CallWithin<Data>(
+        kSlow, "buildworld_loadCheckpoint", {{"worldId", worldId}, {"checkpointId", checkpointId}, {"additions", true}},
+        cancel);
+    co_return answer.Cast([](const Data& state) {
+        BuildCheckpoint then{.stateUrl = state["stateUrl"].Text(), .additions = BuildAdditions::Read(state)};
+        for (const Data& plot : state["plots"].List()) then.plots.push_back(PlotIn(plot));
+        return then;
+    });
 }
 
 Task<Response<>> WorldRestoreFrameAsync(std::string worldId, std::string checkpointId, Cancel cancel) {

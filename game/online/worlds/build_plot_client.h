@@ -27,6 +27,13 @@ struct BuildCheckpointInfo {
     engine::DateTime savedAt;
 };
 
+// The files of an earlier state.
+struct BuildCheckpoint {
+    std::string stateUrl;
+    BuildAdditions additions;
+    std::vector<BuildPlotState> plots = {};
+};
+
 enum class BuildPlotSaveStatus { Saved, Stale, OverLimit, NotDefined, Forbidden, Failed };
 
 namespace BuildPlotClient {
@@ -51,7 +58,9 @@ Task<Response<>> RecoverAsync(std::string worldId, std::string plotId, Cancel = 
 Task<Response<std::vector<BuildPlotState>>> LoadAsync(std::string worldId, Cancel = {});
 
 Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string worldId, Cancel = {});  // newest first
-// Puts back everything but the plots
+// What stands now becomes a checkpoint, too. Older servers don't have this
+Task<Response<BuildCheckpoint>> LoadCheckpointAsync(std::string worldId, std::string checkpointId, Cancel = {});
+// Puts back the files of everything but the plots. Everybody has to leave
 Task<Response<>> WorldRestoreFrameAsync(std::string worldId, std::string checkpointId, Cancel = {});
 
 }  // namespace BuildPlotClient

@@ -40,8 +40,9 @@ Task<Response<std::vector<BuildRosterEntry>>> LoadRosterAsync(std::string worldI
     });
 }
 
-Task<> LeaveRosterAsync(std::string worldId) {
-    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_leaveRoster", {{"worldId", worldId}}, {}, CloudFuncOptions::NoRetry);
+Task<> LeaveRosterAsync(std::string worldId, int fusionId) {
+    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_leaveRoster", {{"worldId", worldId}, {"fusionId", fusionId}}, {},
+                                     CloudFuncOptions::NoRetry);
 }
 
 Task<std::optional<WeekHours>> TrustedScheduleAsync(std::string worldId, Cancel cancel) {

@@ -35,7 +35,7 @@ constexpr bool IsWriterRole(std::string_view role) { return role == "owner" || r
 
 Task<BuildWorldWord> AnnounceAsync(std::string worldId, int fusionId, Cancel = {});
 Task<Response<std::vector<BuildRosterEntry>>> LoadRosterAsync(std::string worldId, Cancel = {});
-Task<> LeaveRosterAsync(std::string worldId);
+Task<> LeaveRosterAsync(std::string worldId, int fusionId);
 Task<std::optional<WeekHours>> TrustedScheduleAsync(std::string worldId, Cancel = {});
 
 std::string FormatSchedule(const std::optional<WeekHours>&, int offsetHours);  // "Mon 7pm–10pm, Sat 2pm–5pm", by local time

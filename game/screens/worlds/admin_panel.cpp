@@ -373,12 +373,14 @@ static const LanguageKey& RestoreFailed() {
     return key;
 }
 
-static Task<> Restore(std::string worldId, std::string checkpointId) {
+// If everybody must rejoin, they all read so when they leave.
+Task<> BuildAdminPanel::Follow(Task<WorldRestoring::Outcome> restoring) {
     const ScopedSpinner spinner({"Saving...", "Saving..."});
-    if (Director()) co_await Director()->StoreAll();
-    const auto restored = co_await BuildPlotClient::WorldRestoreFrameAsync(worldId, checkpointId);
-    if (!restored.Success()) co_return DialogUtil::ShowInfoDialog(RestoreFailed());
-    if (Director()) Director()->TellWorldIsOver();
+    const WorldRestoring::Outcome outcome = co_await std::move(restoring);
+    if (outcome == WorldRestoring::Outcome::Failed) DialogUtil::ShowInfoDialog(RestoreFailed());
+    if (outcome != WorldRestoring::Outcome::Restored) co_return;
+    if (BuildAdminPanel* const panel = FindOpen<BuildAdminPanel>()) panel->Close();
+    DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_restored", "This world is as it was then."});
 }
 
 static const LanguageKey& NoCheckpoint() {
@@ -394,16 +396,15 @@ Task<> BuildAdminPanel::ChooseCheckpoint(std::string worldId) {
     for (const BuildCheckpointInfo& one : history.Value()) {
         const std::string when = DateText(one.savedAt);
         // with its number, since several may be of the same minute
-        items.push_back(
-            {Language::Joined({when, fmt::format("  #{}", one.frameRevision)}), [worldId, id = one.checkpointId, when] {
-                 DialogUtil::ShowLossDialog(
-                     LanguageKey("menu_multiplayer_freeroam_restore_earlier_confirm",
-                                 "Put this world back to what it was on {0}? What stands here now becomes a "
-                                 "checkpoint. Build plots keep their current builds. Everyone must rejoin "
-                                 "afterwards.")
-                         .With(when),
-                     [worldId, id] { Restore(worldId, id).Forget(); }, {"Restore", "Restore"}, {"menu_cancel", "Cancel"});
-             }});
+        items.push_back({Language::Joined({when, fmt::format("  #{}", one.frameRevision)}), [id = one.checkpointId, when] {
+                             DialogUtil::ShowLossDialog(
+                                 LanguageKey("menu_multiplayer_freeroam_go_back_confirm",
+                                             "Put this world back to what it was on {0}? What stands here now becomes a "
+                                             "checkpoint. Build plots keep their current builds.")
+                                     .With(when),
+                                 [id] { Follow(WorldRestoring::Restore(id)).Forget(); }, {"Restore", "Restore"},
+                                 {"menu_cancel", "Cancel"});
+                         }});
     }
     if (items.empty()) co_return DialogUtil::ShowInfoDialog(NoCheckpoint());
     DialogUtil::ShowListSelectionDialog({"menu_multiplayer_freeroam_restore_checkpoint", "Restore Checkpoint"}, {},
@@ -423,7 +424,7 @@ Task<> BuildAdminPanel::RestoreLatestCheckpoint(std::string worldId, int damaged
                     "Restore this world's main save from its newest good checkpoint (save #{0})? Build plots keep their "
                     "current builds. Everyone must rejoin afterwards.")
             .With(good->frameRevision),
-        [worldId, id = good->checkpointId] { Restore(worldId, id).Forget(); }, {"Restore", "Restore"},
+        [id = good->checkpointId] { Follow(WorldRestoring::RestoreFile(id)).Forget(); }, {"Restore", "Restore"},
         {"menu_cancel", "Cancel"});
 }
 

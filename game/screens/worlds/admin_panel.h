@@ -2,6 +2,7 @@
 
 #include "engine/core/list.h"
 #include "engine/net/session/ids.h"
+#include "game/multiplayer/worlds/restoring.h"
 #include "game/online/worlds/build_world_client.h"
 #include "game/screens/levels/store_dialog.h"
 
@@ -43,6 +44,7 @@ private:
     engine::Task<> Apply(engine::Task<Response<BuildWorldClient::WorldSettings>>);
     static engine::Task<> CloseWorld(std::string worldId);
     static engine::Task<> ChooseCheckpoint(std::string worldId);
+    static engine::Task<> Follow(engine::Task<WorldRestoring::Outcome>);
     static engine::Task<> RestoreLatestCheckpoint(std::string worldId, int damagedRevision);
 
     Tab tab_ = Tab::Players;

@@ -9,6 +9,8 @@
 #include "engine/core/threads.h"
 #include "engine/net/web.h"
 #include "engine/types/codec.h"
+#include "game/editor/entity_data/pose_data.h"
+#include "game/editor/scopes/earlier_state.h"
 #include "game/editor/scopes/plot_data.h"
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/multiplayer/worlds/own_changes.h"
@@ -54,7 +56,9 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
     WorldRecord record;
     const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
     const auto may = [&](const char* user, TreeId id, std::shared_ptr<SavedEntityCollection> objects) {
-        return record.Refuses(user, {.id = id, .objects = std::move(objects)}, nowhere) == kNone;
+        WorldTree change{.id = id, .objects = std::move(objects)};
+        if (!change.objects) change.took = {id};
+        return record.Refuses(user, change, nowhere) == kNone;
     };
     Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben", 3));
     Build(record, 2, Things(2, "somebody's", {100, 0, 0}));
@@ -73,7 +77,7 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
         third{.id = 10, .objects = Things(10, "third", {3, 0, 0})}, fourth{.id = 11, .objects = Things(11, "fourth", {})};
     EXPECT_EQ(record.Refuses("ben", third, nowhere, {second}), kNone);
     EXPECT_EQ(record.Refuses("ben", fourth, nowhere, {second, third}), kNoRoom) << "what comes at once counts together";
-    EXPECT_EQ(record.Refuses("ben", fourth, nowhere, {{.id = 3}, second, third}), kNone);
+    EXPECT_EQ(record.Refuses("ben", fourth, nowhere, {{.id = 3, .took = {3}}, second, third}), kNone);
 }
 
 TEST(WorldRecord, WhoeverIsOverALoweredLimitCanClearUp) {
@@ -83,11 +87,32 @@ TEST(WorldRecord, WhoeverIsOverALoweredLimitCanClearUp) {
     for (TreeId id = 2; id < 8; id++) Build(record, id, Things(id, "ramp", {float(id), 0, 0}));
     Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben", 3));
     for (TreeId id = 2; id < 8; id++) {
-        EXPECT_EQ(record.Refuses("ben", {.id = id}, nowhere), kNone);
+        EXPECT_EQ(record.Refuses("ben", {.id = id, .took = {id}}, nowhere), kNone);
         EXPECT_EQ(record.Refuses("ben", {.id = id, .objects = Things(id, "ramp", {0, 0, 9})}, nowhere), kNone);
-        EXPECT_EQ(record.Refuses("carl", {.id = id}, nowhere), kElsewhere);
+        EXPECT_EQ(record.Refuses("carl", {.id = id, .took = {id}}, nowhere), kElsewhere);
     }
     EXPECT_EQ(record.Refuses("ben", {.id = 9, .objects = Things(9, "one more", {})}, nowhere), kNoRoom);
+}
+
+TEST(WorldRecord, WhatWouldStandCountsNotWhatWasSent) {
+    const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
+    WorldRecord record;
+    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben"));
+    // Anna has hung a ramp on Ben's drum that lies outside of his plot.
+    auto group = Things(2, "drum", {15, 0, 0}, 1);
+    Place(group->entities[1], Mat4::Pose({50, 0, 0}, {}));
+    Build(record, 2, group);
+    const auto refuses = [&](WorldTree change) { return record.Refuses("ben", change, nowhere); };
+
+    auto renamed = std::make_shared<SavedEntityCollection>(*group);
+    renamed->entities[0].data = CopyOf(*renamed->entities[0].data), renamed->entities[0].data->objectName = "barrel";
+    EXPECT_EQ(refuses({.id = 2, .objects = renamed}), kNone) << "it stays where it is";
+    EXPECT_EQ(refuses({.id = 2, .took = {2}}), kNone) << "hers stays there alone";
+    EXPECT_EQ(refuses({.id = 2, .objects = Things(2, "drum", {0, 0, 0})}), kElsewhere) << "hers would come along";
+
+    auto shownElsewhere = Things(9, "ramp", {1, 0, 0});
+    shownElsewhere->entities[0].propertyMaps[TransformData::kDataGuid] = {{"positionData", Value(Vec3(1000, 0, 0))}};
+    EXPECT_EQ(refuses({.id = 9, .objects = shownElsewhere, .brought = {9}}), kElsewhere);
 }
 
 TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
@@ -112,7 +137,7 @@ TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
     EXPECT_EQ(next.ToStore("").size(), 3u) << "or what was deleted would be back the day after";
 
     const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
-    EXPECT_EQ(next.Refuses("ben", {.id = 3}, nowhere), kElsewhere);
+    EXPECT_EQ(next.Refuses("ben", {.id = 3, .took = {3}}, nowhere), kElsewhere);
 }
 
 TEST(WorldRecord, WhoeverMovesAThingLeavesItDeletedOrGrouped) {
@@ -179,6 +204,48 @@ TEST(WorldRecord, WhatOneHostHasMovedStandsThoughAnotherHasChangedItsGroupUnawar
 }
 
 class WorldFile : public OnlineTest {};
+
+// A world with a plot from 0 to 40 m, and things on it and beside it, some days ago and now.
+TEST_F(WorldFile, PuttingAWorldBackLosesNothingOnPlots) {
+    const auto ramp = [](TreeId id, float x) {
+        return WorldTree{.id = id, .objects = Things(id, "ramp", {x, 0, 0}), .brought = {id}};
+    };
+    const auto plotAt = [](float x, int most = 200) {
+        return WorldTree{.id = 1, .objects = Plot(1, "a", {x, 0, 0}, "ben", most)};
+    };
+    const auto gone = [](TreeId id) { return WorldTree{.id = id, .took = {id}}; };
+    constexpr float kOnPlot = 10, kOutside = 100;
+    struct Case {
+        const char* since;
+        WorldTrees before, changes;
+        std::map<TreeId, float> stands;  // afterwards, and where
+    };
+    const Case cases[] = {
+        {"the plot was moved", {ramp(5, kOnPlot)}, {plotAt(200), ramp(6, kOnPlot)}, {{5, kOnPlot}, {6, kOnPlot}}},
+        {"its limit was lowered", {ramp(5, 1), ramp(6, 2), ramp(7, 3)}, {plotAt(20, 1)}, {{5, 1}, {6, 2}, {7, 3}}},
+        {"it was dragged off", {ramp(5, kOnPlot)}, {ramp(5, kOutside)}, {{5, kOnPlot}}},
+        {"it was dragged on", {ramp(5, kOutside)}, {ramp(5, kOnPlot)}, {{5, kOnPlot}}},
+        {"it was moved on open ground", {ramp(5, kOutside)}, {ramp(5, kOutside + 50)}, {{5, kOutside}}},
+        {"some were deleted", {ramp(5, kOnPlot), ramp(6, kOutside)}, {gone(5), gone(6)}, {{6, kOutside}}},
+        {"some were built", {}, {ramp(5, kOnPlot), ramp(6, kOutside)}, {{5, kOnPlot}}},
+        {"the plot was deleted, and all on it", {ramp(5, kOnPlot)}, {gone(1), gone(5)}, {{5, kOnPlot}}},
+    };
+    for (const auto& [since, before, changes, stands] : cases) {
+        WorldRecord then;
+        then.Commit({plotAt(20)});
+        then.Commit(before);
+        WorldRecord now = then;
+        for (const WorldTree& change : changes) now.Commit({change});
+        now.Commit(ChangesTo(Restored(now, then, then.LastEdit()), now));
+        std::map<TreeId, float> found;
+        for (const auto& [id, tree] : now.Trees())
+            if (tree.objects && id != 1) found[id] = tree.Position().x;
+        EXPECT_EQ(found, stands) << since;
+        ASSERT_EQ(now.Plots().size(), 1u) << since;
+        EXPECT_EQ(now.Plots()[0].position.x, 20) << since;
+        EXPECT_EQ(now.Plots()[0].maxObjects, 200) << since;
+    }
+}
 
 TEST_F(WorldFile, WhateverSeveralGroupAtOnceStandsOnceAlsoWhenSomeIsRefused) {
     std::mt19937 random(15);  // this one also groups two things within each other at once

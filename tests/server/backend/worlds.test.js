@@ -3,6 +3,7 @@ const crypto = require('node:crypto');
 const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
+const {deflateRawSync} = require('node:zlib');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
@@ -199,6 +200,45 @@ test('a change to a world costs what it is, and older states stay as they were',
   await backend.setClock(backend.now() + 2 * HOUR);
   await restore(0);
   assert.deepEqual(await stands(), both('all+tower+bridge+hill'), 'it goes back to what stood before it went back');
+});
+
+test('the owner\'s game reads an earlier state of all files, and what stands now is kept before', async () => {
+  const [anna, ben] = await Promise.all(['Annemarie', 'Benedikt'].map(name => backend.join(name))), HOUR = 3600 * 1000;
+  const {objectId} = await call(anna, 'buildworld_create_v3', {name: 'Oldtown', baseLevelId: '', maxPlayers: 8}), worldId = objectId;
+  const frame = (revision, text) => call(anna, 'buildworld_saveState_v2', {objectId, revision, dataBytes: data(text)});
+  const plot = (revision, name, text) => call(anna, name, {worldId, plotId: 'a', revision, dataBytes: data(text), objectCount: 1});
+  await call(anna, 'buildplot_define_v2', {worldId, plotId: 'a'});
+  await frame(1, 'house'), await plot(1, 'buildplot_save_v2', 'hut'), await plot(2, 'buildplot_addState', 'shed');
+  await frame(2, 'tower'), await plot(3, 'buildplot_addState', 'barn');
+  await backend.setClock(backend.now() + 2 * HOUR);
+  await plot(4, 'buildplot_save_v2', 'ruin');
+
+  const [{checkpointId}] = await call(anna, 'buildworld_history', {worldId});
+  const read = async () => {
+    const then = await call(anna, 'buildworld_loadCheckpoint', {worldId, checkpointId, additions: true});
+    return [await standing(then), ...await Promise.all(then.plots.map(async one => `${one.plotId}: ${await standing(one)}`))];
+  };
+  assert.deepEqual(await read(), ['house', 'a: hut+shed']);
+  const [{label, plotCount}] = await call(anna, 'buildworld_history', {worldId});
+  assert.deepEqual([label, plotCount], ['pre-restore', 1]);
+  assert.match(await refusal(ben, 'buildworld_loadCheckpoint', {worldId, checkpointId}), /somebody else/);
+
+  backend.sql('UPDATE "BuildCheckpoint" SET plots = NULL');  // as older servers have kept them
+  assert.deepEqual(await read(), ['house', 'a: hut+shed+barn'], 'or else the plot as it was kept next');
+});
+
+test('a world never becomes larger than a game can read, however it is packed', async () => {
+  const anna = await backend.join('Antonia'), {objectId} = await call(anna, 'buildworld_create_v3', {name: 'Bigtown', baseLevelId: '', maxPlayers: 8}), worldId = objectId;
+  await call(anna, 'buildplot_define_v2', {worldId, plotId: 'a'});
+  const bomb = deflateRawSync(Buffer.alloc(60 << 20)).toString('base64');
+  let revision = 0, error;
+  while (revision < 9 && !(error = (await backend.call('buildplot_addState', {worldId, plotId: 'a', revision: revision + 1, dataBytes: bomb, objectCount: 1}, anna)).error)) revision++;
+  assert.match(error, /Send everything/);
+  assert.equal(revision, 4);
+  const frame = (revision, size) => backend.call('buildworld_saveState_v2', {objectId, revision, dataBytes: Buffer.alloc(size).toString('base64')}, anna);
+  assert.deepEqual([(await frame(1, 10 << 20)).code, (await frame(2, 20 << 20)).code], [undefined, 116]);
+  assert.equal((await backend.call('buildplot_save_v2', {worldId, plotId: 'a', revision: 5, dataBytes: data('all'), objectCount: 1}, anna)).code, undefined);
+  assert.equal((await frame(2, 20 << 20)).code, undefined, 'there is room again');
 });
 
 test('whoever finds a world empty may host it, and changes nothing in it', async () => {

@@ -1,0 +1,104 @@
+// Who may build where: players without more rights, on their own plots alone. What counts is what would stand afterwards, not what
+// was sent, since others may have changed the same things, and since games can lie about what they have changed.
+#include <algorithm>
+#include <array>
+#include <ranges>
+
+#include "game/editor/scopes/tree_changes.h"
+#include "game/editor/scopes/world_record.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr float kSmallest = 0.01f / 1.001f, kLargest = 100 * 1.001f, kSlack = 0.02f;
+
+bool IsScaleAllowed(const Mat4& pose) {
+    return std::ranges::all_of(std::array{Vec3::Right(), Vec3::Up(), Vec3::Forward()}, [&](Vec3 axis) {
+        const float scale = Length(pose.Vector(axis));
+        return scale >= kSmallest && scale <= kLargest;
+    });
+}
+
+// Whether an object lies on the plot, wherever it is shown.
+bool Fits(const PlotArea& plot, const SavedEntity& entity, const Mat4& pose, const WorldRecord::WhereIs& whereIs) {
+    const auto* const link = dynamic_cast<const DeletionLinkRestorationData*>(entity.data.get());
+    if (link || entity.IsPredefinedObject()) {
+        const auto present = whereIs(link ? link->existingObjectId : entity.predefinedObjectId);
+        if (!present || !plot.Contains(*present, kSlack)) return false;
+    }
+    return !IsPlot(entity) && plot.Contains(pose.Point({}), kSlack) && plot.Contains(ShownAt(entity, pose), kSlack) &&
+           (link || IsScaleAllowed(pose));
+}
+
+}  // namespace
+
+// The trees that a change can touch, as a record of their own: a large world would take long to copy.
+WorldRecord WorldRecord::Around(const WorldTree& change) const {
+    WorldRecord around;
+    const auto add = [&](TreeId id) {
+        if (const WorldTree* const known = around.Find(id) ? nullptr : Find(id)) around.Put(*known);
+    };
+    add(change.id);
+    for (const TreeId object : change.Objects()) {
+        add(TreeOf(object));
+        if (treeOf_.contains(object)) around.treeOf_.try_emplace(object);
+    }
+    return around;
+}
+
+static WorldTrees AllIn(const WorldRecord& record) {
+    const auto trees = std::views::values(record.Trees());
+    return {trees.begin(), trees.end()};
+}
+
+WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const WorldTree& change, const WhereIs& whereIs,
+                                          const WorldTrees& accepted) const {
+    std::vector<PlotArea> own;
+    for (const PlotArea& plot : Plots())
+        if (!userId.empty() && plot.assignedUserId == userId && !damaged_.contains(plot.id)) own.push_back(plot);
+    if (own.empty()) return Refusal::Elsewhere;
+
+    const WorldRecord before = Around(change);
+    WorldRecord after = before;
+    after.Commit({change});
+    const WorldChanges changes = ChangesBetween(AllIn(before), AllIn(after));
+    const auto isOthers = [&](TreeId object) {
+        const TreeId tree = before.TreeOf(object);
+        return tree && !std::ranges::count(own, Map().PlotOf(tree), &PlotArea::id);
+    };
+    for (const auto& touched : {changes.gone, changes.different, changes.regrouped})
+        if (std::ranges::any_of(touched, isOthers)) return Refusal::Elsewhere;
+
+    for (const auto& [id, tree] : after.Trees()) {
+        const auto plot = std::ranges::find_if(own, [&](auto& one) { return one.Contains(tree.Position(), kSlack); });
+        const std::vector<TreeId> objects = tree.Objects();
+        const std::vector<Mat4> poses = tree.objects ? PosesOf(*tree.objects) : std::vector<Mat4>();
+        for (std::size_t i = 0; i < objects.size(); i++) {
+            // What others have put into a group stays where it is when that goes, also outside the plot.
+            const bool isLeftBehind = before.TreeOf(objects[i]) == before.TreeOf(id);
+            if (changes.regrouped.contains(objects[i]) && plot == own.end() && !isLeftBehind) return Refusal::Elsewhere;
+            if (!changes.different.contains(objects[i])) continue;
+            if (plot == own.end() || !Fits(*plot, tree.objects->entities[i], poses[i], whereIs)) return Refusal::Elsewhere;
+        }
+    }
+    const bool hasRoom = std::ranges::all_of(own, [&](const PlotArea& plot) {
+        const auto countIn = [&](const WorldTree& tree) {
+            return tree.objects && tree.edit && plot.Contains(tree.Position(), kSlack) ? tree.objects->EntityCount() : 0;
+        };
+        int more = 0, moreBefore = 0;
+        for (const auto& [id, tree] : after.Trees()) more += countIn(tree);
+        for (const auto& [id, tree] : before.Trees()) more -= countIn(tree);
+        for (const WorldTree& tree : accepted) {
+            if (before.Find(tree.id)) continue;
+            const WorldTree* const known = Find(tree.id);
+            moreBefore += (tree.objects && plot.Contains(tree.Position(), kSlack) ? tree.objects->EntityCount() : 0) -
+                          (known ? countIn(*known) : 0);
+        }
+        return more <= 0 || Map().CountOn(plot.id) + moreBefore + more <= plot.maxObjects;
+    });
+    return hasRoom ? Refusal::None : Refusal::NoRoom;
+}
+
+}  // namespace game

@@ -1,0 +1,208 @@
+// What is stored of a world: a file for the frame, and one for each plot.
+#include <algorithm>
+#include <ranges>
+
+#include "engine/core/date_time.h"
+#include "game/editor/scopes/world_record.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr int64_t kRemembersDeleted = 30 * 24 * 3600 * 1000LL;  // ms, as edits are
+
+void WorldRecord::Add(File& file, const WorldTree& addition) {
+    if (addition.edit) file.insert_or_assign(addition.id, addition);
+    else file.erase(addition.id);
+}
+
+void WorldRecord::NoteStored(const std::string& scope, const WorldTrees& trees) {
+    files_[scope].clear();
+    NoteAdded(scope, trees);
+}
+
+void WorldRecord::NoteAdded(const std::string& scope, const WorldTrees& trees) {
+    for (const WorldTree& tree : trees) Add(files_[scope], tree);
+}
+
+WorldTrees WorldRecord::Together(const WorldTrees& whole, const WorldTrees& additions) {
+    File file;
+    for (const WorldTrees& trees : {std::cref(whole), std::cref(additions)})
+        for (const WorldTree& tree : trees) Add(file, tree);
+    const auto together = std::views::values(file);
+    return {together.begin(), together.end()};
+}
+
+// Removes copies that an interrupted save has left. If an object went from one file to another, it may be in both; it then
+// belongs where it came last. All peers get the same result.
+WorldTrees WorldRecord::PartTwins() {
+    std::map<TreeId, TreeId> last;
+    std::set<TreeId> doubled;
+    for (const auto& [id, tree] : trees_)
+        for (const TreeId object : tree.Objects()) {
+            const auto [in, isNew] = last.try_emplace(object, id);
+            if (isNew) continue;
+            const bool isLater = std::pair(tree.edit, id) > std::pair(trees_.at(in->second).edit, in->second);
+            doubled.insert(isLater ? std::exchange(in->second, id) : id);
+        }
+    WorldTrees parted;
+    for (const TreeId id : doubled) {
+        const WorldTree tree = trees_.at(id);
+        std::set<TreeId> gone;
+        for (const TreeId object : tree.Objects())
+            if (last.at(object) != id) gone.insert(object);
+        for (WorldTree& left : Without(tree, gone)) {
+            left.edit = tree.edit + 1;
+            Put(left);
+            parted.push_back(std::move(left));
+        }
+    }
+    for (const auto& [object, id] : last) treeOf_[object] = id;
+    return parted;
+}
+
+// What is in no file wasn't deleted by others, since that leaves a mark: the files are older, and get it with the next save.
+WorldTrees WorldRecord::Read(const Files& files, const std::set<std::string>& scopes) {
+    std::erase_if(files_, [&](const auto& file) { return !scopes.contains(file.first); });
+    WorldTrees learned;
+    takenAway_.clear();
+    for (const auto& [scope, trees] : files) {
+        NoteStored(scope, trees);
+        for (const WorldTree& tree : trees)
+            if (Apply(tree)) learned.push_back(tree);
+    }
+    for (WorldTree& tree : PartTwins()) learned.push_back(std::move(tree));
+    // What stood both here and in the files was deleted by nobody. If one host has moved it and another, who didn't know, has
+    // changed the group that it went into, each has the other's half of the move. It then goes where it was put last.
+    std::erase_if(takenAway_, [&](const auto& one) { return TreeOf(one.first) != 0; });
+    if (takenAway_.empty()) return learned;
+    const std::map<TreeId, const WorldTree*> stored = StandingInFiles();
+    std::erase_if(takenAway_, [&](const auto& one) { return !stored.contains(one.first); });
+    for (auto& [object, tree] : takenAway_)
+        if (const WorldTree& other = *stored.at(object); other.edit > tree.edit) tree = other;
+    for (WorldTree& tree : PutBack()) learned.push_back(std::move(tree));
+    return learned;
+}
+
+// Each object with its tree. Several files may have states of one tree, of which the last counts.
+std::map<TreeId, const WorldTree*> WorldRecord::StandingInFiles() const {
+    std::map<TreeId, const WorldTree*> last, standing;
+    for (const auto& [scope, file] : files_)
+        for (const auto& [id, tree] : file)
+            if (const WorldTree*& known = last[id]; !known || known->edit < tree.edit) known = &tree;
+    for (const auto& [id, tree] : last)
+        for (const TreeId object : tree->Objects())
+            if (const WorldTree*& in = standing[object]; !in || in->edit < tree->edit) in = tree;
+    return standing;
+}
+
+void WorldRecord::ForgetScope(const std::string& scope) { files_.erase(scope); }
+
+// Whether another file still has an older state, which would come back with the next load.
+bool WorldRecord::IsElsewhere(TreeId id, const std::string& scope) const {
+    return std::ranges::any_of(files_, [&](const auto& file) {
+        const auto found = file.second.find(id);
+        return file.first != scope && found != file.second.end() && found->second.objects;
+    });
+}
+
+bool WorldRecord::IsIn(const std::string& scope, TreeId id) const {
+    const WorldTree* const tree = Find(id);
+    return tree && tree->objects && Map().FileOf(id) == scope;
+}
+
+// Objects that moved to a tree of another scope. They stay in this file until the other file has them.
+std::set<TreeId> WorldRecord::Leaving(const std::string& scope) const {
+    std::set<TreeId> leaving;
+    const auto file = files_.find(scope);
+    if (file == files_.end()) return leaving;
+    for (const auto& [stored, tree] : file->second) {
+        if (IsIn(scope, stored) && trees_.at(stored).edit == tree.edit) continue;
+        for (const TreeId object : tree.Objects()) {
+            const TreeId id = TreeOf(object);
+            if (!id || IsIn(scope, id) || leaving.contains(id)) continue;
+            const auto other = files_.find(Map().FileOf(id));
+            if (other == files_.end() || !other->second.contains(id) || other->second.at(id).edit != trees_.at(id).edit)
+                leaving.insert(id);
+        }
+    }
+    return leaving;
+}
+
+// What this file must list as deleted. An older state of it may lie in another file, in the level, or with a player who was
+// cut off and hands in their work weeks later.
+std::set<TreeId> WorldRecord::Deleted(const std::string& scope) const {
+    std::set<TreeId> deleted;
+    if (scope != kFrame) {
+        if (const auto file = files_.find(scope); file != files_.end())
+            for (const auto& [id, stored] : file->second)
+                if (!trees_.at(id).objects && IsElsewhere(id, scope)) deleted.insert(id);
+        return deleted;
+    }
+    const int64_t oldest = int64_t(DateTime::Now().UnixSeconds() * 1000) - kRemembersDeleted;
+    for (const auto& [id, tree] : trees_)
+        if (!tree.objects && tree.edit && (tree.edit > oldest || level_.contains(id) || IsElsewhere(id, scope)))
+            deleted.insert(id);
+    return deleted;
+}
+
+std::map<std::string, WorldRecord::Wanted> WorldRecord::AllWanted() const {
+    std::map<std::string, Wanted> wanted{{std::string(kFrame), {}}};
+    for (const auto& [scope, file] : files_) wanted[scope];
+    for (const auto& [id, tree] : trees_)
+        if (tree.objects && !IsAsInLevel(tree)) wanted[Map().FileOf(id)].push_back(&tree);
+    for (auto& [scope, here] : wanted) {
+        Wanted others, all;
+        const auto file = files_.find(scope);
+        for (const TreeId id : Leaving(scope)) {
+            const auto stored = file->second.find(id);
+            others.push_back(stored == file->second.end() ? &trees_.at(id) : &stored->second);
+        }
+        for (const TreeId id : Deleted(scope)) others.push_back(&trees_.at(id));
+        std::ranges::sort(others, {}, &WorldTree::id);
+        std::ranges::merge(here, others, std::back_inserter(all), {}, &WorldTree::id, &WorldTree::id);
+        here = std::move(all);
+    }
+    return wanted;
+}
+
+WorldTrees WorldRecord::ToStore(const std::string& scope) const {
+    WorldTrees trees;
+    const Wanted wanted = std::move(AllWanted()[scope]);
+    for (const WorldTree* const tree : wanted) trees.push_back(*tree);
+    return trees;
+}
+
+static bool IsStoredAs(const WorldTree& tree, const WorldTree& stored) {
+    return tree.id == stored.id && tree.edit == stored.edit && bool(tree.objects) == bool(stored.objects);
+}
+
+WorldTrees WorldRecord::ToAdd(const std::string& scope) const {
+    const Wanted wanted = std::move(AllWanted()[scope]);
+    static const File kNone;
+    const auto found = files_.find(scope);
+    const File& file = found == files_.end() ? kNone : found->second;  // no temporary here: it would copy the whole file
+    WorldTrees changes;
+    auto stored = file.begin();
+    for (const WorldTree* const tree : wanted) {
+        for (; stored != file.end() && stored->first < tree->id; ++stored) changes.push_back({.id = stored->first});
+        const bool isThere = stored != file.end() && stored->first == tree->id;
+        if (!isThere || !IsStoredAs(*tree, stored->second)) changes.push_back(*tree);
+        if (isThere) ++stored;
+    }
+    for (; stored != file.end(); ++stored) changes.push_back({.id = stored->first});
+    return changes;
+}
+
+std::set<std::string> WorldRecord::Unsaved() const {
+    std::set<std::string> unsaved;
+    for (const auto& [scope, trees] : AllWanted()) {
+        const auto file = files_.find(scope);
+        const auto isStored = [](const WorldTree* tree, const auto& stored) { return IsStoredAs(*tree, stored.second); };
+        const bool isAsStored = file == files_.end() ? trees.empty() : std::ranges::equal(trees, file->second, isStored);
+        if (!damaged_.contains(scope) && !isAsStored) unsaved.insert(scope);
+    }
+    return unsaved;
+}
+
+}  // namespace game
