@@ -5,11 +5,12 @@ const {statfsSync} = require('node:fs');
 const fs = require('node:fs/promises');
 const path = require('node:path');
 const {ours} = require('./address');
+const ledger = require('./ledger');
 
 const FOLDER = 'files';
 // Free bytes that uploads must leave on the disk for careers and the database. PostgreSQL ends when the disk is full.
 const LEAST_RESERVE = 256 << 20, MOST_RESERVE = 2 * 2 ** 30, PART_RESERVED = 1 / 20;
-const FOR_RECORDS = 96 << 20;  // free bytes that careers and records must leave, so that players can still log in
+const FOR_DATABASE = 96 << 20;  // free bytes that careers must leave, so that players can still log in
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
@@ -23,6 +24,9 @@ function forUploads() {
   const disk = statfsSync('.');
   return Math.min(Math.max(disk.blocks * disk.bsize * PART_RESERVED, LEAST_RESERVE), MOST_RESERVE);
 }
+// Records and changes to worlds go on a little longer than uploads, but leave careers half of their room.
+const forRecords = () => Math.max(forUploads() / 2, FOR_DATABASE);
+const forCareers = () => FOR_DATABASE;
 async function diskSize() {
   const disk = await fs.statfs('.');
   return disk.blocks * disk.bsize;
@@ -41,16 +45,31 @@ async function flushFolder() {
 
 const full = () => { throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.'); };
 
-async function write(name, bytes, leaves = forUploads()) {
-  if (room() < leaves + bytes.length) full();
+// What is stored: the share of the disk that it counts towards, and how many free bytes it leaves. Whoever stores levels and
+// careers has asked for their shares before.
+const KINDS = {
+  upload: {share: 'others', leaves: forUploads}, change: {share: 'others', leaves: forRecords},
+  level: {share: 'levels', leaves: forUploads}, career: {share: 'careers', leaves: forCareers},
+};
+
+async function write(name, bytes, kind = 'upload') {
+  const {share, leaves} = KINDS[kind];
+  if (room() < leaves() + bytes.length) full();
+  if (share === 'others') await ledger.need(share, bytes.length);
   await fs.mkdir(FOLDER, {recursive: true});
   try {
+    await ledger.note(name, share, bytes.length);
     await fs.writeFile(placeOf(name), bytes, {flush: true});
     await flushFolder();
   } catch (error) {
-    await fs.rm(placeOf(name), {force: true});
+    await remove(name);
     throw error;
   }
+}
+
+async function remove(name) {
+  await fs.rm(placeOf(name), {force: true});
+  await ledger.forget(name);
 }
 
 // Some older records hold a whole address instead of the file's name.
@@ -59,19 +78,22 @@ const addressOf = name => `${ours()}/parse/files/${Parse.applicationId}/${encode
 const named = name => Parse.File.fromJSON({__type: 'File', name, url: addressOf(name)});
 
 // Stores a file, and returns it in the form that records can hold.
-async function save(name, bytes, leaves = forUploads()) {
+async function save(name, bytes, kind) {
   const full = `${randomBytes(16).toString('hex')}_${name}`;
-  await write(full, bytes, leaves);
+  await write(full, bytes, kind);
   return named(full);
 }
 
 // Writes behind the first `from` bytes of a file. False: it hasn't got so many.
-async function append(file, from, bytes, leaves = FOR_RECORDS) {
-  if (room() < leaves + bytes.length) full();
+async function append(file, from, bytes) {
+  const {share, leaves} = KINDS.change;
+  if (room() < leaves() + bytes.length) full();
+  await ledger.need(share, bytes.length);
   const open = await fs.open(pathOf(file), 'r+').catch(() => undefined);
   if (!open) return false;
   try {
     if ((await open.stat()).size < from) return false;
+    await ledger.note(file.name(), share, from + bytes.length);
     await open.write(bytes, 0, bytes.length, from);
     await open.datasync();
     return true;
@@ -122,7 +144,7 @@ async function olderThan(age) {
 // The functions that the protocol's server calls.
 const adapter = {
   createFile: (name, bytes) => write(name, bytes),
-  deleteFile: name => fs.rm(placeOf(name)),
+  deleteFile: remove,
   getFileData: name => fs.readFile(placeOf(name)),
   getFileLocation: (config, name) => addressOf(name),
   // Checks the name as it is stored, with the random characters that the server puts before it.
@@ -130,4 +152,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, FOR_RECORDS, forUploads, room, diskSize, named, save, append, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};
+module.exports = {adapter, forUploads, forRecords, forCareers, room, diskSize, named, save, append, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};

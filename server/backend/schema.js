@@ -115,6 +115,8 @@ const classes = {
   ContentReport: {reporter: '_User', contentClassName: 'String', contentId: 'String', reasons: 'Array'},
   // Bytes of levels whose makers have deleted their accounts. They still count for the address: see cloud/kept.js.
   LeftLevels: {address: 'String', bytes: 'Number'},
+  // For whom each file is kept. Its id is the random part of the file's name: see ledger.js.
+  KeptFile: {owner: 'String', place: 'String', kind: 'String', bytes: 'Number'},
   GameSettings: {Key: 'String', Value: 'String'},  // written by hand, with the master key
 };
 
@@ -163,6 +165,8 @@ const indexes = [
   ['Revision', '("levelId", "revisionNumber" DESC)'],
   ['Revision', '(author)'],
   ['LeftLevels', '(address)'],
+  ['KeptFile', '(owner)'],
+  ['KeptFile', '(place)'],
   ['Rating', '("levelId", "updatedAt" DESC)'],
   ['Rating', '("levelId", "Rating")'],
   ['Rating', '("User")'],

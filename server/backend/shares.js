@@ -1,7 +1,7 @@
 // Limits how many bytes one player, and all players at one address, can store on this server in a day. Accounts are free, so
 // addresses have limits too. Each kind of data leaves some room for the next: when the disk fills up, uploads stop first,
 // then careers and records.
-const {FOR_RECORDS, forUploads, room} = require('./files');
+const {forCareers, forRecords, forUploads, room} = require('./files');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS, addressOf} = require('./senders');
 
@@ -11,8 +11,8 @@ const DAY = 24 * 3600 * 1000, MOST_A_DAY = 1 << 30;  // bytes from one account. 
 const share = (name, least, leaves) => ({sent: new Tries(name, MOST_A_DAY, DAY), least, leaves});
 const SHARES = {
   uploads: share('uploaded', 32 << 10, forUploads),
-  records: share('recorded', 1 << 10, () => FOR_RECORDS),  // a player who has used up their uploads can still save a script
-  careers: share('careers', 1 << 10, () => FOR_RECORDS),   // and a player who has used up both can still save their career
+  records: share('recorded', 1 << 10, forRecords),  // a player who has used up their uploads can still save a script
+  careers: share('careers', 1 << 10, forCareers),  // and a player who has used up both can still save their career
 };
 
 // Whether so many bytes more are within the limits of the player and of the address.

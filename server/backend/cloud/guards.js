@@ -1,6 +1,6 @@
 // Rules for all classes, whoever writes or queries them.
 const {isAdmin, refuse} = require('./checks');
-const {FOR_RECORDS, room} = require('../files');
+const {forRecords, forCareers, room} = require('../files');
 const {classes, open} = require('../schema');
 const failures = require('../failures');
 const {takeShare, senderOf} = require('../shares');
@@ -18,13 +18,14 @@ function checkFields(object) {
   if (unknown) refuse(`${object.className} has no field ${unknown}. See schema.js.`);
 }
 
+const CAREERS = 'SavedGame';  // saved games have room of their own: see saves.js
+
 // When the disk is nearly full, records can't be saved any more. Uploads have stopped earlier, and logging in still works.
-function needRoom() {
-  if (room() < FOR_RECORDS) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
+function needRoom(className) {
+  if (room() < (className === CAREERS ? forCareers : forRecords)()) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
 }
 
 // The size of each saved record counts towards its sender's share of the disk. Large bodies were counted when they arrived.
-const CAREERS = 'SavedGame';  // saved games have room of their own: see saves.js
 function needShare(object) {
   const request = failures.response()?.req;
   if (!request || request.isCounted || object.className === CAREERS) return;
@@ -34,7 +35,7 @@ function needShare(object) {
 
 for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.beforeSave(name, ({object}) => {
   checkFields(object);
-  needRoom();
+  needRoom(object.className);
   needShare(object);
 });
 

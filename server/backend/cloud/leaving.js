@@ -93,6 +93,7 @@ async function leave(user) {
     for (const record of await findAll(className, {[field]: user})) await end(record, field);
   await Parse.Object.destroyAll(await new Parse.Query(Parse.Session).equalTo('user', user).findAll(MASTER), MASTER);
   await countWithoutMaker(user);
+  await sql(`UPDATE "KeptFile" SET owner = '' WHERE owner = $1`, [user.id]);
   await user.destroy(MASTER);
 }
 

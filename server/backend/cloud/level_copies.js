@@ -4,7 +4,7 @@
 const {MASTER} = require('./checks');
 const {define, defineDeletion, account, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Bytes, Maybe, List, Table} = require('./forms');
-const {find, findAll, findOne, countOf, inTurn, inTurnOf, wire, upload} = require('./records');
+const {find, findOne, countOf, inTurn, inTurnOf, wire, upload} = require('./records');
 const {LINEAGE, Lineage, latest} = require('./lineage');
 const {LARGEST_LEVEL, LARGEST_PICTURE, MOST_MODES, levelMadeBy, present} = require('./levels');
 const {letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare} = require('./kept');
@@ -41,7 +41,7 @@ define('KeepLevelCopy', account, perMinute(30), {
   const before = await latestOf(level), kept = await keptOf(level);
   if (before && new Lineage(before.attributes).knows(state)) return {level: level.id, isApart: false};  // the account has this copy, or a later one
   if ((await needShare(request, data.length - (kept?.get('bytes') ?? 0))).length) isFull();  // no draft goes without a question
-  const binaryFile = await upload(request, 'data', 'levelData.zip'), picture = await upload(request, 'picture', 'Screenshot.jpg') ?? kept?.get('picture');
+  const binaryFile = await upload(request, 'data', 'levelData.zip', 'level'), picture = await upload(request, 'picture', 'Screenshot.jpg') ?? kept?.get('picture');
   await describe(level, request, picture);
   const outdated = await makeWay(level, request.params);
   await new Parse.Object('Revision').save({
@@ -61,7 +61,9 @@ const wired = revision => wire(revision, {state: stateOf(revision.attributes)});
 define('GetLevelCopy', account, perMinute(300), {...OWN, state: Maybe(Text(40))}, async request => {
   const level = await ownLevel(request), revision = level && await latestOf(level), {state} = request.params;
   if (!revision) return null;
-  const isKnown = Boolean(state) && (await findAll('Revision', {levelId: level.id})).some(one => new Lineage(one.attributes).knows(state));
+  // Asked in SQL, since there may be thousands of revisions, each with a long past.
+  const [{isKnown}] = await sql(`
+    SELECT EXISTS (SELECT FROM "Revision" WHERE "levelId" = $1 AND $2 <> '' AND (state = $2 OR position(' ' || $2 || ' ' IN ' ' || past || ' ') > 0)) AS "isKnown"`, [level.id, state ?? '']);
   return {level: present(request, level), revision: wired(revision), isKnown};
 });
 

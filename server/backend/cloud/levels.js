@@ -2,7 +2,7 @@
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {cut, Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, List, Table, PageSize} = require('./forms');
-const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurnOf, wire, sortedBy, upload} = require('./records');
+const {read, find, findByIds, findOne, byId, needPlace, inTurnOf, wire, upload} = require('./records');
 const {sql} = require('../sql');
 const {grant} = require('./points');
 const {Tries, makesPopular, timeInLists} = require('./tries');
@@ -127,10 +127,10 @@ const saveLevel = (request, known) => inTurnOf('save', request, async () => {
   await describe(level, request);
   const {levelDataBytes, levelDataBytesBinary, dropsDrafts} = request.params;
   if (!levelDataBytes?.length || !levelDataBytesBinary?.length) wrong('The level has no data.');
-  const bytes = levelDataBytes.length + levelDataBytesBinary.length;
+  const bytes = levelDataBytes.length + levelDataBytesBinary.length + request.params.past.length;
   const inTheWay = await needShare(request, bytes);
   if (inTheWay.length && !dropsDrafts) return dropsDrafts === undefined ? isFull() : {drops: inTheWay.map(({note, level: of}) => ({note, level: of}))};
-  const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
+  const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip', 'level'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip', 'level')};
   await takePictures(level, request);
   const outdated = await makeWay(level, request.params);
   await level.save({Version: level.get('Version') + 1}, MASTER);
@@ -165,7 +165,7 @@ define('SaveLevel_v6', levelToSave, perMinute(30), LEVEL, saveLevel);
 
 // A copy of the level for a world, so that its maker can't change the ground under it. Undefined: it was never published.
 async function copyOf(level) {
-  const [latest] = sortedBy(await findAll('Revision', {levelId: level.id, isPublished: true}), one => one.get('revisionNumber'));
+  const [latest] = await find('Revision', 'WHERE "levelId" = $1 AND "isPublished" ORDER BY "revisionNumber" DESC, "createdAt" DESC LIMIT 1', [level.id]);
   if (!latest) return undefined;
   const without = (record, ...keys) => Object.fromEntries(Object.entries(record.attributes).filter(([key]) => !['createdAt', 'updatedAt', 'ACL', ...keys].includes(key)));
   const copy = await new Parse.Object('PublishedLevel', {...without(level, 'Owner', 'ownId'), ...UNLISTED, HighestPlayCount: 0}).save(null, MASTER);

@@ -4,6 +4,7 @@ const {MASTER, signedIn, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, Bytes, Maybe, List, PageSize} = require('./forms');
 const {find, findAll, findByIds, findOne, countOf, inTurn, holding, upload} = require('./records');
+const {need: needShare} = require('../ledger');
 const {sql} = require('../sql');
 const {contentOf} = require('../reading');
 
@@ -47,6 +48,7 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
   if (sets(truckName)) truck.set('truckName', truckName ?? '');
   // Two machines may each have customised the truck. The second one gets what the first one has sent, and joins both.
   const reward = truck.get('rewardBlobBase64') ?? '', {rewardBefore} = request.params;
+  await needShare('others', (rewardBlobBase64?.length ?? 0) - reward.length);
   const hasOtherReward = Boolean(reward && rewardBefore && rewardBlobBase64 !== reward && rewardBefore !== digestOf(reward));
   if (sets(rewardBlobBase64) && !hasOtherReward) truck.set('rewardBlobBase64', rewardBlobBase64 ?? '');
   // Two machines may each have changed a part of the truck's state. If another machine has changed it first, this one is

@@ -32,6 +32,8 @@ require('./pictures');
 require('./worlds');
 require('./world_sessions');
 require('./world_states');
+require('./old_checkpoints');
+require('./long_texts');
 const courses = require('./courses');
 const relays = require('./relays');
 const {define, anybody, perMinute} = require('./rights');

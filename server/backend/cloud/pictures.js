@@ -6,6 +6,7 @@ const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Decimal, Count, Flag, Bytes, Upload, Maybe, List, Table, Either} = require('./forms');
 const {findAll, findOne, inTurn, inTurnOf} = require('./records');
 const {Tries} = require('./tries');
+const {need: needShare} = require('../ledger');
 const {takeShare} = require('../shares');
 const {PLAYERS, addressOf} = require('../senders');
 const {soundFrom, knownSounds} = require('../assets/described');
@@ -29,6 +30,7 @@ const running = new Shared('orders of pictures', 30 * 1000);  // {player, addres
 const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
 const enter = (request, size = LARGE) => inTurnOf('pictures', request, async () => {
   const {user} = request;
+  await needShare('others', size);
   if (today.isOver(user.id) || !takeShare('uploads', {account: user.id, address: addressOf(request)}, size)) refuse('[COOLDOWN] Those were all pictures for today.');
   const payer = payerOf(request), all = (await running.entries()).map(([, order]) => order), countOf = key => all.filter(order => order[key] === payer[key]).length;
   if (countOf('player') >= MOST_AT_ONCE || countOf('address') >= MOST_AT_ONCE * PLAYERS) refuse('[COOLDOWN] Wait until your last pictures are done.');

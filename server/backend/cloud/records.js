@@ -134,6 +134,6 @@ const mentions = (request, ...fields) =>
   fields.some(field => (field ?? '').toLowerCase().includes(request.params.search.trim().toLowerCase()));
 
 // Stores the parameter's bytes as a file. Undefined if the request has none.
-const upload = (request, name, fileName) => request.params[name] && files.save(fileName, request.params[name]);
+const upload = (request, name, fileName, kind) => request.params[name] && files.save(fileName, request.params[name], kind);
 
 module.exports = {jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, inTurnOf, wire, firstOf, page, sortedBy, holding, mentions, upload};

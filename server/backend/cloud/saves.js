@@ -9,6 +9,7 @@ const {findAll, findOne, inTurn} = require('./records');
 const {Lineage, LINEAGE, latest} = require('./lineage');
 const {contentOf} = require('../reading');
 const files = require('../files');
+const ledger = require('../ledger');
 const {addressOf} = require('../senders');
 const {takeShare} = require('../shares');
 
@@ -71,6 +72,7 @@ async function needShare(request, old) {
   const {data, picture} = request.params, sizes = await Promise.all(old.map(file => files.sizeOf(file.name()).catch(() => 0)));
   const more = data.length + (picture?.length ?? 0) - sizes.reduce((sum, size) => sum + size, 0);
   if (more > 0 && !takeShare('careers', {account: request.user.id, address: addressOf(request)}, more)) refuse('The server has no room for more saved games.');
+  await ledger.need('careers', more, {replaces: old.length > 0});
 }
 
 const CAREER = {...LINEAGE, state: Text(40), cash: Whole, trucks: Whole, played: Decimal};
@@ -86,8 +88,8 @@ define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20
     if (isReplaced(fresh) && all.some(save => isReplaced(save) && career.state && stateOf(save) === career.state)) return;
     const replaced = await findPlace(all, fresh), old = replaced ? filesOf(replaced, 'data', ...(request.params.picture ? ['picture'] : [])) : [];
     await needShare(request, old);
-    const data = await files.save('game.zip', request.params.data, files.FOR_RECORDS);
-    const picture = request.params.picture && await files.save('game.png', request.params.picture, files.FOR_RECORDS);
+    const data = await files.save('game.zip', request.params.data, 'career');
+    const picture = request.params.picture && await files.save('game.png', request.params.picture, 'career');
     const save = replaced ?? new Parse.Object('SavedGame');
     await save.save({user, ...told, data, ...(picture && {picture})}, MASTER);  // without a new picture, the old one stays
     await discard(old);

@@ -7,6 +7,7 @@ const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./
 const {cut, Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
 const {read, byId, findOne, needPlace, inTurn, wire, firstOf, holding} = require('./records');
 const {makesPopular} = require('./tries');
+const {need: needShare} = require('../ledger');
 const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
@@ -40,13 +41,15 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
   const {ownId, kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params, Owner = request.user;
   const known = asked ?? (ownId ? await findOne(SCRIPT, {Owner, ownId}) : undefined);
   if (!known) await needPlace(SCRIPT, {Owner}, MOST_SCRIPTS, 'Update one instead.');
+  const files = filesIn(request.params), lengthOf = (text = '', all = []) => text.length + JSON.stringify(all).length;
+  await needShare('others', lengthOf(source, files) - lengthOf(known?.get('Source'), known?.get('Files')));
   const script = known ?? new Parse.Object(SCRIPT, {Owner, ownId, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
     Name: cut(name, 100),
     Description: description,
     Source: source,
     Scope: scope,
-    Files: filesIn(request.params),
+    Files: files,
     PropertySchema: propertySchema,
     Tags: tags,
     ApiVersion: apiVersion,

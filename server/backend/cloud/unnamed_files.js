@@ -1,6 +1,7 @@
 // Deletes files that no record uses: uploads that were never used, and files of replaced or deleted records. Players choose
 // which uploads their records use, so several records may use one file.
 const files = require('../files');
+const ledger = require('../ledger');
 const {classes} = require('../schema');
 const {hourly} = require('../turns');
 const {transaction} = require('../sql');
@@ -13,21 +14,33 @@ const MARK = '[0-9a-f]{32}_';  // the random part with which each file's name be
 const mayName = ([field, type]) => field !== SOURCES && (['File', 'Object', 'Array'].includes(type) || (type === 'String' && /(Url|File)$/.test(field)));
 const SOURCES = 'Files';  // the files of scripts. They are texts, and by far the longest field, so they aren't searched
 
-// Players decide how much there is to read, so this query has no time limit. If it were cut short, no file would ever be
-// deleted.
-const marksOfNamed = () => transaction(async sql => {
-  const marks = new Set();
+// Whose the records are. Those of worlds lead to the world's owner.
+const ofWorld = id => `(SELECT "Owner" FROM "BuildWorld" WHERE "objectId" = ${id})`;
+const OWNERS = {BuildPlot: ofWorld('"worldId"'), BuildCheckpoint: ofWorld('"worldId"'), BuildPlotState: ofWorld('(SELECT "worldId" FROM "BuildPlot" WHERE "objectId" = plot)')};
+const ownerOf = (className, fields) => OWNERS[className] ?? Object.entries(fields).filter(([, type]) => type === '_User').map(([field]) => `"${field}"`)[0] ?? `''`;
+const kindOf = (className, field) => className === 'SavedGame' ? 'careers' : ['levelFile', 'binaryFile'].includes(field) ? 'levels' : 'others';
+
+// {owner, kind} by the random parts of the files that records name. Players decide how much there is to read, so this query has no
+// time limit. If it were cut short, no file would ever be deleted.
+const findNamed = () => transaction(async sql => {
+  const found = new Map();
   await sql('SET LOCAL statement_timeout = 0');
   for (const [className, fields] of Object.entries(classes)) for (const [field] of Object.entries(fields).filter(mayName))
-    for (const {mark} of await sql(`SELECT DISTINCT (regexp_matches("${field}"::text, '${MARK}', 'g'))[1] AS mark FROM "${className}"`)) marks.add(mark);
-  return marks;
+    for (const {mark, owner} of await sql(`SELECT DISTINCT (regexp_matches("${field}"::text, '${MARK}', 'g'))[1] AS mark, ${ownerOf(className, fields)} AS owner FROM "${className}"`))
+      found.set(mark, {owner: owner ?? '', kind: kindOf(className, field)});
+  return found;
 });
 
 async function sweep() {
   const old = await files.olderThan(KEEPS);
   if (!old.length) return;
-  const named = await marksOfNamed();
-  for (const name of old) if (!named.has(name.match(MARK)?.[0])) await files.adapter.deleteFile(name).catch(() => {});
+  const named = await findNamed(), noted = await ledger.isNoted();
+  for (const name of old) {
+    const found = named.get(name.match(MARK)?.[0]);
+    if (!found) await files.adapter.deleteFile(name).catch(() => {});
+    // Before an update, nobody noted for whom files were kept.
+    else if (!noted.has(ledger.markOf(name))) await ledger.note(name, found.kind, await files.sizeOf(name).catch(() => 0), {owner: found.owner, place: ''});
+  }
 }
 
 hourly('Unnamed files stay', sweep);

@@ -1,7 +1,7 @@
 // Worlds that last: founding and joining them, and their settings. What is built in them is in world_states.js, and who is
 // there now in world_sessions.js. A world belongs to its owner for good: it has its own copy of a level, and a closed world
 // can be opened again.
-const {createHmac, randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
+const {randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
 const {promisify} = require('node:util');
 const {MASTER, signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, account, administrator, perMinute, perHour} = require('./rights');
@@ -12,6 +12,7 @@ const {BAN, ban, isBanned} = require('./bans');
 const {Guesses} = require('./tries');
 const {letGoOfWorld} = require('./kept');
 const {save} = require('../files');
+const {keepFor, placeOf: placeOfAddress} = require('../ledger');
 const {PLAYERS, addressOf} = require('../senders');
 const {sql} = require('../sql');
 
@@ -81,7 +82,9 @@ const guestOf = key => async request => {
 
 const guestWho = may => key => async request => {
   const world = await guestOf(key)(request);
-  return may(request, world) ? world : refuse('This world belongs to somebody else.');
+  if (!may(request, world)) refuse('This world belongs to somebody else.');
+  keepFor(world.get('Owner')?.id, world.get('foundedFrom'));  // whoever builds there, what is stored is the owner's
+  return world;
 };
 const builderOf = guestWho(writes), managerOf = guestWho(manages);
 
@@ -154,8 +157,7 @@ async function makeRoom(own) {
   wrong(`You have ${MOST_WORLDS} worlds. Go on building in one of them.`);
 }
 
-// Worlds and reports outlive accounts, so the address itself isn't stored.
-const placeOf = request => createHmac('sha256', Parse.masterKey).update(addressOf(request)).digest('hex').slice(0, 20);
+const placeOf = request => placeOfAddress(addressOf(request));
 
 // If the player already has a world with this name and level, it is opened again, with its old password and players.
 define('buildworld_create_v3', account, perMinute(30), {name: Text(200), baseLevelId: Words(40), maxPlayers: Count(LEAST_PLAYERS, MOST_PLAYERS), password: Words(100)}, request => inTurn(`worlds ${request.user.id}`, async () => {

@@ -169,3 +169,24 @@ test('nor do many accounts of one address publish without end', options, async (
   for (let i = 0; i < 100 && isThere(); i++) await new Promise(resolve => setTimeout(resolve, 100));
   assert.match((await save()).error, /your address/, 'what Lea has published is still there');
 });
+
+test('what a world keeps counts for its owner, and its old checkpoints make room, but never the last ones', options, async () => {
+  const [vera, friend] = [await backend.join('Vera'), await backend.join('Wim')], build = bytes(12 * MB);
+  const {result: {objectId}} = await backend.call('buildworld_create_v3', {name: 'Hilltown', maxPlayers: 4}, vera);
+  backend.sql(`UPDATE "BuildWorld" SET trusted = to_jsonb(ARRAY(SELECT "objectId" FROM "_User" WHERE username = 'Wim')) WHERE "objectId" = '${objectId}'`);
+  const named = () => backend.sql(`SELECT state FROM "BuildCheckpoint" WHERE "worldId" = '${objectId}' ORDER BY "createdAt"`).split('\n'), first = [];
+  await backend.setClock(backend.now() + DAY);
+  for (let revision = 1; revision <= 9; revision++) {
+    assert.deepEqual((await backend.call('buildworld_saveState_v2', {objectId, revision, dataBytes: build}, revision % 2 ? vera : friend)).result, {ok: true, revision});
+    if (revision === 2) first.push(...named());
+    await backend.setClock(backend.now() + DAY);
+  }
+  assert.equal(named().length, 4);
+  assert.ok(!named().includes(first[0]), 'the oldest goes first');
+  const there = fs.readdirSync(path.join(backend.folder, UPLOADS)).map(decodeURIComponent);
+  assert.ok(named().every(name => there.includes(name)) && !there.includes(first[0]));
+  const send = who => backend.send('POST', 'files/e.bin', new Uint8Array(15 * MB), who);
+  assert.match((await send(vera)).error, /your share/);
+  assert.equal((await send(friend)).status, 201, 'what he has built there is hers');
+  assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(MB)}, vera)).status, 200);
+});
