@@ -70,8 +70,8 @@ Path ExportPath(const CloudSaveMetadata& save) {
     std::string name = save.name;
     for (char& letter : name)
         if (std::string_view(" /\\:~.").contains(letter)) letter = '_';
-    return Application::Info().cache /
-           fmt::format("KRB_Save_{}_{}.zip", name, FormatDate(save.lastModified.Local(), "yyyyMMdd_HHmmss"));
+    return Files::In(Application::Info().cache,
+                     fmt::format("KRB_Save_{}_{}.zip", name, FormatDate(save.lastModified.Local(), "yyyyMMdd_HHmmss")));
 }
 
 }  // namespace
