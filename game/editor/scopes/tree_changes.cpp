@@ -326,9 +326,30 @@ static std::set<TreeId> Missing(const std::vector<TreeId>& all, const std::vecto
     return missing;
 }
 
+static std::map<TreeId, std::set<TreeId>> MembersIn(const WorldTree& tree) {
+    const std::vector<TreeId> ids = tree.Objects();
+    std::map<TreeId, std::set<TreeId>> members;
+    for (std::size_t i = 1; i < ids.size(); i++)
+        members[ids[std::size_t(tree.objects->entities[i].parentIndex)]].insert(ids[i]);
+    return members;
+}
+
+// Groups whose members are all new. Each goes when the last of its old ones does, which may be before this change arrives.
+static std::set<TreeId> Refilled(const WorldTree& before, const WorldTree& after) {
+    std::set<TreeId> refilled;
+    const auto old = MembersIn(before);
+    for (const auto& [group, now] : MembersIn(after)) {
+        const auto were = old.find(group);
+        if (were == old.end()) continue;
+        if (std::ranges::none_of(were->second, [&](TreeId id) { return now.contains(id); })) refilled.insert(group);
+    }
+    return refilled;
+}
+
 WorldTree ChangeBetween(const WorldTree& before, WorldTree after) {
     const std::vector<TreeId> old = before.Objects(), now = after.Objects();
     after.brought = Missing(now, old), after.took = Missing(old, now);
+    after.brought.merge(Refilled(before, after));
     if (after.objects) after.changed = Differences({before}, {after});
     return after;
 }

@@ -41,8 +41,8 @@ inline std::shared_ptr<SavedEntityCollection> Plot(TreeId number, const std::str
     return objects;
 }
 
-// Builders who make random changes, as the editor would, and know only an older state: they place things, move, rename, copy,
-// group and delete them, and take their own changes back. Plots aren't theirs to change.
+// Builders who make random changes, as the editor would, and know only an older state: they place things, move, turn, resize,
+// rename, copy, group and delete them, tick their boxes, and take their own changes back. Plots aren't theirs to change.
 class Builder {
 public:
     Builder(int number, std::mt19937& random) : random_(random), next_(number * 1'000'000) {}
@@ -56,7 +56,7 @@ public:
         seen_ = now_;
     }
     void Change() {
-        const unsigned what = random_() % 14;
+        const unsigned what = random_() % 18;
         if (what == 0) return Revert(undo_, redo_);
         if (what == 1) return Revert(redo_, undo_);
         const State before = now_;
@@ -66,7 +66,7 @@ public:
     WorldTrees Push() {
         WorldTrees changes;
         const Trees before = TreesOf(seen_), now = TreesOf(now_);
-        const auto isAsBefore = [&](TreeId id) { return now_.at(id).record.data == seen_.at(id).record.data; };
+        const auto isAsBefore = [&](TreeId id) { return now_.at(id) == seen_.at(id); };
         for (const auto& [id, members] : now) {
             const auto was = before.find(id);
             if (was == before.end()) changes.push_back(ChangeBetween({}, Make(now_, members)));
@@ -86,6 +86,11 @@ private:
     struct Thing {
         TreeId parent = 0;
         SavedEntity record = {};  // its data is replaced, never changed
+
+        bool operator==(const Thing& other) const {
+            return parent == other.parent && record.data == other.record.data &&
+                   record.propertyMaps == other.record.propertyMaps;
+        }
     };
     using State = std::map<TreeId, Thing>;
     using Trees = std::map<TreeId, std::vector<TreeId>>;  // the members of each, parents first
@@ -121,6 +126,12 @@ private:
         else if (what == 9) Copy(Top(one));
         else if (what == 10)
             Change(one, [&](EntityRestoreData& data) { data.objectName = "built as " + std::to_string(random_()); });
+        else if (what == 11) Change(one, [&](EntityRestoreData& data) { data.localRotation.y = float(random_() % 360); });
+        else if (what == 12)
+            Change(one, [&](EntityRestoreData& data) { data.localScale = {1 + float(random_() % 3), 1, 1}; });
+        else if (what == 13)
+            now_.at(one).record.propertyMaps["visibility_data"]["visible"] = engine::Value(random_() % 2 == 0);
+        else if (what == 14 && IsGroup(other) && !IsUnder(other, one)) now_[one].parent = other;
         else Change(Top(one), [&](EntityRestoreData& data) { data.localPosition = Somewhere(); });
         DropEmptyGroups();
     }
@@ -162,8 +173,7 @@ private:
         for (const auto& [id, thing] : to) {
             const auto was = from.find(id);
             if (was == from.end()) step[id] = {{}, thing};
-            else if (was->second.parent != thing.parent || was->second.record.data != thing.record.data)
-                step[id] = {was->second, thing};
+            else if (was->second != thing) step[id] = {was->second, thing};
         }
         return step;
     }
@@ -178,6 +188,7 @@ private:
             if ((here != now_.end()) != from.has_value()) continue;
             if (from && here->second.parent != from->parent) continue;
             if (from && !here->second.record.data->Equals(*from->record.data)) continue;
+            if (from && here->second.record.propertyMaps != from->record.propertyMaps) continue;
             if (to) parents[id] = to->parent, now_[id] = {0, to->record}, deleted.erase(id);
             else now_.erase(here), deleted.insert(id);
         }
