@@ -23,15 +23,18 @@ constexpr Way kWays[] = {
     {Key::PadUp, {0, -1}, false},    {Key::PadDown, {0, 1}, false},
 };
 
+bool ignoresStick = false;
+
 // A tilted stick steps at once, and on and on while it is held. Zero: no step in this frame.
 Vec2 StickStep() {
-    constexpr float kDeadZone = 0.6f;
+    constexpr float kDeadZone = 0.6f, kRests = 0.4f;
     constexpr double kFirstRepeat = 0.5, kRepeat = 0.1;  // seconds, as on canvases
     static Vec2 last;
     static double next = 0;
     const float x = Input::Named("joystick 1 analog 0").Raw(), down = Input::Named("joystick 1 analog 1").Raw();
     Vec2 way;
-    if (std::max(std::abs(x), std::abs(down)) > kDeadZone)
+    ignoresStick = ignoresStick && std::max(std::abs(x), std::abs(down)) > kRests;
+    if (!ignoresStick && std::max(std::abs(x), std::abs(down)) > kDeadZone)
         way = std::abs(x) > std::abs(down) ? Vec2{std::copysign(1.f, x), 0} : Vec2{0, std::copysign(1.f, down)};
     const bool isNew = std::exchange(last, way) != way;
     if (way == Vec2() || (!isNew && Time::Real() < next)) return {};
@@ -40,6 +43,8 @@ Vec2 StickStep() {
 }
 
 }  // namespace
+
+void IgnoreHeldStick() { ignoresStick = true; }
 
 KeyStep TakeKeyStep() {
     KeyStep step{.direction = StickStep()};

@@ -13,6 +13,9 @@ struct KeyStep {
 // The step that the player's keys ask for in this frame. The press is used up, so nothing beneath moves as well.
 KeyStep TakeKeyStep();
 
+// For a dialog that has just opened: a stick that still leans, such as a driver's, counts only once it has been let go.
+void IgnoreHeldStick();
+
 // How far away something is for a step in a direction: the distance to the side counts twice. Infinite: it lies elsewhere.
 float StepDistance(Vec2 way, Vec2 direction);
 

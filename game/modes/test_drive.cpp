@@ -45,6 +45,8 @@ void TestDrive::OnReady(Run&) {
     Find::First<UIPause>(Inactive::Include)->MainMenu().GetObject().SetActive(false);
 }
 
+PauseLoss TestDrive::WouldLose(Run&, PauseMenuAction) { return {}; }
+
 void TestDrive::OnMenu(Run&, PauseMenuAction action) {
     if (action == PauseMenuAction::Restart) Scenes::Load(GetObject().InScene().Path(), LoadMode::Replace).Forget();
 }

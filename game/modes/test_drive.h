@@ -20,6 +20,7 @@ public:
     void OnReady(Run&) override;
     void OnOver(Run&, End) override {}
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
 
     static void Describe(engine::Type<TestDrive>&);
 

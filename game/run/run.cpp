@@ -48,8 +48,10 @@ Run::~Run() {
     GameModeData::ToggleSkipPreview(false);
     timeUp_.End();
     pauseTapped_.End();
-    if (GameModeMachine::IsPaused()) GameModeMachine::Pause(false);
     UIPause::RemoveDelegate();
+    if (UIPause::IsPaused())
+        UIPause::SetPaused(false);  // in a match, the next run may begin while its player is in the menu
+    if (GameModeMachine::IsPaused()) GameModeMachine::Pause(false);
     if (truck_) truck_->hold->KeepOnSpot(false);
     if (driver_ && truck_) {
         driver_->DeInitialise(*truck_);
@@ -83,13 +85,23 @@ void Run::CreateControls() {
     auto& controls = CreateDisplay<UIButtonDrive>("ui_button_drive");
     controls.SetVisibility(false);
     MakeDisplay("ui_pause");
-    UIPause::SetDelegate([this](PauseMenuAction action) { mode_.OnMenu(*this, action); });
+    ListenToMenu();
     UIPause::ShowEndRun(true);
     pauseTapped_ = controls.Hud().pauseTapped.Add([] { UIPause::SetPaused(true); });
     if (rules_.counts != RunRules::Counts::Tricks) return;
     tricks_ = &CreateDisplay<UITrick>("ui_trick");
     tricks_->SetVisibility(false);
     if (rules_.seconds > 0) ShowClock(*tricks_->timer);
+}
+
+void Run::ListenToMenu() {
+    UIPause::SetDelegate([this](PauseMenuAction action) { mode_.OnMenu(*this, action); },
+                         [this](PauseMenuAction action) { return mode_.WouldLose(*this, action); });
+}
+
+void Run::OfferMenu() {
+    ListenToMenu();
+    UIPause::TellRunIsOver();
 }
 
 SceneObject& Run::MakeDisplay(const char* name) { return Generator::UI::CreateImmediate(name, kDisplays, name); }

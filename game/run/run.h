@@ -23,6 +23,7 @@ class UILightSimple;
 class UITimerCountDown;
 class UITrick;
 enum class PauseMenuAction;
+struct PauseLoss;
 struct TruckAsset;
 
 // The objects of a level that a run needs.
@@ -62,6 +63,8 @@ public:
     virtual void OnOver(Run&, End) = 0;  // the truck halts, the controls are gone, the replay is closed: now the results
 
     virtual void OnMenu(Run&, PauseMenuAction) = 0;
+    // What the player would lose by this choice. The pause menu asks them first
+    virtual PauseLoss WouldLose(Run&, PauseMenuAction) = 0;
     virtual void OnNewTruck(Run&) {}                                         // called after a repair has replaced the truck
     virtual std::optional<RunPlace::Pose> RespawnPlace(Run&) { return {}; }  // nothing: the truck respawns where it is
     virtual void OnRespawned(Run&) {}
@@ -97,6 +100,7 @@ public:
     void KeepTruck() { ownsTruck_ = false; }  // leaves the truck in the scene when the run ends
     void Finish() { End(IRunMode::End::Finished); }
     void GiveUp() { End(IRunMode::End::GivenUp); }  // no replay is kept, unless the mode finishes that
+    void OfferMenu();  // the pause menu works behind the results, too. Call it in IRunMode::OnOver
 
     Phase CurrentPhase() const { return phase_; }
     bool Running() const { return phase_ == Phase::Running; }
@@ -123,6 +127,7 @@ public:
 
 private:
     void CreateControls();
+    void ListenToMenu();
     void PlaceTruck(TruckRoot&);
     void PlaceOpponents();
     engine::SceneObject& MakeDisplay(const char* name);

@@ -15,6 +15,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/legacy_language.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/menu_sounds.h"
 #include "game/framework/ui/pad_hints.h"
 #include "game/framework/ui/taken_screen.h"
@@ -60,14 +61,16 @@ void UIPause::Pause(bool pause, bool show) {
     onPause.Raise(pause);
 }
 
-void UIPause::SetDelegate(PauseMenuDelegate handler, bool backToMenu) {
+void UIPause::SetDelegate(PauseMenuDelegate handler, PauseLossDelegate losses, bool backToMenu) {
     if (!instance_) return;
+    instance_->WithdrawQuestion();
     instance_->pauseDelegate_ = std::move(handler);
+    instance_->lossDelegate_ = std::move(losses);
     instance_->backToMenu_ = backToMenu;
     isPausable_ = true;
 }
 void UIPause::RemoveDelegate() {
-    if (instance_) instance_->pauseDelegate_ = nullptr;
+    if (instance_) instance_->WithdrawQuestion(), instance_->pauseDelegate_ = nullptr, instance_->lossDelegate_ = nullptr;
     isPausable_ = false;
 }
 
@@ -77,6 +80,12 @@ void UIPause::ShowEndRun(bool show) {
 bool UIPause::OffersEndRun() { return instance_ && instance_->endRun_->GetObject().ActiveSelf(); }
 void UIPause::HideRestart() {
     if (instance_) instance_->Offer(*instance_->restart_, false);
+}
+void UIPause::TellRunIsOver() {
+    if (!instance_) return;
+    instance_->resumeText_ = "BACK";
+    instance_->OnUpdateLanguage();
+    ShowEndRun(false);
 }
 void UIPause::SetVisible(bool visible) {
     if (instance_) instance_->visibility_ = visible;
@@ -110,11 +119,10 @@ void UIPause::OnStart() {
 
 void UIPause::OnUpdateLanguage() {
     for (const Choice& choice : kChoices) {
-        const bool leaves = choice.action == PauseMenuAction::MainMenu;
-        LegacyLanguage::Update((this->*choice.button)->Get<ui::sprite::Label>(Where::Below),
-                               leaves && fromEditor && fromEditor() ? "BACK TO EDITOR" : choice.text);
+        LegacyLanguage::Update((this->*choice.button)->Get<ui::sprite::Label>(Where::Below, Inactive::Include),
+                               TextOf(choice));
     }
-    static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, {"START", "RESUME RUN"}};
+    const PadHint kHints[] = {kPadNavigates, kPadSelects, {"START", resumeText_}};
     LanguageKey hints;  // one text, or it would read backwards in Arabic
     for (const auto& [button, does] : kHints) {
         const LanguageKey hint =
@@ -125,15 +133,49 @@ void UIPause::OnUpdateLanguage() {
 }
 
 void UIPause::Choose(const Choice& choice) {
-    Log::Info(choice.log);
     MenuSounds::OnTap.Raise();
     if (!choice.action) return ShowOptions();
+    const bool leaves = choice.action != PauseMenuAction::Resume;
+    PauseLoss loss = leaves && lossDelegate_ ? lossDelegate_(*choice.action) : PauseLoss();
+    loss.question.HasKey() ? Ask(choice, std::move(loss)) : Obey(choice);
+}
+
+// The game stays paused, and the menu makes room for the question.
+void UIPause::Ask(const Choice& choice, PauseLoss loss) {
+    SetVisibility(false);
+    const std::string_view text = TextOf(choice);
+    Popup popup{.message = std::move(loss.question), .backButton = 0, .token = Life()};
+    popup.buttons.push_back({.label = std::move(loss.keep), .pressed = [] { SetPaused(false); }, .primary = true});
+    if (loss.instead.HasKey())
+        popup.buttons.push_back({.label = std::move(loss.instead), .pressed = [take = std::move(loss.takeInstead)] {
+                                     SetPaused(false);
+                                     take();
+                                 }});
+    popup.buttons.push_back({.label = Or(loss.lose, {text, text}), .pressed = [this, &choice] { Obey(choice); }});
+    question_ = PopupDialog::Show(std::move(popup));
+}
+
+// In a match, the run may end while the player is asked about it.
+void UIPause::WithdrawQuestion() {
+    PopupDialog* const open = std::exchange(question_, nullptr).Get();
+    if (!open || open->AnimState() > PopupDialog::AnimationState::Open) return;
+    open->Destroy();
+    if (isPaused_) SetVisibility(true);
+}
+
+void UIPause::Obey(const Choice& choice) {
+    Log::Info(choice.log);
     const PauseMenuDelegate handler = pauseDelegate_;  // a copy, since the call may remove the handler and this menu
     SetPaused(false);
-    if (handler) handler(*choice.action);
+    if (handler && choice.action) handler(*choice.action);
 }
 
 void UIPause::OnEscapeKey() { Choose(kChoices[0]); }
+
+const char* UIPause::TextOf(const Choice& choice) const {
+    if (choice.action == PauseMenuAction::Resume) return resumeText_;
+    return choice.action == PauseMenuAction::MainMenu && fromEditor && fromEditor() ? "BACK TO EDITOR" : choice.text;
+}
 
 // The game stays paused.
 void UIPause::ShowOptions() {
@@ -193,10 +235,12 @@ void UIPause::StepTo(int shown) {
 void UIPause::OnUpdate() {
     if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons_.empty()) return;
     padHints_->Hide(!UsesPad());
-    const int count = int(shownButtons_.size());
-    if (const int down = keys_.Read().down) StepTo((marked_ + down + count) % count);
+    // Before the step: who presses Enter and then the throttle, both in one long frame, has chosen what was marked. The list
+    // has ends, since these keys also drive, and one step up from the first button would leave the run.
+    const int down = keys_.Read().down;
     if (PlayerActions::select.WasPressed())
-        shownButtons_[std::size_t(marked_)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
+        return shownButtons_[std::size_t(marked_)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
+    if (down) StepTo(std::clamp(marked_ + down, 0, int(shownButtons_.size()) - 1));
 }
 
 void UIPause::OnLateUpdate() {

@@ -8,16 +8,32 @@
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/sprite/picture.h"
+#include "game/framework/localization/language_key.h"
 #include "game/framework/ui/menu.h"
 #include "game/framework/ui/menu_keys.h"
 
 namespace game {
 
+class PopupDialog;
+
 enum class PauseMenuAction { Resume = 0, MainMenu = 1, Restart = 2, EndRun = 3 };
 using PauseMenuDelegate = std::function<void(PauseMenuAction)>;
 
-// The pause of a single player's game, and its menu. A mode makes the template "ui_pause" and then says what the buttons do:
-//     UIPause::SetDelegate([this](PauseMenuAction action) { ... });  // the game goes on already when this is called
+// What a choice in the menu would take from the player, as the question that they are asked before. Only what can't be kept
+// belongs here: whatever can, the mode keeps by itself.
+struct PauseLoss {
+    LanguageKey question = {};                        // none: nothing is lost, and the choice is carried out at once
+    LanguageKey lose = {};                            // the answer that carries it out; none: what the menu's button says
+    LanguageKey keep = {"RESUME RUN", "RESUME RUN"};  // the harmless answer, which has the focus
+    LanguageKey instead = {};                         // a third way, such as ending a match for everybody
+    std::function<void()> takeInstead = {};
+};
+using PauseLossDelegate = std::function<PauseLoss(PauseMenuAction)>;
+
+// The pause of a single player's game, and its menu. A mode makes the template "ui_pause" and then says what the buttons do,
+// and what the player would lose by each:
+//     UIPause::SetDelegate([this](PauseMenuAction action) { ... },  // the game goes on already when this is called
+//                          [this](PauseMenuAction action) { return PauseLoss{...}; });
 //     pauseTapped = UIButtonDrive::Instance()->Hud().pauseTapped.Add([] { UIPause::SetPaused(true); });
 class UIPause final : public Menu {
 public:
@@ -33,12 +49,13 @@ public:
     static inline constinit bool (*fromEditor)() = nullptr;
 
     // If there is no menu, these do nothing. Escape only pauses the game while there is a delegate.
-    static void SetDelegate(PauseMenuDelegate, bool backToMenu = false);
+    static void SetDelegate(PauseMenuDelegate, PauseLossDelegate = {}, bool backToMenu = false);
     static void RemoveDelegate();
     static bool IsPausable() { return isPausable_; }
     static void ShowEndRun(bool);
     static bool OffersEndRun();
     static void HideRestart();
+    static void TellRunIsOver();  // the player sees results, or watches others: there is no run to end or to resume
     static bool Visible() { return instance_ && instance_->Visibility(); }
     static void SetVisible(bool);  // only tells Escape whether the menu counts as visible; the menu itself stays as it is
 
@@ -61,7 +78,11 @@ private:
     static const Choice kChoices[5];
 
     static void Pause(bool pause, bool show);
+    const char* TextOf(const Choice&) const;
     void Choose(const Choice&);
+    void Ask(const Choice&, PauseLoss);
+    void Obey(const Choice&);
+    void WithdrawQuestion();
     void ShowOptions();
     void Offer(Button&, bool offer);
     void Arrange();
@@ -79,7 +100,10 @@ private:
     std::vector<Button*> shownButtons_;                        // from top to bottom
     int marked_ = 0;
     MenuKeys keys_;
+    const char* resumeText_ = "RESUME RUN";
     PauseMenuDelegate pauseDelegate_;
+    PauseLossDelegate lossDelegate_;
+    engine::Ref<PopupDialog> question_;
     bool backToMenu_ = false;
 };
 

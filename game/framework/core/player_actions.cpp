@@ -1,5 +1,6 @@
 #include "game/framework/core/player_actions.h"
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/time.h"
 #include "engine/input/action.h"
 #include "engine/input/input.h"
@@ -8,12 +9,10 @@
 namespace game {
 
 static int64_t takenIn = -2;  // the frame in which the player actions were last taken
+static const engine::StartupHook untaken{engine::Startup::Earliest, [] { takenIn = -2; }};
 
 void TakenActions::Take() { takenIn = engine::Time::Frame(); }
-bool TakenActions::Any() {
-    const int64_t since = engine::Time::Frame() - takenIn;  // below 0: the engine has started again
-    return since >= 0 && since <= 1 && !areRead_;
-}
+bool TakenActions::Any() { return engine::Time::Frame() - takenIn <= 1 && !areRead_; }
 static bool AreIdle() { return PlayerActions::blocked || TakenActions::Any(); }
 
 // Asked anew each time, because the actions end with the engine and a process may start it again.

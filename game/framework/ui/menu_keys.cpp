@@ -58,29 +58,33 @@ void ShowKeyHints(doc::Element& root) {
     root.Class("covered", top && !root.IsUnder(*top->Root()));
 }
 
+// Whether a stick leans or a key is held, in any direction. A stick that rolls round its edge always does.
+static bool AnyWayIsHeld() {
+    constexpr float kRests = 0.4f;  // worn sticks don't return to 0
+    const Vec2 way = Hands::AnyStick(Hands::Sticks::All);
+    return std::max(std::abs(way.x), std::abs(way.y)) > kRests;
+}
+
 MenuKeys::Step MenuKeys::Read() {
-    constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds
     if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree() && !ui::gui::HasControls()) {
         Input::Consume(Key::Tab);
         return {.down = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1};
     }
-    if (TakenActions::Any()) {  // a key that was pressed in a dialog must not move the focus here once that has closed
-        held_ = StepOf(Hands::AnyStick(Hands::Sticks::All));
-        nextStep_ = kInfinity;
-        return {};
-    }
-    // A player who left the window with the throttle held, and comes back to the pause menu, hasn't chosen another button.
-    if (!std::exchange(hadFocus_, Screen::HasInputFocus())) Ignore();
-    const Step way = HeldWay();
-    const bool isNew = std::exchange(held_, way) != way;
-    if (!isNew && Time::Real() < nextStep_) return {};
-    nextStep_ = Time::Real() + (isNew ? kFirstRepeat : kRepeat);
-    return way;
+    // A key that was pressed in a dialog must not move the focus here once that has closed. And a player who left the window
+    // with the throttle held, and comes back to the pause menu, hasn't chosen another button.
+    ignores_ |= TakenActions::Any() || !std::exchange(hadFocus_, Screen::HasInputFocus());
+    if (ignores_) ignores_ = TakenActions::Any() || AnyWayIsHeld();
+    const Step way = ignores_ ? Step() : HeldWay();
+    return RepeatsNow(std::exchange(held_, way) != way) ? way : Step();
 }
 
-void MenuKeys::Ignore() {
-    held_ = HeldWay();
-    nextStep_ = kInfinity;
+// Of a long frame only a part counts, or a short press during one would step twice.
+bool MenuKeys::RepeatsNow(bool isNew) {
+    constexpr double kFirstRepeat = 0.45, kRepeat = 0.16, kLongestFrame = 0.1;  // seconds
+    untilStep_ -= std::min(double(Time::UnscaledDelta()), kLongestFrame);
+    if (!isNew && untilStep_ > 0) return false;
+    untilStep_ = isNew ? kFirstRepeat : kRepeat;
+    return true;
 }
 
 bool ScreenIsFree() { return !UXMLDialog::TopModal() && !TakenScreen::byLogin && !ui::sprite::Kit::Blocked(); }
@@ -129,10 +133,18 @@ void StepFocus(doc::Element& root, int places) {
     if (auto* input = dynamic_cast<doc::TextInput*>(&next)) input->MarkOldText();
 }
 
-void StepFocusFrom(doc::Element& root, std::string_view wayOn, int places) {
-    if (places) return StepFocus(root, places);
-    const auto button = root.Find(wayOn);
-    if (button && IsUsable(*button) && !root.OnPanel()->Focused()) button->Focus();
+void BoardKeys::Begin(std::string_view wayOn, double waits) {
+    keys_.Ignore();
+    wayOn_ = wayOn;
+    free_ = Time::Unscaled() + waits;
+}
+
+void BoardKeys::Update(doc::Element& root) {
+    const int places = keys_.Read().down;
+    const auto button = wayOn_.empty() ? nullptr : root.Find(wayOn_);
+    const bool leadsOn = button && IsUsable(*button);
+    if (leadsOn && !root.OnPanel()->Focused()) button->Focus();
+    else if (places && (leadsOn || Time::Unscaled() >= free_)) StepFocus(root, places);
 }
 
 void FocusFollowsMouse(doc::Element& root) {
@@ -151,7 +163,7 @@ void FocusFollowsMouse(doc::Element& root) {
 void PressByKeys(doc::Element& root, std::span<const ButtonKey> all) {
     if (!ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
     for (const auto& [name, key, pad] : all) {
-        if (!Input::Pressed(key) && !Input::Pressed(pad)) continue;
+        if (!Input::Pressed(key) && !Hands::Presses(pad)) continue;
         const auto button = root.Find(name);
         if (!button || !IsUsable(*button)) continue;
         Input::Consume(key);

@@ -12,7 +12,8 @@ namespace game {
 
 doc::PanelSettings& FrontEndPanel(int sortingOrder);  // at least 1422 units wide and 800 high, on any screen
 
-// Reads arrows, WASD, Tab, and the cross and left stick of a pad. Ask once a frame.
+// Reads arrows, WASD, Tab, and the cross and left stick of a pad. Ask once a frame. These keys also drive, so a menu that has
+// just opened takes no direction until all have been let go once.
 class MenuKeys {
 public:
     struct Step {
@@ -20,14 +21,15 @@ public:
         bool operator==(const Step&) const = default;
     };
 
-    Step Read();  // a held key steps immediately, and after a moment again and again
-    // ignores the keys that are held now until they are released, such as the throttle when the game is paused
-    void Ignore();
+    Step Read();                        // a held key steps immediately, and after a moment again and again
+    void Ignore() { ignores_ = true; }  // for a menu that is shown again: waits once more until all have been let go
 
 private:
+    bool RepeatsNow(bool isNew);
+
     Step held_;
-    double nextStep_ = 0;
-    bool hadFocus_ = true;
+    double untilStep_ = 0;  // seconds
+    bool ignores_ = true, hadFocus_ = true;
 };
 
 bool ScreenIsFree();  // no dialog lies over it, and no switch of modes is under way
@@ -37,10 +39,24 @@ void ShowKeyHints(doc::Element& root);  // each frame: the root has the class "p
 // Moves the focus by so many places, in the order of the document, and from the end to the start. While a list is open, the
 // list takes the step. With 0, an element gets the focus only if none has it.
 void StepFocus(doc::Element& root, int places);
-// For a board that comes up by itself while a driver still presses keys: at first only the way on can have the focus, not
-// the way out.
-void StepFocusFrom(doc::Element& root, std::string_view wayOn, int places);
 void FocusFollowsMouse(doc::Element& root);  // moves the focus to the button under the mouse, so that only one is lit
+
+// For a board that comes up by itself while a driver still presses keys. Nothing has the focus, least of all the way out, until
+// there is a way on, which gets it.
+class BoardKeys {
+public:
+    static constexpr double kResultsWait = 10;  // seconds
+
+    // The board comes up. Players without a way on, such as guests who wait for the host, can step to the other buttons after
+    // so many seconds.
+    void Begin(std::string_view wayOn, double waits);
+    void Update(doc::Element& root);  // call it in each frame
+
+private:
+    MenuKeys keys_;
+    std::string_view wayOn_;
+    double free_ = 0;  // unscaled time
+};
 
 // Buttons that lie over a running game have no focus, but keys of their own. The first one counts that can be used now.
 struct ButtonKey {

@@ -13,6 +13,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/markup.h"
+#include "engine/ui/steps.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/keys_on_top.h"
 #include "game/framework/ui/menu_sounds.h"
@@ -102,6 +103,7 @@ static void TakeFocusBeneath(const doc::Document& own) {
 
 // The one on top has the keys. The others remember where the focus was, and get it back.
 void UXMLDialog::TakeKeys() {
+    ui::IgnoreHeldStick();
     const auto root = Root();
     const doc::Listener listener = root->On<doc::Submit>(
         [](doc::Submit&) {  // taken here, since others look at keys later, when this dialog may have closed

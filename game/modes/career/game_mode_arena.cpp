@@ -48,6 +48,8 @@ void GameModeArena::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) run.GiveUp();
 }
 
+PauseLoss GameModeArena::WouldLose(Run&, PauseMenuAction) { return {}; }
+
 Task<> GameModeArena::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     run.reset();
     CloseArena(typeName);

@@ -19,6 +19,7 @@ public:
 
     void OnGo(Run&) override;
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
 
     std::optional<Run> run;
 

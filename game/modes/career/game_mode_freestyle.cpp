@@ -17,7 +17,6 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/composite_format.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/career/results_table.h"
@@ -88,29 +87,23 @@ void GameModeFreestyle::OnGo(Run& run) {
 
 // ---- Its end
 
-// Giving up a run loses its points, so players who have any are asked first.
-void GameModeFreestyle::OnMenu(Run& run, PauseMenuAction action) {
+PauseLoss GameModeFreestyle::WouldLose(Run& run, PauseMenuAction action) {
+    if (run.CurrentPhase() == Run::Phase::Over) return {};
     const TrickMachine& tricks = *run.Truck().trickController;
-    const int64_t points = int64_t(tricks.total) + int64_t(tricks.score) * tricks.multiplier;
-    if (action != PauseMenuAction::EndRun || !run.Running() || points == 0) return GameModeArena::OnMenu(run, action);
-    UIPause::PauseWithoutMenu();
-    DialogUtil::ShowLossDialog(
-        LanguageKey("freestyle_end_run",
-                    "End the run now? You lose its {0} points and its replay. Both are kept when the time is up.")
-            .With(FormatNumber(points, "N0")),
-        [self = weak_from_this()] {
-            UIPause::SetPaused(false);
-            const auto mode = std::static_pointer_cast<GameModeFreestyle>(self.lock());
-            if (mode && mode->run) mode->run->GiveUp();
-        },
-        {"END RUN", "END RUN"}, {"RESUME RUN", "RESUME RUN"}, [] { UIPause::SetPaused(false); });
+    const int64_t points = run.Running() ? int64_t(tricks.total) + int64_t(tricks.score) * tricks.multiplier : 0;
+    if (action == PauseMenuAction::EndRun && championshipResults_)
+        return {
+            .question = {"freestyle_end_event", "End the run now? You come last in this event, and can't drive it again."}};
+    if (points == 0) return {};
+    return {.question = LanguageKey("freestyle_lose_run",
+                                    "You lose the {0} points of this run and its replay. Both are kept when the time is up.")
+                            .With(FormatNumber(points, "N0"))};
 }
 
 void GameModeFreestyle::OnOver(Run& run, End how) {
     const bool forfeit = how == End::GivenUp;
     FreestyleRanking ranking = Settle(run, forfeit);
-    UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
-    UIPause::ShowEndRun(false);
+    run.OfferMenu();
     // the run counts already, and a restart would take the place of the next event
     if (championshipResults_) UIPause::HideRestart();
     if (forfeit) return ShowResults(ranking);

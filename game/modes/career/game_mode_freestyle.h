@@ -27,7 +27,7 @@ public:
     void OnCountdown(Run&) override;
     void OnGo(Run&) override;
     void OnOver(Run&, End) override;
-    void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
 
 private:
     RunRules Rules() const override { return Rules::Freestyle(levelAsset_); }

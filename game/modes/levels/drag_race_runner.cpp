@@ -18,6 +18,7 @@
 #include "game/screens/levels/community_level_play_controller.h"
 #include "game/screens/post_run/post_run_screen.h"
 #include "game/shell/generator.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -160,6 +161,16 @@ GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
 
 bool DragRaceGameModeRunner::HasScored() const { return knockout_->fixture.FindBestResult(ProfileTruck().oid); }
 
+// A time that was driven counts between two races, too. The end of the event is stored by itself.
+bool DragRaceGameModeRunner::HasResult(const Run& run) const {
+    if (IsTestDrive() || knockout_->fixture.Round() == FixtureRoundType::Finished) return false;
+    return HasScored() || (run.Running() && !IsLeague());
+}
+
+PauseLoss DragRaceGameModeRunner::WouldLose(Run&, PauseMenuAction action) {
+    return IsTestDrive() ? PauseLoss() : knockout_->WouldLose(action, false);
+}
+
 void DragRaceGameModeRunner::OnUpdate() {
     if (knockout_) knockout_->ManualUpdate();
 }
@@ -199,6 +210,7 @@ Heat::Setting DragRaceGameModeRunner::NextHeat(const Fixture::Pair&, bool look) 
             .penalty = race.collisionPenaltyToggle ? race.collisionPenaltySeconds : 0,
             .onGo = [this] { Go(*knockout_->heat); },
             .onMenu = [this](PauseMenuAction action) { OnMenu(knockout_->heat->Race(), action); },
+            .wouldLose = [this](PauseMenuAction action) { return WouldLose(knockout_->heat->Race(), action); },
             .onOver = {}};
 }
 

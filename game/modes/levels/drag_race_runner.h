@@ -17,6 +17,7 @@ public:
 
     void OnUpdate() override;
     void OnPhysics() override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     static void Describe(engine::Type<DragRaceGameModeRunner>&);
 
 private:
@@ -26,6 +27,8 @@ private:
     void OnInitialize() override;
     void Begin(bool showLevel) override;
     bool HasScored() const override;
+    bool HasResult(const Run&) const override;
+    void GiveUp(Run&) override { knockout_->heat->GiveUp(); }
     Result Judge(Run&, End) override { return JudgeEvent(); }  // called if the player leaves early
     void OnTearDown() override;
     engine::Task<> Play(bool showLevel);

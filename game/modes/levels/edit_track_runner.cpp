@@ -8,6 +8,7 @@
 #include "game/framework/localization/language.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -29,7 +30,7 @@ void EditTrackModeRunner::OnGo(Run& run) {
 void EditTrackModeRunner::OnRun(Run&) {
     SplineRecorder& recorder = *lane_->splineRecorder;
     if (recorder.IsValid() && !GameModeMachine::IsPaused() &&
-        (finishWanted_ || Input::Pressed(Key::Enter) || Input::Pressed(Key::PadB))) {
+        (finishWanted_ || Input::Pressed(Key::Enter) || Input::Pressed(Key::PadA))) {
         recorder.StopRecording();
         return Leave(CloseMode::EndRun);
     }
@@ -42,6 +43,11 @@ void EditTrackModeRunner::OnRun(Run&) {
     finish.Enable(recorder.IsValid());
     const LanguageKey text("race_line_distance", "Race line {0}\nDistance: {1} meters");
     root->Find<doc::Label>("recorded")->Set(Language::GetTranslation(text.With(lane_->lineNumber, shownDistance_)));
+}
+
+PauseLoss EditTrackModeRunner::WouldLose(Run&, PauseMenuAction) {
+    if (!lane_->splineRecorder->IsValid()) return {};
+    return {.question = {"race_line_lost", "The line that you have driven isn't kept. FINISH HERE keeps it."}};
 }
 
 void EditTrackModeRunner::OnTearDown() {

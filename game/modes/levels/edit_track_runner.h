@@ -23,6 +23,7 @@ public:
 
     void OnGo(Run&) override;
     void OnRun(Run&) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
 
     static void Describe(engine::Type<EditTrackModeRunner>&);
 

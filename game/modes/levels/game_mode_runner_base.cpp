@@ -139,19 +139,21 @@ bool GameModeRunnerBase::HasResult(const Run& run) const {
 }
 
 void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
-    if (action == PauseMenuAction::Restart) Restart();
-    if (action == PauseMenuAction::EndRun && HasResult(run)) {
+    if (action == PauseMenuAction::Resume) return;
+    const bool hasResult = HasResult(run);
+    if (action == PauseMenuAction::EndRun && hasResult) {
         endedByPlayer_ = true;
-        return run.GiveUp();
+        return GiveUp(run);
     }
-    if (action == PauseMenuAction::EndRun) Leave(CloseMode::EndRun);
-    if (action != PauseMenuAction::MainMenu) return;
-    if (HasResult(run)) SettleUnseen(run);
-    Leave(CloseMode::MainMenu);
+    if (hasResult) SettleUnseen(run);
+    if (action == PauseMenuAction::Restart) return Restart();
+    Leave(action == PauseMenuAction::EndRun ? CloseMode::EndRun : CloseMode::MainMenu);
 }
 
-// Counts what the player has reached in a run, even if they leave without seeing the results. Runs of leagues are sent from
-// the main menu.
+PauseLoss GameModeRunnerBase::WouldLose(Run&, PauseMenuAction) { return {}; }
+
+// Counts what the player has reached in a run, even if they leave or begin anew without seeing the results. Runs of leagues are
+// sent from the main menu.
 void GameModeRunnerBase::SettleUnseen(Run& run) {
     ReplaySession::FinishRun();
     Result result = Judge(run, End::GivenUp);

@@ -50,6 +50,7 @@ public:
     void OnGo(Run&) override;  // overrides must call this one, too
     void OnOver(Run&, End) override;
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     void OnUpdate() override;
     void OnDestroy() override { Stop(); }
 
@@ -72,7 +73,10 @@ protected:
     virtual void OnInitialize() {}  // called once, not at restarts. Throws if the level can't be played in this mode
     virtual Result Judge(Run&, End) { return {}; }
     virtual bool HasScored() const { return true; }  // false: a league has nothing to count if the player ends the run now
-    virtual void OnTearDown() {}                     // displays and trucks are removed without it
+    // Whether the player has reached something that is not stored yet. It counts, whichever way they leave
+    virtual bool HasResult(const Run&) const;
+    virtual void GiveUp(Run& run) { run.GiveUp(); }
+    virtual void OnTearDown() {}  // displays and trucks are removed without it
 
     // Overridden by modes with several runs.
     virtual void Begin(bool showLevel);
@@ -89,6 +93,7 @@ protected:
     void HideDisplays() const;  // called at a run's end, since the photo and the results need the place
     void Leave(CloseMode);
     bool IsTestDrive() const { return !publishedLevel_; }
+    bool IsLeague() const;
 
     std::shared_ptr<PublishedLevel> publishedLevel_;
     Parameters parameters_;
@@ -97,8 +102,6 @@ protected:
 private:
     void StartMods();
     bool TakeEdits();  // applies edits from the script editor; true: the runner restarts
-    bool IsLeague() const;
-    bool HasResult(const Run&) const;
     void SettleUnseen(Run&);
     void ShowPlainResult(const Result&);
     std::function<void()> SettleRanked(const Result&);

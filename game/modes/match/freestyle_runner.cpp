@@ -66,7 +66,7 @@ int Runner::RunSeconds() const { return Rules().seconds; }
 
 void Runner::InitializeMultiplayerGamemode(Level&) {
     board_ = &Assets::Instantiate<MultiplayerMatchBoard>("UI/MultiplayerMatchBoard");
-    board_->onLeave = &MultiplayerSpinner::LeaveSession;
+    board_->onLeave = &MultiplayerSpinner::AskToLeave;
     if (FusionLauncher::sessionKind == FusionLauncher::SessionKind::Matchmaking)
         board_->onNextMatch = [] {
             FusionLauncher::menuBegins = FusionLauncher::MenuBegins::WithRandomMatch;
@@ -219,8 +219,13 @@ void Runner::TellClock() {
 
 void Runner::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) run.GiveUp();
-    if (action != PauseMenuAction::MainMenu) return;
-    MultiplayerSpinner::AskToLeaveMatch();
+    if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::LeaveSession();
+}
+
+PauseLoss Runner::WouldLose(Run&, PauseMenuAction action) {
+    if (action == PauseMenuAction::MainMenu) return MultiplayerSpinner::LossOfMatch();
+    if (action != PauseMenuAction::EndRun) return {};
+    return {.question = {"mp_end_run", "End your run? You keep its points, but only watch until the others are done."}};
 }
 
 // Trucks never collide in this mode. Checked again whenever their number changes, since players may come back.
@@ -306,6 +311,7 @@ bool Runner::CanBeWatched(const FreestyleSeat& seat) const {
 void Runner::WatchSomebody() {
     if (!spectator_) {
         spectator_ = &MatchSpectator::Begin(!run_, [this] { swaps_ = true; });
+        toldNext_.reset();
         if (SeatOf(Network()->Session().Local()) < 0) spectator_->ShowNote(MatchSpectator::NextMatch());
     }
     int first = -1, watched = -1, after = -1, drivers = 0;
@@ -318,21 +324,24 @@ void Runner::WatchSomebody() {
         if (TruckOf(seat.player)->carController.Get() == spectator_->Watched()) watched = i;
     }
     spectator_->OfferOthers(drivers > 1);
+    if (const int next = NextSeat(); std::exchange(toldNext_, next) != next) spectator_->ShowNextDriver(NextDriver());
     const bool swaps = std::exchange(swaps_, false);
     if (first < 0) return board_->ShowNote(WhyAllWait());
     if (watched >= 0 && !swaps) return;
     const FreestyleSeat next = netSeats_[after >= 0 ? after : first];
     spectator_->Watch(*TruckOf(next.player)->carController, *LoadedLevel().levelCameras.front()->Parent());
-    spectator_->ShowNextDriver(NextDriver());
     board_->ShowNote(NetworkEntity::DisplayName(next.name.Text()));
 }
 
 // Whom the host will choose next, by the same rule.
-std::string Runner::NextDriver() const {
+int Runner::NextSeat() const {
     for (int i = 0; netRunMode_ == FreestyleRunMode::TurnByTurn && i < SeatCount(); i++)
-        if (const FreestyleSeat seat = netSeats_[i]; !seat.hasRun && IsHere(seat.player))
-            return NetworkEntity::DisplayName(seat.name.Text());
-    return "";
+        if (const FreestyleSeat seat = netSeats_[i]; !seat.hasRun && IsHere(seat.player)) return i;
+    return -1;
+}
+std::string Runner::NextDriver() const {
+    const int seat = NextSeat();
+    return seat < 0 ? "" : NetworkEntity::DisplayName(netSeats_[seat].name.Text());
 }
 
 std::string Runner::WhyAllWait() const {

@@ -56,6 +56,7 @@ public:
     void OnGo(Run&) override;
     void OnOver(Run&, End) override;
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     void OnRespawned(Run&) override;
     double Now() const override { return SessionTime(); }
 
@@ -107,6 +108,7 @@ private:
     bool CanBeWatched(const FreestyleSeat&) const;
     void HearDrivers();
     void WatchSomebody();
+    int NextSeat() const;            // -1: nobody
     std::string NextDriver() const;  // empty: nobody
     std::string WhyAllWait() const;  // empty: nobody does
     void ShowClocks();
@@ -154,6 +156,7 @@ private:
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     std::pair<int, int> shownTurn_{0, -1};  // the turn that was shown last, and its seat
+    std::optional<int> toldNext_;           // the seat that was announced as the next
     // How many trucks there were when all were last told to pass through each other, and when they were last hidden.
     int passing_ = 0, hidden_ = 0;
     double nextRanking_ = 0;  // real time

@@ -275,8 +275,11 @@ void Runner::RepairInPlace(Run&) {
 void Runner::OnMenu(Run&, PauseMenuAction action) {
     if (action == PauseMenuAction::Restart)
         DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_cant_restart", "Can't Restart Run in Multiplayer"});
-    if (action != PauseMenuAction::EndRun && action != PauseMenuAction::MainMenu) return;
-    MultiplayerSpinner::AskToLeaveRoam();
+    if (action == PauseMenuAction::EndRun || action == PauseMenuAction::MainMenu) MultiplayerSpinner::LeaveSession();
+}
+
+PauseLoss Runner::WouldLose(Run&, PauseMenuAction action) {
+    return action == PauseMenuAction::Restart ? PauseLoss() : MultiplayerSpinner::LossOfRoam();
 }
 
 void Runner::Describe(Type<Runner>& t) {

@@ -45,6 +45,7 @@ public:
     void OnGo(Run&) override;
     void OnOver(Run&, End) override {}
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     bool CanRepairInPlace() const override { return true; }
     void RepairInPlace(Run&) override;
     double Now() const override { return SessionTime(); }

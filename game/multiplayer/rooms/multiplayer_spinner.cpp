@@ -35,33 +35,33 @@ void MultiplayerSpinner::LeaveSession() {
         FusionUtility::instance->fusionLauncher->LeaveSession();
 }
 
+static const LanguageKey kLeave("lobby_leave_btn", "LEAVE"), kStay("lobby_stay", "STAY"),
+    kToMenu("exit_to_menu", "EXIT TO MENU?");
+
 static void Ask(LanguageKey question) {
     ConfirmDialogBuilder::CreateYesNo(std::move(question))
-        .WithConfirmKey({"lobby_leave_btn", "LEAVE"})
-        .WithDenyKey({"lobby_stay", "STAY"})
+        .WithConfirmKey(kLeave)
+        .WithDenyKey(kStay)
         .WithConfirmCallback(&MultiplayerSpinner::LeaveSession)
         .WithFocusOnBack()
         .Build();
 }
 void MultiplayerSpinner::AskToLeave() { Ask({"leave_session", "LEAVE SESSION?"}); }
-void MultiplayerSpinner::AskToLeaveRoam() { Ask({"exit_to_menu", "EXIT TO MENU?"}); }
+void MultiplayerSpinner::AskToLeaveRoam() { Ask(kToMenu); }
 
-// A player who leads the match can also end it for everybody.
-void MultiplayerSpinner::AskToLeaveMatch() {
+PauseLoss MultiplayerSpinner::LossOfRoam() { return {.question = kToMenu, .lose = kLeave, .keep = kStay}; }
+
+PauseLoss MultiplayerSpinner::LossOfMatch() {
     const std::string price = Language::GetTranslation({"leave_ongoing_match", "( YOU WILL LEAVE THE ONGOING MATCH )"});
-    const LanguageKey question =
-        LanguageKey::Raw(Language::Joined({Language::GetTranslation({"exit_to_menu", "EXIT TO MENU?"}),
-                                           "\n<size=80%><color=#FFBF13>", price, "</color></size>"}));
-    if (!MatchRunner::current || !MatchRunner::current->MayCancel()) return Ask(question);
-    ThreeOptionDialogBuilder::Create({}, question)
-        .WithOption2Key({"mp_cancel_match", "END MATCH"})
-        .WithOption2Callback([] {
-            if (MatchRunner::current) MatchRunner::current->State_Cancel();
-        })
-        .WithOption3Key({"lobby_leave_btn", "LEAVE"})
-        .WithOption3Callback(&LeaveSession)
-        .WithFocusOnBack()
-        .Build();
+    PauseLoss loss = LossOfRoam();
+    loss.question = LanguageKey::Raw(
+        Language::Joined({Language::GetTranslation(kToMenu), "\n<size=80%><color=#FFBF13>", price, "</color></size>"}));
+    if (!MatchRunner::current || !MatchRunner::current->MayCancel()) return loss;
+    loss.instead = {"mp_cancel_match", "END MATCH"};
+    loss.takeInstead = [] {
+        if (MatchRunner::current) MatchRunner::current->State_Cancel();
+    };
+    return loss;
 }
 
 }  // namespace game

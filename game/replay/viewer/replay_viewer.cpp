@@ -29,6 +29,7 @@
 #include "game/replay/viewer/timeline/timeline_gestures.h"
 #include "game/replay/viewer/toolbar.h"
 #include "game/replay/viewer/transport.h"
+#include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -189,7 +190,12 @@ void ReplayViewer::OnUnwire() {
     UXMLDialog::OnUnwire();
 }
 
-void ReplayViewer::RefreshOffer() const { FindElement("watch-btn")->Class("hidden", !ReplaySession::CanWatch()); }
+// The pause menu lies over the results, so it lies over the offer, too.
+void ReplayViewer::RefreshOffer() const {
+    const bool shown = ReplaySession::CanWatch() && !UIPause::IsPaused();
+    FindElement("watch-btn")->Class("hidden", !shown);
+    if (!shown) ui::sprite::Kit::Unlock(OfferInputLock);
+}
 
 // ---- Watching
 
@@ -264,6 +270,7 @@ void ReplayViewer::OnUpdate() {
     if (hasKeys) AimOrNot(), KeysOnTop::Share();        // the keys that fly cameras go on working
     if (IsWired() && State() == VisualState::Hidden) {  // the viewer itself is hidden: only its offer lies over the results
         static constexpr ButtonKey kKeys[] = {{"watch-btn", Key::V, Key::PadY}};
+        RefreshOffer();
         ShowKeyHints(*Root());
         PressByKeys(*Root(), kKeys);
     }

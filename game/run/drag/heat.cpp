@@ -90,7 +90,6 @@ Heat::~Heat() {
     CheckpointBehaviour::DestroyAll();
     for (const auto& truck : run_.Opponents())
         if (truck) truck->inputController->DeInitialise(*truck);
-    if (UIButtonDrive* controls = UIButtonDrive::Instance()) controls->DeinitialiseArrow();
 }
 
 void Heat::OnReady(Run& run) {
@@ -172,11 +171,9 @@ void Heat::OnGo(Run& run) {
     competitor.trickController->Enable();
     competitor.inputController->isInit = true;
 
-    CameraBase* const view = Generator::Cameras::CurrentCamera();
-    if (view) UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(), {});
-    PointToNextGate();
+    guide_.emplace(*setting_.player.line, *display_);
     if (NeedsAdvice()) {
-        UIButtonDrive::Instance()->SetArrowAlwaysOn();
+        guide_->AlwaysShowArrow();
         display_->Advise(
             LanguageKey("drag_follow_arrow", "FOLLOW THE ARROW! YOU HAVE {0} SECONDS").With(setting_.rules.seconds), 4);
     }
@@ -205,19 +202,7 @@ void Heat::OnRun(Run& run) {
     RacingLine& line = *setting_.competitor.line;
     panel.Positions(line.finished ? std::min(own, std::nextafter(other, 0.f)) : own, other, line.Path().Length());
     panel.UpdateLead();
-    TellMissedGate(run.Truck());
-}
-
-// Told at once, and again behind the finish, where players would think that the race is over.
-void Heat::TellMissedGate(const TruckRoot& truck) {
-    RacingLine& line = *setting_.player.line;
-    const int next = line.currentCheckpoint;
-    const auto finish = std::ranges::find_if(line.nodes, &TrackNode::isFinishLine);
-    const auto* const body = truck.chassis->Get<Collider>(Where::Below);
-    if (next < 0 || finish == line.nodes.end() || finish - line.nodes.begin() == next || !body) return;
-    const bool missed = HasMissedGate(line, next, *body), wasMissed = std::exchange(missedGate_, missed);
-    if ((missed && !wasMissed) || IsInGate(*finish, *body))
-        display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
+    guide_->WatchForMissedGate(run.Truck());
 }
 
 void Heat::TellTimeLeft() {
@@ -241,24 +226,20 @@ void Heat::OnMenu(Run&, PauseMenuAction action) {
     tell(action);
 }
 
+PauseLoss Heat::WouldLose(Run&, PauseMenuAction action) { return setting_.wouldLose(action); }
+
 void Heat::ShowPanel(bool shown) {
     display_->gadgetMenu->SetVisibility(shown);
     if (!shown) display_->dragLights->Hide(0);
 }
 
-void Heat::PointToNextGate() {
-    const RacingLine& line = *setting_.player.line;
-    if (line.currentCheckpoint >= 0)
-        UIButtonDrive::Instance()->ArrowPosition(line.nodes[std::size_t(line.currentCheckpoint)].position);
-}
-
 void Heat::CheckpointReachedPlayer(const TrackNode& node) {
-    PointToNextGate();
+    if (guide_) guide_->PointToNextGate();
     if (!node.isFinishLine) SetSplitSign(node.position, true);
     if (!run_.Running() || resultAt_ || !node.IsTimed()) return;
     display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
     if (!node.isFinishLine) return;
-    UIButtonDrive::Instance()->DeinitialiseArrow();
+    guide_.reset();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());
     PullUp();
     resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
@@ -311,9 +292,7 @@ void Heat::OnOver(Run& run, End how) {
     const bool timed = result_->player.outcome == HeatResult::Outcome::Timed;
     ReplaySession::SetResult(result_->Won() ? 1 : 2, 2, timed ? result_->player.total : 0, !timed);
     if (forfeit_) ReplaySession::FinishRun();  // a race that was given up counts as a race of the event, too
-    // works while the results are shown, too
-    UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
-    UIPause::ShowEndRun(false);
+    run.OfferMenu();
     setting_.onOver();
 }
 

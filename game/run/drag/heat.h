@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "game/driving/hud/drag/staging_lights.h"
+#include "game/run/drag/gate_guide.h"
 #include "game/run/drag/heat_result.h"
 #include "game/run/drag_start.h"
 #include "game/run/run.h"
@@ -42,6 +43,7 @@ public:
         float penalty = 0;           // seconds that are added for each loose prop that is hit
         std::function<void()> onGo = {};
         std::function<void(PauseMenuAction)> onMenu;
+        std::function<PauseLoss(PauseMenuAction)> wouldLose;
         std::function<void()> onOver;  // called when there is a result
     };
 
@@ -71,6 +73,7 @@ public:
     void OnRun(Run&) override;
     void OnOver(Run&, End) override;
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
     void OnRespawned(Run&) override;
 
@@ -81,10 +84,8 @@ private:
     bool NeedsAdvice() const { return setting_.isBeginner || setting_.bestTime <= 0; }
     void ShowNames();
     void WatchForProps();
-    void PointToNextGate();
     double SecondsLeft() const { return setting_.rules.seconds - run_.Seconds(); }
     void TellTimeLeft();
-    void TellMissedGate(const TruckRoot&);
     void CheckpointReachedPlayer(const TrackNode&);
     void PullUp();
     void CheckpointReachedCompetitor(const TrackNode&);
@@ -94,9 +95,9 @@ private:
     Run run_;
     engine::Ref<UIDrag> display_;
     std::optional<DragStart> start_;
+    std::optional<GateGuide> guide_;  // until the player has finished
     double green_ = 0, nextLead_ = 0;
-    int secondsLeft_ = 0;  // the number of seconds that was announced last
-    bool missedGate_ = false;
+    int secondsLeft_ = 0;             // the number of seconds that was announced last
     std::optional<double> resultAt_;  // when the race ends; only set once the player has finished
     std::vector<engine::Ref<PropHitReporter>> reporters_;
     std::vector<const engine::Body*> propsHit_;

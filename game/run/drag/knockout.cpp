@@ -8,6 +8,7 @@
 #include "game/run/drag/invented_runs.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -97,6 +98,17 @@ std::vector<Fixture> Knockout::CloseRounds() {
     }
     if (fixture.Round() == FixtureRoundType::Finished) host_.OnDecided(fixture);
     return closed;
+}
+
+PauseLoss Knockout::WouldLose(PauseMenuAction action, bool onlyOnce) const {
+    using enum FixtureRoundType;
+    const bool givesUp = action == PauseMenuAction::EndRun;
+    // whoever has finished only ends the wait for the opponent
+    if (fixture.Round() == Finished || (givesUp && heat && heat->HasFinished())) return {};
+    const bool hasWon = fixture.Round() != (fixture.isDragRace ? Qualify : SemiFinal1);
+    if (!hasWon && !(givesUp && onlyOnce)) return {};
+    if (givesUp) return {.question = {"drag_end_run", "Give up this race? It counts as lost."}};
+    return {.question = {"drag_leave_event", "You lose the rounds that you have won in this event."}};
 }
 
 void Knockout::ManualUpdate() {

@@ -41,6 +41,10 @@ public:
     void ManualUpdate();
     void ManualFixedUpdate();
 
+    // What players would lose by a choice in the pause menu: rounds that they have won and, if the event can be driven only once,
+    // any race.
+    PauseLoss WouldLose(PauseMenuAction, bool onlyOnce) const;
+
     Fixture fixture;
     std::optional<Heat> heat;  // the latest race; it stays visible behind all that is shown until the next one
 

@@ -80,7 +80,7 @@ void Hud::OnUpdate() {
     static constexpr ButtonKey kKeys[] = {{"freeroam-map", Key::N, Key::PadLeftShoulder},
                                           {"freeroam-truck", Key::U, Key::PadRightShoulder},
                                           {"ev-join-btn", Key::Enter, Key::PadA},
-                                          {"ev-dismiss-btn", Key::Backspace, Key::PadB},
+                                          {"ev-dismiss-btn", Key::Backspace, Key::PadDown},
                                           // Actions in events, which share keys, since no event has two of them
                                           {"fwk-fire", Key::Space, Key::PadA},
                                           {"sumo-shove", Key::Space, Key::PadA},

@@ -15,6 +15,7 @@
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/focus.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/screens/pad_keyboard.h"
 #include "game/framework/util/words.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -114,7 +115,7 @@ void MultiplayerChatPanel::OnUpdate() {
         if (leftKeyboard || (leftRoom && Root()->Find<doc::TextField>("chat-input")->Value().empty())) Open(false);
         return;
     }
-    byPad_ = Input::Released(Key::PadRightStick);
+    byPad_ = Hands::Presses(Key::PadRightStick);
     if ((!byPad_ && !Input::Released(Key::T)) || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
     Open(true);
     if (byPad_) PadKeyboard::Open();

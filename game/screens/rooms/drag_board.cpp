@@ -77,7 +77,7 @@ void Board::Write(std::string_view label, std::string_view text) {
 void Board::OnUpdate() {
     if (!IsWired()) return;
     Root()->Find("drag")->Class("races", UIDrag::Instance() && !isCovered_);
-    if (!wayOn_.empty() && ScreenIsFree()) StepFocusFrom(*Root(), wayOn_, keys_.Read().down);
+    if (hasButtons_ && ScreenIsFree()) keys_.Update(*Root());
 }
 
 // ---- Around the panels
@@ -86,8 +86,10 @@ void Board::ShowPanels(Panels panels) {
     for (std::size_t i = 0; i < std::size(kPanels); i++) ShowElement(*Root(), kPanels[i], Has(panels, Panels(1 << i)));
     isCovered_ = (panels & (Panels::Bracket | Panels::Results)) != Panels::None;
     ShowElement(*Root(), "curtain", isCovered_);
-    wayOn_ = Has(panels, Panels::Results) ? "continue-btn" : Has(panels, Panels::Hold) ? "vote-btn" : "";
-    keys_.Ignore();
+    const bool isResults = Has(panels, Panels::Results);
+    hasButtons_ = isResults || Has(panels, Panels::Hold);
+    if (isResults) keys_.Begin("continue-btn", BoardKeys::kResultsWait);
+    else keys_.Begin({}, 0);  // a vote is nothing that Enter should find by itself
     counted_ = {-1, -1};
 }
 

@@ -111,7 +111,7 @@ private:
     void Later(doc::Element&, int milliseconds, std::function<void()>);
     void Pop(doc::Element&, int milliseconds, std::function<void()> with);
 
-    MenuKeys keys_;
+    BoardKeys keys_;
     std::array<doc::Ptr<doc::Element>, kSlots> slots_;
     std::array<std::optional<SlotView>, kSlots> shown_;
     int size_ = 0;
@@ -121,7 +121,7 @@ private:
     std::pair<int, int> counted_{-1, -1};  // the two numbers that IsNews was last asked about
     doc::Timer notice_;
     bool isCovered_ = false;  // by the bracket or the results
-    std::string_view wayOn_;  // name of the button that leads on, if there is one
+    bool hasButtons_ = false;
 };
 
 }  // namespace game

@@ -81,7 +81,7 @@ void Board::ShowCountdown(int seconds) {
 
 void Board::ShowResults(int earned, int secondsLeft, bool canContinue) {
     if (!IsWired()) return;
-    if (!std::exchange(results_, true)) keys_.Ignore();
+    if (!std::exchange(results_, true)) keys_.Begin("next-btn", BoardKeys::kResultsWait);
     Root()->Class("results", true);
     earned_.Set(earned, kEarningsTake);
     WriteText(*Root(), "earnings-value", CashText(earned_.Now(kEarningsTake)));
@@ -120,7 +120,7 @@ void Board::OnUpdate() {
     ShowPing();
     PulseRunning();
     CountPoints();
-    if (results_ && ScreenIsFree()) StepFocusFrom(*Root(), "next-btn", keys_.Read().down);
+    if (results_ && ScreenIsFree()) keys_.Update(*Root());
 }
 
 // Shows how long the player's own packets take to the relay and back.

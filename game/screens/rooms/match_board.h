@@ -66,7 +66,7 @@ private:
     void PulseRunning();
     void CountPoints();
 
-    MenuKeys keys_;
+    BoardKeys keys_;
     std::vector<Row> rows_;
     std::vector<Line> lines_;  // in the order in which they are shown
     std::string note_;

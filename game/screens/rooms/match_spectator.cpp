@@ -45,10 +45,12 @@ MatchSpectator& MatchSpectator::Begin(bool ownMenu, std::function<void()> onSwap
     auto& spectator = Assets::Instantiate<MatchSpectator>("UI/MatchSpectator");
     spectator.onSwap_ = std::move(onSwap);
     if (ownMenu) Generator::UI::CreateImmediate("ui_pause", kMenus, "ui_pause");
-    UIPause::SetDelegate([](PauseMenuAction action) {
-        if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::AskToLeaveMatch();
-    });
-    UIPause::ShowEndRun(false);
+    UIPause::SetDelegate(
+        [](PauseMenuAction action) {
+            if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::LeaveSession();
+        },
+        [](PauseMenuAction) { return MultiplayerSpinner::LossOfMatch(); });
+    UIPause::TellRunIsOver();
     UIPause::HideRestart();
     return spectator;
 }

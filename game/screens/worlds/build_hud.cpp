@@ -25,7 +25,8 @@ bool BuildHud::WireUI(doc::Element& root) {
 }
 
 void BuildHud::OnUpdate() {
-    static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::PadB}, {"build-admin", Key::O, Key::PadLeftStick}};
+    // not a pad's B, which repairs the truck
+    static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::PadUp}, {"build-admin", Key::O, Key::PadLeftStick}};
     if (!IsWired()) return;
     // hidden, or players could build below those screens
     Root()->Find("build-hud")->Class("hidden", UIPause::IsPaused() || FreeroamMap::opened);

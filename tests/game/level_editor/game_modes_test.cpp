@@ -423,8 +423,8 @@ TEST_F(GameModesTest, APublishedLevelPaysForTheTimeOfEachRunThatScored) {
     LocalLevels::Save(*level, Save());
     const struct {
         int points;
-        bool leaves;  // by the menu, and never sees the results
-    } runs[] = {{1000, false}, {1000, true}, {0, false}};
+        std::string leaves;  // by this button of the menu, and never sees the results
+    } runs[] = {{1000, ""}, {1000, "MAIN MENU"}, {1000, "RESTART RUN"}, {0, ""}};
     for (const auto& [points, leaves] : runs) {
         SCOPED_TRACE(fmt::format("{} {}", points, leaves));
         const std::string own = level->Id();
@@ -435,10 +435,10 @@ TEST_F(GameModesTest, APublishedLevelPaysForTheTimeOfEachRunThatScored) {
         Run(5);
         Truck().trickController->total = points;
         const int cash = Database::profile->cash();
-        if (leaves) {
+        if (!leaves.empty()) {
             UIPause::SetPaused(true);
             Run(0.5);
-            Do("tap", {"MAIN MENU"});
+            Do("tap", {leaves});
         } else {
             UITimerCountDown::Instance()->Subtract(1000);
             WaitFor(runner, Phase::Over);
@@ -470,6 +470,9 @@ TEST_F(GameModesTest, APublishedDragEventPaysForAllItsRaces) {
     Run(5);
     const int cash = Database::profile->cash();
     UIPause::SetPaused(true);
+    Run(0.5);
+    Do("tap", {"MAIN MENU"});
+    Do("expect text", {"You lose the rounds that you have won in this event."});
     Run(0.5);
     Do("tap", {"MAIN MENU"});
     EXPECT_NEAR(Database::profile->cash() - cash, Prizes::ForPlayersLevel(seconds).Cash(), 100);

@@ -4,7 +4,9 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
+#include "game/driving/hud/drag/accept_loss.h"
 #include "game/driving/hud/drag/result_fields.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 
 using namespace engine;
 
@@ -62,7 +64,10 @@ void EndDragModeRaceUI::TryAgain() {
     continued_ = true;
 }
 
-void EndDragModeRaceUI::NoThanks() { OfferRetry(false); }
+void EndDragModeRaceUI::NoThanks() {
+    if (question_) return;
+    question_ = AskToAcceptLoss(Life(), [this] { OfferRetry(false); }, [this] { TryAgain(); });
+}
 
 void EndDragModeRaceUI::Describe(Type<EndDragModeRaceUI>& t) {
     using T = EndDragModeRaceUI;

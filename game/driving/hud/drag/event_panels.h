@@ -11,6 +11,8 @@
 // hold their parts, and make the offer after a lost race.
 namespace game {
 
+class PopupDialog;
+
 class EndDragModeListItemUI final : public engine::Behaviour {
 public:
     engine::Ref<canvas::Label> position, displayName, seconds, over;  // `over`: how far behind the first place
@@ -71,7 +73,7 @@ public:
     void OfferRetry(bool mayRetry);  // without the offer to try again, a tap goes on
     bool Offers() const;             // the panel waits for the player's answer
     void TryAgain();
-    void NoThanks();
+    void NoThanks();                               // asks first, since it ends the player's event
     bool Continued() const { return continued_; }  // the lost race is driven again
 
     void OnAwake() override;
@@ -80,6 +82,7 @@ public:
 private:
     bool continued_ = false;
     std::vector<engine::Subscription> taps_;
+    engine::Ref<PopupDialog> question_;
 };
 
 }  // namespace game

@@ -6,8 +6,10 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
+#include "game/driving/hud/drag/accept_loss.h"
 #include "game/driving/hud/drag/result_fields.h"
 #include "game/framework/localization/composite_format.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/labels.h"
 
 using namespace engine;
@@ -37,7 +39,10 @@ void UIEndDragRace::TryAgain() {
     if (const auto retry = retryStage) retry();  // a copy, since the call may destroy this screen
 }
 
-void UIEndDragRace::NoThanks() { OfferRetry(false); }
+void UIEndDragRace::NoThanks() {
+    if (question_) return;
+    question_ = AskToAcceptLoss(Life(), [this] { OfferRetry(false); }, [this] { TryAgain(); });
+}
 
 void UIEndDragRace::OnUpdateLanguage() {
     Translate(*this, {{"tap", TapToContinue()},

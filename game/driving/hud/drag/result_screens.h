@@ -18,6 +18,8 @@ class ScrollList;
 // takes the taps of `screenButton`, which covers the screen.
 namespace game {
 
+class PopupDialog;
+
 // "ui_end_drag_race": one race, and after a lost one the offer to try again.
 //     screen.retryStage = [this] { RetryStage(true); };
 //     screen.OfferRetry(lost);
@@ -38,13 +40,16 @@ public:
 
     void OfferRetry(bool mayRetry);  // without an offer, a tap goes on. With one, the screen waits for the answer
     void TryAgain();
-    void NoThanks();
+    void NoThanks();  // asks first, since it ends the player's event
 
     void OnAwake() override;
     static void Describe(engine::Type<UIEndDragRace>&);
 
 protected:
     void OnUpdateLanguage() override;
+
+private:
+    engine::Ref<PopupDialog> question_;
 };
 
 class UIEndDragListItem final : public engine::Behaviour {

@@ -32,6 +32,12 @@ bool Hands::Hold(Key key) {
     });
 }
 
+bool Hands::Presses(Key button) {
+    constexpr float kUpright = 0.5f;
+    const bool isLeft = button == Key::PadLeftStick, isStick = isLeft || button == Key::PadRightStick;
+    return Input::Pressed(button) && (!isStick || Length(PadStick(isLeft ? Stick::Left : Stick::Right)) < kUpright);
+}
+
 Vec2 Hands::PadStick(Stick which) {
     constexpr float kRests = 0.2f;
     const auto [across, up] =

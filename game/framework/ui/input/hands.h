@@ -9,7 +9,9 @@ namespace game::Hands {
 
 enum class Stick { Left, Right };
 
-bool Hold(engine::Key);                      // whether this key is held, or this button on any pad
+bool Hold(engine::Key);  // whether this key is held, or this button on any pad
+// Whether this button of a pad went down in this frame. Sticks only count upright, since drivers press them in by accident
+bool Presses(engine::Key);
 engine::Vec2 PadStick(Stick = Stick::Left);  // up is positive; zero while the stick rests
 
 // Cross: only the cross. Pad: also the left stick. All: also the arrow keys and W, A, S and D

@@ -15,7 +15,6 @@
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/end_screen.h"
 #include "game/driving/vehicle/truck_root.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/menus/game_mode_main_menu.h"
@@ -137,30 +136,8 @@ Task<> GameModeKnockout::Play() {
     LeaveResults(*this, *endScreen_, levelUnlocked_);
 }
 
-// Players are asked before they lose something: rounds that they have won and, in a championship, any race.
-void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
+void GameModeKnockout::OnMenu(PauseMenuAction action) {
     if (action == PauseMenuAction::Resume) return;
-    if (knockout_->fixture.Round() == GameEntities::FixtureRoundType::Finished) return Obey(action);
-    const bool givesUp = action == PauseMenuAction::EndRun;
-    // the player has finished, so this only ends the wait for the opponent
-    if (givesUp && knockout_->heat->HasFinished()) return Obey(action);
-    const auto first = sideBySide_ ? GameEntities::FixtureRoundType::SemiFinal1 : GameEntities::FixtureRoundType::Qualify;
-    if (knockout_->fixture.Round() == first && !(givesUp && entry_.championshipResults)) return Obey(action);
-    const LanguageKey leave = givesUp                              ? LanguageKey("END RUN", "END RUN")
-                              : action == PauseMenuAction::Restart ? LanguageKey("RESTART EVENT", "RESTART EVENT")
-                                                                   : LanguageKey("MAIN MENU", "MAIN MENU");
-    UIPause::PauseWithoutMenu();
-    DialogUtil::ShowLossDialog(
-        givesUp ? LanguageKey("drag_end_run", "Give up this race? It counts as lost.")
-                : LanguageKey("drag_leave_event", "You lose the rounds that you have won in this event."),
-        [self = weak_from_this(), action] {
-            UIPause::SetPaused(false);
-            if (const auto mode = std::static_pointer_cast<GameModeKnockout>(self.lock())) mode->Obey(action);
-        },
-        leave, {"RESUME RUN", "RESUME RUN"}, [] { UIPause::SetPaused(false); });
-}
-
-void GameModeKnockout::Obey(PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) return knockout_->heat->GiveUp();
     GameModeMachine& machine = *GameModeMachine::Instance();
     if (action == PauseMenuAction::MainMenu) return machine.SetMode(std::make_shared<GameModeMainMenu>(profileTruck_.oid));
@@ -204,19 +181,21 @@ Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
 
     RunPlace place{.arenaCameras = loadedLevel_->levelCameras.front()->Parent(), .level = &levelAsset_};
     if (look) place.flight = [level = loadedLevel_, first = sideBySide_ ? 2u : 0u] { return ShowBoth(level, first); };
-    return {.rules = Rules::Drag(levelAsset_, power, sideBySide_),
-            .place = std::move(place),
-            .player = LaneOf(*loadedLevel_->player),
-            .competitor = LaneOf(*loadedLevel_->competitor),
-            .level = levelAsset_,
-            .bestTime = sideBySide_
-                            ? Database::FindBestSideBySideResult(levelAsset_.oid).value_or(SideBySideResult()).Total()
-                            : Database::FindBestDragResult(levelAsset_.oid).value_or(DragResult()).Total(),
-            .isBeginner = MercyForBeginners() == 1,
-            .truck = Generator::Trucks::playerTruck.Get(),
-            .onGo = [this] { Go(); },
-            .onMenu = [this](PauseMenuAction action) { InputPauseDelegate(action); },
-            .onOver = {}};
+    return {
+        .rules = Rules::Drag(levelAsset_, power, sideBySide_),
+        .place = std::move(place),
+        .player = LaneOf(*loadedLevel_->player),
+        .competitor = LaneOf(*loadedLevel_->competitor),
+        .level = levelAsset_,
+        .bestTime = sideBySide_ ? Database::FindBestSideBySideResult(levelAsset_.oid).value_or(SideBySideResult()).Total()
+                                : Database::FindBestDragResult(levelAsset_.oid).value_or(DragResult()).Total(),
+        .isBeginner = MercyForBeginners() == 1,
+        .truck = Generator::Trucks::playerTruck.Get(),
+        .onGo = [this] { Go(); },
+        .onMenu = [this](PauseMenuAction action) { OnMenu(action); },
+        .wouldLose =
+            [this](PauseMenuAction action) { return knockout_->WouldLose(action, entry_.championshipResults.has_value()); },
+        .onOver = {}};
 }
 
 void GameModeKnockout::Go() {

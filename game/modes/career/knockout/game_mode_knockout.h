@@ -40,8 +40,7 @@ private:
     void CreateDisplays();
     Fixture DrawEntrants();
     engine::Task<> Play();
-    void InputPauseDelegate(PauseMenuAction);
-    void Obey(PauseMenuAction);
+    void OnMenu(PauseMenuAction);
 
     engine::Task<> ResetLevel() override;
     Heat::Setting NextHeat(const Fixture::Pair&, bool look) override;

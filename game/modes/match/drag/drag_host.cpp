@@ -192,7 +192,7 @@ void Runner::TickRacing() {
         const DragLane one = LaneAt(2 * Heat() + lane);
         if (!one.IsIn() || one.Has(LaneFlags::Finished | LaneFlags::Dnf)) continue;
         if (isLate) AddFlags(1 << lane, LaneFlags::Dnf);
-        else done = false;
+        else if (!HasLeft(LaneAt(2 * Heat() + 1 - lane).entrant)) done = false;  // else there is nobody left to race against
     }
     if (done) EndHeat();
 }
@@ -244,6 +244,9 @@ int Runner::HoldVoters() const {
     return voters;
 }
 
+bool Runner::HasLeft(int entrant) const {
+    return entrant >= 1 && !std::ranges::count(Network()->Session().Players(), netEntrants_[entrant - 1].player);
+}
 bool Runner::IsHere(int entrant) const {
     return entrant >= 1 && entrant <= EntrantCount() && IsHere(netEntrants_[entrant - 1].player);
 }

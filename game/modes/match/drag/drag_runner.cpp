@@ -16,7 +16,7 @@
 #include "game/driving/racingline/checkpoints.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/match/players_level.h"
@@ -44,9 +44,9 @@ static constexpr float kAfterRespawn = 0.8f;
 
 void Runner::InitializeMultiplayerGamemode(Level& level) {
     board_ = &Assets::Instantiate<DragBoard>("UI/MultiplayerDragRaceHUD");
-    board_->onLeave = &MultiplayerSpinner::LeaveSession;
+    board_->onLeave = &MultiplayerSpinner::AskToLeave;
     board_->onContinue = [this] { rpcSkipResults_(); };
-    board_->onVote = [this] { rpcVoteContinue_(netHeatRun_); };
+    board_->onVote = [this] { AskToVote(); };
     if (!level.startingCamerasStartPoint.empty()) StartRoutine(LookRound(&level));
     PlayOnInMenu([this](bool open) {
         if (run_) run_->Hold(open);
@@ -60,6 +60,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
     ReplaySession::Discard();
     CheckpointBehaviour::DestroyAll();
     start_.reset();
+    guide_.reset();
     StopWatching();
     run_.reset();
     if (board_) Destroy(&board_->GetObject());
@@ -139,6 +140,7 @@ void Runner::BeginRun() {
     StopRoutines();
     CheckpointBehaviour::DestroyAll();
     start_.reset();
+    guide_.reset();
     StopWatching();
     run_.reset();
     display_ = nullptr;
@@ -235,10 +237,13 @@ void Runner::OnGo(Run& run) {
     display_->dragSplits->Begin(green_);
     display_->dragSplits->allowSplitUpdate = true;
     RacingLine& line = *Line(lane_).racingLine;
+    guide_.emplace(line, *display_);
+    if (!hasFinishedHere_) guide_->AlwaysShowArrow();
     CheckpointSetup(
         line, run.Truck(),
         [this, &line](int index) {
             const TrackNode& node = line.nodes[std::size_t(index)];
+            if (guide_) guide_->PointToNextGate();
             if (node.IsTimed())
                 display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
             if (node.isFinishLine) Finished(node.checkpointReachTime - float(green_));
@@ -262,6 +267,8 @@ void Runner::Finished(float seconds) {
     own_.elapsedMs = int(std::lround(seconds * 1000));
     own_.flags = own_.flags | LaneFlags::Finished;
     haltAt_ = Time::Now() + kRollOut;
+    hasFinishedHere_ = true;
+    guide_.reset();
     if (const NetworkTruck* const other = TruckIn(1 - lane_); other && other->carController->isInit)
         WatchFinishOf(*other->carController, run_->Truck());
 }
@@ -274,6 +281,7 @@ void Runner::OnRun(Run& run) {
     const float length = line.Path().Length(), own = length > 0 ? CountedWay(line, Progress(lane_) * length) / length : 0;
     display_->dragSplits->Positions(own, Progress(1 - lane_), Line(lane_).TrackLength());
     display_->dragSplits->UpdateLead();
+    guide_->WatchForMissedGate(run.Truck());
 }
 
 void Runner::OnOver(Run& run, End how) {
@@ -283,22 +291,33 @@ void Runner::OnOver(Run& run, End how) {
         shown_ = {};  // shows the race once more, now as others see it
     }
     start_.reset();
+    guide_.reset();
     display_->SetVisibility(false);
     Report();
 }
 
-void Runner::OnMenu(Run&, PauseMenuAction action) {
-    if (action == PauseMenuAction::EndRun) AskToGiveUp();
-    if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::AskToLeaveMatch();
+// Whoever has finished already only ends the wait for the other one.
+void Runner::OnMenu(Run& run, PauseMenuAction action) {
+    if (action == PauseMenuAction::EndRun) haltAt_ ? run.Finish() : run.GiveUp();
+    if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::LeaveSession();
 }
 
-// Asked in a dialog, since the match goes on, and may already be at the player's next race.
-void Runner::AskToGiveUp() {
-    DialogUtil::ShowLossDialog({"drag_end_run", "Give up this race? It counts as lost."},
-                               [self = Ref(this), asked = netHeatRun_.Get()] {
-                                   if (self && self->run_ && self->netHeatRun_ == asked) self->run_->GiveUp();
-                               },
-                               {"END RUN", "END RUN"}, {"RESUME RUN", "RESUME RUN"});
+PauseLoss Runner::WouldLose(Run&, PauseMenuAction action) {
+    if (action == PauseMenuAction::MainMenu) return MultiplayerSpinner::LossOfMatch();
+    if (action != PauseMenuAction::EndRun || haltAt_) return {};
+    return {.question = {"drag_end_run", "Give up this race? It counts as lost."}};
+}
+
+void Runner::AskToVote() {
+    question_ = ConfirmDialogBuilder::Create(
+                    {"mp_drag_vote", "Go on without them? They lose this race, and you can't take your vote back."})
+                    .WithConfirmKey({"mp_drag_go_on", "GO ON WITHOUT THEM"})
+                    .WithDenyKey({"mp_drag_wait", "WAIT"})
+                    .WithConfirmCallback([self = Ref(this), asked = netHeatRun_.Get()] {
+                        if (self) self->rpcVoteContinue_(asked);
+                    })
+                    .WithFocusOnBack()
+                    .Build(Life());
 }
 
 std::optional<RunPlace::Pose> Runner::RespawnPlace(Run& run) {

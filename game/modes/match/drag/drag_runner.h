@@ -6,6 +6,7 @@
 
 #include "game/modes/match/drag/witness.h"
 #include "game/modes/match/runner_base.h"
+#include "game/run/drag/gate_guide.h"
 #include "game/run/drag_start.h"
 #include "game/run/run.h"
 #include "game/screens/rooms/drag_board.h"
@@ -14,6 +15,7 @@ namespace game {
 struct ReplayStanding;
 
 class NetworkTruck;
+class PopupDialog;
 class UIDrag;
 
 enum class DragEventPhase { None, Gathering, Intro, HeatIntro, Staging, Racing, HeatResult, Bracket, Results, Holding };
@@ -41,6 +43,7 @@ public:
     void OnRun(Run&) override;
     void OnOver(Run&, End) override;
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
     void OnRespawned(Run&) override;
     double Now() const override { return SessionTime(); }
@@ -88,7 +91,8 @@ private:
     int MissingLanes() const;  // lanes in play whose racers are away
     int HoldVoters() const;    // a bit for each entrant who may say that they go on without the missing ones
     void FollowTrucks();
-    float Progress(int lane) const;  // 0 to 1
+    float Progress(int lane) const;   // 0 to 1
+    bool HasLeft(int entrant) const;  // and not only lost the line for a moment
     bool IsHere(int entrant) const;
     bool IsHere(PlayerRef) const;
     double RaceSeconds() const;
@@ -112,7 +116,7 @@ private:
         return netPhase_ == Phase::HeatResult || netPhase_ == Phase::Bracket || netPhase_ == Phase::Results;
     }
     bool Races() const { return run_ && !gaveUp_; }
-    void AskToGiveUp();
+    void AskToVote();
     void HearTrucks();
     void Report();
     void WatchRacers();
@@ -173,11 +177,13 @@ private:
 
     // ---- On this peer
     engine::Ref<DragBoard> board_;
+    engine::Ref<PopupDialog> question_;  // whether to go on without those who are missing
     std::optional<Run> run_;
     std::optional<DragStart> start_;
+    std::optional<GateGuide> guide_;  // from green until the player has finished
     engine::Ref<UIDrag> display_;
     int shownRun_ = 0, endedRun_ = 0, lane_ = kNobody;
-    bool gaveUp_ = false;
+    bool gaveUp_ = false, hasFinishedHere_ = false;  // in any race of this match
     std::array<engine::NetworkId, 2> heard_;         // trucks whose engines can be heard on this machine
     double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time
     double nextReady_ = 0, nextReport_ = 0;          // real time

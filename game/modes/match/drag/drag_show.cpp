@@ -15,6 +15,7 @@
 #include "game/framework/core/online_chat.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/drag/drag_runner.h"
@@ -134,6 +135,7 @@ void Runner::Show() {
 }
 
 void Runner::ShowPhase() {
+    if (question_) question_->Destroy();  // those who were missing may be back
     const auto copy = Witnessed();
     const std::string round = RoundName(*copy, Heat()), heat = HeatText(*copy, Heat());
     PayOnceDecided(*copy);

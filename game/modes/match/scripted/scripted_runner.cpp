@@ -172,8 +172,9 @@ bool Runner::IsLastRound() const {
 }
 
 void Runner::OnMenu(Run&, PauseMenuAction action) {
-    if (action == PauseMenuAction::MainMenu || action == PauseMenuAction::EndRun) MultiplayerSpinner::AskToLeaveMatch();
+    if (action == PauseMenuAction::MainMenu || action == PauseMenuAction::EndRun) MultiplayerSpinner::LeaveSession();
 }
+PauseLoss Runner::WouldLose(Run&, PauseMenuAction) { return MultiplayerSpinner::LossOfMatch(); }
 
 void Runner::OnRespawned(Run&) {
     if (const int slot = LocalSlot(); slot >= 0) Tell(slot, TruckEvent::Respawn, 0, 0, "");

@@ -69,6 +69,7 @@ public:
     void OnCountdown(Run& run) override { run.GoAt(Now()); }  // the scripts count down
     void OnOver(Run&, IRunMode::End) override {}
     void OnMenu(Run&, PauseMenuAction) override;
+    PauseLoss WouldLose(Run&, PauseMenuAction) override;
     void OnRespawned(Run&) override;
     double Now() const override { return SessionTime(); }
 

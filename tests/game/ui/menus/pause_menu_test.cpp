@@ -4,6 +4,7 @@
 #include "engine/input/device.h"
 #include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
+#include "game/framework/ui/uxml_dialog.h"
 #include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
@@ -58,9 +59,69 @@ TEST_F(PauseMenuTest, KeysChooseAmongTheButtonsOfTheMode) {
         DestroyNow(&menu_);  // a game mode does this when it ends
     });
     UIPause::SetPaused(true);
+    Run(0.1);
     for (int i = 0; i < 3; i++) Press(Key::DownArrow);
     Press(Key::Enter);
     EXPECT_EQ(chosen, std::vector{PauseMenuAction::MainMenu});
+}
+
+// A driver's keys choose here, too: W is "up", and the brake is one step from RESTART RUN.
+TEST_F(PauseMenuTest, ACarelessStepCostsNothingUnasked) {
+    std::vector<PauseMenuAction> chosen;
+    UIPause::SetDelegate([&](PauseMenuAction action) { chosen.push_back(action); },
+                         [](PauseMenuAction) { return PauseLoss{.question = LanguageKey::Raw("You lose it all.")}; });
+    const auto choose = [&](std::vector<Key> keys) {
+        UIPause::SetPaused(true);
+        Run(0.1);
+        for (const Key key : keys) Press(key);
+        return std::exchange(chosen, {});
+    };
+    EXPECT_EQ(choose({Key::W, Key::Enter}), std::vector{PauseMenuAction::Resume}) << "the list has ends";
+    EXPECT_EQ(choose({Key::S, Key::Enter}), std::vector<PauseMenuAction>());
+    EXPECT_TRUE(UIPause::IsPaused()) << "the game waits for the answer";
+    Press(Key::Enter);
+    EXPECT_FALSE(UIPause::IsPaused());
+    EXPECT_TRUE(chosen.empty()) << "the harmless answer has the focus";
+    EXPECT_EQ(choose({Key::S, Key::Enter, Key::RightArrow, Key::Enter}), std::vector{PauseMenuAction::Restart});
+}
+
+// In a match, the run may be over before the player has answered.
+TEST_F(PauseMenuTest, AQuestionEndsWithItsRun) {
+    std::vector<PauseMenuAction> chosen;
+    UIPause::SetDelegate([&](PauseMenuAction action) { chosen.push_back(action); },
+                         [](PauseMenuAction) { return PauseLoss{.question = LanguageKey::Raw("Give up?")}; });
+    UIPause::SetPaused(true);
+    Run(0.1);
+    for (const Key key : {Key::S, Key::Enter}) Press(key);
+    EXPECT_TRUE(UXMLDialog::TopModal());
+    UIPause::SetDelegate([&](PauseMenuAction action) { chosen.push_back(action); });
+    Run(0.1);
+    EXPECT_FALSE(UXMLDialog::TopModal());
+    EXPECT_TRUE(UIPause::Visible());
+    Press(Key::Enter);
+    EXPECT_EQ(chosen, std::vector{PauseMenuAction::Resume});
+}
+
+TEST_F(PauseMenuTest, AStickThatRollsWithoutBeingLetGoChoosesNothing) {
+    std::vector<PauseMenuAction> chosen;
+    UIPause::SetDelegate([&](PauseMenuAction action) { chosen.push_back(action); });
+    const auto pad = Pad::Add("Test pad");
+    const auto lean = [&](Vec2 way, List<Key> buttons = {}) {
+        PadState state{.buttons = std::move(buttons)};
+        state.axes[int(PadAxis::LeftX)] = way.x, state.axes[int(PadAxis::LeftY)] = way.y;
+        pad->Queue(state);
+        Run(0.1);
+    };
+    for (const bool letsGo : {false, true}) {
+        lean({1, 0});
+        UIPause::SetPaused(true);
+        Run(0.1);
+        if (letsGo) lean({});
+        for (const Vec2 way : {Vec2{0.7f, -0.7f}, Vec2{0, -1}}) lean(way);
+        lean({0, -1}, {Key::PadA}), lean({0, -1});
+        EXPECT_EQ(std::exchange(chosen, {}), std::vector{letsGo ? PauseMenuAction::Restart : PauseMenuAction::Resume});
+    }
+    pad->Remove();
 }
 
 TEST_F(PauseMenuTest, AThrottleHeldFromAnotherWindowChoosesNothing) {

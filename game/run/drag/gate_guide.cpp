@@ -1,0 +1,48 @@
+#include "game/run/drag/gate_guide.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "game/driving/cameras/camera_base.h"
+#include "game/driving/factory/cameras.h"
+#include "game/driving/hud/drag/drag_display.h"
+#include "game/driving/hud/drive_controls.h"
+#include "game/driving/racingline/checkpoints.h"
+#include "game/driving/vehicle/truck_root.h"
+
+using namespace engine;
+
+namespace game {
+
+GateGuide::GateGuide(RacingLine& line, UIDrag& display) : line_(&line), display_(&display) {
+    CameraBase* const view = Generator::Cameras::CurrentCamera();
+    if (view) UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(), {});
+    PointToNextGate();
+}
+
+GateGuide::~GateGuide() {
+    if (UIButtonDrive* const controls = UIButtonDrive::Instance()) controls->DeinitialiseArrow();
+}
+
+void GateGuide::AlwaysShowArrow() { UIButtonDrive::Instance()->SetArrowAlwaysOn(); }
+
+void GateGuide::PointToNextGate() {
+    if (line_->currentCheckpoint >= 0)
+        UIButtonDrive::Instance()->ArrowPosition(line_->nodes[std::size_t(line_->currentCheckpoint)].position);
+}
+
+// Told at once, and again behind the finish, where players would think that the race is over.
+void GateGuide::WatchForMissedGate(const TruckRoot& truck) {
+    RacingLine& line = *line_;
+    const int next = line.currentCheckpoint;
+    const auto finish = std::ranges::find_if(line.nodes, &TrackNode::isFinishLine);
+    const auto* const body = truck.chassis->Get<Collider>(Where::Below);
+    if (next < 0 || finish == line.nodes.end() || finish - line.nodes.begin() == next || !body) return;
+    const bool missed = HasMissedGate(line, next, *body), wasMissed = std::exchange(missed_, missed);
+    if ((missed && !wasMissed) || IsInGate(*finish, *body))
+        display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
+}
+
+}  // namespace game
