@@ -37,7 +37,8 @@ Snapshot ReadSnapshot(const Parse::Map& answer) {
 
 Task<Response<OnlineCounts>> FetchOnlineCounts(Cancel cancel) {
     co_return (co_await Call("GetOnlineCounts_v2", {}, cancel)).Cast([](const Parse::Map& answer) {
-        return OnlineCounts{answer["matchmaking"].Int(), answer["lobby"].Int(), answer["freeroam"].Int()};
+        return OnlineCounts{answer["matchmaking"].Int(), answer["lobby"].Int(), answer["freeroam"].Int(),
+                            answer["menu"].Int()};
     });
 }
 

@@ -29,6 +29,7 @@ struct Snapshot {
 
 struct OnlineCounts {
     int matchmaking = 0, lobby = 0, freeroam = 0;  // players, in all regions
+    int menu = 0;                                  // who have the multiplayer menu open
 };
 
 engine::Task<Response<OnlineCounts>> FetchOnlineCounts(engine::Cancel = {});

@@ -15,9 +15,12 @@ void CreatePrompt(const TruckAsset& truck, std::function<void()> OnPurchaseSucce
         return DialogUtil::ShowInfoDialog(
             LanguageKey::Format("{0}. <color=white>{1}</color>", LanguageKey("Not enough cash"),
                                 LanguageKey("You need to compete in some events and earn more cash!")));
+    // Named, since the showroom may have moved on to another one
     DialogUtil::ShowConfirmationDialog(
-        {"truck_purchase",
-         "Are you sure you want this awesome monster truck? \n\nREMEMBER: There are many trucks to choose from!"},
+        LanguageKey::Format("<color=#FFC53D>{0}</color>\n\n{1}", truck.displayName,
+                            LanguageKey("truck_purchase",
+                                        "Are you sure you want this awesome monster truck? \n\nREMEMBER: There are many "
+                                        "trucks to choose from!")),
         [truck, then = std::move(OnPurchaseSuccess)] {
             if (PurchaseCashTruck(truck) && then) then();
         });

@@ -195,7 +195,8 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
         show("matchmakingOnline", counts.Value().matchmaking);
         show("lobbyOnline", counts.Value().lobby);
         show("freeroamOnline", counts.Value().freeroam);
-        online_ = counts.Value().matchmaking + counts.Value().lobby + counts.Value().freeroam;
+        const auto& [matchmaking, lobby, freeroam, menu] = counts.Value();
+        online_ = matchmaking + lobby + freeroam + menu;
     }
 }
 

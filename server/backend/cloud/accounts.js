@@ -17,7 +17,7 @@ const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // few, since st
 const MOST_PLACES = 10, MOST_SESSIONS = 50;
 // The account's lists that may grow long.
 const FROM_PLAYERS = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups', 'posterAssignments'];
-const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
+const LONGEST_ADDRESS = 100, SHORTEST_PASSWORD = 6, LONGEST_PASSWORD = 200;
 const LOGIN = {emailOrUsername: Text(200), password: Text(LONGEST_PASSWORD)};
 
 Parse.Cloud.beforeSave(Parse.User, async request => {
@@ -28,6 +28,7 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   else if (!master && changed.includes('password')) needTry(newPasswords, request);
   // Logging in refuses longer passwords.
   if (object.get('password')?.length > LONGEST_PASSWORD) wrong('That password is too long.');
+  if (object.get('password')?.length < SHORTEST_PASSWORD) wrong(`A password needs at least ${SHORTEST_PASSWORD} letters.`);
   if (changed.includes('password')) cancelDeletion(object);
   if (changed.some(key => FROM_PLAYERS.includes(key))) needShare(object);
   if (changed.includes('isAdmin') && !object.get('isAdmin')) await endVisits(object);

@@ -16,7 +16,7 @@ const MOST_OF_ADDRESS = 2 * PLAYERS;  // sessions: each player may have one that
 const MOST_MACHINES = 20;         // of one player
 const MOST_LISTED = 300;          // sessions in one answer
 const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'];
-const sessions = new Shared('sessions', FORGOTTEN_AFTER);
+const sessions = new Shared('sessions', FORGOTTEN_AFTER), inMenu = new Shared('in menu', 40_000);
 
 const living = async () => (await sessions.entries()).map(([, session]) => session);
 // Takes one session of each address first, then the second ones, so that nobody can fill the list with their own.
@@ -96,7 +96,14 @@ define('FindSessionByJoinCode_v2', anybody, perMinute(60), {appVersion: Words(64
   return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};
 });
 
+// A game asks this every half minute while its player has the multiplayer menu open, so whoever asks is there. Of those without
+// an account, only one counts for each address.
 define('GetOnlineCounts_v2', anybody, perMinute(120), {appVersion: Words(64)}, async request => {
+  const {appVersion} = request.params;
+  await inMenu.set(request.user?.id ?? addressOf(request), appVersion);
   const all = await ofVersion(request), playing = kind => all.filter(({listing}) => listing.kind === kind).reduce((sum, {listing}) => sum + listing.players, 0);
-  return {matchmaking: playing('matchmaking'), lobby: playing('lobby'), freeroam: await playersInWorlds()};
+  return {
+    matchmaking: playing('matchmaking'), lobby: playing('lobby'), freeroam: await playersInWorlds(),
+    menu: (await inMenu.entries()).filter(([, version]) => version === appVersion).length,
+  };
 });
