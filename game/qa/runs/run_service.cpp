@@ -165,10 +165,10 @@ Task<> Snapshot(std::vector<std::string> words) {
     const std::string name = fmt::format("snapshot_{:03}", ++number);
     co_await NextFrame();  // so that the effects of the last step are seen
     const Bytes scenes = HierarchyAttachment::Capture(true, levels).bytes;
-    co_await Workers::Run([scenes, file = TestRunFolder() / (name + ".json")] { Files::Replace(file, scenes); });
+    co_await Workers::Run([scenes, file = Files::In(TestRunFolder(), name + ".json")] { Files::Replace(file, scenes); });
     const std::string failure = co_await PlayStep("picture " + name + ".jpg", TestRunFolder());
     if (!failure.empty()) throw Error(failure);
-    Log::Info("[TestReport] " + (TestRunFolder() / name).string());
+    Log::Info("[TestReport] " + Files::In(TestRunFolder(), name).string());
 }
 
 const RemoteRoute start{"POST /run-test", &Start}, status{"GET /run-test/status", &Status},

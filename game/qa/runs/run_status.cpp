@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/assets/files.h"
 #include "engine/core/time.h"
 #include "game/qa/profiler/screen_motion.h"
 #include "game/qa/runs/test_run.h"
@@ -66,7 +67,7 @@ Json::Map TestRun::Status() const {
         if (!line.failure.empty()) each.Set("error", line.failure);
         for (const auto& [key, file] : {std::pair("hierarchy", &line.hierarchy), std::pair("picture", &line.picture),
                                         std::pair("explained", &line.explained)})
-            if (!file->empty()) each.Set(key, (TestRunFolder() / *file).string());
+            if (!file->empty()) each.Set(key, Files::In(TestRunFolder(), *file).string());
         lines.push_back(std::move(each));
     }
     if (ended_ >= 0) status.Set("trace_dropped", traceDropped_).Set("trace", std::move(trace));

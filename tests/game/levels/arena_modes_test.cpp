@@ -1,5 +1,6 @@
 #include <fmt/chrono.h>
 
+#include "engine/assets/files.h"
 #include "engine/input/device.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
@@ -117,8 +118,8 @@ TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
     RunOutOfTime();
     // Creates folders with the names of the files that it could write in the next minute.
     for (std::time_t now = std::time(nullptr), then = now; then < now + 60; then++)
-        std::filesystem::create_directories(folder_ /
-                                            fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.png/x", fmt::localtime(then)));
+        std::filesystem::create_directories(
+            Files::In(folder_, fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.png/x", fmt::localtime(then))));
     Press("photo-btn");
     Run(0.5);
     EXPECT_EQ(Find::First<PostRunScreen>()->State(), UXMLDialog::VisualState::Shown);

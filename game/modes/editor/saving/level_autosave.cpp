@@ -77,7 +77,7 @@ namespace {
 
 // The last save of a local level; empty if there is none.
 std::string LocalSave(const PublishedLevel& level) {
-    const auto bytes = Files::Read(LocalLevels::Folder() / (LocalLevels::IdOf(level) + ".bytes"));
+    const auto bytes = Files::Read(Files::In(LocalLevels::Folder(), LocalLevels::IdOf(level) + ".bytes"));
     return bytes ? Sha256(*bytes) : "";
 }
 
