@@ -57,7 +57,7 @@ const classes = {
   },
   LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object', change: 'Object'},
   CommunityLevelProp: {
-    Owner: '_User', ownId: 'String', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',
+    Owner: '_User', ownId: 'String', edition: 'String', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',
   },
   CommunityGameMode: {
     Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Kind: 'String', Version: 'Number', edition: 'String', UseCount: 'Number', IsPublished: 'Boolean',

@@ -23,6 +23,11 @@ template <class T = Parse::Map> Task<Response<T>> Call(std::string function, Par
 
 bool CommunityGameMode::IsOwnedByCurrentUser() const { return Owner() && ParseAccountAPI::MatchUserID(Owner()->Id()); }
 
+std::string CommunityGameMode::Edition() const {
+    const std::string& edition = (*this)["edition"].Text();
+    return edition.empty() ? std::to_string(Version()) : edition;  // as the server lists it
+}
+
 std::map<std::string, std::string> CommunityGameMode::Files() const {
     std::map<std::string, std::string> files;
     for (const Parse::Data& file : (*this)["Files"].List())
@@ -62,12 +67,24 @@ Task<Response<std::shared_ptr<CommunityGameMode>>> CommunityGameMode::FetchAsync
     return Call<std::shared_ptr<CommunityGameMode>>("GetCommunityGameMode", {{"objectId", objectId}}, token);
 }
 
-Task<Response<std::pair<std::string, int>>> CommunityGameMode::SaveAsync(Upload upload, Cancel token) {
+Task<Response<std::shared_ptr<CommunityGameMode>>> CommunityGameMode::FetchOwnAsync(std::optional<std::string> objectId,
+                                                                                    std::string ownId, Cancel token) {
+    if (objectId) {
+        const auto named = co_await FetchAsync(*objectId, token);
+        const BackendFault* const fault = ParseUtil::FindParseException(named.Exception());
+        const bool isGone = fault && fault->Code() == Parse::Code::ObjectNotFound;
+        if (named.Success() ? named.Value()->IsOwnedByCurrentUser() : !isGone) co_return named;
+    }
+    const auto uploads = co_await CallWithin(TimeoutSeconds, "ListUploads", {}, token, CloudFuncOptions::NoRetry);
+    for (const Parse::Data& one : uploads.Value()["SaveCommunityGameMode"].List())
+        if (!ownId.empty() && one["ownId"].Text() == ownId) co_return co_await FetchAsync(one["id"].Text(), token);
+    co_return std::shared_ptr<CommunityGameMode>();
+}
+
+Task<Response<CommunityGameMode::Saved>> CommunityGameMode::SaveAsync(Upload upload, Cancel token) {
     Parse::Map files;
     for (const auto& [path, content] : upload.files) files.Set(path, content);
-    const std::string edition = RandomId();
     Parse::Map parameters{{"kind", upload.kind},
-                          {"edition", edition},
                           {"files", files},
                           {"tags", upload.tags},
                           {"name", upload.name},
@@ -80,13 +97,15 @@ Task<Response<std::pair<std::string, int>>> CommunityGameMode::SaveAsync(Upload 
     if (!upload.objectId.empty()) parameters.Set("objectId", upload.objectId);
     else parameters.Set("ownId", upload.ownId);
     if (upload.kind == ModKind) parameters.Set("scope", upload.scope);
+    KeptUploads::NameEdition(parameters, upload.objectId, upload.basedOn);
     const auto answer = co_await Call("SaveCommunityGameMode", parameters, token);
     if (!answer.Success()) co_return answer.Typeless();
-    const auto id = answer.Value()["objectId"].To<std::string>();
-    const auto version = Conversion::AsNumber(answer.Value()["version"]).To<int>();
-    if (!id || !version) co_return Error("Invalid response from server");
-    KeptUploads::Keep("SaveCommunityGameMode", std::move(parameters), *id, edition);
-    co_return std::pair(*id, *version);
+    const Saved saved{answer.Value()["objectId"].Text(), parameters["edition"].Text(),
+                      Conversion::AsNumber(answer.Value()["version"]).Int(), answer.Value()["changedSince"].Bool()};
+    if (saved.isChangedSince) co_return saved;
+    if (saved.objectId.empty() || !saved.version) co_return Error("Invalid response from server");
+    KeptUploads::Keep("SaveCommunityGameMode", std::move(parameters), saved.objectId, saved.edition);
+    co_return saved;
 }
 
 Task<Response<Parse::Map>> CommunityGameMode::SetPublicAsync(std::string objectId, bool isPublic, Cancel token) {

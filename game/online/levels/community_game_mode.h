@@ -25,6 +25,7 @@ public:
     };
     struct Upload {
         std::string objectId;  // empty: uploads a new script
+        std::string basedOn;   // the edition that the player has seen last; empty for a new script
         // The id that a new script gives itself. If the answer to its first upload is lost, the server recognises it by this
         std::string ownId;
         std::string kind = ModeKind, name, description, source, scope;
@@ -42,6 +43,8 @@ public:
     bool IsMod() const { return Kind() == ModKind; }
     int AiTrucks() const { return (*this)["AiTrucks"].Int(); }
     int Version() const { return (*this)["Version"].Int(); }
+    // Changes with each upload. Versions are counted anew by a server that was put back to an older state
+    std::string Edition() const;
     int UseCount() const { return (*this)["UseCount"].Int(); }
     bool IsPublished() const { return (*this)["IsPublished"].Bool(); }
     std::shared_ptr<ParseUser> Owner() const { return (*this)["Owner"].As<ParseUser>(); }
@@ -54,8 +57,15 @@ public:
     static engine::Task<Response<Page>> SearchAsync(std::string kind, std::string search, Sort, std::string filterOwnerId,
                                                     std::string pageToken, int count, engine::Cancel = {});
     static engine::Task<Response<std::shared_ptr<CommunityGameMode>>> FetchAsync(std::string objectId, engine::Cancel = {});
-    // Returns id and version
-    static engine::Task<Response<std::pair<std::string, int>>> SaveAsync(Upload, engine::Cancel = {});
+    // What this player has uploaded as this script before, from any copy of its level. null: nothing
+    static engine::Task<Response<std::shared_ptr<CommunityGameMode>>> FetchOwnAsync(std::optional<std::string> objectId,
+                                                                                    std::string ownId, engine::Cancel = {});
+    struct Saved {
+        std::string objectId, edition;
+        int version = 0;
+        bool isChangedSince = false;  // another machine has uploaded it since `basedOn`, so nothing was saved
+    };
+    static engine::Task<Response<Saved>> SaveAsync(Upload, engine::Cancel = {});
     static engine::Task<Response<engine::Parse::Map>> SetPublicAsync(std::string objectId, bool isPublic,
                                                                      engine::Cancel = {});
     static engine::Task<Response<std::map<std::string, int>>> LatestVersionsAsync(std::vector<std::string> objectIds,

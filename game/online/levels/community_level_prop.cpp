@@ -39,7 +39,7 @@ void CommunityLevelProp::SetScreenshot(const Texture& picture) { screenshotLocal
 
 Task<Response<CommunityLevelProp::Held>> CommunityLevelProp::Save(CloudFuncOptions options, Cancel token) const {
     if (dataBytes.empty()) throw ArgumentError("A pack of props needs its data", "m_data");
-    Parse::Map parameters{{"ownId", ownId}, {"name", Name()}};
+    Parse::Map parameters{{"ownId", ownId}, {"edition", RandomId()}, {"name", Name()}};
     parameters.Set("screenshotBytes", screenshotLocal ? WriteJpeg(*screenshotLocal, kScreenshotQuality) : Parse::Data());
     parameters.Set("dataBytes", dataBytes);
     if (CameraOffset() && CameraRotation()) {
@@ -49,16 +49,21 @@ Task<Response<CommunityLevelProp::Held>> CommunityLevelProp::Save(CloudFuncOptio
     }
     const auto answer = co_await ParseUtil::CallCloudFunc<Held>("SaveCommunityLevelProp", parameters, token,
                                                                 options | CloudFuncOptions::SendOnce);
-    if (answer.Success()) KeptUploads::Keep("SaveCommunityLevelProp", std::move(parameters), answer.Value()->Id(), Name());
+    if (!answer.Success()) co_return answer;
+    const std::string& edition = (*answer.Value())["edition"].Text();
+    KeptUploads::Keep("SaveCommunityLevelProp", std::move(parameters), answer.Value()->Id(),
+                      edition.empty() ? Name() : edition);
     co_return answer;
 }
 
 Task<Response<>> CommunityLevelProp::Rename(std::string newName, Cancel token) {
     const auto alive = shared_from_this();
-    Parse::Map parameters{{"objectId", Id()}, {"name", newName}};
-    const Response<> answer = co_await ParseUtil::CallCloudFunc("RenameCommunityLevelProp", parameters, token);
-    if (answer.Success()) SetAsServer("Name", newName), KeptUploads::Rename(Id(), newName);
-    co_return answer;
+    Parse::Map parameters{{"objectId", Id()}, {"edition", RandomId()}, {"name", newName}};
+    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Data>("RenameCommunityLevelProp", parameters, token);
+    if (!answer.Success()) co_return answer.Typeless();
+    const std::string edition = answer.Value().Text();  // older servers have none
+    SetAsServer("Name", newName), KeptUploads::Rename(Id(), newName, edition.empty() ? newName : edition);
+    co_return answer.Typeless();
 }
 
 Task<Response<>> CommunityLevelProp::Delete(Cancel token) {

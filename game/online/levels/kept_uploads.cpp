@@ -4,6 +4,7 @@
 
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
+#include "engine/assets/hash.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
@@ -42,6 +43,14 @@ void Write(const Path& file, const Parse::Map& upload) {
     Files::Replace(file, text);
 }
 
+Lineage LineageIn(const Parse::Map& upload) {
+    Lineage lineage{"", TextsOf(upload["states"])};
+    if (lineage.past.empty()) return lineage;
+    lineage.state = lineage.past.back();
+    lineage.past.pop_back();
+    return lineage;
+}
+
 std::vector<Path> FilesOf(const std::string& player) {
     std::vector<Path> files;
     std::error_code none;
@@ -71,19 +80,21 @@ Parse::Data Find(const Parse::Data& listed, const Parse::Map& upload) {
 // What to send so that the server has the upload again. Nothing: it has it, or something newer.
 std::optional<Parse::Map> Lacking(const Parse::Map& upload, const Parse::Map& server) {
     const std::string& function = upload["function"].Text();
-    const std::vector<std::string> states = TextsOf(upload["states"]);
+    const Lineage here = LineageIn(upload);
     const Parse::Data there = Find(server[function], upload);
     Parse::Map parameters = upload["parameters"].Map();
     const bool isLeague = function == "SaveLevelGroup";
+    parameters.Set("basedOn", there["state"].Text());  // another machine may send it, too
+    parameters.Remove("past");
     if (!there) {
-        parameters.Remove("objectId"), parameters.Remove("levelGroupId"), parameters.Remove("basedOn");
+        parameters.Remove("objectId"), parameters.Remove("levelGroupId");
         parameters.Set(isLeague ? "published" : "isPublished", false);
         return parameters;
     }
     const std::string& state = there["state"].Text();
-    if (state == states.back() || !std::ranges::count(states, state)) return std::nullopt;
+    if (state == here.state || !here.Knows(state)) return std::nullopt;
     parameters.Set(isLeague ? "levelGroupId" : "objectId", there["id"]);
-    if (isLeague) parameters.Set("basedOn", state), parameters.Remove("published");  // that stays as it is
+    if (isLeague) parameters.Remove("published");  // that stays as it is
     else parameters.Set("isPublished", there["isPublished"]);
     return parameters;
 }
@@ -114,11 +125,21 @@ Task<> Send(std::string player, Path file, Parse::Map upload, Parse::Map paramet
 
 }  // namespace
 
+void NameEdition(Parse::Map& parameters, const std::string& id, const std::string& basedOn) {
+    Bytes text;
+    Parse::WriteJson(text, parameters);  // so that what is sent again, since its answer was lost, has the same edition
+    parameters.Set("edition", Sha256(AsBytes(basedOn + Sha256(text))).substr(0, 32));
+    parameters.Set("basedOn", basedOn);
+    parameters.Set("past", LineageOf(id, basedOn).PastText());
+}
+
 void Keep(const std::string& function, Parse::Map parameters, const std::string& id, const std::string& state) {
     const std::string player = Ownership::Player();
     try {
         Parse::Map upload = Read(FileOf(player, id));
-        std::vector<Parse::Data> states = upload["states"].List();
+        Lineage lineage = LineageIn(upload);
+        lineage.GoOnTo(state);
+        std::vector<Parse::Data> states(lineage.past.begin(), lineage.past.end());
         states.push_back(state);
         // A changed record keeps the id that it gave itself.
         if (const Parse::Data& own = upload["parameters"]["ownId"]; own && !parameters["ownId"])
@@ -131,12 +152,20 @@ void Keep(const std::string& function, Parse::Map parameters, const std::string&
     }
 }
 
-void Rename(const std::string& id, const std::string& name) {
+Lineage LineageOf(const std::string& id, const std::string& edition) {
+    if (id.empty() || edition.empty()) return {};
+    const std::vector<std::string> states = TextsOf(Read(FileOf(Ownership::Player(), id))["states"]);
+    const auto found = std::ranges::find(states, edition);
+    return {edition, found == states.end() ? std::vector<std::string>() : std::vector(states.begin(), found)};
+}
+
+void Rename(const std::string& id, const std::string& name, const std::string& state) {
     Parse::Map upload = Read(FileOf(Ownership::Player(), id));
     if (upload.empty()) return;  // another machine has it
     Parse::Map parameters = upload["parameters"].Map();
     parameters.Set("name", name);
-    Keep(upload["function"].Text(), std::move(parameters), id, name);
+    parameters.Set("edition", state);
+    Keep(upload["function"].Text(), std::move(parameters), id, state);
 }
 
 void Forget(const std::string& id) {

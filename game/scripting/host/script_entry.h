@@ -16,6 +16,7 @@ class ScriptEntry : public IModEntry {
 public:
     int aiTrucks = 0;
     std::string modeRef;       // "id:version", of what came from the community
+    std::string edition;       // the upload that this was, or was made from; see CommunityGameMode
     std::string templateName;  // the template that the script was made from
 
     std::optional<std::string> ModeRefId() const;

@@ -12,6 +12,7 @@ const {newsOf} = require('./league_news');
 const {noting} = require('./league_changes');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
 const {Guesses, timeInLists} = require('./tries');
+const {EDITION, mayReplace} = require('./lineage');
 const files = require('../files');
 
 // Levels in a league; pictures on its card; leagues of one player.
@@ -57,10 +58,6 @@ const newLeague = async (request, days = 7, ownId = '') => new Parse.Object('Lev
   schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
-// An id that changes with each save. When two machines edit the same league, the server notices that the second one hasn't
-// seen the first one's changes.
-const editionOf = league => league.get('edition') ?? '';
-
 function applyNow(league, settings) {
   const {levelIds, gameModes, earlierOrders = []} = league.attributes;
   if (levelIds && !isDeepStrictEqual([levelIds, gameModes], [settings.levelIds, settings.gameModes]))
@@ -68,15 +65,17 @@ function applyNow(league, settings) {
   league.set(settings);
 }
 
+const editionOf = league => league.get('edition') ?? '';
+
 const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
   // A request may be repeated because its answer was lost. A new league is then recognised by `ownId`, and a save by
-  // `edition`.
-  const {params} = request, {ownId, edition, basedOn} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
+  // `edition`. That also tells when two machines edit a league, and the second one hasn't seen the first one's changes.
+  const {params} = request, {ownId, edition} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
   const id = params.levelGroupId || made?.id, settings = await settingsFrom(params), days = periodFrom(params);
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES, 'Change one instead.');
   const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request, days, ownId);
   const isSavedAlready = edition && edition === league.get('edition');
-  if (id && !isSavedAlready && basedOn !== undefined && basedOn !== editionOf(league)) return {changedSince: true};
+  if (id && !isSavedAlready && !mayReplace(editionOf(league), params)) return {changedSince: true};
   league.set('edition', edition || randomUUID());
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
   const reschedule = () => id && days !== undefined && league.set('schedule', rescheduled(league, days, !isPromised));
@@ -89,7 +88,7 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
 });
 const LEAGUE = {
-  levelGroupId: Maybe(Id), ownId: Words(40), edition: Words(40), basedOn: Maybe(Words(40)), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(50)),
+  levelGroupId: Maybe(Id), ownId: Words(40), ...EDITION, levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(50)),
   revisionIds: Maybe(List(MOST_LEVELS, Id)),  // published revisions with which the league stays when their levels change
   groupName: Maybe(Words(100)), displayName: Maybe(Words(100)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(8, Words(30))),
   published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),

@@ -1,10 +1,10 @@
-// Tells which of two copies of a player's work has gone on from the other: careers and levels ask here, as the game asks
+// Tells which of two copies of a player's work has gone on from the other: careers, levels and uploads ask here, as the game asks
 // `Lineage`. The game names the present state of what it sends, and the states that this has come from, with blanks between
-// them. Names and dates don't decide: people copy folders, and play on two machines. A copy may only be replaced by one that
-// has gone on from it, or by its player.
+// them, the last one at the end. Names and dates don't decide: people copy folders, and play on two machines. A copy may only be
+// replaced by one that has gone on from it, or by its player.
 const {Text, Words, Maybe} = require('./forms');
 
-const MOST_STATES = 1000;  // the latest ones; that is months of work
+const LONGEST = 64 << 10, MOST_STATES = 4000;
 const latest = past => past.split(' ').slice(-MOST_STATES).join(' ');
 
 class Lineage {
@@ -17,6 +17,11 @@ class Lineage {
 }
 
 // For the form of a function that stores a copy. Its record needs the same fields.
-const LINEAGE = {state: Maybe(Text(40)), past: Words(64 << 10)};
+const LINEAGE = {state: Maybe(Text(40)), past: Words(LONGEST)};
 
-module.exports = {Lineage, LINEAGE, latest};
+// Leagues, scripts and packs get a new state with each save, their `edition`. The game says what it was `basedOn`, unless it is an
+// older one, and what that had come from.
+const EDITION = {edition: Words(40), basedOn: Maybe(Words(100)), past: Words(LONGEST)};
+const mayReplace = (edition, {basedOn, past}) => basedOn === undefined || basedOn === edition || new Lineage({state: basedOn, past}).knows(edition);
+
+module.exports = {Lineage, LINEAGE, latest, EDITION, mayReplace};

@@ -3,6 +3,7 @@ const {MASTER} = require('./checks');
 const {define, defineDeletion, account, ownerOf, perMinute} = require('./rights');
 const {cut, Text, Id, Words, Decimal, Bytes, Maybe, PAGE} = require('./forms');
 const {findAll, findOne, readPage, holding, needPlace, inTurn, wire, upload} = require('./records');
+const {EDITION, mayReplace} = require('./lineage');
 
 const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 
@@ -16,14 +17,19 @@ async function newName(name, owner, pack) {
   return name;
 }
 
+// Older games know a pack's state by its name.
+const editionOf = pack => pack.get('edition') ?? pack.get('Name');
+const editionIn = request => request.params.edition || nameIn(request);
+
 const VECTOR = {x: Decimal, y: Decimal, z: Decimal};
 const PROPS = {
-  ownId: Words(40), name: Text(200), dataBytes: Bytes(48 << 20), screenshotBytes: Maybe(Bytes(8 << 20)), cameraOffset: Maybe(VECTOR), cameraRotation: Maybe(VECTOR), cameraFOV: Decimal,
+  ownId: Words(40), ...EDITION, name: Text(200), dataBytes: Bytes(48 << 20), screenshotBytes: Maybe(Bytes(8 << 20)), cameraOffset: Maybe(VECTOR), cameraRotation: Maybe(VECTOR), cameraFOV: Decimal,
 };
 
 // If the answer to an upload was lost, the next one finds the pack by `ownId`, the id that the player's machine gave to it.
 define('SaveCommunityLevelProp', account, perMinute(30), PROPS, request => inTurn(`save ${request.user.id}`, async () => {
   const Owner = request.user, {ownId} = request.params, known = ownId && await findOne(PACK, {Owner, ownId});
+  if (known && !mayReplace(editionOf(known), request.params)) return {changedSince: true};
   if (!known) await needPlace(PACK, {Owner}, MOST_PACKS);
   const pack = known || new Parse.Object(PACK, {Owner, ownId});
   pack.set('Name', await newName(nameIn(request), Owner, pack));
@@ -32,12 +38,12 @@ define('SaveCommunityLevelProp', account, perMinute(30), PROPS, request => inTur
   if (screenshot) pack.set('Screenshot', screenshot);
   const {cameraOffset, cameraRotation, cameraFOV} = request.params;
   if (cameraOffset) pack.set({CameraOffset: vector(cameraOffset), CameraRotation: vector(cameraRotation), CameraFOV: Number(cameraFOV) || 0});
-  return wire(await pack.save({Data: data}, MASTER));
+  return wire(await pack.save({Data: data, edition: editionIn(request)}, MASTER));
 }));
 
-define('RenameCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id, name: Text(200)}, async (request, pack) => {
-  await pack.save({Name: await newName(nameIn(request), pack.get('Owner'), pack)}, MASTER);
-  return true;
+define('RenameCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id, edition: Words(40), name: Text(200)}, async (request, pack) => {
+  await pack.save({Name: await newName(nameIn(request), pack.get('Owner'), pack), edition: editionIn(request)}, MASTER);
+  return pack.get('edition');
 });
 
 // The player's machines hear of it, so that none sends the pack again: see uploads.js.

@@ -1,13 +1,15 @@
 // Scripted game modes and mods. This server only stores their text. The game checks a script and restricts what it can do.
 const {randomUUID} = require('node:crypto');
+const {isDeepStrictEqual} = require('node:util');
 const fs = require('node:fs/promises');
 const path = require('node:path');
 const {MASTER, wrong, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {cut, Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
-const {read, byId, findOne, needPlace, inTurn, wire, firstOf, holding} = require('./records');
+const {read, byId, findAll, needPlace, inTurn, wire, firstOf, holding} = require('./records');
 const {makesPopular} = require('./tries');
 const {need: needShare} = require('../ledger');
+const {EDITION, mayReplace} = require('./lineage');
 const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
@@ -30,16 +32,29 @@ function filesIn({files}) {
 }
 
 const FORM = {
-  objectId: Maybe(Id), ownId: Words(40), edition: Words(40), kind: Words(10), name: Text(200), description: Words(2000), source: Text(LONGEST_TEXT), scope: Words(100), files: Table(MOST_FILES, Words(LONGEST_TEXT)),
+  objectId: Maybe(Id), ownId: Words(40), ...EDITION, kind: Words(10), name: Text(200), description: Words(2000), source: Text(LONGEST_TEXT), scope: Words(100), files: Table(MOST_FILES, Words(LONGEST_TEXT)),
   propertySchema: List(MOST_PROPERTIES, {key: Words(200), label: Words(200), type: Words(200), required: Flag}),
   tags: List(30, Words(100)), apiVersion: Whole, aiTrucks: Whole, isPublished: Flag,
 };
 
-// `ownId` is the id that the player's machine gave to the script. If the answer to its first upload was lost, the next one
-// finds the script by it. `edition` changes with each upload, and tells machines which one the server has: see uploads.js.
+const editionOf = script => script.get('edition') ?? String(script.get('Version'));
+const isSame = (script, {params}) => isDeepStrictEqual(
+  ['Source', 'Scope', 'AiTrucks', 'Files'].map(field => script.get(field)), [params.source, params.scope, params.aiTrucks, filesIn(params)]);
+
+// The script that an upload without `objectId` changes. `ownId` is the id that the player's machine gave to the script. If the
+// answer to its first upload was lost, the next one finds the script by it. So does the first upload from an older copy of the
+// level. An older game can't ask its player then, so it makes another script.
+async function uploadedBefore(request) {
+  const {user: Owner, params: {ownId, basedOn}} = request, made = ownId ? await findAll(SCRIPT, {Owner, ownId}) : [];
+  return basedOn === undefined ? made.find(script => isSame(script, request)) : made[0];
+}
+
+// `edition` changes with each upload, and tells machines which one the server has: see uploads.js.
 define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), FORM, (request, asked) => inTurn(`save ${request.user.id}`, async () => {
-  const {ownId, kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params, Owner = request.user;
-  const known = asked ?? (ownId ? await findOne(SCRIPT, {Owner, ownId}) : undefined);
+  const {ownId, edition, kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params, Owner = request.user;
+  const known = await asked?.fetch(MASTER) ?? await uploadedBefore(request);
+  if (known && edition && edition === known.get('edition')) return {objectId: known.id, version: known.get('Version')};
+  if (known && !mayReplace(editionOf(known), request.params)) return {objectId: known.id, changedSince: true};
   if (!known) await needPlace(SCRIPT, {Owner}, MOST_SCRIPTS, 'Update one instead.');
   const files = filesIn(request.params), lengthOf = (text = '', all = []) => text.length + JSON.stringify(all).length;
   await needShare('others', lengthOf(source, files) - lengthOf(known?.get('Source'), known?.get('Files')));
@@ -56,7 +71,7 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
     AiTrucks: aiTrucks,
     IsPublished: isPublished,
     Version: script.get('Version') + 1,
-    edition: request.params.edition || randomUUID(),
+    edition: edition || randomUUID(),
   }, MASTER);
   return {objectId: script.id, version: script.get('Version')};
 }));

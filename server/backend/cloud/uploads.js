@@ -8,6 +8,6 @@ const listed = (className, state, user) => sql(`SELECT "objectId" AS id, coalesc
 define('ListUploads', account, perMinute(60), {}, async ({user}) => ({
   SaveLevelGroup: await listed('LevelGroup', `coalesce(edition, '') AS state`, user),
   SaveCommunityGameMode: await listed('CommunityGameMode', `coalesce(edition, "Version"::text) AS state, "IsPublished" AS "isPublished"`, user),
-  SaveCommunityLevelProp: await listed('CommunityLevelProp', '"Name" AS state', user),
+  SaveCommunityLevelProp: await listed('CommunityLevelProp', 'coalesce(edition, "Name") AS state', user),
   deleted: (await user.fetch({useMasterKey: true})).get('deletedPacks') ?? [],
 }));

@@ -1,6 +1,7 @@
 #include "engine/render/image.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/text_field.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/online/levels/boards/leaderboards.h"
 #include "game/online/levels/community_game_mode.h"
 #include "game/online/levels/level_lists.h"
@@ -113,6 +114,43 @@ TEST_F(LevelStore, WhatWasWrittenForUploadingAModeStaysUntilItIsThere) {
     EXPECT_EQ(words(fourth), (Words{"Tag", "", ""}));
     fourth.Close();
     Run(0.5);
+}
+
+// The store keeps no older versions.
+TEST_F(LevelStore, AModeOnlyReplacesWhatItHasGoneOnFromUnlessItsMakerAgrees) {
+    LogIn("anna");
+    const struct {
+        const char* what;
+        std::string source, edition;
+        int version;
+        std::optional<std::string> uploadedId;
+        bool isAsked;
+    } cases[] = {{"the level was left without saving after the upload", "first", "", 0, {}, true},
+                 {"the same, but nothing has changed", "better", "", 0, {}, false},
+                 {"made from the latest", "best", "e4", 4, "mode", false},
+                 {"made from an earlier one", "best", "e3", 4, "mode", true},
+                 {"an older game knew the latest", "best", "", 4, "mode", false},
+                 {"an older game knew an earlier one", "best", "", 3, "mode", true}};
+    const std::string record = Object(
+        "CommunityGameMode", "mode",
+        R"(,"Name":"Tag","Kind":"mode","Source":"better","Version":4,"edition":"e4","Owner":)" + Object("_User", "anna"));
+    for (const auto& each : cases) {
+        replies_.clear();
+        if (!each.uploadedId) replies_.push_back(Result(R"({"SaveCommunityGameMode":[{"id":"mode","ownId":"made here"}]})"));
+        replies_.push_back(Result(record));
+        replies_.push_back(Result(R"({"objectId":"mode","version":5})"));
+        GameModeUploadDialog::Script script;
+        script.id = "tag", script.name = "Tag", script.source = each.source, script.ownId = "made here";
+        script.uploadedId = each.uploadedId, script.uploadedVersion = each.version, script.edition = each.edition;
+        const Ref<GameModeUploadDialog> dialog = &GameModeUploadDialog::Open(script, {});
+        Run(0.5);
+        dialog->Root()->Find<doc::Button>("gu-upload")->clicked.Raise();
+        Run(1);
+        EXPECT_EQ(replies_.size() == 1, each.isAsked) << each.what;
+        for (PopupDialog* popup : engine::Find::All<PopupDialog>()) popup->Close();
+        if (dialog) dialog->Close();
+        Run(0.5);
+    }
 }
 
 TEST_F(LevelStore, ModerationKeepsWhatTheServerSays) {

@@ -145,7 +145,7 @@ TEST_F(RealBackendLevelStore, PacksAndScriptsComeBack) {
 
     CommunityGameMode::Upload upload;
     upload.name = "Tag", upload.source = "class Tag {}", upload.files = {{"hud.uxml", "<UXML/>"}}, upload.isPublished = true;
-    const std::string id = Await(CommunityGameMode::SaveAsync(upload, {})).Value().first;
+    const std::string id = Await(CommunityGameMode::SaveAsync(upload, {})).Value().objectId;
 
     Join("Ben");
     EXPECT_EQ(Titles<PropQuery>(""), Texts{});

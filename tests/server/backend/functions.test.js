@@ -35,7 +35,7 @@ test('every function that saves finds its fields', async () => {
   await assert.rejects(call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), cameraFOV: 50}), /with this name already/);
   const lost = {ownId: 'made here', name: 'Walls', dataBytes: bytes(9), cameraFOV: 50}, {objectId: walls} = await call('SaveCommunityLevelProp', lost);
   assert.equal((await call('SaveCommunityLevelProp', {...lost, name: 'High walls'})).objectId, walls);  // sent again, since the answer was lost
-  assert.equal(await call('RenameCommunityLevelProp', {objectId: pack, name: 'Ramps'}), true, 'its own name is free');
+  assert.equal(await call('RenameCommunityLevelProp', {objectId: pack, name: 'Ramps'}), 'Ramps', 'its own name is free');
   for (const time of ['at first', 'as it took long']) assert.equal(await call('DeleteCommunityLevelProp', {objectId: pack}), true, time);
   await call('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevels', objectId: level, value: true});
   await call('VGCC_ReportContent', {contentClassName: 'PublishedLevel', objectId: level, reportList: ['spam']});

@@ -23,6 +23,7 @@ ScriptEntryPtr EntryOf(const nlohmann::json& object) {
     Take(object, "properties", entry->values);
     Take(object, "aiTrucks", entry->aiTrucks);
     Take(object, "modeRef", entry->modeRef);
+    Take(object, "edition", entry->edition);
     Take(object, "template", entry->templateName);
     Take(object, "scope", entry->scope);
     Take(object, "files", entry->files);
@@ -40,6 +41,7 @@ Json JsonOf(const ScriptEntry& entry) {
                 {"modeRef", orNull(entry.modeRef)},
                 {"template", orNull(entry.templateName)},
                 {"scope", entry.scope}};
+    if (!entry.edition.empty()) object["edition"] = entry.edition;
     if (!entry.files.empty()) object["files"] = entry.files;
     return object;
 }

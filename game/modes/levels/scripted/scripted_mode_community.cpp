@@ -55,6 +55,7 @@ ScriptedModeData::Id ScriptedModeData::ApplyCommunity(const CommunityGameMode& r
     entry.source = record.Source();
     entry.files = FilesOf(record);
     entry.modeRef = ReferenceTo(record.Id(), record.Version());
+    entry.edition = record.Edition();
     if (record.IsMod()) entry.scope = record.Scope().empty() ? std::string(ModScopes::Global) : record.Scope();
     else entry.aiTrucks = std::clamp(record.AiTrucks(), 0, MaxAiTrucks);
     const Id id = AddEntry(record.IsMod(), std::move(entry));
@@ -140,6 +141,7 @@ ScriptedModeData::Refusal ScriptedModeData::ApplyUpdate(const Id& id, const Comm
         entry->source = record.Source();
         entry->files = FilesOf(record);
         entry->modeRef = ReferenceTo(record.Id(), record.Version());
+        entry->edition = record.Edition();
     });
     latestVersions_[record.Id()] = record.Version();
     return std::nullopt;
@@ -209,17 +211,19 @@ void ScriptedModeData::UploadSelected() {
                                 .settings = entry->Properties(context),
                                 .uploadedId = entry->ModeRefId(),
                                 .uploadedVersion = VersionOf(*entry),
+                                .edition = entry->edition,
                                 .ownId = OwnIdOf(*entry),
                                 .aiTrucks = entry->aiTrucks,
                                 .isMod = IsMod(entry)},
-                               [self = Ref(this), id = entry->id](std::string objectId, int version, std::string name) {
+                               [self = Ref(this), id = entry->id](CommunityGameMode::Saved saved, std::string name) {
                                    const ScriptEntryPtr uploaded = self ? self->Find(id) : nullptr;
                                    if (!uploaded) return;
                                    self->Record([&](Lists&) {
-                                       uploaded->modeRef = ReferenceTo(objectId, version);
+                                       uploaded->modeRef = ReferenceTo(saved.objectId, saved.version);
+                                       uploaded->edition = saved.edition;
                                        uploaded->name = name;
                                    });
-                                   self->visibility_.erase(objectId);
+                                   self->visibility_.erase(saved.objectId);
                                });
 }
 

@@ -101,9 +101,9 @@ Task<Response<LevelGroup::SaveResult>> LevelGroup::SaveLevelGroup(List<std::stri
     const CancelSource limit({token}, kSlowCallSeconds);
     Parse::Map parameters = SaveParameters(levelIds, gameModes);
     if (Id().empty()) parameters.Set("ownId", ownId);
-    const std::string next = RandomId();
-    parameters.Set("edition", next);
-    if (edition) parameters.Set("basedOn", *edition);
+    KeptUploads::NameEdition(parameters, Id(), edition.value_or(""));
+    if (!edition) parameters.Remove("basedOn");
+    const std::string next = parameters["edition"].Text();
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevelGroup", parameters, limit.Token(),
                                                                       {.shouldSendOnce = Id().empty()});
     if (!answer.Success()) co_return answer.Typeless();

@@ -4,8 +4,6 @@
 
 #include <algorithm>
 
-#include "engine/net/parse/codes.h"
-#include "engine/net/parse/fault.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/core/online_chat.h"
@@ -14,6 +12,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/random_id.h"
 #include "game/framework/util/trim.h"
+#include "game/online/levels/kept_uploads.h"
 #include "game/scripting/host/catalog.h"
 
 using namespace engine;
@@ -98,7 +97,7 @@ void GameModeUploadDialog::Fill() {
     OnClick("gu-upload", [this] { StartRoutine(UploadAsync()); });
     ShowWords({script_.name, ""});
     Part("gu-upload").Focus();
-    if (script_.uploadedId) StartRoutine(LoadExistingAsync(*script_.uploadedId));
+    if (script_.uploadedId || !script_.ownId.empty()) StartRoutine(LoadEarlierAsync());
 }
 
 void GameModeUploadDialog::ShowWords(PublishWords own) {
@@ -142,49 +141,63 @@ void GameModeUploadDialog::SetPublic(bool isPublic) {
 
 // Nothing can be uploaded until it is known whether the old record can be replaced. Otherwise there could be a second one by
 // mistake.
-Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
+Task<> GameModeUploadDialog::LoadEarlierAsync() {
     Part("gu-upload").Enable(false);
     while (true) {
-        const auto found = co_await CommunityGameMode::FetchAsync(objectId, calls_.Token());
+        const auto found = co_await CommunityGameMode::FetchOwnAsync(script_.uploadedId, script_.ownId, calls_.Token());
         if (IsGone()) co_return;
-        if (found.Success()) {
-            const CommunityGameMode& record = *found.Value();
-            if (record.IsOwnedByCurrentUser() && record.IsMod() == script_.isMod) {
-                updateId_ = objectId;
-                latestVersion_ = record.Version();
-                std::string tags;
-                for (const std::string& tag : record.Tags()) tags += (tags.empty() ? "" : ", ") + tag;
-                KeepWords();  // the player may have written some already
-                ShowWords({.name = record.Name(),
-                           .description = record.Description(),
-                           .tags = tags,
-                           .isPrivate = !record.IsPublished()});
-                ShowPart("gu-updating", true);
-            }
-            break;
-        }
-        const auto* const fault = ExceptionAs<Parse::Fault>(found.Exception());
-        if (fault && fault->Code() == Parse::Code::ObjectNotFound) break;
+        earlier_ = found.Value();
+        // The server compares once more, so a first upload need not wait
+        if (found.Success() || !script_.uploadedId) break;
         if (!co_await Confirm({"gamemode_upload_retry", "Your earlier upload can't be reached now. Try again?"},
                               calls_.Token()))
             co_return Close();
         if (IsGone()) co_return;
     }
+    if (earlier_ && earlier_->IsMod() != script_.isMod) earlier_ = nullptr;
+    if (earlier_) ShowEarlier();
     Part("gu-upload").Enable(true);
+}
+
+void GameModeUploadDialog::ShowEarlier() {
+    std::string tags;
+    for (const std::string& tag : earlier_->Tags()) tags += (tags.empty() ? "" : ", ") + tag;
+    KeepWords();  // the player may have written some already
+    ShowWords({.name = earlier_->Name(),
+               .description = earlier_->Description(),
+               .tags = tags,
+               .isPrivate = !earlier_->IsPublished()});
+    ShowPart("gu-updating", true);
+}
+
+// The level may have been left without saving after an upload, or be an older revision.
+bool GameModeUploadDialog::HasGoneOnFromEarlier() const {
+    const bool isSame =
+        earlier_->Source() == script_.source && std::ranges::equal(earlier_->Files(), script_.files) &&
+        (script_.isMod ? earlier_->Scope() == SharedScope(script_.scope) : earlier_->AiTrucks() == script_.aiTrucks);
+    if (isSame) return true;  // the answer to its upload was lost
+    if (script_.uploadedId != earlier_->Id()) return false;
+    if (script_.edition.empty()) return script_.uploadedVersion >= earlier_->Version();
+    return KeptUploads::LineageOf(earlier_->Id(), script_.edition).HasGoneOnFrom({earlier_->Edition(), {}});
+}
+
+// There is no history, so the newer version would be lost.
+Task<bool> GameModeUploadDialog::MayReplaceEarlier() {
+    if (!earlier_ || earlier_->Edition() == givenUp_ || HasGoneOnFromEarlier()) co_return true;
+    const Clash answer = co_await AskAboutClash(
+        {"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"}, calls_.Token());
+    if (answer == Clash::Replace) givenUp_ = earlier_->Edition();
+    if (answer == Clash::KeepBoth) earlier_ = nullptr, script_.ownId = RandomId();
+    co_return answer != Clash::Cancel;
 }
 
 Task<> GameModeUploadDialog::UploadAsync() {
     const std::string name(Trim(Part<doc::TextField>("gu-name").Value()));
     if (name.empty()) co_return ShowStatus({"gamemode_upload_name_required", "Give the mode a name."}, true);
-    if (script_.uploadedVersion < latestVersion_) {  // there is no history, so the newer version would be lost
-        const Clash answer = co_await AskAboutClash(
-            {"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"}, calls_.Token());
-        if (IsGone() || answer == Clash::Cancel) co_return;
-        if (answer == Clash::KeepBoth) updateId_.clear(), script_.ownId = RandomId();
-        latestVersion_ = 0;
-    }
+    if (!co_await MayReplaceEarlier()) co_return;
     if (IsGone() || (public_ && !co_await OnlineChat::MayPublish()) || IsGone()) co_return;
-    CommunityGameMode::Upload upload{.objectId = updateId_,
+    CommunityGameMode::Upload upload{.objectId = earlier_ ? earlier_->Id() : "",
+                                     .basedOn = earlier_ ? earlier_->Edition() : "",
                                      .ownId = script_.ownId,
                                      .kind = script_.isMod ? CommunityGameMode::ModKind : CommunityGameMode::ModeKind,
                                      .name = name,
@@ -203,13 +216,16 @@ Task<> GameModeUploadDialog::UploadAsync() {
     const auto saved = co_await CommunityGameMode::SaveAsync(std::move(upload), calls_.Token());
     if (IsGone()) co_return;
     Part("gu-upload").Enable(true);
-    if (!saved.Success())
+    if (saved.Value().isChangedSince) co_await LoadEarlierAsync();
+    if (IsGone()) co_return;
+    if (saved.Value().isChangedSince && earlier_) co_return co_await UploadAsync();
+    if (!saved.Success() || saved.Value().isChangedSince)
         co_return ShowStatus(saved.Exception() ? LanguageKey::FromData(MessageOf(saved.Exception()))
                                                : LanguageKey("gamemode_browser_load_failed", "That didn't load. Try again."),
                              true);
     isUploaded_ = true;
     PublishWords::Forget(PublishWords::KeyForScript(script_.id));
-    if (onUploaded_) onUploaded_(saved.Value().first, saved.Value().second, name);
+    if (onUploaded_) onUploaded_(saved.Value(), name);
     Close();
     DialogUtil::ShowInfoDialog({"gamemode_upload_done", "Your game mode has been uploaded."});
 }

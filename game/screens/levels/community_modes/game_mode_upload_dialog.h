@@ -17,11 +17,12 @@ public:
         ScriptProperties settings;
         std::optional<std::string> uploadedId;  // id of the record that the script came from
         int uploadedVersion = 0;                // the version of that record that the script is based on
+        std::string edition;                    // the same, unless an older version of the game has noted it
         std::string ownId;                      // for its first upload, see CommunityGameMode::Upload
         int aiTrucks = 0;
         bool isMod = false;
     };
-    using Uploaded = std::function<void(std::string objectId, int version, std::string name)>;
+    using Uploaded = std::function<void(CommunityGameMode::Saved, std::string name)>;
 
     static GameModeUploadDialog& Open(Script, Uploaded);
 
@@ -38,7 +39,10 @@ private:
     PublishWords Words() const;
     void KeepWords();
     void SetPublic(bool);
-    engine::Task<> LoadExistingAsync(std::string objectId);
+    engine::Task<> LoadEarlierAsync();
+    void ShowEarlier();
+    bool HasGoneOnFromEarlier() const;
+    engine::Task<bool> MayReplaceEarlier();
     engine::Task<> UploadAsync();
     void ShowStatus(const LanguageKey&, bool isError);
 
@@ -46,8 +50,8 @@ private:
     Uploaded onUploaded_;
     PublishWords words_;  // as they were last shown or kept
     bool isUploaded_ = false;
-    std::string updateId_;  // id of the record to replace; empty: a new one is made
-    int latestVersion_ = 0;
+    std::shared_ptr<CommunityGameMode> earlier_;  // the record to replace; null: a new one is made
+    std::string givenUp_;                         // the edition that the player has agreed to replace
     bool public_ = true;
     engine::CancelSource calls_;
 };
