@@ -91,6 +91,16 @@ struct Newer {
     bool hasGoneOn;  // from the open one. If not, both have gone on, each by itself
 };
 
+// However long ago they were made: the open career still knows that it has gone on from them.
+template <class Copies, class CareerOf = std::identity> void HoldStatesOf(const Copies& copies, CareerOf careerOf = {}) {
+    std::vector<std::string> states;
+    for (const auto& copy : copies) {
+        const SavedCareer& career = std::invoke(careerOf, copy);
+        states.push_back(career.state), states.push_back(career.olderState);
+    }
+    Careers::HoldStates(states);
+}
+
 bool Has(const std::vector<std::string>& all, const std::string& one) { return std::ranges::count(all, one) > 0; }
 
 // The machine's career says who has left it there, unless it is an old one.
@@ -105,7 +115,9 @@ bool IsLeftByOther(const CareerFacts& machines, const CareerFacts& here, const s
 // on there.
 std::optional<Newer> NewerHere(const CareerFacts& here) {
     const std::string player = Ownership::Player();
-    for (const CareerFacts& other : Careers::Waiting()) {
+    const std::vector<CareerFacts> waiting = Careers::Waiting();
+    HoldStatesOf(waiting);
+    for (const CareerFacts& other : waiting) {
         const std::string& owner = other.owner.owner;
         const bool isSamePlayers =
             Has(here.owner.accounts, owner) || Has(other.owner.accounts, player) || Ownership::HaveOneName(owner, player);
@@ -150,11 +162,13 @@ Task<Saves> WithLatestKnown(Saves saves, CareerFacts here) {
 Task<std::optional<CloudSaveMetadata>> FindNewerElsewhere(CareerFacts here) {
     const std::string player = Ownership::Player();
     Saves saves = co_await WithLatestKnown(co_await ListAccountSaves(here), here);
+    if (Ownership::Player() != player) co_return std::nullopt;
+    HoldStatesOf(saves, &CloudSaveMetadata::career);
     std::erase_if(saves, [&](const CloudSaveMetadata& save) {
         const SavedCareer& career = save.career;
         return !save.isLatest || !career.IsPlayed() || here.HasGoneOnFrom(career) || here.HasDeclined(career);
     });
-    if (saves.empty() || Ownership::Player() != player) co_return std::nullopt;
+    if (saves.empty()) co_return std::nullopt;
     co_return std::ranges::max(saves, {},
                                [](const CloudSaveMetadata& save) { return std::tuple(save.hasGoneOn, save.lastModified); });
 }
@@ -169,7 +183,9 @@ Task<std::optional<Newer>> NewerElsewhere(CareerFacts here) {
         const std::optional<Found> found = co_await Fetch(*newer);
         if (!found || !found->facts.HasGoneOnFrom(newer->career)) continue;
         const auto open = [archive = found->archive] { return Database::CreateDatabaseFromZip(archive); };
-        co_return Newer{found->facts, open, {"career_other_machine", "Another machine"}, newer->hasGoneOn};
+        // It knows more of its past than the account does
+        const bool hasGoneOn = newer->hasGoneOn || found->facts.HasGoneOnFrom(here);
+        co_return Newer{found->facts, open, {"career_other_machine", "Another machine"}, hasGoneOn};
     }
     co_return std::nullopt;
 }

@@ -293,6 +293,19 @@ void Claim() {
 std::optional<CareerFacts> NoteState() {
     return HasCareer() ? std::optional(Database::NoteState(*ObjectDb(), Owner())) : std::nullopt;
 }
+void HoldStates(std::span<const std::string> ofCopies) {
+    if (!HasCareer()) return;
+    constexpr std::ptrdiff_t kNear = 500;  // older servers keep only the latest thousand
+    CareerOwner record = OwnerIn(*ObjectDb()).value_or(CareerOwner());
+    std::vector<std::string>& states = record.states;
+    const auto isNeeded = [&](const std::string& state) { return std::ranges::count(ofCopies, state) > 0; };
+    if (std::ssize(states) <= kNear || std::none_of(states.begin(), states.end() - kNear, isNeeded)) return;
+    std::vector<std::string> held;
+    std::ranges::copy_if(states, std::back_inserter(held), isNeeded);
+    held.push_back(states.back());  // the latest stays at the end
+    for (const std::string& state : held) Lineage::Note(states, state);
+    Put(*ObjectDb(), record);
+}
 void TurnDown(const SavedCareer& other) {
     CareerOwner record = OwnerIn(*ObjectDb()).value_or(CareerOwner());
     record.owner = Owner();

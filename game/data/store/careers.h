@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -46,6 +47,9 @@ void Claim();                       // the open career is that of whoever plays 
 void TurnDown(const SavedCareer&);  // the player goes on with the open one, and isn't asked again about this
 // Call it before copying the career: notes whose it is, and how far it has come
 std::optional<Database::CareerFacts> NoteState();
+// States are only asked for if there still is a copy in them. Call this with those of all copies in sight, and the open career
+// forgets them last
+void HoldStates(std::span<const std::string> ofCopies);
 engine::Task<> Park();  // a copy of the open career, for its owner to come back to
 
 // Puts another career in the place of the open one, for whoever plays now. `fill` writes its store into a folder, on a worker,

@@ -3,9 +3,13 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <iterator>
 #include <ranges>
 
 namespace game {
+
+constexpr std::size_t kLongestText = 64 << 10;    // the backend cuts off the end of longer ones
+constexpr std::size_t kMost = kLongestText / 17;  // a state is a digest of 16 letters, and stands behind a blank
 
 bool Lineage::Knows(std::string_view earlier) const {
     return !earlier.empty() && (state == earlier || std::ranges::count(past, earlier));
@@ -17,7 +21,12 @@ void Lineage::GoOnTo(std::string next) {
     state = std::move(next);
 }
 
-std::string Lineage::PastText() const { return fmt::format("{}", fmt::join(past, " ")); }
+std::string Lineage::PastText() const {
+    auto first = past.end();
+    for (std::size_t length = 0; first != past.begin(); first--)
+        if (length += std::prev(first)->size() + 1; length > kLongestText) break;
+    return fmt::format("{}", fmt::join(first, past.end(), " "));
+}
 
 Lineage Lineage::FromTexts(std::string state, std::string_view past) {
     Lineage read{std::move(state), {}};
@@ -27,7 +36,6 @@ Lineage Lineage::FromTexts(std::string state, std::string_view past) {
 }
 
 void Lineage::Note(std::vector<std::string>& states, const std::string& state) {
-    constexpr std::size_t kMost = 1000;
     std::erase(states, state);
     states.push_back(state);
     if (states.size() > kMost) states.erase(states.begin());

@@ -6,7 +6,7 @@ const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, defineDeletion, account, perMinute} = require('./rights');
 const {Text, Whole, Decimal, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
-const {Lineage, LINEAGE, latest} = require('./lineage');
+const {Lineage, LINEAGE} = require('./lineage');
 const {contentOf} = require('../reading');
 const files = require('../files');
 const ledger = require('../ledger');
@@ -48,6 +48,14 @@ const isOutdatedBy = (save, other) => other !== save && hasGoneOn(other, save) &
   (!hasGoneOn(save, other) || other.get('savedAt') > save.get('savedAt') || (other.get('savedAt') === save.get('savedAt') && other.id > save.id));
 const isOutdated = (save, all) => all.some(other => isOutdatedBy(save, other));
 
+// A state can only be asked for if there is a copy in it. So each copy remembers those of all others that the player has here, and
+// the latest, which may lie on other machines.
+const MOST_STATES = 1000;
+function pastOf(past, all) {
+  const states = past.split(' '), here = new Set(all.map(stateOf));
+  return states.filter((state, at) => at >= states.length - MOST_STATES || here.has(state)).join(' ');
+}
+
 // ---- Saving
 
 // When the name is needed for another career, the last copy of a career gets a name of its own:
@@ -79,10 +87,10 @@ const CAREER = {...LINEAGE, state: Text(40), cash: Whole, trucks: Whole, played:
 
 // The old files are deleted only after the new ones are complete.
 define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20)), career: Maybe(CAREER)}, request => {
-  const user = request.user, {past = '', ...career} = request.params.career ?? {};
-  const told = {name: nameOf(request), savedAt: Date.now(), career, past: latest(past)};
+  const user = request.user, {past = '', ...career} = request.params.career ?? {}, name = nameOf(request);
   return inTurn(`saves ${user.id}`, async () => {
-    const all = await findAll('SavedGame', {user}), fresh = new Parse.Object('SavedGame', told);
+    const all = await findAll('SavedGame', {user}), told = {name, savedAt: Date.now(), career, past: pastOf(past, all)};
+    const fresh = new Parse.Object('SavedGame', told);
     const isReplaced = save => save.get('name').startsWith('AUTO_SAVE_REPLACED');
     // One such copy of each state is enough.
     if (isReplaced(fresh) && all.some(save => isReplaced(save) && career.state && stateOf(save) === career.state)) return;

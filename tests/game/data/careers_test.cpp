@@ -1,5 +1,7 @@
 #include "game/data/store/careers.h"
 
+#include <fmt/format.h>
+
 #include <thread>
 
 #include "engine/assets/preferences.h"
@@ -94,6 +96,23 @@ TEST_F(CareersTest, EachPlayerFindsTheirOwn) {
     EXPECT_EQ(Cash(), 222);
     OpenAgain();
     EXPECT_TRUE(Careers::IsPlayers());
+}
+
+// Automatic copies of a month stay for a year.
+TEST_F(CareersTest, HoweverMuchIsWonSinceAnOldCopyIsNotTakenForAnotherMachines) {
+    SignIn("ann", kYes);
+    const Parse::Data copy = Map{{"name", "AUTO_SAVE_March.pc"}, {"state", Database::CareerHere()->state}, {"cash", 111}};
+    CloudStandIn::Install([copy](const std::string& name, const Map&) {
+        return Say(name == "ListSavedGames" ? Response<Map>(Map{{"saves", std::vector{copy}}}) : Response<Map>::Failure());
+    });
+    for (int month = 1; month < 4; month++) {
+        Win(1000 * month);
+        Database::CareerOwner career = *Database::OwnerIn(*Database::ObjectDb());
+        for (int win = 0; win < 3000; win++) Lineage::Note(career.states, fmt::format("{} {}", month, win));
+        Database::Put(*Database::ObjectDb(), career);
+        SignIn("ann");
+        EXPECT_EQ(questions_, 0) << month;
+    }
 }
 
 // Ann has an account at each of two servers, and uses them alternately.

@@ -221,6 +221,16 @@ test('the last copy of a career stays, whatever is saved under its name', async 
   assert.deepEqual(told, {home: [false, true], home2: [true, true], laptop: [true, false]});
 });
 
+test('however much is won since, a career has gone on from each copy that there still is', async () => {
+  const nina = await backend.join('Nina'), wins = Array.from({length: 3000}, (_, i) => `win${i}`);
+  const save = async (name, state, past) => assert.equal((await saveGame(nina, name, state, {state, past: past.join(' ')})).code, undefined);
+  await save('AUTO_SAVE_March.pc', 'win0', []);
+  await save('AUTO_SAVE_Monday.laptop', 'win5', ['win0']);
+  await save('AUTO_SAVE_Friday.pc', 'now', wins);
+  const latest = (await listGames(nina, 'win5')).filter(one => one.isLatest);
+  assert.deepEqual(latest.map(({state, hasGoneOn}) => [state, hasGoneOn]), [['now', true]]);
+});
+
 test('the open career finds a place among any number of saved games', async () => {
   const liam = await backend.join('Liam'), save = async (name, state, past) => (await saveGame(liam, name, state, {state, past})).error;
   await save('AUTO_SAVE_Monday.pc', 'monday', 'monday');

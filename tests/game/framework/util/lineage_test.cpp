@@ -26,12 +26,16 @@ TEST(LineageTest, TellsWhichCopyHasGoneOn) {
     for (const auto& each : cases) EXPECT_EQ(each.later.HasGoneOnFrom(each.earlier), each.hasGoneOn) << each.what;
 }
 
-TEST(LineageTest, ForgetsOnlyWhatIsLongPast) {
+TEST(LineageTest, ForgetsAndSendsTheLatestLast) {
+    const auto nameOf = [](int state) { return std::to_string(1'000'000'000'000'000 + state); };
     Lineage level;
-    for (int state = 0; state < 1200; state++) level.GoOnTo(std::to_string(state));
-    EXPECT_EQ(level.past.size(), 1000u);
-    EXPECT_TRUE(level.Knows("1198"));
-    EXPECT_FALSE(level.Knows("5"));
+    for (int state = 0; state < 9000; state++) level.GoOnTo(nameOf(state));
+    EXPECT_TRUE(level.Knows(nameOf(5500)));
+    EXPECT_FALSE(level.Knows(nameOf(5)));
+    level.past.insert(level.past.begin(), 100, "an older version of the game had longer ones");
+    const std::string text = level.PastText();
+    EXPECT_LE(text.size(), 65'536u) << "the server cuts off the end";
+    EXPECT_TRUE(text.ends_with(nameOf(8998)));
 }
 
 }  // namespace
