@@ -311,6 +311,25 @@ Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft) {
     co_return record;
 }
 
+void GoOnFrom(const Lineage& other, PublishedLevel& level) {
+    std::vector<std::string> both = other.past;
+    Lineage::Note(both, other.state);
+    for (const std::string& before : level.lineage.past) Lineage::Note(both, before);
+    std::erase(both, level.lineage.state);
+    level.lineage.past = std::move(both);
+}
+
+Task<bool> KeepAsRevision(LevelPtr draft) {
+    co_await Compare();
+    Parse::Map parameters = IdsOf(*draft);
+    parameters.Set("state", draft->lineage.state);
+    const auto kept = co_await ParseUtil::CallWithin<Parse::Data>(kPatience, "KeepAsRevision", std::move(parameters), {},
+                                                                  CloudFuncOptions::NoRetry);
+    const auto latest = kept.Value().Bool() ? (co_await Find(draft)).Value() : nullptr;
+    if (latest) GoOnFrom(latest->revision->States(), *draft);
+    co_return latest != nullptr;
+}
+
 // ---- When somebody signs in, or the game ends
 
 static Task<> SendWhileClosing() {

@@ -30,6 +30,12 @@ inline bool HasRevisions(const PublishedLevel& record) { return record["Version"
 // The record in the store that a draft is uploaded to: the same as last time, unless that was deleted.
 engine::Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft);
 
+// Call it before the maker goes on with an older revision: what they have saved last becomes a revision, too, so the next save may
+// take its place everywhere. False: the account can't do that now, and the level here must not give way.
+engine::Task<bool> KeepAsRevision(LevelPtr draft);
+// The next state of the level will have gone on from this one, too: its maker has seen both, and chosen.
+void GoOnFrom(const Lineage&, PublishedLevel&);
+
 // Sends what the account lacks, and fetches what this machine lacks. Does nothing if nobody is signed in.
 engine::Task<> Compare();
 void SendSoon();  // call it after each save. Every few minutes at most

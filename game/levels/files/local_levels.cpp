@@ -142,13 +142,15 @@ std::string NewId() {
 
 // ---- What each copy has come from
 
-// The state is a digest of the contents and of the state before, so a level that goes back to what it was has a new one.
+// The state is a digest of the contents and of the state before, so a level that goes back to what it was has a new one. So has a
+// level with another name.
 std::string StateAfter(const std::string& before, Span level) {
     return Sha256(AsBytes(before + Sha256(level))).substr(0, 16);
 }
-void GoOn(Lineage& lineage, Span level) {
+void GoOn(Lineage& lineage, Span level, const std::string& name, bool isRenamed = false) {
     const std::string before = lineage.past.empty() ? "" : lineage.past.back();
-    if (lineage.state != StateAfter(before, level)) lineage.GoOnTo(StateAfter(lineage.state, level));
+    const bool isSame = lineage.state == StateAfter(before, level) || lineage.state == StateAfter(before + name, level);
+    if (!isSame || isRenamed) lineage.GoOnTo(StateAfter(lineage.state + (isRenamed ? name : ""), level));
 }
 
 // The level's file is written before the state is noted. If that failed, or the level is from an older version of the game, the
@@ -161,7 +163,7 @@ LocalLevelInfo InfoWithState(const std::string& id) {
     if (info.state.empty() && info.storeVersion > 0) lineage.GoOnTo(Revision::OlderState(info.storeVersion));
     const auto level = Files::Read(file);
     if (!level) return info;
-    GoOn(lineage, *level);
+    GoOn(lineage, *level, info.name);
     info.state = lineage.state, info.past = lineage.past;
     return info;
 }
@@ -469,7 +471,9 @@ std::string Namesake() {
 }
 
 void Save(PublishedLevel& level, Span levelBytes) {
-    GoOn(level.lineage, levelBytes);  // first: should the disk be full, the level may still be published
+    const bool isRenamed = IsLocal(level) && ReadInfo(IdOf(level)).name != level.Name();
+    // first: should the disk be full, the level may still be published
+    GoOn(level.lineage, levelBytes, level.Name(), isRenamed);
     SaveCopy(level, levelBytes);
 }
 

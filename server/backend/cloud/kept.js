@@ -44,12 +44,16 @@ async function letGoOfLevel(level) {
 
 // What a machine keeps in the account is no revision that players see. If the next copy has gone on from it, it is given back,
 // and can go when that is stored. Otherwise it becomes a revision without a note.
+const keptOf = level => level.id && findOne('Revision', {levelId: level.id, isKept: true});
 async function makeWay(level, next) {
-  const kept = level.id && await findOne('Revision', {levelId: level.id, isKept: true});
+  const kept = await keptOf(level);
   if (!kept || new Lineage(next).hasGoneOnFrom(new Lineage(kept.attributes))) return kept;
+  await becomeRevision(level, kept);
+  return undefined;
+}
+async function becomeRevision(level, kept) {
   await kept.save({isKept: false}, MASTER);
   await level.save({Version: kept.get('revisionNumber')}, MASTER);
-  return undefined;
 }
 
 // Published revisions are never deleted, so they always count towards their maker's share of the disk. When it is full, the
@@ -120,4 +124,4 @@ async function isPaintNamed({id}) {
   return false;
 }
 
-module.exports = {UNLISTED, destroyAll, forget, letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare, dropDrafts, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};
+module.exports = {UNLISTED, destroyAll, forget, letGoOfLevel, deletedLevelsOf, keptOf, makeWay, becomeRevision, isFull, needShare, dropDrafts, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};

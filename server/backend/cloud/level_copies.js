@@ -7,12 +7,11 @@ const {Text, Id, Words, Whole, Bytes, Maybe, List, Table} = require('./forms');
 const {find, findOne, countOf, inTurn, inTurnOf, wire, upload} = require('./records');
 const {LINEAGE, Lineage, latest} = require('./lineage');
 const {LARGEST_LEVEL, LARGEST_PICTURE, MOST_MODES, levelMadeBy, present} = require('./levels');
-const {letGoOfLevel, deletedLevelsOf, makeWay, isFull, needShare} = require('./kept');
+const {letGoOfLevel, deletedLevelsOf, keptOf, makeWay, becomeRevision, isFull, needShare} = require('./kept');
 const {sql} = require('../sql');
 
 const LATEST_FIRST = '"revisionNumber" DESC, "Revision"."createdAt" DESC';
 const latestOf = async level => level.id && (await find('Revision', `WHERE "levelId" = $1 ORDER BY ${LATEST_FIRST} LIMIT 1`, [level.id]))[0];
-const keptOf = level => level.id && findOne('Revision', {levelId: level.id, isKept: true});
 
 // Revisions from older versions of the game have no state. The game knows them by their numbers.
 const stateOf = ({state, revisionNumber}) => state || `revision ${revisionNumber}`;
@@ -22,6 +21,11 @@ async function ownLevel({user: Owner, params: {level: objectId, ownId}}) {
   return (objectId && await findOne('PublishedLevel', {objectId, Owner}, 'Owner')) || (ownId && await findOne('PublishedLevel', {Owner, ownId}, 'Owner')) || undefined;
 }
 const OWN = {level: Maybe(Id), ownId: Words(40)};
+
+// Whether one of its revisions has this state, or has gone on from it. Asked in SQL, since there may be thousands of revisions, each
+// with a long past.
+const HAS_STATE = `SELECT 1 FROM "Revision" WHERE "levelId" = $1 AND (state = $2 OR position(' ' || $2 || ' ' IN ' ' || past || ' ') > 0) LIMIT 1`;
+const hasState = async (level, state) => (await sql(HAS_STATE, [level.id, state])).length > 0;
 
 // ---- Keeping
 
@@ -52,6 +56,13 @@ define('KeepLevelCopy', account, perMinute(30), {
   return {level: level.id, isApart: Boolean(before) && !new Lineage(request.params).knows(stateOf(before.attributes))};
 }));
 
+// Before a maker goes back to an older revision, what they have saved last becomes a revision, too. True: it is in their list.
+define('KeepAsRevision', account, perMinute(60), {...OWN, state: Text(40)}, request => inTurnOf('save', request, async () => {
+  const level = await ownLevel(request), kept = level && await keptOf(level);
+  if (kept) await becomeRevision(level, kept);
+  return Boolean(level) && hasState(level, request.params.state);
+}));
+
 // ---- Having them back
 
 const wired = revision => wire(revision, {state: stateOf(revision.attributes)});
@@ -61,9 +72,7 @@ const wired = revision => wire(revision, {state: stateOf(revision.attributes)});
 define('GetLevelCopy', account, perMinute(300), {...OWN, state: Maybe(Text(40))}, async request => {
   const level = await ownLevel(request), revision = level && await latestOf(level), {state} = request.params;
   if (!revision) return null;
-  // Asked in SQL, since there may be thousands of revisions, each with a long past.
-  const [{isKnown}] = await sql(`
-    SELECT EXISTS (SELECT FROM "Revision" WHERE "levelId" = $1 AND $2 <> '' AND (state = $2 OR position(' ' || $2 || ' ' IN ' ' || past || ' ') > 0)) AS "isKnown"`, [level.id, state ?? '']);
+  const isKnown = Boolean(state) && await hasState(level, state);
   return {level: present(request, level), revision: wired(revision), isKnown};
 });
 

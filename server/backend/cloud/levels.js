@@ -123,8 +123,11 @@ async function levelMadeBy(request) {
 // A level is marked as published only after its revision has been stored.
 const saveLevel = (request, known) => inTurnOf('save', request, async () => {
   const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request), before = await madeBefore(level, request);
+  // Its name, description or picture may be new.
+  const isLatest = before?.get('revisionNumber') === level.get('Version');
+  if (!before || isLatest) await describe(level, request);
+  if (isLatest) await takePictures(level, request), await level.save(null, MASTER);
   if (before) return {level: present(request, level), revision: wire(before)};
-  await describe(level, request);
   const {levelDataBytes, levelDataBytesBinary, dropsDrafts} = request.params;
   if (!levelDataBytes?.length || !levelDataBytesBinary?.length) wrong('The level has no data.');
   const bytes = levelDataBytes.length + levelDataBytesBinary.length + request.params.past.length;
@@ -185,17 +188,17 @@ define('GetLevelFromName_v3', anybody, perMinute(300), {name: Text(200)}, async 
 });
 
 // The latest first.
-async function revisionsOf(request, publishedOnly, most) {
+async function revisionsOf(request, publishedOnly, most, skip = 0) {
   const level = await visibleLevel(request), showsDrafts = !publishedOnly && manages(request, level);
   const {revision, levelEditorVersion} = request.params;  // a replay names the revision that it was driven on
   const revisions = await read('Revision', `
     WHERE "levelId" = $1 AND ($2 = '' OR "objectId" = $2) AND ("isPublished" OR $3) AND "isKept" IS NOT TRUE AND "levelEditorVersion" <= $4
-    ORDER BY "revisionNumber" DESC, "createdAt" DESC LIMIT ${most}`, [level.id, revision ?? '', showsDrafts, levelEditorVersion], 'author');
+    ORDER BY "revisionNumber" DESC, "createdAt" DESC OFFSET ${skip} LIMIT ${most}`, [level.id, revision ?? '', showsDrafts, levelEditorVersion], 'author');
   return revisions.map(({past, ...one}) => one);
 }
 
-define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: PageSize(), levelEditorVersion: Whole}, request =>
-  revisionsOf(request, request.params.publishedOnly, request.params.limit));
+define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, skip: Whole, limit: PageSize(), levelEditorVersion: Whole}, request =>
+  revisionsOf(request, request.params.publishedOnly, request.params.limit, request.params.skip));
 define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, levelEditorVersion: Whole}, async request => (await revisionsOf(request, true, 1))[0] ?? null);
 
 // ---- Managing

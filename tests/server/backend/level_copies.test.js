@@ -26,7 +26,7 @@ class Machine {
     this.level = level.objectId;
   }
   latest() { return this.call('GetLevelCopy'); }
-  async listed() { return (await this.call('GetRevisions', {level: this.level, levelEditorVersion: 99, limit: 99})).map(one => one.revisionText || one.state); }
+  async listed(part) { return (await this.call('GetRevisions', {level: this.level, levelEditorVersion: 99, limit: 99, ...part})).map(one => one.revisionText || one.state); }
   // Another machine that has copied this folder.
   copy() { return Object.assign(new Machine(this.session, this.ownId), {state: this.state, past: [...this.past], level: this.level}); }
 }
@@ -61,6 +61,31 @@ test('a copy gives way only to one that has gone on from it, and a draft with a 
   assert.equal((await laptop.listed()).length, 4, 'the first answer was lost');
   const numbers = (await laptop.call('GetRevisions', {level: laptop.level, levelEditorVersion: 99, limit: 99})).map(one => one.revisionNumber);
   assert.deepEqual(numbers, [4, 3, 2, 1]);
+  assert.deepEqual(await laptop.listed({skip: 2, limit: 1}), ['After the big change']);
+});
+
+test('who goes back to an older revision and saves keeps both, and no machine speaks of another one', async () => {
+  const here = new Machine(await backend.join('Emil'));
+  await here.build('a').save('First version', true);
+  await here.build('b').keep();
+  const elsewhere = here.copy();
+  assert.equal(await here.call('KeepAsRevision', {state: 'b'}), true);
+  assert.equal((await here.build('back at a').keep()).isApart, false);
+  assert.deepEqual(await here.listed(), ['b', 'First version']);
+  const {state, past} = (await elsewhere.latest()).revision;
+  assert.deepEqual([state, past.split(' ')], ['back at a', ['a', 'b']], 'the other machine takes it without a question');
+  await here.save('First version', true);
+  assert.deepEqual(await here.listed(), ['First version', 'b', 'First version'], 'the same note publishes it once more');
+  assert.equal(await here.call('KeepAsRevision', {state: 'never sent'}), false);
+});
+
+test('who publishes the same level with another description sees that', async () => {
+  const here = new Machine(await backend.join('Finn'));
+  await here.build('a').save('First version', true);
+  const level = {level: here.level, name: 'Castle', gameModes: [2], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)};
+  await here.call('SaveLevel_v6', {...here.lineage, ...level, description: 'With a moat', revisionText: 'First version', isPublished: true});
+  const {Name, Description} = await here.call('GetLevel_v3', {level: here.level});
+  assert.deepEqual([Name, Description, (await here.listed()).length], ['Castle', 'With a moat', 1]);
 });
 
 test('what its maker deletes stays deleted, but work that was done since is saved', async () => {

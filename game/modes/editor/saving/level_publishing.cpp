@@ -26,11 +26,11 @@ void SceneEditorSaveDataHelper::OnPublishButtonPressed() {
 }
 
 // Asks the player first if the level has been changed on another machine since it was opened here.
-static Task<bool> MayReplace(LevelPtr draft, Lineage revertedFrom, Cancel token) {
+static Task<bool> MayReplace(LevelPtr draft, Cancel token) {
     if (!draft->Id().empty()) co_return true;
     const auto latest = (co_await LevelCopies::Find(draft)).Value();
     const Lineage account = latest ? latest->revision->States() : Lineage();
-    if (!latest || draft->lineage.HasGoneOnFrom(account) || revertedFrom.HasGoneOnFrom(account)) co_return true;
+    if (!latest || draft->lineage.HasGoneOnFrom(account)) co_return true;
     co_return co_await ConfirmLoss(
         LanguageKey("lvl_store_is_newer",
                     "{0} was changed online after this copy, on {1}. Go on with this copy? REVERT "
@@ -47,7 +47,7 @@ Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
 
     LocalAutosave();  // with the id by which the server knows a new level, should its answer be lost
     const LevelPtr level = record.Value();
-    if (!co_await MayReplace(draftLevel_, revertedFrom_, Life()) || IsDestroyed()) co_return;
+    if (!co_await MayReplace(draftLevel_, Life()) || IsDestroyed()) co_return;
     DescribeModesIn(*level);
     if (!level->screenshotLocal && !(*level)["Screenshot"] && level->Id().empty()) ScreenshotUI::TakeScreenshot(*level);
     const auto onSaved = [self = Ref(this), level] { self ? self->OnSavedToStore(level) : void(); };
@@ -76,11 +76,13 @@ void SceneEditorSaveDataHelper::OnSavedToStore(LevelPtr record) {
     onSaved.Raise();
 }
 
+// The level goes on from what was saved last as well as from the older revision, so no copy of either takes its place.
 Task<> SceneEditorSaveDataHelper::Revert(LevelPtr record, std::string revisionId) {
     Response<LevelData> fetched;
+    bool isLatestKept = false;
     {
         const ScopedSpinner spinner({"popup_downloading_level", "Downloading level..."});
-        co_await LevelCopies::Compare();  // what was saved last stays with the account
+        isLatestKept = co_await LevelCopies::KeepAsRevision(draftLevel_);
         fetched = co_await record->FetchLevelDataFromRevision(std::move(revisionId));
     }
     FileEntry first;
@@ -89,8 +91,9 @@ Task<> SceneEditorSaveDataHelper::Revert(LevelPtr record, std::string revisionId
     try {
         co_await LoadLevelModifications(std::move(first.stream), Life());
         dirty_ = true;  // the older revision that was loaded is not saved yet
-        if (revertedFrom_.state.empty()) revertedFrom_ = draftLevel_->lineage;
-        draftLevel_->lineage = record->activeRevision->States();  // so the next save doesn't replace what was saved last
+        const Lineage older = record->activeRevision->States();
+        if (isLatestKept) LevelCopies::GoOnFrom(older, *draftLevel_);
+        else draftLevel_->lineage = older;  // so the next save doesn't replace what was saved last
     } catch (const FormatError&) {
         DialogUtil::ShowErrorDialog(std::current_exception());
     }

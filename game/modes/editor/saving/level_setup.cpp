@@ -124,7 +124,6 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
                              : std::make_shared<PublishedLevel>();
     templateName_ = isTemplate ? level->Name() : "";
     otherMaker_ = LocalLevels::MakerOf(*draftLevel_);
-    revertedFrom_ = {};
     autosave_.Begin();
     isSetUp_ = !level;
     if (!level) co_return draftLevel_;

@@ -87,7 +87,6 @@ private:
     // Who made the level, if that was another player. Empty once it has been saved, since that makes a copy.
     std::string otherMaker_;
     std::string toldFaults_;  // the problems that the player was told last, see UnreadyModes
-    Lineage revertedFrom_;    // what the level was when the player first went back to an older revision
     LevelAutosave autosave_{draftLevel_};
     double autosaveAt_ = 0;  // real seconds
     bool dirty_ = false, isLoading_ = false;
