@@ -1,5 +1,8 @@
 #include "game/online/levels/revision.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "engine/core/lifecycle.h"
 #include "engine/net/parse/user.h"
 #include "game/online/backend/cloud_functions.h"
@@ -33,12 +36,24 @@ Task<Response<LevelData>> Revision::ReadData() const {
 
 Task<Response<Revision::List>> Revision::GetAllByLevel(std::string levelId, bool publishedOnly, int count,
                                                        CloudFuncOptions options, Cancel token) {
-    return ParseUtil::CallCloudFunc<List>("GetRevisions",
-                                          {{"level", levelId},
-                                           {"publishedOnly", publishedOnly},
-                                           {"limit", count},
-                                           {"levelEditorVersion", kLevelEditorVersion}},
-                                          token, options);
+    constexpr int kMostAtOnce = 100;  // the server gives no more
+    List all;
+    while (true) {
+        const int wanted = std::min(count - int(all.size()), kMostAtOnce);
+        const auto answer = co_await ParseUtil::CallCloudFunc<List>("GetRevisions",
+                                                                    {{"level", levelId},
+                                                                     {"publishedOnly", publishedOnly},
+                                                                     {"skip", int(all.size())},
+                                                                     {"limit", wanted},
+                                                                     {"levelEditorVersion", kLevelEditorVersion}},
+                                                                    token, options);
+        if (!answer.Success()) co_return answer;
+        const List& page = answer.Value();
+        // An older server doesn't skip any
+        if (!all.empty() && !page.empty() && page.front()->Id() == all.front()->Id()) co_return all;
+        std::ranges::copy(page, std::back_inserter(all));
+        if (int(page.size()) < wanted || int(all.size()) >= count) co_return all;
+    }
 }
 
 Task<Response<Revision::List>> Revision::GetById(std::string levelId, std::string revisionId, Cancel token) {

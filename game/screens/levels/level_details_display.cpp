@@ -88,7 +88,10 @@ void LevelDetailsDisplay::Fill() {
     OnClick("open-level", [this] { onOpen_(level_), Close(); });
     OnClick("tab-reviews", [this] { listing_ = ListReviews(0); });
     OnClick("more-reviews", [this] { listing_ = ListReviews(reviewPage_ + 1); });
-    OnClick("tab-history", [this] { listing_ = GetUpdateHistory(); });
+    OnClick("tab-history", [this] {
+        BeginList("tab-history");
+        listing_ = GetUpdateHistory(kRevisionsShown);
+    });
     TrackUnwire([this] { listing_.Stop(), picture_.Clear(); });
 
     picture_.Show(Part<doc::Image>("picture"), level_->GetImageSource(false, level_->wantsToUseUnpublishedData));
@@ -221,14 +224,13 @@ Task<> LevelDetailsDisplay::ListReviews(int page) {
     EndList(reviews, {"lvl_no_reviews", "Nobody has reviewed this level yet."});
 }
 
-Task<> LevelDetailsDisplay::GetUpdateHistory() {
-    BeginList("tab-history");
+Task<> LevelDetailsDisplay::GetUpdateHistory(int count) {
     ShowPart("more-reviews", false);
-    auto asking = level_->wantsToUseUnpublishedData ? level_->GetRevisions(kRevisionsShown)
-                                                    : level_->GetPublishedRevisions(kRevisionsShown);
+    auto asking = level_->wantsToUseUnpublishedData ? level_->GetRevisions(count) : level_->GetPublishedRevisions(count);
     const auto history = co_await std::move(asking);
     if (IsGone()) co_return;
     AddRevisionItems(Part("entries"), history.Value(), "");
+    AddOlderRevisions(Part("entries"), history.Value(), count, [this](int more) { listing_ = GetUpdateHistory(more); });
     EndList(history, {"lvl_no_previous_saves", "No previous saves found"});
 }
 

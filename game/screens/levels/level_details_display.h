@@ -43,7 +43,7 @@ private:
     void BeginList(std::string_view tab);
     void EndList(const Response<>&, const LanguageKey& whenEmpty);
     engine::Task<> ListReviews(int page);
-    engine::Task<> GetUpdateHistory();
+    engine::Task<> GetUpdateHistory(int count);
 
     engine::Task<> Apply(Change);  // runs one change at a time, and only for signed-in players
     engine::Task<Response<>> ToggleFavorite();

@@ -16,6 +16,8 @@ namespace game {
 
 using Language::GetTranslation;
 
+static constexpr const char* kOlderRevisions = "older-revisions";
+
 void ShownPicture::Show(doc::Image& image, std::shared_ptr<IPreviewImageSource> source) {
     Clear();
     image_ = std::static_pointer_cast<doc::Image>(image.shared_from_this());
@@ -95,8 +97,12 @@ std::string ModesText(const PublishedLevel& level) {
 
 void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std::string_view activeId,
                       const std::function<void(std::string)>& onSelected) {
+    if (oldestFirst.empty()) return;
+    if (const auto button = list.Find(kOlderRevisions)) button->Remove();
     bool metPublished = false;
-    for (const auto& revision : oldestFirst | std::views::reverse) {
+    for (std::size_t there = list.Children().size(); const auto& revision : oldestFirst | std::views::reverse) {
+        const bool isLatestPublished = revision->isPublished() && !std::exchange(metPublished, true);
+        if (there > 0 && there--) continue;
         const doc::Ptr<doc::Element> row = onSelected ? list.AddNew<doc::Button>() : list.AddNew();
         row->Class("entry");
         row->SetName(fmt::format("revision-{}", revision->revisionNumber()));
@@ -104,8 +110,7 @@ void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std
         AddLabel(head, std::to_string(revision->revisionNumber()), "number");
         AddLabel(head, DateText(revision->Updated().value_or(DateTime())) + "  ·  " + revision->GetAuthorName(),
                  "small muted grow line");
-        if (revision->isPublished() && !std::exchange(metPublished, true))
-            AddLabel(head, GetTranslation({"lvl_published", "Published"}), "badge good");
+        if (isLatestPublished) AddLabel(head, GetTranslation({"lvl_published", "Published"}), "badge good");
         if (revision->Id() == activeId) AddLabel(head, GetTranslation({"lvl_active", "Active"}), "badge accent");
         // What a machine had sent by itself, and another one hasn't gone on from
         const std::string note = revision->revisionText().empty() ? GetTranslation({"lvl_no_note", "Saved without a note"})
@@ -118,6 +123,15 @@ void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std
         };
         static_cast<doc::Button&>(*row).clicked.Add(choose).Forget();
     }
+}
+
+void AddOlderRevisions(doc::Element& list, const Revision::List& shown, int asked, std::function<void(int)> ask) {
+    constexpr int kMore = 100;
+    if (int(shown.size()) < asked) return;
+    const auto button = list.AddNew<doc::Button>(GetTranslation({"See More", "See More"}));
+    button->SetName(kOlderRevisions);
+    button->SetClasses("flat wide");
+    button->clicked.Add([ask = std::move(ask), asked] { ask(asked + kMore); }).Forget();
 }
 
 }  // namespace game

@@ -6,7 +6,7 @@
 // The small pieces that the store's screens are made of. Their looks are in UI/store/Store.uss.
 namespace game {
 
-inline constexpr int kMostStars = 5, kRevisionsShown = 25;
+inline constexpr int kMostStars = 5, kRevisionsShown = 25;  // at first
 
 // Shows a picture in an image, and holds its texture. If there is no picture, the image gets the class "blank".
 class ShownPicture {
@@ -40,8 +40,11 @@ std::string AuthorText(const PublishedLevel&);  // a text like "by Anna"
 std::string PlaysText(const PublishedLevel&);
 std::string ModesText(const PublishedLevel&);
 
-// A row for each revision of a history, the newest first. With `onSelected` the rows can be chosen.
+// A row for each revision of a history, the newest first. With `onSelected` the rows can be chosen. Rows that are there already
+// stay.
 void AddRevisionItems(doc::Element& list, const Revision::List& oldestFirst, std::string_view activeId,
                       const std::function<void(std::string id)>& onSelected = {});
+// After them: if `asked` revisions have come, there may be older ones. A button asks for a longer history.
+void AddOlderRevisions(doc::Element& list, const Revision::List&, int asked, std::function<void(int count)> ask);
 
 }  // namespace game

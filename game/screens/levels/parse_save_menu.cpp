@@ -51,7 +51,7 @@ void ParseSaveMenu::Fill() {
     FillSeasonChoice();
     LoadAndShowScreenshot();
     TrackUnwire([this] { picture_.Clear(); });
-    if (LevelCopies::HasRevisions(*draftLevel_)) StartRoutine(LoadAndShowRevisionHistory());
+    if (LevelCopies::HasRevisions(*draftLevel_)) StartRoutine(LoadAndShowRevisionHistory(kRevisionsShown));
 
     OnClick("cancel-save", [this] { Close(); });
     OnClick("save-draft", [this] { SaveOrPublish(false); });
@@ -90,11 +90,12 @@ void ParseSaveMenu::LoadAndShowScreenshot() {
 
 // ---- Revisions
 
-Task<> ParseSaveMenu::LoadAndShowRevisionHistory() {
-    const Revision::List history = (co_await draftLevel_->GetRevisions(kRevisionsShown)).Value();
+Task<> ParseSaveMenu::LoadAndShowRevisionHistory(int count) {
+    const Revision::List history = (co_await draftLevel_->GetRevisions(count)).Value();
     if (IsGone()) co_return;
-    hasRevisions_ = !history.empty();
+    hasRevisions_ |= !history.empty();
     AddRevisionItems(Part("entries"), history, draftLevel_->activeRevision ? draftLevel_->activeRevision->Id() : "");
+    AddOlderRevisions(Part("entries"), history, count, [this](int more) { StartRoutine(LoadAndShowRevisionHistory(more)); });
     ShowPart("list-note", !hasRevisions_);
 }
 

@@ -28,7 +28,7 @@ private:
     PublishWords Words() const;
     void KeepWords() const;
     void LoadAndShowScreenshot();
-    engine::Task<> LoadAndShowRevisionHistory();
+    engine::Task<> LoadAndShowRevisionHistory(int count);
     void ManageRevisions();
     void FillTemplateChoice();
     int ChosenTemplateSetting() const;

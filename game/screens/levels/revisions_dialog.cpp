@@ -26,11 +26,11 @@ void RevisionsDialog::Fill() {
     OnClick("apply-revision", [this] { OnApplyChangesButtonPressed(); });
     OnClick("cancel-revision", [this] { Close(); });
     Part("cancel-revision").Focus();
-    StartRoutine(Setup());
+    StartRoutine(List(kRevisionsShown));
 }
 
-Task<> RevisionsDialog::Setup() {
-    auto asking = publishedOnly_ ? level_->GetPublishedRevisions(kRevisionsShown) : level_->GetRevisions(kRevisionsShown);
+Task<> RevisionsDialog::List(int count) {
+    auto asking = publishedOnly_ ? level_->GetPublishedRevisions(count) : level_->GetRevisions(count);
     const Revision::List history = (co_await std::move(asking)).Value();
     if (IsGone() || history.empty()) co_return;
     if (level_->activeRevision) activeId_ = level_->activeRevision->Id();
@@ -39,6 +39,7 @@ Task<> RevisionsDialog::Setup() {
         selectedId_ = std::move(id);
         Part("apply-revision").Enable(selectedId_ != activeId_);
     });
+    AddOlderRevisions(Part("entries"), history, count, [this](int more) { StartRoutine(List(more)); });
 }
 
 void RevisionsDialog::OnApplyChangesButtonPressed() {

@@ -17,7 +17,7 @@ public:
 
 private:
     void Fill() override;
-    engine::Task<> Setup();
+    engine::Task<> List(int count);
     void OnApplyChangesButtonPressed();
     void ApplyChanges();
 
