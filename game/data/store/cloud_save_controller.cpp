@@ -55,7 +55,7 @@ std::string ContentHash(const Bytes& archive) {
 
 // A copy of the career, with its owner: somebody else may sign in before it is uploaded, and must not get it.
 struct Copy {
-    std::string owner;
+    std::string owner, state;
     bool isPlayed;
     Bytes career, picture = {};
 };
@@ -67,7 +67,7 @@ Task<std::optional<Copy>> CopyCareer() {
     if (!facts) co_return {};
     std::optional<Bytes> career = co_await Database::GetZippedDatabaseAsync();
     if (!career || !Careers::IsOpenFor(player)) co_return {};
-    co_return Copy{player, facts->IsPlayed(), *std::move(career)};
+    co_return Copy{player, facts->state, facts->IsPlayed(), *std::move(career)};
 }
 
 Task<bool> Upload(Copy copy, std::string name) {
@@ -137,6 +137,31 @@ Task<bool> AskToReplace(Database::CareerFacts here, Database::CareerFacts saved)
     co_return co_await answer == ConfirmDialogResult::Confirmed;
 }
 
+// ---- Saved by hand: one a day
+
+// Preference: when the player has done so last, and what they saved
+std::string SavedByHand() { return "CLOUD_SAVE_BY_HAND " + Ownership::Player(); }
+void NoteSavedByHand(const std::string& state) {
+    const std::string time = FormatDate(DateTime::Now().Local(), "t", Language::FormattingCulture());
+    Preferences::Set(SavedByHand(), std::string_view(DateOfToday() + " " + state + " " + time));
+}
+
+Task<bool> MayReplaceTodays() {
+    const std::string last = Preferences::Text(SavedByHand()), today = DateOfToday() + " ";
+    const auto here = Database::CareerHere();
+    if (!here || !last.starts_with(today) || last.starts_with(today + here->state)) co_return true;
+    const std::string time = last.substr(last.find(' ', today.size()) + 1);
+    const auto answer =
+        ConfirmDialogBuilder::Create(
+            LanguageKey("cloudsave_replaces_todays",
+                        "You have saved at {0} today. One save stays for each day, so this takes the place of that one.")
+                .With(time))
+            .WithConfirmKey({"lvl_save", "Save"})
+            .WithDenyKey({"Cancel", "Cancel"})
+            .BuildAwaitResult();
+    co_return co_await answer == ConfirmDialogResult::Confirmed;
+}
+
 // ---- Careers that wait on this machine stand among the saved games
 
 constexpr std::string_view kCareer = "CAREER~";  // in names of saved games, before the owner
@@ -190,6 +215,7 @@ Task<bool> AutoSaveToCloudAsync(bool forced) {
 }
 
 Task<bool> ManualSaveToCloudAsync() {
+    if (!co_await MayReplaceTodays()) co_return false;
     const Busy busy(kSaving);
     try {
         const Gate::Place turn = co_await OneAtATime().Enter();
@@ -206,8 +232,9 @@ Task<bool> ManualSaveToCloudAsync() {
             co_return false;
         }
         copy->picture = co_await Picture();
+        const std::string state = copy->state;
         const bool saved = co_await Upload(*std::move(copy), GetTodayManualSaveFilename());
-        if (saved) EnableAutoSave(true);
+        if (saved) EnableAutoSave(true), NoteSavedByHand(state);
         else DialogUtil::ShowInfoDialog({"Save Unsuccessful", "Save Unsuccessful"});
         co_return saved;
     } catch (const std::exception&) {
@@ -251,7 +278,9 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
 }
 
 Task<bool> DeleteAsync(std::string name) {
+    const bool isTodays = name.starts_with(GetTodayManualSaveFilename()) && !CloudSaveUtility::IsFromElsewhere(name);
     if (!co_await NativePlatform::ofGame->DeleteCloudSave(std::move(name))) co_return false;
+    if (isTodays) Preferences::Delete(SavedByHand());
     lastUploaded.clear();  // an account tells by itself what it lacks, but this machine doesn't
     RequestPurchaseSave();
     co_return true;
