@@ -72,6 +72,8 @@ public:
             {"win cash", 12, &CareersMonth::Win},
             {"buy a truck", 6, &CareersMonth::Buy},
             {"cut its tyres", 4, &CareersMonth::Customise},
+            {"play for weeks", 1, &CareersMonth::PlayForWeeks},
+            {"save now", 3, &CareersMonth::SaveNow},
             {"sign in", 14, &CareersMonth::SignIn},
             {"sign out", 8, &CareersMonth::SignOut},
             {"sign out, and go on with a copy", 3, &CareersMonth::SignOutWithCopy},
@@ -196,6 +198,17 @@ private:
         Save();
     }
 
+    // More often than a copy remembers.
+    void PlayForWeeks() {
+        constexpr int kWins = 1100;
+        for (int i = 0; i < kWins; i++) EarnCash(1, "month"), Careers::NoteState();
+    }
+    void SaveNow() {
+        const bool hasLine = isOnline_ && HasSession() && Careers::IsPlayers();
+        const bool isSaved = Await(CloudSaveController::ManualSaveToCloudAsync());
+        if (isSaved && hasLine) savedByHand_[Now().player] = CareerHere()->state;
+    }
+
     void SignIn() {
         const std::string person = kPeople[chance_.Range(0, int(std::size(kPeople)))];
         const std::string who = fmt::format("{} of server {}", person, server_ + 1), name = person + std::to_string(seed_);
@@ -250,6 +263,7 @@ private:
         const std::string player = Now().player;
         std::vector<CareerFacts>& seen = seen_[player];
         seen.clear();
+        savedByHand_.erase(player);
         for (const Parse::Data& save :
              Ask(server_, "functions/ListSavedGames", SessionOf(player), {})["result"]["saves"].List())
             if (save["isLatest"] == Parse::Data(true))
@@ -335,6 +349,14 @@ private:
         for (const auto& [player, careers] : seen_)
             for (const CareerFacts& career : careers)
                 Need(IsInAccount(player, career), fmt::format("{} finds {} in the account", NameOf(player), Told(career)));
+        for (const auto& [player, state] : savedByHand_) {
+            const Parse::Map listed = Ask(ServerOf(player), "functions/ListSavedGames", SessionOf(player), {});
+            const auto isIt = [&](const Parse::Data& save) {
+                return save["name"].Text().starts_with("MANUAL") && save["state"].Text() == state;
+            };
+            Need(std::ranges::any_of(listed["result"]["saves"].List(), isIt),
+                 fmt::format("what {} saved by hand stays until they do so again", NameOf(player)));
+        }
         for (const CareerFacts& career : home.machines)
             Need(IsHere(career), fmt::format("what was played without an account is here, {}", Told(career)));
     }
@@ -412,6 +434,7 @@ private:
     std::map<std::string, std::string> sessions_;
     // By the account's id: the latest state of each career that the player has seen.
     std::map<std::string, std::vector<CareerFacts>> seen_;
+    std::map<std::string, std::string> savedByHand_;  // by the account's id: the state in which its player has saved last
 };
 
 TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) { PlayMonths<CareersMonth>(60, 2); }

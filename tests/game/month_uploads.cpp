@@ -93,17 +93,21 @@ MonthsUploads::Changed MonthsUploads::WorkOnLeague() {
 
 // ---- Game modes
 
+std::string MonthsUploads::WriteMode() {
+    const auto templates = ScriptTemplateStore::Catalog().OfKind(ScriptedModeData::ModeKind);
+    const std::string& chosen = Any(means_.chance, templates)->resource;
+    return Find::First<ScriptedModeData>(Inactive::Include)
+        ->CreateEntry(ScriptedModeData::ModeKind, means_.newThing(), chosen)
+        .value();
+}
+
 MonthsUploads::Changed MonthsUploads::UploadMode() {
     auto* const scripts = Find::First<ScriptedModeData>(Inactive::Include);
     std::vector<std::string> all;
     for (const ScriptEntryPtr& one : scripts->Modes())
         if (!one->source.empty()) all.push_back(one->id);
     std::string id = AnswersYes() ? "" : Any(means_.chance, all);
-    if (id.empty()) {
-        const auto templates = ScriptTemplateStore::Catalog().OfKind(ScriptedModeData::ModeKind);
-        const std::string& chosen = Any(means_.chance, templates)->resource;
-        id = scripts->CreateEntry(ScriptedModeData::ModeKind, means_.newThing(), chosen).value();
-    }
+    if (id.empty()) id = WriteMode();
     scripts->PickMode(id);
     scripts->SetSource(id, scripts->Find(id)->source + "\n// " + means_.newThing());
     RecordOf<ScriptedModeData>().Find("UploadMode")->Call(Value(scripts), {});

@@ -33,7 +33,8 @@ public:
     using Changed = std::optional<Change>;  // nothing: the game has said nothing of the kind
 
     Changed WorkOnLeague();
-    Changed UploadMode();  // needs the open editor, as ExportPack does
+    std::string WriteMode();  // needs the open editor, as the next two do. Gives its id
+    Changed UploadMode();
     Changed ExportPack();
     Changed ChangePack();  // renames or deletes one
 

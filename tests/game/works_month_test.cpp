@@ -29,6 +29,7 @@
 #include "game/framework/util/words.h"
 #include "game/levels/files/level_copies.h"
 #include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/editor/saving/level_autosave.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/modes/menus/game_mode_main_menu.h"
@@ -92,16 +93,22 @@ public:
             {"open a level of the account", 8, &WorksMonth::OpenOnline, &Ownership::IsSignedIn},
             {"build", 10, &WorksMonth::Build, &MayEdit},
             {"save", 14, &WorksMonth::Save, &MayEdit},
+            {"save without building", 4, &WorksMonth::SaveAsItIs, &MayEdit},
             {"save a draft", 8, &WorksMonth::SaveDraft, &MayUpload},
             {"publish", 8, &WorksMonth::Publish, &MayUpload},
             {"go back to an older revision", 5, &WorksMonth::Revert, &MayUpload},
             {"begin or end a test drive", 6, &WorksMonth::Drive, &IsEditing},
             {"write a script", 6, &WorksMonth::WriteScript, &IsEditing},
             {"work on a league", 6, &WorksMonth::WorkOnLeague, [] { return !IsDriving(); }},
+            {"write a game mode", 3, &WorksMonth::WriteMode, &MayEdit},
             {"upload a game mode", 4, &WorksMonth::UploadMode, &MayUpload},
+            {"upload a game mode, and leave without saving", 3, &WorksMonth::UploadModeAndLeave, &MayUpload},
             {"export a pack of props", 4, &WorksMonth::ExportPack, &MayUpload},
             {"rename a pack, or delete it", 3, &WorksMonth::ChangePack, &Ownership::IsSignedIn},
             {"leave the editor", 5, &WorksMonth::LeaveEditor, &IsEditing},
+            {"delete a level from this machine", 2, &WorksMonth::DeleteHere, [] { return !IsEditing(); }},
+            {"delete a level from the store", 1, &WorksMonth::DeleteOnline,
+             [] { return !IsEditing() && Ownership::IsSignedIn(); }},
             {"sign in", 8, &WorksMonth::SignIn},
             {"sign out", 4, &WorksMonth::SignOut},
             {"close the window", 6, &WorksMonth::CloseWindow},
@@ -209,6 +216,7 @@ private:
     static Things Built() { return In({SavedEntityCollection::CreateDataFromSceneObjects()}); }
 
     bool Agrees(const std::string& button) {
+        isAsked_ = true;
         if (pressesEnter_) return true;
         const bool agrees = chance_.Range(0, 2) == 0;
         story_ += fmt::format("    {}: {}\n", button, agrees ? "yes" : "no");
@@ -222,8 +230,16 @@ private:
     void Open(LevelPtr level) {
         if (!level) return;
         LeaveDrive();
+        isAsked_ = false;
         SceneEditorSaveDataHelper::LoadLevel(std::move(level));
         Settle();
+        if (!IsEditing() || isAsked_ || isDiskFull_) return;
+        const auto last = lastSaved_.find({Now().player, Editor().DraftLevel()->ownId});
+        if (last == lastSaved_.end()) return;
+        const bool isHere = last->second.machines.contains(machine_);
+        if (isHere || (last->second.isInAccount && isOnline_ && Ownership::IsSignedIn()))
+            Need(Built() == last->second.things, fmt::format("the level is as it was saved last, {}, and not {}",
+                                                             fmt::join(last->second.things, ","), fmt::join(Built(), ",")));
     }
     void Begin() {
         const auto all = LocalLevels::Templates();
@@ -254,6 +270,8 @@ private:
         Await(Ended(KeptUploads::SendLost()));
         for (const Saved& saved : Now().saved)
             if (saved.player == Now().player && saved.how != kClosed) inAccount_[saved.player].push_back(saved);
+        for (auto& [level, last] : lastSaved_)
+            last.isInAccount |= level.first == Now().player && last.machines.contains(machine_);
     }
 
     void Build() {
@@ -264,8 +282,9 @@ private:
         UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*crate.Get<RuntimeEditableEntity>()));
         Pass(2);
     }
-    void Save() {
-        Build();
+    void Save() { Build(), SaveAsItIs(); }
+    void SaveAsItIs() {
+        if (isDiskFull_ && !Editor().IsDirty()) return;  // one can't see whether it was saved
         Editor().OnSaveButtonPressed();
         Pass(60);
         if (!Editor().IsDirty()) Note("saved");
@@ -291,6 +310,7 @@ private:
         const Saved saved{Now().player, Built(), std::move(how), isNoted};
         Now().saved.push_back(saved);
         if (isNoted) inAccount_[Now().player].push_back(saved);
+        lastSaved_.insert_or_assign({Now().player, Editor().DraftLevel()->ownId}, LastSaved{Built(), {machine_}, isNoted});
     }
     void Drive() {
         if (!IsEditing()) return;
@@ -314,7 +334,6 @@ private:
         return Find::First<ParseSaveMenu>();
     }
     void Revert() {
-        const Things before = Built();
         const Ref<ParseSaveMenu> form = OpenForm();
         if (!form) return;
         form->Root()->Find<doc::Button>("revert")->clicked.Raise();
@@ -329,15 +348,7 @@ private:
         }
         Pass(30);
         if (form) form->Close();
-        // The next save takes the place of what the player has gone back from, unless that has a note.
-        const Things now = Built();
-        const auto isGivenUp = [&](const Saved& saved) {
-            return !saved.isNoted && std::ranges::includes(before, saved.things) &&
-                   !std::ranges::includes(now, saved.things);
-        };
-        std::erase_if(Now().saved, isGivenUp);
-        std::erase_if(inAccount_[Now().player], isGivenUp);
-        story_ += fmt::format("    is back at: {}\n", fmt::join(now, ","));
+        story_ += fmt::format("    is back at: {}\n", fmt::join(Built(), ","));
     }
     void LeaveDrive() {
         if (IsDriving()) RuntimeEditorPlayMode::ExitPlayMode();
@@ -349,7 +360,9 @@ private:
     void WorkOnLeague() {
         if (!isDiskFull_) Take(uploads_.WorkOnLeague(), "saved as a league");
     }
+    void WriteMode() { uploads_.WriteMode(); }
     void UploadMode() { Take(uploads_.UploadMode(), "uploaded as a game mode"); }
+    void UploadModeAndLeave() { UploadMode(), LeaveEditor(); }
     void ExportPack() { Take(uploads_.ExportPack(), "exported"); }
     void ChangePack() { Take(uploads_.ChangePack(), "renamed"); }
     void Take(const MonthsUploads::Changed& change, const char* how) {
@@ -367,6 +380,40 @@ private:
         const Saved saved{player, change->things, change->isOnlyOpen ? kClosed : how, !change->isOnlyOpen, true};
         if (change->isKeptHere) Now().saved.push_back(saved);
         if (!change->isOnlyOpen) inAccount_[player].push_back(saved);
+    }
+
+    // ---- Deleting
+
+    // A level and all that it has ever been.
+    void GiveUp(const Things& things, bool isForAll) {
+        const std::string player = Now().player;
+        const auto isGivenUp = [&](const Saved& saved) {
+            return saved.player == player && !saved.isUpload && (isForAll || !saved.isNoted) &&
+                   std::ranges::any_of(saved.things, [&](const std::string& thing) { return things.contains(thing); });
+        };
+        for (Home& home : homes_) std::erase_if(home.saved, isGivenUp);
+        std::erase_if(inAccount_[player], isGivenUp);
+        std::erase_if(lastSaved_, [&](const auto& level) {
+            return std::ranges::any_of(level.second.things, [&](const std::string& one) { return things.contains(one); });
+        });
+    }
+    void DeleteHere() {
+        std::vector<LevelPtr> all = LocalLevels::All();
+        std::erase_if(all, [](const LevelPtr& level) { return !LocalLevels::IsTheirs(*level); });
+        if (all.empty() || isDiskFull_) return;
+        const LevelPtr level = all[std::size_t(chance_.Range(0, int(all.size())))];
+        GiveUp(In(SceneEditData::FromBytes(Await(FetchLevelBytes(level, false)).Value())), false);
+        LevelAutosave::Discard(*level);
+        LocalLevels::Delete(*level);
+    }
+    void DeleteOnline() {
+        const auto listed = Await(std::make_shared<AllLevelQuery>()->Q({}, 100));
+        if (!listed.Success() || listed.Value().data.empty()) return;
+        const auto& all = listed.Value().data;
+        const auto level = std::dynamic_pointer_cast<PublishedLevel>(all[std::size_t(chance_.Range(0, int(all.size())))]);
+        const auto bytes = Await(FetchLevelBytes(level, false));
+        if (!bytes.Success() || !Await(level->Delete({})).Success()) return;
+        GiveUp(In(SceneEditData::FromBytes(bytes.Value())), true);
     }
 
     // ---- What else people do
@@ -401,6 +448,8 @@ private:
         const int to = 1 - machine_;
         Duplicate(FolderOf(machine_), FolderOf(to));
         homes_[to] = Now();
+        for (auto& [level, last] : lastSaved_)
+            last.machines.contains(machine_) ? void(last.machines.insert(to)) : void(last.machines.erase(to));
         machine_ = to;
         Start();
     }
@@ -408,6 +457,7 @@ private:
         Stop();
         ClearDisk();
         fs::remove_all(FolderOf(machine_));
+        for (auto& [level, last] : lastSaved_) last.machines.erase(machine_);
         Now() = {};
         Start();
     }
@@ -429,6 +479,7 @@ private:
         NoteOpenWork(), Stop(), ClearDisk();
         servers_[0]->Restart([this] { Duplicate(BackupFolder(), ServerNow().folder); });
         sessions_.clear(), inAccount_.clear();
+        for (auto& [level, last] : lastSaved_) last.isInAccount = false;
         Start();
     }
     Path BackupFolder() const { return folder_ / "server"; }
@@ -607,8 +658,14 @@ private:
     std::jthread resuming_;
 
     int machine_ = 0, names_ = 0;
-    bool isOnline_ = true, isDiskFull_ = false, isLooking_ = false;
+    bool isOnline_ = true, isDiskFull_ = false, isLooking_ = false, isAsked_ = false;
     Home homes_[kMachines];
+    struct LastSaved {
+        Things things;
+        std::set<int> machines;  // that have it in their folder
+        bool isInAccount = false;
+    };
+    std::map<std::pair<std::string, std::string>, LastSaved> lastSaved_;  // by the account's id, and the level's own
     std::map<std::string, std::string> backedUp_;          // the accounts that were there when the server was copied
     std::map<std::string, std::string> ids_;               // the accounts' ids by the players' names
     std::map<std::string, std::string> sessions_;          // by the account's id: with which the test looks at levels
