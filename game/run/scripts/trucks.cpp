@@ -74,6 +74,14 @@ TruckList Within(Vec3 point, float radius, TruckList trucks) {
     return near;
 }
 
+// From that far away, the game brings a truck back. Much farther, it would be lost for good.
+constexpr float kFarAway = 10'000;  // metres
+
+void Teleport(Truck truck, Vec3 to) {
+    const auto within = [](float at) { return std::clamp(at, -kFarAway, kFarAway); };
+    if (Match::host) Match::host->Teleport(truck, {within(to.x), within(to.y), within(to.z)});
+}
+
 Truck OwnerOf(Collider* collider) {
     const TruckRoot* const car = collider && !collider->IsDestroyed() ? Trucks::Car(&collider->GetObject()) : nullptr;
     return car ? &car->GetObject() : nullptr;
@@ -141,7 +149,7 @@ void Trucks::Describe(Type<Trucks>& t) {
         .Takes({"truck"});
     t.Method("Repair", &Repair).Takes({"truck"});
     t.Method("Boost", &OnHost<&HostApi::Boost, Truck, float>).Takes({"truck", "metresPerSecond"});
-    t.Method("Teleport", &OnHost<&HostApi::Teleport, Truck, Vec3>).Takes({"truck", "position"});
+    t.Method("Teleport", &Teleport).Takes({"truck", "position"});
     t.Method("SetGravityScale", &OnHost<&HostApi::SetGravityScale, Truck, float>).Takes({"truck", "scale"});
     t.Method("LastHitBy", &OnHost<&IScriptParticipants::LastHitBy, Truck>).Takes({"truck"});
     t.Method("Healthiest", +[](TruckList trucks) { return Best(trucks, nullptr, &Health); }).Takes({"trucks"});

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "game/scripting/host/author_errors.h"
+#include "game/scripting/vm/budget.h"
 
 namespace game {
 namespace {
@@ -23,6 +24,8 @@ std::expected<ModScriptLoader::Loaded, Errors> Load(const ModScriptLoader& loade
     }
     const CompiledScript script = ScriptCompiler::TryCompile(read.compilable, loader.compileOptions);
     if (script.IsValid()) {
+        constexpr std::chrono::milliseconds kMostForFields(50);
+        const scripting::Budget::Share share(kMostForFields);
         if (auto behaviour = ScriptBehaviour::TryLoad(script))
             return ModScriptLoader::Loaded{*behaviour, std::move(read.properties)};
         return std::unexpected(Errors{path + ": the script could not be started"});

@@ -7,6 +7,7 @@
 
 #include "game/framework/localization/culture.h"
 #include "game/scripting/behaviours/script_behaviour.h"
+#include "game/scripting/host/time_spent.h"
 
 namespace game {
 
@@ -48,6 +49,7 @@ private:
 
     bool started_ = false;  // its Start has been called
     std::deque<double> errorTimes_;
+    TimeSpent spent_;
     std::set<std::string, std::less<>> calledMethods_;
     // Identifies the script to its callbacks. They may be stored in the script's own fields, so they must not keep the
     // script alive.

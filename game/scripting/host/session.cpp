@@ -1,11 +1,12 @@
 #include "game/scripting/host/session.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
-#include "engine/core/time.h"
 #include "game/scripting/embedding/exceptions.h"
-#include "game/scripting/vm/budget.h"
+#include "game/scripting/embedding/failure_line.h"
 #include "game/scripting/vm/lambdas.h"
 
 namespace game {
@@ -20,26 +21,9 @@ std::shared_ptr<ModSession>& ActiveSession() {
 
 constexpr std::chrono::milliseconds kLongestCall{100};  // includes all that the call asks of the game
 
-// Measures what scripts have used up since the meter was made, except for calls of trusted types. While time is stepped, no
-// clock moves within a frame, so the number of instructions stands for time: equal steps then give equal results.
-class Meter {
-    using Budget = scripting::Budget;
-    using Duration = std::chrono::steady_clock::duration;
-
-public:
-    bool IsTooLong() const { return engine::Time::Real() - begun_ > std::chrono::duration<double>(kLongestCall).count(); }
-    Duration Spent() const {
-        constexpr std::chrono::nanoseconds kInstruction(5);
-        const std::chrono::duration<double> passed(engine::Time::Real() - begun_);
-        if (passed.count() == 0) return kInstruction * (Budget::worked - worked_);
-        return std::chrono::duration_cast<Duration>(passed) - (Budget::TrustedTimeTotal() - trusted_);
-    }
-
-private:
-    double begun_ = engine::Time::Real();
-    Duration trusted_ = Budget::TrustedTimeTotal();
-    int64_t worked_ = Budget::worked;
-};
+// What all scripts together may take from the game: so much of one frame, and so much of the last TimeSpent::kSeconds. Loading
+// what scripts spawn may need some of it.
+constexpr std::chrono::milliseconds kMostInFrame{1000}, kMostLately{2500};
 
 bool Elapses(float& sum, float dt, float period) {
     if ((sum += dt) < period) return false;
@@ -115,13 +99,22 @@ bool ModSession::ModeHas(std::string_view method, std::size_t argumentCount) con
     return IsRunning(Mode()) && Mode()->behaviour.Has(method, argumentCount);
 }
 
-// The first call of a method fills the machine's caches, and is free.
+// What the script may take from the game now: what all have left, but at least its own share. So whoever takes too much is
+// stopped, and not who comes next.
+ModSession::Duration ModSession::TimeLeft(const ModScript& script) const {
+    const double now = clock_.UnscaledTime();
+    const auto left = [count = std::ssize(scripts_)](Duration most, Duration spent, Duration ofScript) {
+        return std::max(most - spent, most / count - ofScript);
+    };
+    return std::min(left(kMostInFrame, spent_.InFrame(now), script.spent_.InFrame(now)),
+                    left(kMostLately, spent_.Lately(now), script.spent_.Lately(now)));
+}
+
+// All calls into scripts go through here. A call within another belongs to that one.
 template <class F> void ModSession::Guarded(ModScriptPtr script, std::string_view method, const F& call) {
     if (!IsRunning(script)) return;
-    const bool isFirst = !method.empty() && !script->calledMethods_.contains(method);
-    if (isFirst) script->calledMethods_.emplace(method);
-    const bool isTimed = !isFirst && !current_ && budget_ > Duration() && warmedUp_;
-    const Meter meter;
+    std::optional<Share> share;
+    if (!current_) share.emplace(TimeLeft(*script));
 
     std::exception_ptr failure;
     const ModScriptPtr before = std::exchange(current_, script);
@@ -131,44 +124,53 @@ template <class F> void ModSession::Guarded(ModScriptPtr script, std::string_vie
         failure = std::current_exception();
     }
     current_ = ended_ ? nullptr : before;
-    const Duration spent = meter.Spent();
     if (failure) OnFailure(*script, failure);
-    else if (isTimed && meter.IsTooLong()) {
-        const ScriptArguments told{std::string(method.empty() ? "a call" : method), Milliseconds(kLongestCall).count()};
-        reporter_.Limit(script.get(), "slow-call",
-                        "{0} took longer than {1:0} ms, which holds up the game: it counts as an error", told);
-        CountError(*script);
-    }
-    if (isTimed) Charge(*script, spent);
+    if (share) Charge(*script, method, share->watch);
 }
 
 void ModSession::Start(const ModScriptPtr& script) {
     if (!std::exchange(script->started_, true)) Guarded(script, "Start", [&] { script->behaviour.Start(); });
 }
 
-void ModSession::Charge(const ModScript& script, Duration spent) {
+bool ModSession::IsBudgetUsedUp() const {
+    return budget_ > Duration() && (used_ >= budget_ || spent_.InFrame(clock_.UnscaledTime()) >= kLongestCall);
+}
+
+void ModSession::Charge(ModScript& script, std::string_view method, const Stopwatch& watch) {
+    const Duration spent = watch.Passed();
     const bool wasUsedUp = IsBudgetUsedUp();
-    used_ += spent;
-    if (wasUsedUp || !IsBudgetUsedUp() || script.disabled) return;  // the author has just been told of something worse
-    reporter_.Limit(
-        &script, "frame-budget",
-        "scripts used the {0:0.#} ms frame budget; the rest of this frame's script calls wait for the next frame",
-        {Milliseconds(budget_).count()});
+    const double now = clock_.UnscaledTime();
+    for (TimeSpent* const sum : {&spent_, &script.spent_}) sum->Add(now, spent);
+
+    // The first call of a method fills the machine's caches.
+    const bool isFirst = !method.empty() && !script.calledMethods_.contains(method);
+    if (isFirst) script.calledMethods_.emplace(method);
+    if (isFirst || !warmedUp_) return;
+    used_ += spent - watch.InTrustedCalls();
+    if (script.disabled || budget_ == Duration()) return;  // the author has just been told of something worse
+    if (spent > kLongestCall)
+        reporter_.Limit(&script, "slow-call", "{0} took longer than {1:0} ms, which holds up the game",
+                        {std::string(method.empty() ? "a call" : method), Milliseconds(kLongestCall).count()});
+    else if (!wasUsedUp && IsBudgetUsedUp())
+        reporter_.Limit(
+            &script, "frame-budget",
+            "scripts used the {0:0.#} ms frame budget; the rest of this frame's script calls wait for the next frame",
+            {Milliseconds(used_ < budget_ ? kLongestCall : budget_).count()});
 }
 
 void ModSession::OnFailure(ModScript& script, const std::exception_ptr& failure) {
     script.lastError = DescribeFailure(failure, script.path);
     reporter_.Error(script.lastError);
     if (script.disabled) return;  // a call within this one has stopped the script
-    if (IsLimitFailure(failure))
-        return Stop(script,
-                    {"script-limit-stopped",
-                     "turned off for this run: it tried to do too much at once; the other scripts keep running"},
-                    true);
-    CountError(script);
+    if (!IsLimitFailure(failure)) return CountError(script);
+    const int line = LineOfFailure(failure);
+    Stop(script,
+         {.kind = "script-limit-stopped",
+          .phrase = "turned off for this run: it tried to do too much at once; the other scripts keep running",
+          .path = line > 0 ? fmt::format("{}({})", script.path, line) : script.path},
+         true);
 }
 
-// Counts an error of a script. A call that takes too long counts as one, too.
 void ModSession::CountError(ModScript& script) {
     if (script.disabled) return;
     const double now = clock_.UnscaledTime();
@@ -178,12 +180,12 @@ void ModSession::CountError(ModScript& script) {
     Stop(script,
          {"script-stopped",
           "stopped after {0} errors in {1:0} seconds; the other scripts keep running",
-          {options.errorBudget, options.errorWindowSeconds}},
+          {options.errorBudget, options.errorWindowSeconds},
+          script.path},
          false);
 }
 
 void ModSession::Stop(ModScript& script, ModProblem problem, bool byLimit) {
-    problem.path = script.path;
     script.stopReason = problem;
     script.disabled = true;
     script.stoppedByLimit = byLimit;

@@ -5,6 +5,7 @@
 
 #include "engine/core/event.h"
 #include "game/scripting/host/problem.h"
+#include "game/scripting/vm/budget.h"
 
 namespace game {
 
@@ -93,7 +94,9 @@ public:
     engine::Event<ModScript&> scriptStopped;
 
 private:
-    using Duration = std::chrono::steady_clock::duration;
+    using Duration = TimeSpent::Duration;
+    using Share = scripting::Budget::Share;
+    using Stopwatch = scripting::Budget::Stopwatch;
     struct Deferred {
         ModScriptPtr script;
         std::string method;
@@ -108,8 +111,9 @@ private:
 
     template <class F> void Guarded(ModScriptPtr, std::string_view method, const F& call);
     void Start(const ModScriptPtr&);
-    void Charge(const ModScript&, Duration);
-    bool IsBudgetUsedUp() const { return budget_ > Duration() && used_ >= budget_; }
+    Duration TimeLeft(const ModScript&) const;
+    void Charge(ModScript&, std::string_view method, const Stopwatch&);
+    bool IsBudgetUsedUp() const;
     void Dispatch(ModScriptPtr, const std::string& method, const ScriptArguments&, bool mayWait);
     void RunNextDeferred();
     void UpdateScripts(float dt);
@@ -127,7 +131,8 @@ private:
     bool isEnding_ = false, ended_ = false;
 
     std::deque<Deferred> deferred_;
-    Duration budget_{}, used_{};
+    Duration budget_{}, used_{};  // for the scripts' own work in a frame
+    TimeSpent spent_;             // all that they have taken from the game
     bool warmedUp_ = false;
     std::size_t resumeAt_ = 0;
     float towardsTick_ = 0, towardsSecond_ = 0;

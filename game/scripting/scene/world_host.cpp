@@ -17,14 +17,24 @@ using namespace engine;
 LocalScriptWorldHost::LocalScriptWorldHost(std::function<bool(const SceneObject&)> isProtected, LimitReporter report)
     : isProtected_(std::move(isProtected)), report_(report ? std::move(report) : ReportLimit) {}
 
+bool LocalScriptWorldHost::HasRoomFor(const SceneObject& original, const Copies& beside) {
+    const auto partsOf = [](const SceneObject& object) {
+        return object.GetAll<Transform>(Where::Below, Inactive::Include).size();
+    };
+    std::size_t parts = partsOf(original);
+    for (const auto& copy : beside)
+        if (copy) parts += partsOf(*copy);
+    return parts <= MaxParts;
+}
+
 SceneObject* LocalScriptWorldHost::Spawn(SceneObject* original, Vec3 position, Quat rotation) {
     if (!original || original->IsDestroyed() || !AreFinite(position, rotation)) return nullptr;
     std::erase_if(spawned_, [](const auto& copy) { return !copy; });
     if (spawned_.size() >= MaxSpawned)
         return report_("spawn-count", "World.Spawn: at most {0} copies at once (World.Despawn old ones)", {MaxSpawned}),
                nullptr;
-    if (original->GetAll<Transform>(Where::Below, Inactive::Include).size() > MaxParts)
-        return report_("spawn-size", "World.Spawn: a copy can have at most {0} parts", {MaxParts}), nullptr;
+    if (!HasRoomFor(*original, spawned_))
+        return report_("spawn-size", "World.Spawn: all copies together can have at most {0} parts", {MaxParts}), nullptr;
     SceneObject& copy = Instantiate(*original, position, rotation);
     spawned_.emplace_back(&copy);
     copy.SetActive(true);

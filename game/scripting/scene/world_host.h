@@ -9,8 +9,10 @@ namespace game {
 class LocalScriptWorldHost final : public IScriptWorldHost {
 public:
     static constexpr int MaxSpawned = 32;
-    // the most parts of one copy, since copies of what holds copies would double each time
-    static constexpr int MaxParts = 4096;
+    static constexpr int MaxParts = 4096;  // of all copies together: a copy of what holds copies doubles them
+
+    using Copies = std::vector<engine::Ref<engine::SceneObject>>;
+    static bool HasRoomFor(const engine::SceneObject& original, const Copies& beside);
 
     // What is protected, scripts can neither show nor hide. Limits go to the active session unless a reporter is given.
     explicit LocalScriptWorldHost(std::function<bool(const engine::SceneObject&)> isProtected = {}, LimitReporter = {});
@@ -26,7 +28,7 @@ public:
 private:
     std::function<bool(const engine::SceneObject&)> isProtected_;
     LimitReporter report_;
-    std::vector<engine::Ref<engine::SceneObject>> spawned_;
+    Copies spawned_;
     std::map<engine::Ref<engine::SceneObject>, bool> wasActive_;
 };
 

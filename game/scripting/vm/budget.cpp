@@ -9,15 +9,13 @@
 namespace game::scripting {
 namespace {
 
-// While time is stepped this stands still within a frame: how fast a machine is must not change what a script does.
-struct Clock : std::chrono::steady_clock {
-    static time_point now() {
-        return time_point(std::chrono::duration_cast<duration>(std::chrono::duration<double>(engine::Time::Real())));
-    }
-};
+using Duration = Budget::Duration;
 
-// the most time that trusted calls of one run may take. Loading what a script spawns may need some of it
+// What trusted calls may add to the time of a run that has no share
 constexpr std::chrono::seconds kMostTrusted(1);
+
+// What these stand for while time is stepped
+constexpr std::chrono::nanoseconds kInstruction(5), kTrustedCall(10'000);
 
 const ScriptExecutionLimits& Defaults() {
     static const ScriptExecutionLimits* const defaults = new ScriptExecutionLimits;
@@ -29,24 +27,37 @@ struct Run {
     int64_t instructionLimit = 0, checkInterval = 0;
     int64_t nextCheckAt = 0;  // the count at which the fuel is 0
     int64_t allocated = 0;
-    std::optional<Clock::time_point> deadline{};
-    bool overdue = false;
-    std::optional<Clock::time_point> trustedSince{};  // empty also while it is paused
-    Clock::duration trusted{};
+    Budget::Stopwatch watch{};
+    Duration share = Duration::max(), ownTime = share;  // the most that it may take with trusted calls, and without them
+    bool usedShare = false, usedOwnTime = false;
+    std::optional<Duration> trustedSince{};  // by the watch. Empty also while it is paused
     bool inTrustedCall = false;
 } run;
 
-thread_local Clock::duration trustedTotal{};
-
-void GiveTrustedTimeBack() {
-    const Clock::duration spent = Clock::now() - *std::exchange(run.trustedSince, std::nullopt);
-    run.trusted += spent;
-    if (run.trusted > kMostTrusted) Budget::fuel = std::min<int64_t>(Budget::fuel, -1);
-    trustedTotal += spent;
-    if (run.deadline) *run.deadline += spent;
-}
+thread_local const Budget::Share* shared = nullptr;
+int64_t instructions = 0, trustedCalls = 0;  // the instructions of all runs that have ended, and all calls
 
 }  // namespace
+
+Duration Budget::WorkTime() {
+    const int64_t now = run.limits ? run.nextCheckAt - fuel : 0;
+    return kInstruction * (instructions + now) + kTrustedCall * trustedCalls;
+}
+
+Duration Budget::Stopwatch::Passed() const {
+    const std::chrono::duration<double> passed(engine::Time::Real() - begun_);
+    return passed.count() > 0 ? std::chrono::duration_cast<Duration>(passed) : WorkTime() - work_;
+}
+
+Budget::Share::Share(Duration most) : most(most), before_(std::exchange(shared, this)) {}
+Budget::Share::~Share() { shared = before_; }
+
+void Budget::GiveTrustedTimeBack() {
+    trustedCalls++;
+    const Duration passed = run.watch.Passed();
+    trustedTotal += passed - *std::exchange(run.trustedSince, std::nullopt);
+    if (passed > run.share) fuel = std::min<int64_t>(fuel, -1);
+}
 
 void Budget::ApplyLimits(const ScriptExecutionLimits* given) {
     const ScriptExecutionLimits& limits = given ? *given : Defaults();
@@ -54,14 +65,19 @@ void Budget::ApplyLimits(const ScriptExecutionLimits* given) {
            .instructionLimit = limits.maxInstructions > 0 ? limits.maxInstructions : Defaults().maxInstructions,
            .checkInterval =
                limits.wallClockCheckInterval > 0 ? limits.wallClockCheckInterval : Defaults().wallClockCheckInterval};
-    if (limits.wallClockBudgetMs > 0)
-        run.deadline = Clock::now() + std::chrono::duration_cast<Clock::duration>(
-                                          std::chrono::duration<double, std::milli>(limits.wallClockBudgetMs));
     fuel = run.nextCheckAt = std::min(run.checkInterval, run.instructionLimit);
+    if (limits.wallClockBudgetMs > 0) {
+        run.ownTime =
+            std::chrono::duration_cast<Duration>(std::chrono::duration<double, std::milli>(limits.wallClockBudgetMs));
+        run.share = run.ownTime + kMostTrusted;
+    }
+    if (!shared) return;
+    run.share = shared->most - shared->watch.Passed();
+    if (run.share < Duration()) fuel = -1;  // or runs too short for a look at the clock could follow each other for ever
 }
 
 void Budget::Lift() {
-    worked += run.nextCheckAt - fuel;
+    instructions += run.nextCheckAt - fuel;
     run = {};
     fuel = INT64_MAX / 2;
 }
@@ -71,9 +87,11 @@ const ScriptExecutionLimits& Budget::Limits() { return run.limits ? *run.limits 
 void Budget::CheckLimits() {
     const int64_t count = run.nextCheckAt - fuel;
     if (count > run.instructionLimit) FailLimit("script instruction budget exceeded ({} ops)", run.instructionLimit);
-    if (run.trusted > kMostTrusted) FailLimit("script kept the game busy for too long");
-    run.overdue = run.overdue || (run.deadline && Clock::now() > *run.deadline);
-    if (run.overdue) FailLimit("script wall-clock budget exceeded ({} ms per callback)", run.limits->wallClockBudgetMs);
+    const Duration passed = run.watch.Passed();
+    run.usedShare |= passed > run.share;
+    run.usedOwnTime |= passed - run.watch.InTrustedCalls() > run.ownTime;
+    if (run.usedShare) FailLimit("script kept the game busy for too long");
+    if (run.usedOwnTime) FailLimit("script wall-clock budget exceeded ({} ms per callback)", run.limits->wallClockBudgetMs);
     run.nextCheckAt = std::min(count + run.checkInterval, run.instructionLimit);
     fuel = run.nextCheckAt - count;
 }
@@ -101,7 +119,7 @@ Budget::TrustedCall::TrustedCall(const engine::TypeRecord* owner)
     : started_(!run.inTrustedCall && Limits().trustedHostTypes.contains(owner)) {
     if (!started_) return;
     run.inTrustedCall = true;
-    run.trustedSince = Clock::now();
+    run.trustedSince = run.watch.Passed();
 }
 
 Budget::TrustedCall::~TrustedCall() {
@@ -115,9 +133,7 @@ Budget::TrustedPause::TrustedPause() : paused_(run.trustedSince) {
 }
 
 Budget::TrustedPause::~TrustedPause() {
-    if (paused_) run.trustedSince = Clock::now();
+    if (paused_) run.trustedSince = run.watch.Passed();
 }
-
-std::chrono::steady_clock::duration Budget::TrustedTimeTotal() { return trustedTotal; }
 
 }  // namespace game::scripting

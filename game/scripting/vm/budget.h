@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
+#include "engine/core/time.h"
 #include "game/scripting/embedding/limits.h"
 
 namespace game::scripting {
@@ -20,8 +21,35 @@ public:
     // Instructions until the next look at the limit and the clock. Once either is passed it stays below 0, so that no
     // handler of the script gets to run.
     static inline int64_t fuel = INT64_MAX / 2;
-    static inline int64_t worked = 0;  // instructions of all runs that have ended
     static void CheckBudget();
+
+    using Duration = std::chrono::steady_clock::duration;
+
+    // Measures the time that scripts take. While time is stepped, no clock moves within a frame, so the number of their
+    // instructions and calls stands for it: equal steps then give equal results.
+    class Stopwatch {
+    public:
+        Duration Passed() const;
+        Duration InTrustedCalls() const { return trustedTotal - trusted_; }  // by this thread, see below
+
+    private:
+        double begun_ = engine::Time::Real();
+        Duration work_ = WorkTime(), trusted_ = trustedTotal;
+    };
+
+    // The time that the runs of this thread may take together while it lives, all that they ask of the game included.
+    class Share {
+    public:
+        explicit Share(Duration most);
+        Share(const Share&) = delete;
+        ~Share();
+
+        const Duration most;
+        const Stopwatch watch{};
+
+    private:
+        const Share* const before_;
+    };
 
     // The library calls it before it goes through this many elements, so that a single call can't exceed the budget.
     static void Work(std::size_t elements) {
@@ -41,8 +69,8 @@ public:
     };
     static inline int depth = 0;
 
-    // The time within a call into a trusted type is given back, but for the script code that it runs meanwhile. In the end it
-    // counts as well: a script could call for ever.
+    // The time within a call into a trusted type is given back, but for the script code that it runs meanwhile. It only counts
+    // for the run's share.
     class TrustedCall {
     public:
         explicit TrustedCall(const engine::TypeRecord* owner);
@@ -61,9 +89,11 @@ public:
     private:
         bool paused_;
     };
-    static std::chrono::steady_clock::duration TrustedTimeTotal();  // since this thread began
 
 private:
+    static inline thread_local Duration trustedTotal{};
+    static Duration WorkTime();  // what the instructions and calls so far stand for
+    static void GiveTrustedTimeBack();
     static void CheckLimits();
     [[noreturn]] static void FailTooDeep();
 };

@@ -274,7 +274,7 @@ function drawTabs() {
 // The errors of each running script, by path. They come from the game's console.
 const failures = new Map()
 const ADVICE = [
-    [/(instruction|wall-clock) budget|call depth/, 'It never came to an end, or took far too long. Look for a loop or a call that goes on for ever, and spread long work over several calls of OnTick.'],
+    [/(instruction|wall-clock) budget|call depth|busy for too long/, 'It never came to an end, or took far too long. Look for a loop or a call that goes on for ever, and spread long work over several calls of OnTick.'],
     [/allocation|stack limit/, 'It made too much at once. Look for a list or a text that grows without end.'],
     [/^turned off for this run|^stopped after/, 'The script is switched off until you mend and save it, or start the test again.'],
 ]

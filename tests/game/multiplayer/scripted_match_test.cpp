@@ -103,7 +103,7 @@ TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
 }
 
 TEST_F(ScriptedMatchTest, AHostWhoMakesAllCopiesAnewInEachFrameHoldsUpNobody) {
-    for (int i = 0; i < 3000; i++) SceneObject::Create("Stave").GetTransform().SetParent(barrel.Get(), Keep::Local);
+    for (int i = 0; i < 800; i++) SceneObject::Create("Stave").GetTransform().SetParent(barrel.Get(), Keep::Local);
     double copying = 0;
     const double begin = Time::Real();
     std::array<Ref<SceneObject>, 4> copies;

@@ -104,13 +104,56 @@ TEST_F(ScriptHosting, CallsOfTheGameCountInTheEnd) {
     engine::Loop::SetDeterministic(false);
     loader.compileOptions.limits->trustedHostTypes = {&engine::RecordOf<Probe>()};
     Begin(8);
-    const ModScriptPtr endless = Add("endless", "void Spin() { while (true) Probe.Sleep(20); }"),
-                       heavy = Add("heavy", "void Update() { Probe.Sleep(110); }");
+    const ModScriptPtr endless = Add("endless", "void Spin() { while (true) Probe.Sleep(20); }");
     Update();
     session->Call("Spin");
     EXPECT_TRUE(endless->stoppedByLimit);
-    for (int i = 0; i < 15 && !heavy->disabled; i++) Update();
-    EXPECT_TRUE(heavy->disabled);
+}
+
+// While time is stepped, each call of the game counts as 10 µs.
+TEST_F(ScriptHosting, WhoeverHoldsTheGameUpIsStoppedHoweverItIsCalled) {
+    loader.compileOptions.limits->trustedHostTypes = {&engine::RecordOf<Probe>()};
+    const std::string busy = "int done;\nvoid Busy() {\n for (int i = 0; i < 30000; i++) Probe.Sleep(0);\n done++;\n}\n";
+    std::string first;
+    for (int i = 0; i < 20; i++) first += fmt::format("void M{}() {{ Busy(); }}", i);
+    ModScriptPtr hog;
+    const std::tuple<const char*, std::string, std::function<void()>> ways[] = {
+        {"each frame", "void Update() { Busy(); }", [&] { Update(); }},
+        {"in steps of the physics", "void FixedUpdate() { Busy(); }",
+         [&] {
+             Update();
+             for (int step = 0; step < 5; step++) session->FixedUpdate();
+         }},
+        {"each method once", first,
+         [&] {
+             for (int i = 0; i < 20; i++) session->CallOn(hog, "M" + std::to_string(i));
+         }},
+        {"texts", "",
+         [&] {
+             session->Run(hog, [&] {
+                 for (int i = 0; i < 20; i++) hog->behaviour.instance.Call("Busy");
+             });
+         }},
+        {"before a round", "void OnHit() { Busy(); }",
+         [&] {
+             for (int i = 0; i < 20; i++) session->Call("OnHit");
+             session->Call("OnRoundStart");
+         }},
+    };
+    for (const auto& [way, source, play] : ways) {
+        Begin(8);
+        const ModScriptPtr honest =
+            Add("honest", "int n; void Update() { for (int i = 0; i < 500; i++) Probe.Sleep(0); n++; }", true);
+        hog = Add("hog", busy + source);
+        Update();
+        for (int frame = 0; frame < 20 && !hog->disabled; frame++) now += 0.4, play();
+        EXPECT_TRUE(hog->stoppedByLimit) << way;
+        EXPECT_LT(std::stoi(hog->behaviour.instance.Get("done").Text()), 9)
+            << way << ": most of five seconds, at 0.3 s each";
+        EXPECT_EQ(hog->stopReason ? hog->stopReason->path : "", "hog.script(3)") << way;
+        EXPECT_FALSE(honest->disabled) << way;
+        now += 10;
+    }
 }
 
 TEST_F(ScriptHosting, ItsLogLinesAreCutAndCounted) {

@@ -303,7 +303,7 @@ TEST_F(ScriptScene, CopiesAreLimitedInNumberAndSize) {
     EXPECT_EQ(made, LocalScriptWorldHost::MaxSpawned);
     world.Dispose();
     while (SceneObject* copy = world.Spawn(&lid, {}, {})) copy->GetTransform().SetParent(&lid.GetTransform(), Keep::World);
-    EXPECT_LE(lid.GetAll<Transform>(Where::Below).size(), 2 * LocalScriptWorldHost::MaxParts);
+    EXPECT_LE(lid.GetAll<Transform>(Where::Below).size(), 1 + LocalScriptWorldHost::MaxParts);
     world.Dispose();
 }
 

@@ -251,7 +251,9 @@ void World::FollowSpawns() {
 void World::MakeCopy(int entry, const ScriptSpawnedProp& wanted) {
     SceneObject* copy = nullptr;
     if (SceneObject* original = wanted.isFromLevel ? level_->Find(wanted.original) : nullptr) {
-        if (original->GetAll<Transform>(Where::Below, Inactive::Include).size() > LocalScriptWorldHost::MaxParts) return;
+        LocalScriptWorldHost::Copies others;
+        for (const Copy& each : copies_) others.push_back(each.object);
+        if (!LocalScriptWorldHost::HasRoomFor(*original, others)) return;
         copy = &Instantiate(*original, wanted.position, Sane(wanted.rotation));
     } else if (!wanted.isFromLevel) {
         for (const std::string& key : PropKeys::All())

@@ -16,8 +16,6 @@ using namespace engine;
 namespace {
 
 constexpr int kMaxWaiting = 256;  // the most coroutines, and the most delayed calls, that wait for one script
-// Each step has the budgets of a call, and one script may have many steps in a frame.
-constexpr std::chrono::milliseconds kMaxTimeInFrame(500);
 
 // A coroutine that does nothing but wait for this, for scripts that await it.
 Value AwaiterOf(const Value& waitedFor);
@@ -91,18 +89,10 @@ struct Delayed {
 struct State {
     std::vector<Coroutine> coroutines;
     std::vector<Delayed> destroys, invokes;
-    std::map<ModScriptPtr, std::chrono::steady_clock::duration> spent;
 };
 State& Data() {
     static auto* const state = new State;
     return *state;
-}
-
-void Charged(const ModScriptPtr& script, auto run) {
-    const auto start = std::chrono::steady_clock::now();
-    run();
-    if ((Data().spent[script] += std::chrono::steady_clock::now() - start) > kMaxTimeInFrame)
-        throw ScriptRuntimeException::Limit("script coroutines and delayed calls took too long in one frame");
 }
 
 // The current script, or null if it already has as many of these waiting as it may.
@@ -116,13 +106,10 @@ ModScriptPtr WithRoomIn(const auto& waiting, auto scriptOf) {
 }
 
 // The script may stop the coroutine from within, at any of its calls.
-void Step(const Coroutine& coroutine, bool isCharged) try {
-    const ModScriptPtr script = coroutine->script;
+void Step(const Coroutine& coroutine) try {
     while (!coroutine->stack.empty()) {
         const ScriptEnumerator top = coroutine->stack.back();
-        bool moved = false;
-        const auto move = [&] { moved = top.MoveNext(); };
-        isCharged ? Charged(script, move) : move();
+        const bool moved = top.MoveNext();
         if (coroutine->IsDone()) return;
         if (!moved) {
             coroutine->stack.pop_back();
@@ -138,7 +125,7 @@ void Step(const Coroutine& coroutine, bool isCharged) try {
     }
     const std::function<void()> finished = coroutine->finished;
     coroutine->End();
-    if (finished) isCharged ? Charged(script, finished) : finished();
+    if (finished) finished();
 } catch (...) {
     coroutine->End();
     throw;
@@ -147,11 +134,9 @@ void Step(const Coroutine& coroutine, bool isCharged) try {
 void StepIfReady(const Coroutine& coroutine) {
     const Coroutine awaited = coroutine->awaited.lock();
     if (!Time::Reached(coroutine->resumeAt) || (awaited && !awaited->IsDone())) return;
-    bool waits = false;
-    if (const auto wait = coroutine->wait) Charged(ModScriptPtr(coroutine->script), [&] { waits = wait->keepWaiting(); });
-    if (waits) return;
+    if (const auto wait = coroutine->wait; wait && wait->keepWaiting()) return;
     coroutine->wait.reset();
-    Step(coroutine, true);
+    Step(coroutine);
 }
 
 Coroutine Begin() {
@@ -179,7 +164,7 @@ Coroutine Start(Value routine) {
     if (!coroutine) return nullptr;
     coroutine->method = method;
     coroutine->stack = {*body};
-    Step(coroutine, false);
+    Step(coroutine);
     return coroutine;
 }
 
@@ -210,7 +195,7 @@ void ServeAsyncMethods() {
     ScriptAsyncBuilder::coroutinePump = [](const ScriptEnumerator& body, std::function<void()> finished) {
         const Coroutine coroutine = BeginForAwait(std::move(finished));
         coroutine->stack = {body};
-        Step(coroutine, false);
+        Step(coroutine);
     };
     ScriptAsyncBuilder::unobserved = [](const std::exception_ptr& failure) {
         const auto session = ModSession::Active();
@@ -239,10 +224,8 @@ void RunDue(ModSession& session, std::vector<Delayed>& all) {
         const Delayed due = all[i];
         if (due.interval > 0) all[i].due = Time::Now() + due.interval;
         else all[i].script.reset();
-        session.Run(due.script, [&] {
-            if (due.doomed.IsNull()) Charged(due.script, [&] { session.CallOn(due.script, due.method); });
-            else ObjectApi::DestroyForScript(due.doomed.Get());
-        });
+        if (due.doomed.IsNull()) session.CallOn(due.script, due.method);
+        else session.Run(due.script, [&] { ObjectApi::DestroyForScript(due.doomed.Get()); });
     }
     std::erase_if(all, [](const Delayed& each) { return !each.script; });
 }
@@ -264,7 +247,6 @@ void CoroutineApi::Pump() {
         if (!session->IsRunning(coroutine->script)) coroutine->End();
     }
     std::erase_if(Data().coroutines, std::mem_fn(&ScriptCoroutine::IsDone));
-    Data().spent.clear();
 }
 
 void CoroutineApi::Clear() {
