@@ -66,6 +66,7 @@ struct Look {
     Wish wish;
     doc::Ptr<doc::Element> element;
     bool isDirty = true;
+    Vec2 screen;  // the size for which it was placed
     std::vector<Ref<Menu>> hiddenMenus;
 };
 
@@ -133,12 +134,14 @@ bool Place(Part part, Look& look) {
     if (wish.scale == 1 && !wish.position) return true;
     if (!(control.Layout().width > 0)) return false;
 
-    const Rect screen = control.OnPanel()->Top().World(), authored = control.World();
+    // Not from its own place in the panel, which still has the last shift.
+    const Vec2 authored = control.Parent()->ToPanel(control.Layout().Centre());
+    const Rect screen = control.OnPanel()->Top().World();
     const Vec2 size = Vec2{control.Layout().width, control.Layout().height} * wish.scale, half = size / 2;
     const auto within = [](float wanted, float from, float length, float halfSize) {
         return std::max(from + halfSize, std::min(wanted, from + length - halfSize));
     };
-    Vec2 centre = authored.Centre();
+    Vec2 centre = authored;
     if (wish.position)
         centre = {within(screen.x + screen.width * wish.position->x, screen.x, screen.width, half.x),
                   within(screen.y + screen.height * wish.position->y, screen.y, screen.height, half.y)};
@@ -154,7 +157,7 @@ bool Place(Part part, Look& look) {
                                              kParts[std::size_t(part)].name.text));
         return true;
     }
-    const Vec2 shift = centre - authored.Centre();
+    const Vec2 shift = centre - authored;
     control.Inline().Scale(Vec2{wish.scale, wish.scale}).Translate(doc::Shift{shift.x, shift.y});
     return true;
 }
@@ -286,7 +289,9 @@ void GameUI::Tick() {
             look.isDirty = false;
             continue;
         }
-        if (!look.isDirty && look.element && look.element->OnPanel()) continue;
+        const bool isShown = look.element && look.element->OnPanel();
+        const Vec2 screen = isShown ? look.element->OnPanel()->Top().World().Max() : Vec2();
+        if (!look.isDirty && isShown && std::exchange(look.screen, screen) == screen) continue;
         look.element = ElementOf(part);  // the HUD makes some of its elements anew
         if (look.element && look.element->OnPanel()) Apply(part, look);
     }

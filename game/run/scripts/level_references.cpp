@@ -8,6 +8,7 @@
 #include "engine/types/type.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/runtime_editor_events.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/util/random_id.h"
 
 using namespace engine;
@@ -82,7 +83,8 @@ std::vector<std::string> PropKeys::KeysNamed(std::string_view name, bool folder)
         const std::string key = KeyOf(prop->asset), path = key.starts_with("r:") ? key.substr(2) : "";
         const bool byPath =
             !path.empty() && (Same(path, name) || (folder && Same(path.substr(0, inFolder.size()), inFolder)));
-        if (byPath || Same(key, name) || Same(prop->DisplayName(), name)) keys.push_back(key);
+        const std::string shown = Language::GetTranslation(LanguageKey::FromData(prop->DisplayName()));  // in the editor
+        if (byPath || Same(key, name) || Same(prop->DisplayName(), name) || Same(shown, name)) keys.push_back(key);
     }
     return keys;
 }
