@@ -57,7 +57,7 @@ export function propertiesPanel() {
             const input = setting.kind === 'int'
                 ? el('input', { type: 'number', min: setting.min, max: setting.max, value, onchange: save })
                 : el('select', { onchange: save }, setting.choices.map(choice => el('option', { value: choice.value, selected: choice.value === value }, choice.label)))
-            return el('label.row', el('span', setting.label), input)
+            return el('label.row', el('span', setting.label), input, setting.help && el('small', setting.help))
         })
     }
 

@@ -191,6 +191,9 @@ void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObjec
     StringLabelProperty(*this, problem.value_or(StatusText(*entry)), "ModeHint", parent, problem ? kTrouble : kFaint);
     if (problem) CreateMendRows(*entry, parent);
     RangeProperty(*this, "AI Trucks", "SelectedAiTrucks", 0, MaxAiTrucks, parent);
+    StringLabelProperty(
+        *this, LanguageKey("gamemode_ai_trucks_hint", "They ram everybody, whatever your mode is about. 0 leaves them out."),
+        "AiTrucksHint", parent, kFaint);
     CreatePropertyEditors(*entry, parent);
     CreateUpdateButton(*entry, parent);
     Button(*this, "ChangeWithAi", {"gamemode_change_with_ai", "Change with AI"}, parent);
@@ -502,9 +505,10 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("ClearProperty", [](T& data) {
         if (const auto setting = data.SelectedProperty()) data.SetProperty(data.Selected()->id, setting->field, "");
     });
-    for (const Literal label : {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"),
-                                Literal("PropertyList"), Literal("MendHint"), Literal("ModsHint"), Literal("RunOrderHint"),
-                                Literal("ModStatus")})  // each row of text needs a member to be bound to
+    for (const Literal label :
+         {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"), Literal("PropertyList"),
+          Literal("MendHint"), Literal("AiTrucksHint"), Literal("ModsHint"), Literal("RunOrderHint"),
+          Literal("ModStatus")})  // each row of text needs a member to be bound to
         t.Property(label, [](const T&) { return true; });
 
     t.Method("SelectMod", [](T& data, std::string id) { data.SelectMod(id); });

@@ -103,8 +103,12 @@ Json::Map ModIdeEntries::LevelMap(const ModLevel& level, int64_t revision, const
         if (!each.value.empty())
             builtIn.push_back(Json::Map{
                 {"tag", each.value}, {"label", each.label.empty() ? each.value : each.label}, {"enabled", each.enabled}});
-    const Json::Map aiTrucks{
-        {"field", ModLevel::AiTrucksField}, {"label", "AI trucks"}, {"kind", "int"}, {"min", 0}, {"max", level.maxAiTrucks}};
+    const Json::Map aiTrucks{{"field", ModLevel::AiTrucksField},
+                             {"label", "AI trucks"},
+                             {"kind", "int"},
+                             {"min", 0},
+                             {"max", level.maxAiTrucks},
+                             {"help", "They ram everybody, whatever the mode is about. 0 leaves them out."}};
     const Json::Map scope{
         {"field", ModLevel::ScopeField}, {"label", "Runs in"}, {"kind", "choice"}, {"choices", ChoiceList(level.scopes)}};
     return {{"rev", revision},
