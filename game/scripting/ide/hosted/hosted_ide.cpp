@@ -90,12 +90,11 @@ void HostedIde::Retry() {
     if (session_) session_->Start();
 }
 
-// Passes on what scripts say, and what goes wrong. The rest of the game's log means nothing to an author.
+// Passes on the game's log, in which scripts write, too.
 void HostedIde::Forward(const engine::LogEntry& entry) {
     using Kind = engine::LogKind;
     constexpr std::string_view kOfScripts = "[Script] ";
     const bool isScript = entry.message.starts_with(kOfScripts);
-    if (entry.kind == Kind::Info && !isScript) return;
     const char* const level = entry.kind == Kind::Info ? "log" : entry.kind == Kind::Warning ? "warning" : "error";
     std::string message = entry.message.substr(isScript ? kOfScripts.size() : 0);
     if (entry.kind != Kind::Info && entry.kind != Kind::Warning)
