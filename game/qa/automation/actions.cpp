@@ -4,15 +4,20 @@
 
 #include <algorithm>
 
+#include "engine/assets/files.h"
 #include "engine/core/log.h"
-#include "engine/core/random.h"
 #include "engine/input/key.h"
 #include "engine/input/on_screen.h"
 #include "engine/input/screen.h"
 #include "engine/ui/survey.h"
 #include "game/framework/util/small_letters.h"
+#include "game/qa/automation/action_calls.h"
+#include "game/qa/automation/chance.h"
+#include "game/qa/automation/outcome.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/remote/remote_input.h"
+#include "game/qa/runs/search_api.h"
+#include "game/qa/runs/test_run.h"
 #include "game/qa/steps/targets.h"
 
 using namespace engine;
@@ -75,6 +80,7 @@ struct Asked {
     double Seconds(double otherwise) const {
         return std::clamp(Number("duration", Number("seconds", otherwise)), 0.0, 600.0);
     }
+    double Patience() const { return std::clamp(Number("searchTime", 10), 0.0, 600.0); }  // seconds, for the target
     std::string Aim() const { return target.Words(); }
     void Require(const char* key, const char* what) const {
         if (!Has(key)) throw ArgumentError(name + " requires '" + key + "'" + what);
@@ -82,6 +88,15 @@ struct Asked {
 };
 
 std::string Wait(double seconds) { return fmt::format("wait {}", seconds); }
+
+// The picture lies among those of the run.
+Lines TakePicture(const Asked& asked) {
+    std::string name = asked.Text("file");
+    if (!name.empty() && !Files::IsPlainName(name)) throw ArgumentError("This is no plain name of a file: " + name);
+    name = name.empty() ? "action.jpg" : name + ".png";
+    Outcome() = Files::In(TestRunFolder(), name).string();
+    return {"picture " + Quoted(name)};
+}
 
 // ---- Keys and texts
 
@@ -205,15 +220,13 @@ Lines Drag(const Asked& asked) {
 }
 
 Lines TapAnything(const Asked& asked) {
-    std::vector<Vec2> places;
-    if (asked.target.search) {
-        for (const Sight& one : asked.target.search->FindAll())
-            if (one.IsControl()) places.push_back(one.Middle());
-    } else
-        for (const ui::Pressable& one : ui::FindPressables()) places.push_back(one.place);
-    if (places.empty()) Log::Warning("[UIAutomation] no clickable elements found");
-    if (places.empty()) return {};
-    const Vec2 place = places[std::size_t(Random::Shared().Range(0, int(places.size())))];
+    std::vector<Sight> all = asked.target.search ? asked.target.search->FindAll() : Sight::All();
+    std::erase_if(all, [](const Sight& one) { return !one.IsControl() || !one.IsOnScreen() || one.IsCovered(); });
+    if (all.empty()) Log::Warning("[UIAutomation] no clickable elements found");
+    if (all.empty()) return {};
+    const Sight& one = all[std::size_t(Chance().Range(0, int(all.size())))];
+    Outcome() = AsFound(one);
+    const Vec2 place = one.Middle();
     return {fmt::format("tap at={:.4f},{:.4f}", place.x / float(Screen::Width()), place.y / float(Screen::Height()))};
 }
 
@@ -240,6 +253,7 @@ Lines ScrollTo(const Asked& asked) {
     if (!wanted) throw ArgumentError(kNoTarget);
     const std::string words = Quoted(wanted->Words());
     Lines lines{"scroll to " + words + " " + asked.Aim()};
+    if (asked.Has("attempts")) lines[0] += fmt::format(" pages={}", asked.request.Int("attempts"));
     if (asked.name == "scrolltoandclick") lines.push_back("tap " + words);
     return lines;
 }
@@ -247,7 +261,9 @@ Lines ScrollTo(const Asked& asked) {
 Lines Slide(const Asked& asked) {
     asked.Require("value", " (0-1 normalized)");
     const std::string line = fmt::format("slide {} {}", asked.Aim(), asked.Share("value"));
-    return {asked.name == "slider" && asked.Has("from") ? line + fmt::format(" from={}", asked.Share("from")) : line};
+    if (asked.name != "slider" || !asked.Has("from")) return {line};
+    return {line + fmt::format(" from={} for={} hold={}", asked.Share("from"), asked.Number("duration", 0.15),
+                               asked.Number("holdTime", 0.05))};
 }
 
 Lines Choose(const Asked& asked) {
@@ -276,7 +292,7 @@ Lines FastForward(const Asked& asked) {
 // ---- Objects
 
 Lines Trick(const char* trick, const Asked& asked) {
-    const std::string line = fmt::format("object {} {}", trick, asked.Aim());
+    const std::string line = fmt::format("object {} {} for={}", trick, asked.Aim(), asked.Patience());
     return {asked.request.Flag("includeChildren", true) ? line : line + " alone"};
 }
 
@@ -286,7 +302,7 @@ Lines Teleport(const Asked& asked) {
     if (position.AsList()->size() < 3) throw ArgumentError("teleport 'position' requires 3 values [x, y, z]");
     std::string line = "object teleport " + asked.Aim();
     for (std::size_t i = 0; i < 3; i++) line += fmt::format(" {}", (*position.AsList())[i].AsNumber().value_or(0));
-    return {line};
+    return {line + fmt::format(" for={}", asked.Patience())};
 }
 
 Lines GetValue(const Asked& asked) {
@@ -303,7 +319,7 @@ struct Aim {
 constexpr Aim kNone{.isAwaited = false}, kPerhaps, kPressed{.isNeeded = true}, kField{.isNeeded = true, .takesPlace = false},
     kLookedFor{.isNeeded = true, .isAwaited = false}, kThing{.isNeeded = true, .takesPlace = false, .isAwaited = false};
 
-const struct Action {
+constexpr struct Action {
     std::string_view name;
     Aim aim;
     Lines (*steps)(const Asked&);
@@ -347,8 +363,12 @@ const struct Action {
     {"scenechange", kNone,
      [](const Asked& a) -> Lines { return {fmt::format("expect scene change {}", a.Number("seconds", 30))}; }},
     {"fastforward", kNone, &FastForward},
-    {"snapshot", kNone, [](const Asked&) -> Lines { return {"snapshot"}; }},
-    {"screenshot", kNone, [](const Asked&) -> Lines { return {"picture action.jpg"}; }},
+    {"snapshot", kNone,
+     [](const Asked& a) -> Lines {
+         const int levels = a.request.Int("maxDepth", -1);
+         return {levels < 0 ? "snapshot" : fmt::format("snapshot {}", levels)};
+     }},
+    {"screenshot", kNone, &TakePicture},
     {"randomclick", kPerhaps, &TapAnything},
     {"autoexplore", kNone, &Explore},
     {"enable", kThing, [](const Asked& a) { return Trick("enable", a); }},
@@ -363,6 +383,20 @@ const struct Action {
     {"exists", kThing, [](const Asked&) { return Lines(); }},
     {"step", kNone, [](const Asked& a) -> Lines { return {a.Text("line")}; }},
 };
+
+// These are no methods of ActionExecutor: scripts restore by what a trick gives back, and have Find, GetValue and Play.
+constexpr std::string_view kNotCalled[] = {"restore", "exists", "getvalue", "step"};
+constexpr bool IsCalled(std::string_view action) { return std::ranges::count(kActionCalls, action, &ActionCall::action); }
+static_assert(std::ranges::all_of(
+                  kActions,
+                  [](std::string_view action) { return IsCalled(action) != bool(std::ranges::count(kNotCalled, action)); },
+                  &Action::name),
+              "Say in action_calls.h how scripts call the action");
+static_assert(std::ranges::all_of(
+                  kActionCalls,
+                  [](std::string_view action) { return std::ranges::count(kActions, action, &Action::name) == 1; },
+                  &ActionCall::action),
+              "A script calls an action that doesn't exist");
 
 const Action& ActionNamed(std::string_view name) {
     const auto action = std::ranges::find(kActions, name, &Action::name);
@@ -395,7 +429,7 @@ Task<std::vector<std::string>> StepsOfAction(RemoteRequest request) {
     }
     if (aim.takesPlace) target.Check();
     const Lines lines = steps(asked);  // called before waiting for the target, since it reports mistakes in the parameters
-    const double patience = request.Number("searchTime", 10);
+    const double patience = asked.Patience();
     if (aim.isAwaited && target.search && !target.at && name != "randomclick") {
         const std::optional<Sight> found = co_await Find(*target.search, patience);
         if (found && name == "click" && found->Activate()) co_return Lines();

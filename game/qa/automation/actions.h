@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/core/task.h"
+#include "engine/types/value.h"
 #include "game/qa/remote/remote_route.h"
 
 namespace game {
@@ -12,7 +13,11 @@ namespace game {
 // target is on the screen.
 engine::Task<std::vector<std::string>> StepsOfAction(RemoteRequest);
 
-// Does it. Throws why it couldn't.
-engine::Task<std::vector<std::string>> DoAction(RemoteRequest);
+struct ActionDone {
+    std::vector<std::string> steps;
+    engine::Value outcome;  // for scripts: see outcome.h
+};
+// Does it. Throws why it couldn't, unless the request says that what is missing doesn't matter.
+engine::Task<ActionDone> DoAction(RemoteRequest);
 
 }  // namespace game

@@ -84,6 +84,7 @@ void AddElementInfo(Json::Map& node, SceneObject& object) {
     ui::canvas::Canvas* const canvas =
         object.Get<ui::canvas::Selectable>() ? object.Get<ui::canvas::Canvas>(Where::Above) : nullptr;
     if (canvas) AddState(node.Set("elementInfo", true), Sight(object), canvas->Root().Where().order);
+    if (const std::string alias = Sight(object).OtherName(); !alias.empty()) node.Set("alias", alias);
     AddPanel(node, object, Where::Here);
 }
 
@@ -93,6 +94,12 @@ Json::List InterfaceOnScreen() {
         if (document->Root()) roots[document->Root().get()] = &document->GetObject();
     Json::List elements;
     for (const Sight& sight : Sight::All(true)) {
+        if (const SnagwireElement* const told = sight.GetTold()) {
+            Json::Map node{{"name", sight.Name()},  {"path", sight.Path()},          {"custom", true},
+                           {"elementId", told->id}, {"type", sight.Types().front()}, {"role", RoleName(told->role)}};
+            AddState(node, sight, told->sortOrder);
+            elements.push_back(std::move(node));
+        }
         const ui::doc::Element* const element = sight.Element();
         if (!element) continue;
         const auto root = roots.find(element);

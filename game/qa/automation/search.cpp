@@ -77,14 +77,15 @@ Beside Lie(Rect a, Rect b, Side side) {
 
 }  // namespace
 
-bool MatchesPattern(std::string_view text, std::string_view pattern) {
+bool MatchesPattern(std::string_view text, std::string_view pattern, bool isExact) {
     if (text.empty() || pattern.empty()) return false;
-    const std::string capitals = InCapitals(text), wanted = InCapitals(pattern);
-    if (!wanted.contains('|')) return MatchesOne(capitals, wanted);
+    const std::string seen(isExact ? std::string(text) : InCapitals(text)),
+        wanted(isExact ? std::string(pattern) : InCapitals(pattern));
+    if (!wanted.contains('|')) return MatchesOne(seen, wanted);
     for (std::size_t from = 0; from <= wanted.size();) {
         const std::size_t end = std::min(wanted.find('|', from), wanted.size());
         const std::string_view one = Trimmed(std::string_view(wanted).substr(from, end - from));
-        if (one.empty() || MatchesOne(capitals, one)) return true;
+        if (one.empty() || MatchesOne(seen, one)) return true;
         from = end + 1;
     }
     return false;
@@ -94,88 +95,103 @@ bool MatchesPattern(std::string_view text, std::string_view pattern) {
 
 const std::string_view Search::kKeys[] = {"text", "name", "type", "near", "adjacent", "tag", "path", "class", "any"};
 
+constexpr std::string_view kNot = "not ", kExact = "exact ";
+
 // What a search says beside its conditions
 constexpr std::string_view kInactive = "includeInactive", kOffScreen = "includeOffScreen",
                            kOthers[] = {"direction", "index", kInactive, kOffScreen};
 
-template <class Value> std::optional<Search> Search::Make(const Value& valueOf) {
+static bool IsBeside(std::string_view key) { return key == "near" || key == "adjacent"; }
+
+std::optional<Search::Condition> Search::Named(std::string_view key) {
+    Condition condition;
+    const auto drop = [&](std::string_view word) {
+        const bool has = key.starts_with(word);
+        if (has) key.remove_prefix(word.size());
+        return has;
+    };
+    condition.isNegated = drop(kNot), condition.isExact = drop(kExact);
+    const auto known = std::ranges::find(kKeys, key);
+    if (known == std::end(kKeys)) return {};
+    condition.key = *known;
+    return condition;
+}
+
+std::string Search::Condition::Key() const {
+    return fmt::format("{}{}{}", isNegated ? kNot : "", isExact ? kExact : "", key);
+}
+
+std::optional<Search> Search::Make(const Pairs& pairs) {
     Search search;
-    const Side side = SideNamed(valueOf("direction").value_or(""));
-    for (const std::string_view key : kKeys) {
-        const std::optional<std::string> pattern = valueOf(key);
-        if (!pattern) continue;
-        const bool isBeside = key == "near" || key == "adjacent";
-        search.conditions_.push_back({key, *pattern,
-                                      !isBeside                                 ? Side::None
-                                      : key == "adjacent" && side == Side::None ? Side::Right
-                                                                                : side});
+    for (const auto& [key, value] : pairs) {
+        if (std::optional<Condition> condition = Named(key)) {
+            condition->pattern = value;
+            search.conditions_.push_back(*std::move(condition));
+        } else if (key == "direction") {  // of all before it that have none
+            for (Condition& each : search.conditions_)
+                if (IsBeside(each.key) && each.side == Side::None) each.side = SideNamed(value);
+        } else if (key == "index") search.index = std::atoi(value.c_str());
+        else if (key == kInactive) search.includeInactive = value == "true";
+        else if (key == kOffScreen) search.includeOffScreen = value == "true";
     }
-    if (search.conditions_.empty()) return {};
-    search.index = std::atoi(valueOf("index").value_or("0").c_str());
-    search.includeInactive = valueOf(kInactive) == "true";
-    search.includeOffScreen = valueOf(kOffScreen) == "true";
-    return search;
+    for (Condition& each : search.conditions_)
+        if (each.key == "adjacent" && each.side == Side::None) each.side = Side::Right;
+    return search.conditions_.empty() ? std::nullopt : std::optional(std::move(search));
 }
 
 std::optional<Search> Search::Of(const Json::Map& target) {
-    return Make([&](std::string_view key) -> std::optional<std::string> {
+    if (const std::string* const words = target["search"].AsText()) {
+        std::optional<Search> search = Read(*words);
+        if (search && target.Has("index")) search->index = target.GetInt("index");
+        return search;
+    }
+    Pairs pairs;
+    const auto add = [&](const std::string& key) {
         const Json& value = target[key];
-        if (value.IsNull()) return {};
-        return value.AsText() ? *value.AsText() : value.Serialize();
-    });
+        if (!value.IsNull()) pairs.emplace_back(key, value.AsText() ? *value.AsText() : value.Serialize());
+    };
+    for (const std::string_view key : kKeys)
+        for (const std::string_view before : {"", "not ", "exact ", "not exact "}) add(std::string(before) += key);
+    for (const std::string_view key : kOthers) add(std::string(key));
+    return Make(pairs);
 }
 
 std::optional<Search> Search::Read(std::string_view words) {
     const auto isKey = [](std::string_view key) {
-        return std::ranges::find(kKeys, key) != std::end(kKeys) || std::ranges::find(kOthers, key) != std::end(kOthers);
+        return Named(key) || std::ranges::find(kOthers, key) != std::end(kOthers);
     };
-    std::vector<std::pair<std::string, std::string>> values;
+    Pairs pairs;
     for (std::size_t from = 0; from < words.size();) {
         const std::size_t end = std::min(words.find("; ", from), words.size());
         const std::string_view part = words.substr(from, end - from);
         const std::size_t equals = std::min(part.find('='), part.size());
         if (equals < part.size() && isKey(part.substr(0, equals)))
-            values.emplace_back(part.substr(0, equals), part.substr(equals + 1));
-        else if (values.empty()) return {};
-        else values.back().second += "; " + std::string(part);  // a part of the last value, which has a semicolon in it
+            pairs.emplace_back(part.substr(0, equals), part.substr(equals + 1));
+        else if (pairs.empty()) return {};
+        else pairs.back().second += "; " + std::string(part);  // a part of the last value, which has a semicolon in it
         from = end + 2;
     }
-    return Make([&](std::string_view key) -> std::optional<std::string> {
-        const auto value = std::ranges::find(values, key, [](const auto& each) { return std::string_view(each.first); });
-        return value == values.end() ? std::nullopt : std::optional(value->second);
-    });
+    return Make(pairs);
 }
 
 std::string Search::Words() const {
     std::string words;
-    Side side = Side::None;
     for (const Condition& each : conditions_) {
-        words += (words.empty() ? "" : "; ") + std::string(each.key) + "=" + each.pattern;
-        if (each.side != Side::None) side = each.side;
+        words += (words.empty() ? "" : "; ") + each.Key() + "=" + each.pattern;
+        if (each.side != Side::None) words += "; direction=" + InSmallLetters(kSides[int(each.side)]);
     }
-    if (side != Side::None) words += "; direction=" + InSmallLetters(kSides[int(side)]);
     if (index != 0) words += fmt::format("; index={}", index);
     if (includeInactive) words += fmt::format("; {}=true", kInactive);
     if (includeOffScreen) words += fmt::format("; {}=true", kOffScreen);
     return words;
 }
 
-Json::Map Search::Target() const {
-    Json::Map target;
-    for (const Condition& each : conditions_) {
-        target.Set(std::string(each.key), each.pattern);
-        if (each.side != Side::None) target.Set("direction", kSides[int(each.side)]);
-    }
-    if (index != 0) target.Set("index", index);
-    if (includeInactive) target.Set(std::string(kInactive), true);
-    if (includeOffScreen) target.Set(std::string(kOffScreen), true);
-    return target;
-}
-
-Search& Search::Add(std::string_view key, std::string pattern, Side side) {
-    const auto known = std::ranges::find(kKeys, key);
-    if (known == std::end(kKeys)) throw ArgumentError("Nothing can be found by " + std::string(key));
-    conditions_.push_back({*known, std::move(pattern), side});
+Search& Search::Add(std::string_view key, std::string pattern, Side side, bool isExact) {
+    std::optional<Condition> condition = Named(key);
+    if (!condition) throw ArgumentError("Nothing can be found by " + std::string(key));
+    condition->pattern = std::move(pattern), condition->side = side, condition->isExact |= isExact;
+    condition->isNegated |= std::exchange(isNextNegated_, false);
+    conditions_.push_back(*std::move(condition));
     return *this;
 }
 
@@ -187,8 +203,10 @@ std::string Search::Code() const {
             if (c == '"' || c == '\\') pattern += '\\';
             pattern += c == '\n' ? ' ' : c;
         }
-        code += fmt::format(".{}{}(\"{}\"", char(each.key[0] - 32), each.key.substr(1), pattern);
-        code += each.side == Side::None ? ")" : fmt::format(", Direction.{})", kSides[int(each.side)]);
+        code +=
+            fmt::format("{}.{}{}(\"{}\"", each.isNegated ? ".Not" : "", char(each.key[0] - 32), each.key.substr(1), pattern);
+        if (each.side != Side::None) code += fmt::format(", Direction.{}", kSides[int(each.side)]);
+        code += each.isExact ? ", false)" : ")";
     }
     return code;
 }
@@ -197,7 +215,7 @@ std::string Search::TextOf(const Condition& condition) {
     std::string key(condition.key);
     key[0] = char(key[0] - 32);
     const std::string side = condition.side == Side::None ? "" : ", " + std::string(kSides[int(condition.side)]);
-    return fmt::format("{}(\"{}\"{})", key, condition.pattern, side);
+    return fmt::format("{}{}(\"{}\"{})", condition.isNegated ? "Not." : "", key, condition.pattern, side);
 }
 
 std::string Search::ToString() const {
@@ -228,7 +246,7 @@ struct Matcher {
         for (const Search::Condition& condition : search.conditions_) {
             Ready& ready = conditions.emplace_back(condition);
             ready.patterns = {condition.pattern};
-            const bool isBeside = condition.key == "near" || condition.key == "adjacent";
+            const bool isBeside = IsBeside(condition.key);
             if ((condition.key == "text" || condition.key == "any" || isBeside) && ui::wordings)
                 for (std::string& wording : ui::wordings(condition.pattern, true))
                     ready.patterns.push_back(std::move(wording));
@@ -236,9 +254,10 @@ struct Matcher {
         }
     }
 
-    static bool IsAny(const std::vector<std::string>& texts, const std::vector<std::string>& patterns) {
+    static bool IsAny(const std::vector<std::string>& texts, const std::vector<std::string>& patterns,
+                      bool isExact = false) {
         return std::ranges::any_of(texts, [&](const std::string& text) {
-            return std::ranges::any_of(patterns, [&](const std::string& one) { return MatchesPattern(text, one); });
+            return std::ranges::any_of(patterns, [&](const std::string& one) { return MatchesPattern(text, one, isExact); });
         });
     }
 
@@ -272,10 +291,12 @@ struct Matcher {
         return nearest;
     }
 
-    static bool Fits(const Ready& ready, const Sight& one) {
-        const auto& [key, pattern, side] = ready.condition;
-        if (key == "text") return IsAny(one.Texts(), ready.patterns);
-        if (key == "name") return MatchesPattern(one.Name(), pattern) || MatchesPattern(one.OtherName(), pattern);
+    static bool Fits(const Ready& ready, const Sight& one) { return MatchesKey(ready, one) != ready.condition.isNegated; }
+    static bool MatchesKey(const Ready& ready, const Sight& one) {
+        const auto& [key, pattern, side, isNegated, isExact] = ready.condition;
+        if (key == "text") return IsAny(one.Texts(), ready.patterns, isExact);
+        if (key == "name")
+            return MatchesPattern(one.Name(), pattern, isExact) || MatchesPattern(one.OtherName(), pattern, isExact);
         if (key == "path") return MatchesPattern(one.Path(), pattern);
         if (key == "type") return IsAny(one.Types(), ready.patterns);
         if (key == "tag") return one.Has(pattern);
@@ -308,10 +329,14 @@ std::vector<Sight> Search::FindAll() const {
     std::vector<Sight> found;
     for (const Sight& one : all)
         if (matcher.Fits(one) && (includeOffScreen || one.IsOnScreen())) found.push_back(one);
-    const auto near = std::ranges::find(matcher.conditions, "near", [](const auto& each) { return each.condition.key; });
+    const auto near = std::ranges::find_if(matcher.conditions, [](const Matcher::Ready& each) {
+        return each.condition.key == "near" && !each.condition.isNegated;
+    });
     if (near == matcher.conditions.end()) return SortedBy([](const Sight& one) { return one.GetDepth(); }, found);
     return SortedBy([&](const Sight& one) { return Matcher::NearestText(*near, one); }, found);
 }
+
+bool Search::Fits(const Sight& one) const { return Matcher(*this, Sight::All(true)).Fits(one); }
 
 std::string Search::Explain(double seconds) const {
     const std::vector<Sight> all = Sight::All(true);
@@ -372,6 +397,19 @@ std::vector<std::string> Search::WordsFor(const Sight& one, std::size_t most) {
         if (found.size() == 1 && found[0] == one) fitting.push_back(words);
     }
     return fitting;
+}
+
+Task<std::vector<Sight>> FindAll(Search search, double seconds) {
+    constexpr int kSteady = 3;  // frames
+    std::vector<Sight> before;
+    int steady = 0;
+    for (const double latest = Time::Real() + seconds; Time::Real() < latest || steady > 0; co_await NextFrame()) {
+        std::vector<Sight> now = search.FindAll();
+        steady = now.empty() ? 0 : now == before ? steady + 1 : 1;
+        before = std::move(now);
+        if (steady == kSteady || Time::Real() >= latest + seconds) co_return before;
+    }
+    co_return {};
 }
 
 Task<std::optional<Sight>> Find(Search search, double seconds) {

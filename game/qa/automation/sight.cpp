@@ -123,11 +123,15 @@ std::string PathAmong(const std::vector<SnagwireElement>& all, const SnagwireEle
     return path;
 }
 
-const char* TypeOf(SnagwireElementRole role) {
+}  // namespace
+
+const char* RoleName(SnagwireElementRole role) {
     constexpr const char* kNames[] = {"Generic", "Button", "Toggle",    "Slider",   "TextField",
                                       "Label",   "Image",  "Container", "ListItem", "Tab"};
     return kNames[int(role)];
 }
+
+namespace {
 
 // Sheets and forms of the immediate GUI, whose controls exist only while they are drawn.
 class ImmediateControls final : public ISnagwireElementProvider {
@@ -302,7 +306,7 @@ std::vector<std::string> Sight::Pictures() const {
 
 std::vector<std::string> Sight::Types() const {
     std::vector<std::string> all;
-    if (told_) all.push_back(told_->element.type.empty() ? TypeOf(told_->element.role) : told_->element.type);
+    if (told_) all.push_back(told_->element.type.empty() ? RoleName(told_->element.role) : told_->element.type);
     else if (element_) AddTypes(ValueOf(element_).Type(), all);
     else if (object_)
         for (const Component* part : object_->GetAll<Component>()) all.emplace_back(RecordOf(*part).ShortName());

@@ -19,6 +19,8 @@ class Element;
 
 namespace game {
 
+const char* RoleName(SnagwireElementRole);
+
 // What a tester can name: an element of a document or of another interface, or an object of the scenes, on a canvas or in the world.
 class Sight {
 public:
@@ -32,6 +34,7 @@ public:
 
     engine::ui::doc::Element* Element() const { return element_.get(); }  // nullptr: it is an object
     engine::SceneObject* GetObject() const;                               // nullptr: it is an element, or gone
+    const SnagwireElement* GetTold() const { return told_ ? &told_->element : nullptr; }  // of another interface
 
     const std::string& Name() const;
     std::string OtherName() const;              // one more, if the object gives itself one

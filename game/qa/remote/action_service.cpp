@@ -24,8 +24,8 @@ Task<RemoteReply> Execute(RemoteRequest request) {
     std::string failure;
     const InputVisualizer::Meanwhile shown;
     try {
-        std::vector<std::string> lines = co_await DoAction(request);
-        TestRun::Keep({ScriptLineOf(Json::ParseObject(request.body)), std::move(lines)});
+        ActionDone done = co_await DoAction(request);
+        TestRun::Keep({ScriptLineOf(Json::ParseObject(request.body)), std::move(done.steps)});
     } catch (const std::exception& error) {
         failure = error.what();
     }

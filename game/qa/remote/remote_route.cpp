@@ -45,7 +45,12 @@ RemoteRequest::RemoteRequest(std::string method, std::string_view target, std::s
     // with these, the body may be anything, and not only JSON
     static constexpr std::string_view kTexts[] = {"/files/", "/run", "/diagnose", "/perf/methods"};
     const bool isText = std::ranges::any_of(kTexts, [&](std::string_view start) { return path.starts_with(start); });
-    if (!isText && this->body.starts_with('{')) json_ = Json::ParseObject(this->body);
+    if (isText || !this->body.starts_with('{')) return;
+    try {
+        json_ = Json::ParseObject(this->body);
+    } catch (const FormatError&) {
+        if (path != "/action") throw;  // which tells by itself what is wrong
+    }
 }
 
 bool RemoteRequest::Has(std::string_view key) const {

@@ -1,13 +1,23 @@
-// What a test does as a player would: the class ActionExecutor.
+// What a test does as a player would: the class ActionExecutor. Most of it is made from the table in action_calls.h.
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <chrono>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/input/screen.h"
+#include "engine/types/shared.h"
 #include "engine/types/type.h"
+#include "game/qa/automation/action_calls.h"
+#include "game/qa/automation/actions.h"
+#include "game/qa/automation/chance.h"
 #include "game/qa/remote/value_json.h"
 #include "game/qa/runs/awaited.h"
 #include "game/qa/runs/search_api.h"
 #include "game/qa/runs/test_action.h"
 #include "game/qa/runs/test_run.h"
+#include "game/qa/steps/explore.h"
 
 using namespace engine;
 
@@ -16,50 +26,156 @@ namespace {
 
 enum class SwipeDirection { Left, Right, Up, Down };
 void Describe(Type<SwipeDirection>& t) {
-    t.Name("VYRGames.SnagwireSdk.SwipeDirection");
-    t.Value("Left", SwipeDirection::Left).Value("Right", SwipeDirection::Right);
-    t.Value("Up", SwipeDirection::Up).Value("Down", SwipeDirection::Down);
+    using enum SwipeDirection;
+    t.Name("VYRGames.SnagwireSdk.SwipeDirection")
+        .Value("Left", Left)
+        .Value("Right", Right)
+        .Value("Up", Up)
+        .Value("Down", Down);
 }
-std::string NameOf(SwipeDirection direction) {
-    constexpr const char* kNames[] = {"left", "right", "up", "down"};
-    return kNames[int(direction) & 3];
+Json Said(SwipeDirection way) { return std::array{"left", "right", "up", "down"}[std::size_t(way) & 3]; }
+
+enum class PointerButton { Left, Right, Middle };
+void Describe(Type<PointerButton>& t) {
+    using enum PointerButton;
+    t.Name("VYRGames.SnagwireSdk.PointerButton").Value("Left", Left).Value("Right", Right).Value("Middle", Middle);
+}
+Json Said(PointerButton button) { return std::array{"left", "right", "middle", "left"}[std::size_t(button) & 3]; }
+
+Json Said(SimpleExploreStopCondition stop) {
+    return std::array{"time", "actions", "deadend", "time"}[std::size_t(stop) & 3];
 }
 
-// ---- From a call of a script to a program's action. See actions.cpp for what each takes.
+// ---- Reading the table, which the compiler does
 
-using Parameters = std::vector<std::pair<const char*, Json>>;
-
-struct Aim {
-    Value target;
-    double searchTime = -1;  // seconds; below 0: as usual
-    int index = 0;
+struct Given {
+    const ActionParameter* parameter = nullptr;
+    std::string_view otherwise{};
+    bool isOptional = false;
+};
+struct GivenToCall {
+    std::array<Given, 8> all{};
+    std::size_t count = 0;
 };
 
-Value Start(std::string method, const char* action, std::optional<Search> target, const Parameters& parameters) {
-    Json::Map request{{"action", action}};
-    std::string text = target ? target->ToString() : "";
-    if (target)
-        for (const auto& [key, value] : target->Target()) request.Set(key, value);
-    for (const auto& [key, value] : parameters) {
-        request.Set(key, value);
-        text += (text.empty() ? "" : ", ") + (value.AsText() ? *value.AsText() : value.Serialize());
+consteval GivenToCall Read(std::string_view parameters) {
+    GivenToCall given;
+    while (!parameters.empty()) {
+        const std::string_view one = parameters.substr(0, parameters.find(", "));
+        parameters.remove_prefix(std::min(one.size() + 2, parameters.size()));
+        const std::string_view word = one.substr(0, one.find('='));
+        const ActionParameter* const known = std::ranges::find(kActionParameters, word, &ActionParameter::word);
+        if (known == std::end(kActionParameters)) throw "There is no such parameter";
+        given.all[given.count++] = {known, one.substr(std::min(word.size() + 1, one.size())), word.size() < one.size()};
     }
-    return Awaited(Do({method + "(" + text + ")", std::move(request), std::move(target)})).AsValue();
+    return given;
 }
-Value Start(const char* method, const char* action, const Parameters& parameters = {}) {
-    return Start(method, action, std::nullopt, parameters);
+
+template <Takes takes> auto Argument() {
+    using enum Takes;
+    if constexpr (takes == Target || takes == Any) return Value();
+    else if constexpr (takes == Number || takes == Across || takes == Up) return 0.0;
+    else if constexpr (takes == Whole) return 0;
+    else if constexpr (takes == Flag) return false;
+    else if constexpr (takes == Text) return std::string();
+    else if constexpr (takes == Keys) return std::vector<std::string>();
+    else if constexpr (takes == Share || takes == Pixels) return Vec2();
+    else if constexpr (takes == World) return Vec3();
+    else if constexpr (takes == Way) return SwipeDirection();
+    else if constexpr (takes == Button) return PointerButton();
+    else return SimpleExploreStopCondition();
 }
-Value On(const Aim& aim, const char* method, const char* action, Parameters parameters = {}) {
-    Search search = SearchOf(aim.target);
-    if (aim.index != 0) search.index = aim.index;
-    if (aim.searchTime >= 0) parameters.emplace_back("searchTime", aim.searchTime);
-    return Start(method, action, std::move(search), parameters);
+template <Takes takes> using ArgumentOf = decltype(Argument<takes>());
+
+template <Takes takes> ParameterDescription Described(const Given& given) {
+    using enum Takes;
+    const char* const name = given.parameter->name;
+    if (takes == Keys) return Rest(name);
+    if (!given.isOptional) return name;
+    const std::string otherwise(given.otherwise);
+    if constexpr (takes == Number) return {name, std::stod(otherwise)};
+    else if constexpr (takes == Whole) return {name, std::stoi(otherwise)};
+    else if constexpr (takes == Flag) return {name, otherwise == "true"};
+    else if constexpr (takes == Text) return {name, otherwise};
+    else if constexpr (takes == Target || takes == Any) return {name, otherwise == "null" ? Value() : Value(otherwise)};
+    else return {name, ArgumentOf<takes>()};
 }
+
+// ---- From a call to the request for the action
 
 Json Shares(Vec2 pixels) { return Json::List{pixels.x / float(Screen::Width()), pixels.y / float(Screen::Height())}; }
-Json TargetIn(const Value& given) { return SearchOf(given).Target(); }
 
-Task<Value> Find(Search search, bool isNeeded, double seconds) {
+class Request {
+public:
+    Request(const ActionCall& call) : request_{{"action", call.action}} {
+        if (!call.mode.empty()) request_.Set("mode", call.mode);
+    }
+
+    template <Takes takes> void Add(const Given& given, const ArgumentOf<takes>& argument) {
+        using enum Takes;
+        const std::string_view key = given.parameter->key;
+        if constexpr (takes == Target) {
+            if (argument.IsNone()) return;
+            const Search search = SearchOf(argument);
+            Say(search.ToString());
+            if (!key.empty()) return Set(key, search.Target());
+            target_ = search;
+            for (const auto& [part, value] : search.Target()) request_.Set(part, value);
+        } else if constexpr (takes == Across || takes == Up) {
+            (takes == Across ? place_.x : place_.y) = float(argument);
+            Set(key, Json::List{place_.x, place_.y});
+        } else if constexpr (takes == Share) Set(key, Json::List{argument.x, argument.y});
+        else if constexpr (takes == Pixels) Set(key, Shares(argument));
+        else if constexpr (takes == World) Set(key, Json::List{argument.x, argument.y, argument.z});
+        else if constexpr (takes == Keys) Set(key, Json::List(argument.begin(), argument.end()));
+        else if constexpr (takes == Way || takes == Button || takes == Stop) Set(key, Said(argument));
+        else if constexpr (takes == Any) {
+            if (key == "goal" || !argument.IsNone()) Set(key, JsonOf(argument));
+        } else if constexpr (takes == Number || takes == Whole) {
+            const bool isUsual = given.isOptional && (given.otherwise == "-1" || given.otherwise == "0");
+            if (!isUsual || double(argument) != std::stod(std::string(given.otherwise))) Set(key, argument);
+        } else Set(key, argument);
+    }
+
+    Value Start(std::string_view method) {
+        if (const std::optional<int> index = request_["index"].AsNumber(); index && target_) target_->index = *index;
+        return Awaited(Do({fmt::format("{}({})", method, said_), std::move(request_), std::move(target_)})).AsValue();
+    }
+
+private:
+    void Say(std::string_view text) { said_ += (said_.empty() ? "" : ", ") + std::string(text); }
+    void Set(std::string_view key, const Json& value) {
+        if (!value.AsMap()) Say(value.AsText() ? *value.AsText() : value.Serialize());
+        const std::size_t dot = key.find('.');
+        if (dot == key.npos) request_.Set(std::string(key), value);
+        else request_.Set(std::string(key.substr(0, dot)), Json::Map{{std::string(key.substr(dot + 1)), value}});
+    }
+
+    Json::Map request_;
+    std::optional<Search> target_;
+    std::string said_;  // for the log
+    Vec2 place_;
+};
+
+template <std::size_t row> struct Call {
+    static constexpr const ActionCall& kCall = kActionCalls[row];
+    static constexpr GivenToCall kGiven = Read(kCall.parameters);
+    template <std::size_t i> static constexpr Takes kTakes = kGiven.all[i].parameter->takes;
+
+    template <std::size_t... i> static Value Run(ArgumentOf<kTakes<i>>... arguments) {
+        Request request(kCall);
+        (request.template Add<kTakes<i>>(kGiven.all[i], arguments), ...);
+        return request.Start(kCall.method.text);
+    }
+    template <class T, std::size_t... i> static void Describe(Type<T>& t, std::index_sequence<i...>) {
+        t.Method(kCall.method, &Run<i...>).Takes({Described<kTakes<i>>(kGiven.all[i])...});
+    }
+    template <class T> static void Describe(Type<T>& t) { Describe(t, std::make_index_sequence<kGiven.count>()); }
+};
+
+// ---- What a test asks beside its actions
+
+Task<Value> FindNeeded(Search search, bool isNeeded, double seconds) {
     if (isNeeded)
         co_await Do({"Find(" + search.ToString() + ")",
                      search.Target().Set("action", "exists").Set("required", true).Set("seconds", seconds), search});
@@ -67,244 +183,61 @@ Task<Value> Find(Search search, bool isNeeded, double seconds) {
     co_return found;
 }
 
-// ---- What scripts see
+struct ActionResult : std::enable_shared_from_this<ActionResult> {
+    static void Describe(Type<ActionResult>& t) {
+        t.Name("VYRGames.SnagwireSdk.ActionResult");
+        t.Property("Success", [](ActionResult& self) { return self.error.empty(); });
+        t.Field("Action", &ActionResult::action);
+        t.Field("ScreenshotPath", &ActionResult::picture);
+        t.Field("Error", &ActionResult::error);
+        t.Field("ElapsedMs", &ActionResult::milliseconds);
+    }
+    std::string action, picture, error;
+    float milliseconds = 0;
+};
+
+// An action as programs write it. It never fails: the result says how it went.
+Task<Value> RunAction(std::string json) {
+    const auto result = std::make_shared<ActionResult>();
+    const double begun = Time::Real();
+    try {
+        co_await DoAction({"POST", "/action", json});
+    } catch (const std::exception& error) {
+        result->error = error.what();
+    }
+    if (json.find_first_not_of(" \t\r\n") != json.npos) {
+        result->action = json;
+        try {
+            result->picture = (co_await DoAction({"POST", "/action", R"({"action":"screenshot"})"})).outcome.Text();
+        } catch (const std::exception&) {  // then there is no picture
+        }
+        result->milliseconds = float((Time::Real() - begun) * 1000);
+    }
+    co_return engine::ValueOf(result);
+}
 
 struct ActionExecutor {
     static void Describe(Type<ActionExecutor>& t) {
         t.Name("VYRGames.SnagwireSdk.ActionExecutor");
-        DescribePointer(t);
-        DescribeGestures(t);
-        DescribeKeys(t);
-        DescribeControls(t);
-        DescribeWaits(t);
-        DescribeObjects(t);
-    }
+        [&]<std::size_t... row>(std::index_sequence<row...>) {
+            (Call<row>::Describe(t), ...);
+        }(std::make_index_sequence<std::size(kActionCalls)>());
 
-    static void DescribePointer(Type<ActionExecutor>& t) {
-        const ParameterDescription searchTime{"searchTime", -1.0}, index{"index", 0}, duration{"duration", 0.15},
-            holdTime{"holdTime", 0.05};
-        t.Method(
-             "Click", +[](Value on, double time, int index) { return On({on, time, index}, "Click", "click"); })
-            .Takes({"search", searchTime, index});
-        t.Method(
-             "DoubleClick",
-             +[](Value on, double time, int index) { return On({on, time, index}, "DoubleClick", "doubleclick"); })
-            .Takes({"search", searchTime, index});
-        t.Method(
-             "TripleClick",
-             +[](Value on, double time, int index) { return On({on, time, index}, "TripleClick", "tripleclick"); })
-            .Takes({"search", searchTime, index});
-        t.Method(
-             "Hold", +[](Value on, double seconds, double time,
-                         int index) { return On({on, time, index}, "Hold", "hold", {{"seconds", seconds}}); })
-            .Takes({"search", "seconds", searchTime, index});
-        t.Method(
-             "ClickAt", +[](Vec2 share) { return Start("ClickAt", "click", {{"at", Json::List{share.x, share.y}}}); })
-            .Takes({"normalizedPosition"});
-        t.Method(
-             "DoubleClickAt", +[](Vec2 at) { return Start("DoubleClickAt", "doubleclick", {{"at", Shares(at)}}); })
-            .Takes({"screenPosition"});
-        t.Method(
-             "TripleClickAt", +[](Vec2 at) { return Start("TripleClickAt", "tripleclick", {{"at", Shares(at)}}); })
-            .Takes({"screenPosition"});
-        t.Method(
-             "HoldAt",
-             +[](Vec2 at, double seconds) { return Start("HoldAt", "hold", {{"at", Shares(at)}, {"seconds", seconds}}); })
-            .Takes({"screenPosition", "seconds"});
-        t.Method(
-             "Drag",
-             +[](Value on, Vec2 by, double duration, double time, int index, double holdTime) {
-                 return On({on, time, index}, "Drag", "drag",
-                           {{"direction", Shares(by)}, {"duration", duration}, {"holdTime", holdTime}});
-             })
-            .Takes({"search", "direction", duration, searchTime, index, holdTime});
-        t.Method(
-             "DragTo",
-             +[](Value from, Value to, double duration, double holdTime) {
-                 return Start(
-                     "DragTo", "drag",
-                     {{"from", TargetIn(from)}, {"to", TargetIn(to)}, {"duration", duration}, {"holdTime", holdTime}});
-             })
-            .Takes({"fromSearch", "toSearch", duration, holdTime});
-    }
-
-    static void DescribeGestures(Type<ActionExecutor>& t) {
-        const ParameterDescription distance{"distance", 0.2}, duration{"duration", 0.15};
-        t.Method(
-             "Swipe",
-             +[](SwipeDirection way, double distance, double duration) {
-                 return Start("Swipe", "swipe",
-                              {{"direction", NameOf(way)}, {"distance", distance}, {"duration", duration}});
-             })
-            .Takes({"direction", distance, duration});
-        t.Method(
-             "Swipe",
-             +[](Value on, SwipeDirection way, double distance, double duration) {
-                 return On({on}, "Swipe", "swipe",
-                           {{"direction", NameOf(way)}, {"distance", distance}, {"duration", duration}});
-             })
-            .Takes({"search", "direction", distance, duration});
-        t.Method(
-             "TwoFingerSwipe",
-             +[](SwipeDirection way, double distance, double duration) {
-                 return Start("TwoFingerSwipe", "twofingerswipe",
-                              {{"direction", NameOf(way)}, {"distance", distance}, {"duration", duration}});
-             })
-            .Takes({"direction", distance, duration});
-        t.Method(
-             "Pinch", +[](double scale,
-                          double duration) { return Start("Pinch", "pinch", {{"scale", scale}, {"duration", duration}}); })
-            .Takes({"scale", duration});
-        t.Method(
-             "Rotate",
-             +[](double degrees, double duration) {
-                 return Start("Rotate", "rotate", {{"degrees", degrees}, {"duration", duration}});
-             })
-            .Takes({"degrees", duration});
-    }
-
-    static void DescribeKeys(Type<ActionExecutor>& t) {
-        t.Method("PressKey", +[](std::string key) { return Start("PressKey", "key", {{"key", key}}); }).Takes({"keyName"});
-        t.Method(
-             "PressKeys", +[](std::string text) { return Start("PressKeys", "keys", {{"text", text}}); })
-            .Takes({"text"});
-        t.Method(
-             "HoldKey", +[](std::string key,
-                            double duration) { return Start("HoldKey", "holdkey", {{"key", key}, {"duration", duration}}); })
-            .Takes({"keyName", "duration"});
-        t.Method(
-             "HoldKeys",
-             +[](double duration, std::vector<std::string> keys) {
-                 return Start("HoldKeys", "holdkeys",
-                              {{"keys", Json::List(keys.begin(), keys.end())}, {"duration", duration}});
-             })
-            .Takes({"duration", Rest("keyNames")});
-        t.Method(
-             "TypeText", +[](std::string text) { return Start("TypeText", "typetext", {{"value", text}}); })
-            .Takes({"text"});
-        t.Method(
-             "Type",
-             +[](Value on, std::string text, bool clear, bool enter, double time, int index) {
-                 return On({on, time, index}, "Type", "type", {{"value", text}, {"clear", clear}, {"enter", enter}});
-             })
-            .Takes({"search", "text", {"clearFirst", true}, {"pressEnter", false}, {"searchTime", -1.0}, {"index", 0}});
-        t.Method(
-             "TextInput",
-             +[](Value on, std::string text, double time, bool enter) {
-                 return On({on, time}, "TextInput", "type", {{"value", text}, {"enter", enter}});
-             })
-            .Takes({"search", "input", {"seconds", kPatience}, {"pressEnter", false}});
-    }
-
-    static void DescribeControls(Type<ActionExecutor>& t) {
-        const ParameterDescription searchTime{"searchTime", -1.0};
-        t.Method(
-             "Scroll", +[](Value on, double delta) { return On({on}, "Scroll", "scroll", {{"delta", delta}}); })
-            .Takes({"search", "delta"});
-        t.Method(
-             "Scroll", +[](Value on, std::string way,
-                           double amount) { return On({on}, "Scroll", "scroll", {{"direction", way}, {"amount", amount}}); })
-            .Takes({"search", "direction", {"amount", 0.3}});
-        t.Method(
-             "ScrollTo",
-             +[](Value list, Value target) { return On({list}, "ScrollTo", "scrollto", {{"target", TargetIn(target)}}); })
-            .Takes({"scrollViewSearch", "targetSearch"});
-        t.Method(
-             "ScrollToAndClick",
-             +[](Value list, Value target) {
-                 return On({list}, "ScrollToAndClick", "scrolltoandclick", {{"target", TargetIn(target)}});
-             })
-            .Takes({"scrollViewSearch", "targetSearch"});
-        t.Method(
-             "SetSlider",
-             +[](Value on, double value, double time) { return On({on, time}, "SetSlider", "slider", {{"value", value}}); })
-            .Takes({"search", "normalizedValue", searchTime});
-        t.Method(
-             "ClickSlider", +[](Value on, double value,
-                                double time) { return On({on, time}, "ClickSlider", "clickslider", {{"value", value}}); })
-            .Takes({"search", "normalizedValue", searchTime});
-        t.Method(
-             "DragSlider",
-             +[](Value on, double from, double to, double time) {
-                 return On({on, time}, "DragSlider", "slider", {{"from", from}, {"value", to}});
-             })
-            .Takes({"search", "fromValue", "toValue", searchTime});
-        t.Method(
-             "SetScrollbar", +[](Value on, double value,
-                                 double time) { return On({on, time}, "SetScrollbar", "scrollbar", {{"value", value}}); })
-            .Takes({"search", "normalizedValue", searchTime});
-        t.Method(
-             "ClickDropdown",
-             +[](Value on, Value option, double time) {
-                 return On({on, time}, "ClickDropdown", "dropdown", {{"option", JsonOf(option)}});
-             })
-            .Takes({"search", "option", searchTime});
-        t.Method("RandomClick", +[] { return Start("RandomClick", "randomclick"); });
-    }
-
-    static void DescribeWaits(Type<ActionExecutor>& t) {
-        t.Method(
-             "Wait", +[](double seconds) { return Start("Wait", "wait", {{"seconds", seconds}}); })
-            .Takes({{"seconds", 1.0}});
-        t.Method(
-             "WaitFor", +[](Value on, double timeout) { return On({on}, "WaitFor", "waitfor", {{"seconds", timeout}}); })
-            .Takes({"search", {"timeout", kPatience}});
-        t.Method(
-             "WaitFor",
-             +[](Value on, std::string text, double timeout) {
-                 return On({on}, "WaitFor", "waitfor", {{"expected", text}, {"seconds", timeout}});
-             })
-            .Takes({"search", "expectedText", {"timeout", kPatience}});
-        t.Method(
-             "WaitForNot",
-             +[](Value on, double timeout) { return On({on}, "WaitForNot", "waitfornot", {{"seconds", timeout}}); })
-            .Takes({"search", {"timeout", kPatience}});
-        t.Method(
-             "WaitForStableFrameRate",
-             +[](double least, int frames, double timeout) {
-                 return Start("WaitForStableFrameRate", "waitfps",
-                              {{"minFps", least}, {"stableFrames", frames}, {"timeout", timeout}});
-             })
-            .Takes({{"minFps", 20.0}, {"stableFrames", 5}, {"timeout", kPatience}});
-        t.Method(
-             "WaitFramerate",
-             +[](int rate, double sample, double timeout) {
-                 return Start("WaitFramerate", "waitframerate",
-                              {{"fps", rate}, {"sampleDuration", sample}, {"timeout", timeout}});
-             })
-            .Takes({"averageFps", {"sampleDuration", 2.0}, {"timeout", 60.0}});
-        t.Method(
-             "SceneChange", +[](double seconds) { return Start("SceneChange", "scenechange", {{"seconds", seconds}}); })
-            .Takes({{"seconds", 30.0}});
-        t.Method(
-             "FastForward",
-             +[](double scale, std::optional<std::string> goal, bool untilSceneChange, double seconds) {
-                 return Start(
-                     "FastForward", "fastforward",
-                     {{"scale", scale}, {"goal", goal}, {"untilSceneChange", untilSceneChange}, {"seconds", seconds}});
-             })
-            .Takes({{"scale", 4.0}, {"untilGoal", ""}, {"untilSceneChange", true}, {"seconds", 120.0}});
-    }
-
-    static void DescribeObjects(Type<ActionExecutor>& t) {
         t.Method(
              "Find", +[](Value what, bool isNeeded,
-                         double seconds) { return Awaited(Find(SearchOf(what), isNeeded, seconds)).AsValue(); })
+                         double seconds) { return Awaited(FindNeeded(SearchOf(what), isNeeded, seconds)).AsValue(); })
             .Takes({"search", {"throwIfMissing", true}, {"seconds", kPatience}});
         t.Method("GetValue", +[](std::string path) { return ValueAt(path); }).Takes({"path"});
-        t.Method("Enable", +[](Value on) { return On({on}, "Enable", "enable"); }).Takes({"search"});
-        t.Method("Disable", +[](Value on) { return On({on}, "Disable", "disable"); }).Takes({"search"});
-        t.Method("Freeze", +[](Value on) { return On({on}, "Freeze", "freeze"); }).Takes({"search"});
-        t.Method("NoClip", +[](Value on) { return On({on}, "NoClip", "noclip"); }).Takes({"search"});
-        t.Method("Clip", +[](Value on) { return On({on}, "Clip", "clip"); }).Takes({"search"});
+        t.Method("Execute", +[](std::string json) { return Awaited(RunAction(std::move(json))).AsValue(); }).Takes({"json"});
+        t.Method("SetRandomSeed", &SetRandomSeed).Takes({"seed"});
         t.Method(
-             "Teleport",
-             +[](Value on, Vec3 to) {
-                 return On({on}, "Teleport", "teleport", {{"position", Json::List{to.x, to.y, to.z}}});
+             "IsScreenPositionClickable",
+             +[](Vec2 at) {
+                 return at.x >= 0 && at.y >= 0 && at.x <= float(Screen::Width()) && at.y <= float(Screen::Height());
              })
-            .Takes({"search", "worldPosition"});
-        t.Method("Snapshot", +[] { return Start("Snapshot", "snapshot"); });
-        t.Method("Screenshot", +[] { return Start("Screenshot", "screenshot"); });
+            .Takes({"screenPosition"});
+        t.Method("Log", +[](std::string text) { Log::Info("[UIAutomation] " + text); }).Takes({"message"});
+        t.Method("ThrowTestFailure", +[](std::string text) { throw TestFailure(text); }).Takes({"message"});
     }
 };
 

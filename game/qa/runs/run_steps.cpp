@@ -50,11 +50,6 @@ Task<> AwaitGoal(Words words) {
         throw Error(fmt::format("goal not confirmed by the server within {:.0f}s", seconds));
 }
 
-Run InRun(const char* what, const std::string& name) {
-    if (Run run = TestRun::Active()) return run;
-    throw InvalidOperation(fmt::format("ScriptTest.{}(\"{}\") only works inside a test run", what, name));
-}
-
 Task<> Share(Words words) {
     const std::string key = WordAt(words, 0, "under which name");
     std::string value = WordAt(words, 1, "what the others shall know");
@@ -72,12 +67,12 @@ Task<> Share(Words words) {
 
 Task<> Hear(Words words) {
     const std::string key = WordAt(words, 0, "the name of what is shared");
-    co_await InRun("Shared", key)->Hear(key, SecondsAt(words, 1, 60));
+    co_await TestRun::For("Shared", key)->Hear(key, SecondsAt(words, 1, 60));
 }
 
 Task<> Barrier(Words words) {
     const std::string name = WordAt(words, 0, "what it is called");
-    co_await InRun("Barrier", name)->MeetAt(name, SecondsAt(words, 1, 120));
+    co_await TestRun::For("Barrier", name)->MeetAt(name, SecondsAt(words, 1, 120));
 }
 
 const TourStep step{"step", &BeginStep}, pause{"pause", &Pause}, awaitGoal{"await goal", &AwaitGoal}, share{"share", &Share},

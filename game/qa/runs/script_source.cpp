@@ -66,7 +66,8 @@ ScriptCompileOptions OptionsOfTests(bool debugHooks) {
     options.limits->objectSandbox = nullptr;
     options.limits->callbacks = nullptr;
     options.limits->wallClockBudgetMs = 2000;  // between two waits. A test that never waits would stop the game
-    options.cacheKey = "-";                    // its static fields begin anew in each run
+    options.limits->maxInstructions = INT64_MAX / 4;
+    options.cacheKey = "-";  // its static fields begin anew in each run
     options.debugHooks = debugHooks;
     options.sourceName = "test";
     return options;
@@ -191,6 +192,7 @@ public:
     }
 
     Task<Json> Help(std::string lines) override {
+        if (!lines.contains(';')) lines = "return " + lines + ";";  // a single expression: its value is wanted
         const Compiled help = co_await Compile(std::move(lines), false);
         if (!help.script.IsValid()) co_return Json::Map{{"ok", false}, {"errors", help.errors}};
         Json::Map problem;

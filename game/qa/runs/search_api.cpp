@@ -1,10 +1,13 @@
 #include "game/qa/runs/search_api.h"
 
+#include <fmt/format.h>
+
 #include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/shared.h"
 #include "engine/types/type.h"
 #include "game/qa/runs/awaited.h"
+#include "game/qa/runs/test_action.h"
 
 using namespace engine;
 
@@ -52,16 +55,20 @@ struct FoundElement : std::enable_shared_from_this<FoundElement> {
     Sight sight;
 };
 
-Value FoundOrNone(const std::optional<Sight>& found) {
-    return found ? engine::ValueOf(std::make_shared<FoundElement>(*found)) : Value();
+// What a script's object or found element is, for a search.
+Sight SightOf(const Value& given) {
+    if (const auto* const found = given.To<FoundElement>()) return found->sight;
+    if (auto* const component = given.To<Component>()) return Sight(component->GetObject());
+    if (auto* const object = given.To<SceneObject>()) return Sight(*object);
+    throw ArgumentError("Say an object, or what Find has given");
 }
 
 struct ScriptSearch : std::enable_shared_from_this<ScriptSearch> {
     ScriptSearch() = default;
     explicit ScriptSearch(Text words) : search(SearchOf(words)) {}
 
-    ScriptSearch* Add(const char* key, Text pattern, Search::Side side = Search::Side::None) {
-        search.Add(key, pattern, side);
+    ScriptSearch* Add(const char* key, Text pattern, Search::Side side = Search::Side::None, bool isExact = false) {
+        search.Add(key, pattern, side, isExact);
         return this;
     }
     static Search::Side SideOf(Direction direction) {
@@ -74,18 +81,51 @@ struct ScriptSearch : std::enable_shared_from_this<ScriptSearch> {
         const std::optional<Sight> found = co_await game::Find(search, seconds);
         co_return Value(found.has_value());
     }
-    static List<Value> FindAll(const Search& search) {
-        List<Value> all;
-        for (const Sight& one : search.FindAll()) all.push_back(FoundOrNone(one));
-        return all;
+    static Task<Value> FindAll(Search search, double seconds) {
+        std::vector<Value> all;
+        for (const Sight& one : co_await game::FindAll(search, seconds)) all.push_back(AsFound(one));
+        co_return Value(all);
+    }
+
+    // The same as in ActionExecutor. What each gives back puts the object right again.
+    Value Trick(const char* method, const char* action, double seconds, Json::Map request = {}) const {
+        for (const auto& [key, value] : search.Target()) request.Set(key, value);
+        request.Set("action", action).Set("searchTime", seconds);
+        return Awaited(Do({fmt::format("{}({})", method, search.ToString()), std::move(request), search})).AsValue();
+    }
+    static void DescribeTricks(Type<ScriptSearch>& t) {
+        const ParameterDescription searchTime{"searchTime", kPatience}, children{"includeChildren", true};
+        t.Method("Disable", [](ScriptSearch& self, double seconds) {
+             return self.Trick("Disable", "disable", seconds);
+         }).Takes({searchTime});
+        t.Method("Enable", [](ScriptSearch& self, double seconds) {
+             return self.Trick("Enable", "enable", seconds);
+         }).Takes({searchTime});
+        t.Method("Freeze", [](ScriptSearch& self, bool all, double seconds) {
+             return self.Trick("Freeze", "freeze", seconds, {{"includeChildren", all}});
+         }).Takes({children, searchTime});
+        t.Method("NoClip", [](ScriptSearch& self, bool all, double seconds) {
+             return self.Trick("NoClip", "noclip", seconds, {{"includeChildren", all}});
+         }).Takes({children, searchTime});
+        t.Method("Clip", [](ScriptSearch& self, bool all, double seconds) {
+             return self.Trick("Clip", "clip", seconds, {{"includeChildren", all}});
+         }).Takes({children, searchTime});
+        t.Method("Teleport", [](ScriptSearch& self, Vec3 to, double seconds) {
+             return self.Trick("Teleport", "teleport", seconds, {{"position", Json::List{to.x, to.y, to.z}}});
+         }).Takes({"worldPosition", searchTime});
     }
 
     static void Describe(Type<ScriptSearch>& t) {
         t.Name("VYRGames.SnagwireSdk.Search");
         t.Constructor<>();
         t.Constructor<Text>().Takes({"words"});
-        t.Method("Text", [](ScriptSearch& self, Text pattern) { return self.Add("text", pattern); }).Takes({"pattern"});
-        t.Method("Name", [](ScriptSearch& self, Text pattern) { return self.Add("name", pattern); }).Takes({"pattern"});
+        t.Method("Text", [](ScriptSearch& self, Text pattern, bool ignoreCase) {
+             return self.Add("text", pattern, Search::Side::None, !ignoreCase);
+         }).Takes({"pattern", {"ignoreCase", true}});
+        t.Method("Name", [](ScriptSearch& self, Text pattern, bool ignoreCase) {
+             return self.Add("name", pattern, Search::Side::None, !ignoreCase);
+         }).Takes({"pattern", {"ignoreCase", true}});
+        t.Property("Not", [](ScriptSearch& self) { return self.search.Not(), &self; });  // new Search().Not.Text("SOLD")
         t.Method("Type", [](ScriptSearch& self, Text name) { return self.Add("type", name); }).Takes({"typeName"});
         t.Method("Path", [](ScriptSearch& self, Text pattern) { return self.Add("path", pattern); }).Takes({"pattern"});
         t.Method("Tag", [](ScriptSearch& self, Text tag) { return self.Add("tag", tag); }).Takes({"tag"});
@@ -106,7 +146,13 @@ struct ScriptSearch : std::enable_shared_from_this<ScriptSearch> {
         t.Method("Exists", [](ScriptSearch& self, double seconds) {
              return Awaited(Exists(self.search, seconds)).AsValue();
          }).Takes({{"timeout", kPatience}});
-        t.Method("FindAll", [](ScriptSearch& self) { return FindAll(self.search); });
+        t.Method("FindAll", [](ScriptSearch& self, double seconds) {
+             return Awaited(FindAll(self.search, seconds)).AsValue();
+         }).Takes({{"timeout", kPatience}});
+        t.Method("Matches", [](ScriptSearch& self, Value object) {
+             return !object.IsNone() && self.search.Fits(SightOf(object));
+         }).Takes({"object"});
+        DescribeTricks(t);
         t.Method("ToString", [](ScriptSearch& self) { return self.search.ToString(); });
     }
     Search search;
@@ -122,10 +168,12 @@ Search SearchOf(const Value& given) {
     return Search().Add("text", text);
 }
 
+Value AsFound(const Sight& sight) { return engine::ValueOf(std::make_shared<FoundElement>(sight)); }
+
 Task<Value> FindFor(Search search, double seconds, int index) {
     search.index = index;
     const std::optional<Sight> found = co_await Find(search, seconds);
-    co_return FoundOrNone(found);
+    co_return found ? AsFound(*found) : Value();
 }
 
 std::optional<std::string> DescribeFound(const Value& value) {

@@ -21,12 +21,6 @@ Run RunThatPlays() {
     return run && !run->IsParked() ? run : nullptr;
 }
 
-Run RunFor(const char* what, const std::string& name) {
-    Run run = TestRun::Active();
-    if (run && !name.empty()) return run;
-    throw InvalidOperation(fmt::format("ScriptTest.{}(\"{}\") only works inside a test run", what, name));
-}
-
 Task<Value> Pause(std::string reason) {
     const Run run = RunThatPlays();
     if (run && !co_await run->Park({"pause", "", reason})) throw TestFailure("Test run stopped at a pause");
@@ -34,7 +28,7 @@ Task<Value> Pause(std::string reason) {
 }
 
 Task<Value> ExpectGoal(std::string id, double seconds, bool isRequired) {
-    const Run run = RunFor("ExpectGoal", id);
+    const Run run = TestRun::For("ExpectGoal", id);
     while (!co_await run->WaitForGoal(id, seconds, isRequired) && isRequired) {
         const std::string reason = fmt::format("goal not confirmed by the server within {:.0f}s", seconds);
         if (!co_await run->Park({"goal", id, reason}))
@@ -44,12 +38,12 @@ Task<Value> ExpectGoal(std::string id, double seconds, bool isRequired) {
 }
 
 Task<Value> Hear(std::string key, double seconds) {
-    const std::string value = co_await RunFor("Shared", key)->Hear(key, seconds);
+    const std::string value = co_await TestRun::For("Shared", key)->Hear(key, seconds);
     co_return Value(value);
 }
 
 Task<Value> MeetAt(std::string name, double seconds) {
-    co_await RunFor("Barrier", name)->MeetAt(name, seconds);
+    co_await TestRun::For("Barrier", name)->MeetAt(name, seconds);
     co_return Value();
 }
 
@@ -77,7 +71,7 @@ struct ScriptTest {
              })
             .Takes({"goal", {"timeout", 30.0}, {"required", true}});
         t.Method(
-             "Share", +[](std::string key, Value value) { RunFor("Share", key)->party.Share(key, value.Text()); })
+             "Share", +[](std::string key, Value value) { TestRun::For("Share", key)->party.Share(key, value.Text()); })
             .Takes({"key", "value"});
         t.Method(
              "Shared", +[](std::string key, double seconds) { return Awaited(Hear(std::move(key), seconds)).AsValue(); })

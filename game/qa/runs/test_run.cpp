@@ -61,6 +61,12 @@ void CancelRunFromAfar() {
 
 std::shared_ptr<TestRun> TestRun::Active() { return active; }
 
+std::shared_ptr<TestRun> TestRun::For(const char* what, const std::string& name) {
+    std::shared_ptr<TestRun> run = Active();
+    if (run && !name.empty()) return run;
+    throw InvalidOperation(fmt::format("ScriptTest.{}(\"{}\") only works inside a test run", what, name));
+}
+
 std::shared_ptr<TestRun> TestRun::Find(std::string_view id) {
     if (active && (id.empty() || id == active->id_)) return active;
     for (auto run = finished.rbegin(); run != finished.rend(); ++run)

@@ -36,6 +36,8 @@ public:
     };
     static std::shared_ptr<TestRun> Start(std::shared_ptr<RunSource>, Settings);
     static std::shared_ptr<TestRun> Active();  // null: no run is going on
+    // The same for what makes sense only in a run, such as Barrier("ready"). Throws if there is none, or no name.
+    static std::shared_ptr<TestRun> For(const char* what, const std::string& name);
     // Also finds runs that have ended. Without an id, it returns the newest
     static std::shared_ptr<TestRun> Find(std::string_view id);
 

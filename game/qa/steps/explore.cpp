@@ -3,17 +3,20 @@
 //     explore 20 times pause=1         so many presses, with a second between them
 //     explore until stuck stay         until three times nothing could be pressed; "stay": Escape leads nowhere back
 //     explore 60 freely                also clicks and drags anywhere, and strikes keys, as in the level editor
+#include "game/qa/steps/explore.h"
+
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <limits>
-#include <random>
 
 #include "engine/core/log.h"
-#include "engine/core/random.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/types/shared.h"
 #include "engine/ui/survey.h"
+#include "game/qa/automation/chance.h"
+#include "game/qa/automation/outcome.h"
 
 using namespace engine;
 
@@ -29,7 +32,7 @@ struct Plan {
     int presses = std::numeric_limits<int>::max();
     bool untilStuck = false, goesBack = true, freely = false;
     double pause = 0.5;
-    int seed = int(std::random_device()() % 1'000'000);  // another way each time. The clock shows the same in every tour
+    int seed = Chance().Range(0, 1'000'000);  // another way each time. The clock shows the same in every tour
     Words spared;
 
     explicit Plan(Words words) {
@@ -67,11 +70,15 @@ Task<> Explore(Words words) {
     Log::Info(fmt::format("[UIAutomation] RandomSeed set to {}", plan.seed));
     Random dice(plan.seed);
     const double begun = Time::Real();
-    int pressed = 0, stuck = 0;
-    const auto isOver = [&]() -> const char* {
-        if (Time::Real() - begun >= plan.seconds) return "time limit";
-        if (pressed >= plan.presses) return "action count";
-        return plan.untilStuck && stuck >= 3 ? "dead end" : nullptr;
+    int stuck = 0;
+    const auto result = std::make_shared<SimpleExploreResult>();
+    int& pressed = result->actionsPerformed;
+    const auto isOver = [&] {
+        using enum SimpleExploreStopCondition;
+        result->timeElapsed = float(Time::Real() - begun);
+        if (result->timeElapsed >= plan.seconds) return result->stopReason = Time, true;
+        if (pressed >= plan.presses) return result->stopReason = ActionCount, true;
+        return plan.untilStuck && stuck >= 3 && (result->stopReason = DeadEnd, true);
     };
     while (!isOver()) {
         std::vector<ui::Pressable> all = ui::FindPressables();
@@ -88,14 +95,33 @@ Task<> Explore(Words words) {
             stuck = 0;
             const ui::Pressable& next = all[std::size_t(dice.Range(0, int(all.size())))];
             Log::Info(fmt::format("[explore] {}: {}", ++pressed, next.name));
+            result->clickedElements.push_back(next.name);
             co_await Step("click", {std::to_string(next.place.x), std::to_string(next.place.y)});
         }
         co_await RealSeconds(plan.pause);
     }
-    Log::Info(fmt::format("[explore] {} reached, {} actions in {:.1f}s", isOver(), pressed, Time::Real() - begun));
+    constexpr const char* kReasons[] = {"time limit", "action count", "dead end"};
+    Log::Info(fmt::format("[explore] {} reached, {} actions in {:.1f}s", kReasons[int(result->stopReason)], pressed,
+                          result->timeElapsed));
+    Outcome() = engine::ValueOf(result);
 }
 
 const TourStep explore{"explore", &Explore};
 
 }  // namespace
+
+void Describe(Type<SimpleExploreStopCondition>& t) {
+    using enum SimpleExploreStopCondition;
+    t.Name("VYRGames.SnagwireSdk.SimpleExploreStopCondition");
+    t.Value("Time", Time).Value("ActionCount", ActionCount).Value("DeadEnd", DeadEnd);
+}
+
+void SimpleExploreResult::Describe(Type<SimpleExploreResult>& t) {
+    t.Name("VYRGames.SnagwireSdk.SimpleExploreResult");
+    t.Field("ActionsPerformed", &SimpleExploreResult::actionsPerformed);
+    t.Field("TimeElapsed", &SimpleExploreResult::timeElapsed);
+    t.Field("ClickedElements", &SimpleExploreResult::clickedElements);
+    t.Field("StopReason", &SimpleExploreResult::stopReason);
+}
+
 }  // namespace game

@@ -2,14 +2,18 @@
 //     scroll to "Big Kicker"           brings an element into view; a list that makes its rows as they are needed is searched
 //     scroll to "Big Kicker" levels    only in the list of that name
 //     slide music 0.5                  presses a slider where the middle of its range is
-//     slide music 0.5 from=0.1         drags it there from another place
+//     scroll to "Big Kicker" levels pages=3      and there no further than that
+//     slide music 0.5 from=0.1         drags it there from another place, perhaps for=0.5 seconds, after a hold=0.1
 //     pick quality High                opens a dropdown, and takes what is called so
 //     pick quality #2                  or the third
 #include <fmt/format.h>
 
+#include <climits>
+
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/input/on_screen.h"
+#include "engine/input/screen.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/canvas/controls.h"
@@ -17,7 +21,9 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "game/qa/automation/outcome.h"
 #include "game/qa/automation/search.h"
+#include "game/qa/runs/search_api.h"
 
 using namespace engine;
 
@@ -71,14 +77,14 @@ bool Reveal(const std::string& item, const doc::ScrollView* only = nullptr) {
 }
 
 // Scrolls through the whole list, from its top to its end. If the item isn't found, the list goes back to where it was.
-Task<bool> SearchIn(doc::Ptr<doc::ScrollView> view, std::string item) {
+Task<bool> SearchIn(doc::Ptr<doc::ScrollView> view, std::string item, int pages = INT_MAX) {
     if (Reveal(item, view.get())) co_return true;
     const Vec2 before = view->Offset();
     const bool isAcross = view->GetMode() == doc::ScrollMode::Across;
     const doc::Scroller& scroller = isAcross ? view->Across() : view->Down();
     const Rect room = view->Viewport().Layout();
     const float page = std::max((isAcross ? room.width : room.height) * 0.8f, 20.f);
-    for (float at = 0;; at += page) {
+    for (float at = 0; pages-- > 0; at += page) {
         view->ScrollTo(isAcross ? Vec2(at, before.y) : Vec2(before.x, at));
         co_await Frames(2);
         if (Reveal(item, view.get())) co_return true;
@@ -88,9 +94,9 @@ Task<bool> SearchIn(doc::Ptr<doc::ScrollView> view, std::string item) {
     co_return false;
 }
 
-Task<bool> SearchIn(Ref<canvas::ScrollView> view, std::string item) {
+Task<bool> SearchIn(Ref<canvas::ScrollView> view, std::string item, int pages = INT_MAX) {
     const Vec2 before = view->Position();
-    for (int page = 0; page <= 20 && view; page++) {
+    for (int page = 0; page <= std::min(pages, 20) && view; page++) {
         const float share = float(page) / 20;
         view->SetPosition({view->horizontal ? share : before.x, view->vertical ? 1 - share : before.y});
         co_await Frames(2);
@@ -103,10 +109,10 @@ Task<bool> SearchIn(Ref<canvas::ScrollView> view, std::string item) {
     co_return false;
 }
 
-Task<bool> SearchOnly(std::string list, std::string item) {
+Task<bool> SearchOnly(std::string list, std::string item, int pages) {
     const std::vector<Sight> named = FindAll(list);
-    if (const auto view = ElementIn<doc::ScrollView>(named)) co_return co_await SearchIn(view, item);
-    if (auto* const view = PartIn<canvas::ScrollView>(named)) co_return co_await SearchIn(Ref(view), item);
+    if (const auto view = ElementIn<doc::ScrollView>(named)) co_return co_await SearchIn(view, item, pages);
+    if (auto* const view = PartIn<canvas::ScrollView>(named)) co_return co_await SearchIn(Ref(view), item, pages);
     throw ArgumentError("There is no list named " + list);
 }
 
@@ -126,11 +132,14 @@ Task<bool> SearchEverywhere(std::string item) {
 }
 
 Task<> ScrollTo(Words words) {
+    int pages = INT_MAX;
+    if (words.size() > 2 && words.back().starts_with("pages=")) pages = std::stoi(words.back().substr(6)), words.pop_back();
     if (words.empty() || words.size() > 2) throw ArgumentError("Say what to bring into view, and perhaps in which list");
     if (words.size() == 2) {
-        if (!co_await SearchOnly(words[1], words[0])) throw Error("The list doesn't have it");
+        if (!co_await SearchOnly(words[1], words[0], pages)) throw Error("The list doesn't have it");
     } else if (!co_await SearchEverywhere(words[0])) throw Error("No list has it");
     co_await Frames(2);
+    if (const std::vector<Sight> found = FindAll(words[0]); !found.empty()) Outcome() = AsFound(found[0]);
 }
 
 // ---- Sliders
@@ -177,17 +186,19 @@ Task<> PointerAt(const char* step, Vec2 at) {
 
 // Slides as players do, by a press or a drag; the slider itself turns that into its value.
 Task<> Slide(Words words) {
-    const bool isDrag = words.size() == 3 && words[2].starts_with("from=");
+    const bool isDrag = words.size() > 2 && words[2].starts_with("from=");
     if (words.size() != 2 && !isDrag) throw ArgumentError("Say the slider, and where to: from 0 to 1");
     const float to = ShareOf(words[1]), from = isDrag ? ShareOf(words[2].substr(5)) : to;
     Reveal(words[0]);
     co_await Frames(2);
     if (!isDrag) co_return co_await PointerAt("tap", PixelFor(words[0], to));
     const Vec2 begin = PixelFor(words[0], from), end = PixelFor(words[0], to);
-    co_await PointerAt("point", begin);
-    co_await TourStep::Find("hold")->run({});
-    co_await PointerAt("move", end);
-    co_await TourStep::Find("let go")->run({});
+    const auto place = [](Vec2 at) {
+        return fmt::format("at={},{}", at.x / float(Screen::Width()), at.y / float(Screen::Height()));
+    };
+    Words drag{place(begin), place(end)};
+    drag.insert(drag.end(), words.begin() + 3, words.end());
+    co_await TourStep::Find("haul")->run(std::move(drag));
 }
 
 // ---- Choices

@@ -68,8 +68,11 @@ const Entrance kEntrances[] = {
 
 Task<> Started() {
     constexpr double kLongestQuestion = 60;  // seconds. Some modes ask the player something before they open
-    double latest = Time::Real() + kLongestQuestion;
+    const double begun = Time::Real();
+    double latest = begun + kLongestQuestion;
     for (; !GameModeMachine::Instance() || !GameModeMachine::loaded || GameModeMachine::loading; co_await NextFrame()) {
+        if (!GameModeMachine::Instance() && Time::Real() > begun + kLongestQuestion)
+            throw Error("The menus never open here, as after \"load scene\"");
         if (!UXMLDialog::TopModal()) latest = Time::Real() + kLongestQuestion;
         if (Time::Real() > latest) throw Error("The game asks something, and waits for an answer");
     }

@@ -1,6 +1,6 @@
 // Objects of the scene, and values of the program:
 //     object disable NAME              or enable, freeze, unclip, clip; and: object teleport NAME 0 5 0
-//     object freeze NAME alone         without what belongs to it
+//     object freeze NAME alone         without what belongs to it; and with for=2, it must be there within two seconds
 //     object restore NAME              takes back all of that; without a name, of all objects
 //     get value Time.scale             a static member, and what lies in it, into the log
 //     expect value Time.scale 0.5 for=5    it is so within five seconds; without a number or text, it has changed by then
@@ -18,8 +18,10 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/types/shared.h"
 #include "engine/types/type.h"
 #include "game/framework/qa/test_reset.h"
+#include "game/qa/automation/outcome.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/remote/value_json.h"
 
@@ -30,20 +32,60 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// How to undo what was done to an object. The newest comes last.
-struct Undo {
-    Ref<SceneObject> object;
-    std::function<void()> putBack;
+// What was done to an object. It is put right once, by "object restore" or by the script that has this.
+struct ObjectTrick : std::enable_shared_from_this<ObjectTrick> {
+    explicit ObjectTrick(SceneObject& object) : object(&object) {}
+    virtual ~ObjectTrick() = default;
+
+    void Restore() {
+        for (const std::function<void()>& undo : std::exchange(undos, {}))
+            if (object) undo();
+    }
+    static void Describe(Type<ObjectTrick>& t) {
+        t.Name("VYRGames.SnagwireSdk.ObjectTrick");
+        t.Method("Restore", &ObjectTrick::Restore);
+        t.Method("Dispose", &ObjectTrick::Restore);
+        t.Property("Count", [](ObjectTrick& self) { return self.count; });
+    }
+
+    const Ref<SceneObject> object;
+    std::vector<std::function<void()>> undos;
+    int count = 0;  // how many bodies or colliders it changed
 };
-std::vector<Undo> done;
+
+struct ActiveState : ObjectTrick {
+    using ObjectTrick::ObjectTrick;
+    static void Describe(Type<ActiveState>& t) { t.Name("VYRGames.SnagwireSdk.ActiveState").Base<ObjectTrick>(); }
+};
+struct FreezeState : ObjectTrick {
+    using ObjectTrick::ObjectTrick;
+    static void Describe(Type<FreezeState>& t) { t.Name("VYRGames.SnagwireSdk.FreezeState").Base<ObjectTrick>(); }
+};
+struct ColliderState : ObjectTrick {
+    using ObjectTrick::ObjectTrick;
+    static void Describe(Type<ColliderState>& t) { t.Name("VYRGames.SnagwireSdk.ColliderState").Base<ObjectTrick>(); }
+};
+struct PositionState : ObjectTrick {
+    using ObjectTrick::ObjectTrick;
+    static void Describe(Type<PositionState>& t) { t.Name("VYRGames.SnagwireSdk.PositionState").Base<ObjectTrick>(); }
+};
+
+std::vector<std::shared_ptr<ObjectTrick>> done;  // the newest comes last
+
+template <class T> T& Begin(SceneObject& object) {
+    const auto trick = std::make_shared<T>(object);
+    done.push_back(trick);
+    Outcome() = engine::ValueOf(trick);
+    return *trick;
+}
 
 void Restore(const SceneObject* object) {  // nullptr: restores all objects
-    std::vector<Undo> left;
+    std::vector<std::shared_ptr<ObjectTrick>> left;
     while (!done.empty()) {
-        const Undo last = std::move(done.back());
+        const std::shared_ptr<ObjectTrick> last = std::move(done.back());
         done.pop_back();
-        if (object && last.object && last.object.Get() != object) left.push_back(last);
-        else if (last.object) last.putBack();
+        if (object && last->object && last->object.Get() != object) left.push_back(last);
+        else last->Restore();
     }
     done.assign(left.rbegin(), left.rend());
 }
@@ -52,7 +94,7 @@ const StartupHook ending{Startup::Earliest, [] { Lifecycle::Unloading.Add([] { d
 
 // What is done to objects. Each function returns what the log shall say of it.
 std::string SetActive(SceneObject& object, bool on) {
-    done.push_back({&object, [object = &object, was = object.ActiveSelf()] { object->SetActive(was); }});
+    Begin<ActiveState>(object).undos = {[&object, was = object.ActiveSelf()] { object.SetActive(was); }};
     object.SetActive(on);
     return "";
 }
@@ -60,29 +102,30 @@ std::string Disable(SceneObject& object, Where) { return SetActive(object, false
 std::string Enable(SceneObject& object, Where) { return SetActive(object, true); }
 
 std::string Freeze(SceneObject& object, Where where) {
-    const List<Body*> bodies = object.GetAll<Body>(where, Inactive::Include);
-    for (Body* const body : bodies) {
-        done.push_back(
-            {&object, [body = Ref(body), was = body->Kinematic(), velocity = body->Velocity(), spin = body->Spin()] {
-                 if (!body) return;
-                 body->SetKinematic(was);
-                 if (!was) body->SetVelocity(velocity), body->SetSpin(spin);
-             }});
+    FreezeState& trick = Begin<FreezeState>(object);
+    for (Body* const body : object.GetAll<Body>(where, Inactive::Include)) {
+        trick.count++;
+        trick.undos.push_back([body = Ref(body), was = body->Kinematic(), velocity = body->Velocity(), spin = body->Spin()] {
+            if (!body) return;
+            body->SetKinematic(was);
+            if (!was) body->SetVelocity(velocity), body->SetSpin(spin);
+        });
         if (!body->Kinematic()) body->SetVelocity({});
         body->SetKinematic(true);
     }
-    return fmt::format(" - affected {} rigidbodies", bodies.size());
+    return fmt::format(" - affected {} rigidbodies", trick.count);
 }
 
-std::size_t SetClips(SceneObject& object, Where where, bool on) {
-    const List<Collider*> colliders = object.GetAll<Collider>(where, Inactive::Include);
-    for (Collider* const collider : colliders) {
-        done.push_back({&object, [collider = Ref(collider), was = collider->Enabled()] {
-                            if (collider) collider->SetEnabled(was);
-                        }});
+int SetClips(SceneObject& object, Where where, bool on) {
+    ColliderState& trick = Begin<ColliderState>(object);
+    for (Collider* const collider : object.GetAll<Collider>(where, Inactive::Include)) {
+        trick.count++;
+        trick.undos.push_back([collider = Ref(collider), was = collider->Enabled()] {
+            if (collider) collider->SetEnabled(was);
+        });
         collider->SetEnabled(on);
     }
-    return colliders.size();
+    return trick.count;
 }
 std::string Clip(SceneObject& object, Where where) {
     return fmt::format(" - enabled {} colliders", SetClips(object, where, true));
@@ -101,8 +144,8 @@ constexpr struct {
                {"clip", "Clip", &Clip}};
 
 // Finds an object by its name or path, or as search.h describes it. It may be out of sight. Inactive ones are found by their
-// // name; by a description only if `isInactive` is true.
-Task<SceneObject*> FindObject(std::string name, bool isInactive) {
+// name; by a description only if `isInactive` is true.
+Task<SceneObject*> FindObject(std::string name, bool isInactive, double patience = 10) {
     std::optional<Search> search = Search::Read(name);
     if (!search) {
         if (SceneObject* const active = Find::ByName(name)) co_return active;
@@ -110,21 +153,25 @@ Task<SceneObject*> FindObject(std::string name, bool isInactive) {
             if (place->GetObject().Name() == name) co_return &place->GetObject();
         throw Error("There is no object of this name");
     }
-    constexpr double kPatience = 10;
     search->includeOffScreen = true;
     search->includeInactive = isInactive;
-    const std::optional<Sight> found = co_await game::Find(*search, kPatience);
-    if (!found) throw Error(fmt::format("'{}' was not found within {}s", search->ToString(), kPatience));
+    const std::optional<Sight> found = co_await game::Find(*search, patience);
+    if (!found) throw Error(fmt::format("'{}' was not found within {}s", search->ToString(), patience));
     if (!found->GetObject()) throw Error(found->Name() + " is drawn by a document, and no object");
     co_return found->GetObject();
 }
 
 Task<> Trick(Words words) {
+    double patience = 10;
+    if (words.size() > 2)
+        std::erase_if(words, [&](const std::string& word) {
+            return word.starts_with("for=") && (patience = std::stod(word.substr(4)), true);
+        });
     if (words.size() == 5 && words[0] == "teleport") {
         const Vec3 to(std::stof(words[2]), std::stof(words[3]), std::stof(words[4]));
-        SceneObject& object = *co_await FindObject(words[1], false);
-        done.push_back(
-            {&object, [&object, was = object.GetTransform().Position()] { object.GetTransform().SetPosition(was); }});
+        SceneObject& object = *co_await FindObject(words[1], false, patience);
+        Begin<PositionState>(object).undos = {
+            [&object, was = object.GetTransform().Position()] { object.GetTransform().SetPosition(was); }};
         object.GetTransform().SetPosition(to);
         Log::Info(fmt::format("[UIAutomation] Teleport '{}' to ({}, {}, {})", object.Name(), to.x, to.y, to.z));
         co_return;
@@ -138,7 +185,7 @@ Task<> Trick(Words words) {
     const auto trick = std::ranges::find(kTricks, words.empty() ? "" : words[0], [](const auto& each) { return each.name; });
     if ((words.size() != 2 && !isAlone) || trick == std::end(kTricks))
         throw ArgumentError("Say disable, enable, freeze, unclip, clip, teleport or restore, and the name of an object");
-    SceneObject& object = *co_await FindObject(words[1], words[0] == "enable");
+    SceneObject& object = *co_await FindObject(words[1], words[0] == "enable", patience);
     const std::string outcome = trick->play(object, isAlone ? Where::Here : Where::Below);
     Log::Info(fmt::format("[UIAutomation] {} '{}'{}", trick->logged, object.Name(), outcome));
 }

@@ -1,5 +1,6 @@
 #include "game/qa/runs/test_run.h"
 
+#include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire.h"
@@ -158,14 +159,14 @@ return name + " " + laps.Count;
 TEST_F(TestRunTest, AScriptWaitsWhereItFailsAndGoesOnAsItIsTold) {
     const Logged expected;
     const std::string script = R"(var crates = 0;
-crates = new Search("name=Crate").IncludeOffScreen().FindAll().Length;
+crates = (await new Search("name=Crate").IncludeOffScreen().FindAll(0.1)).Length;
 if (crates == 0) throw new InvalidOperationException("There is no crate");
 return crates;)";
     After("/run-test", script);
     EXPECT_EQ(Stuck(), "exception: There is no crate");
     EXPECT_EQ(Status()["stuck"].AsMap()->GetInt("line"), 3);
     EXPECT_EQ(Local("crates"), "\"0\"");
-    After("/run-test/resolve?directive=retry");
+    EXPECT_EQ(After("/run-test/resolve?directive=retry", "1 + 1")["snippet"].Serialize(), R"({"ok":true,"output":"2"})");
     EXPECT_EQ(Stuck(), "exception: There is no crate") << "again";
     const Json::Map answer = After("/run-test/resolve?directive=continue", "await ActionExecutor.Wait(0); return 6 * 7;");
     EXPECT_EQ(answer["snippet"].Serialize(), R"({"ok":true,"output":"42"})");
@@ -193,6 +194,41 @@ TEST_F(TestRunTest, AMissingElementIsAskedForAndCanBeSkipped) {
     After("/run-test", script);
     After("/run-test/resolve?directive=continue");
     EXPECT_EQ(Stuck(), "passed");
+}
+
+TEST_F(TestRunTest, ActionsGiveBackWhatTheyHaveDone) {
+    SceneObject& crate = SceneObject::Create("Crate");
+    Body& body = crate.Add<Body>();
+    const std::pair<const char*, const char*> cases[] = {
+        {R"(var frozen = 0;
+using (var held = await ActionExecutor.Freeze("name=Crate")) { frozen = held.Count; }
+return frozen;)",
+         "1"},
+        {R"(using (var held = await new Search("name=Crate").Teleport(new Vec3(1, 2, 3))) { }
+var moved = await new Search("name=Crate").IncludeOffScreen().Find();
+return moved.sceneObject.transform.position.x;)",
+         "0"},
+        {R"(using (var gone = await ActionExecutor.Disable("name=Crate")) {
+    if (await new Search("name=Crate").IncludeOffScreen().Exists(0.1)) return "still there";
+}
+return await new Search("name=Crate").IncludeOffScreen().Exists(0.2);)",
+         "True"},
+        {"return (await ActionExecutor.AutoExploreUntilDeadEnd(7, 0)).StopReason;", "DeadEnd"},
+        {"return (await ActionExecutor.Screenshot(\"crate\")).EndsWith(\"crate.png\");", "True"},
+        {"return (await ActionExecutor.Execute(\"{\")).Error.StartsWith(\"Invalid JSON: \");", "True"},
+        {"return await ActionExecutor.RandomClick(\"type=Button\") == null;", "True"},
+        {"await ActionExecutor.Pinch(\"name=Nothing\", 2, 0.1, false, 0.1); return 1;", "1"},
+        {R"(var crate = (await new Search("name=Crate").IncludeOffScreen().FindAll(1))[0];
+return new Search().Not.Name("crate", false).Matches(crate) && !new Search("not name=CRATE").Matches(crate);)",
+         "True"},
+    };
+    const Logged warnings;
+    for (const auto& [script, output] : cases) {
+        After("/run-test", script);
+        EXPECT_EQ(Stuck() + " " + Status().GetString("output"), std::string("passed ") + output)
+            << script << Status()["error"].Serialize() << Status()["stuck"].Serialize();
+    }
+    EXPECT_FALSE(body.Kinematic());
 }
 
 TEST_F(TestRunTest, ScriptsOfTwoGamesMeet) {
