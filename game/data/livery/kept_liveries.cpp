@@ -54,7 +54,7 @@ static void Put(const KeptLivery& one) {
 
 static void ShowAll() {
     LoadLiveryTrucks();
-    if (EnsureSelectedTruckValid()) SaveProfile();
+    if (!Truck(profile->truck) && EnsureSelectedTruckValid()) SaveProfile();
     ApplyFavoritesToTrucks();
     CompareLiveriesAgain();
 }

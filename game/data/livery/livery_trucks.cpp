@@ -118,7 +118,7 @@ void ShowLiveriesOf(const std::string& user) {
     Preferences::Set(kAccount, std::string_view(user));
     Preferences::Save();
     LoadLiveryTrucks();
-    if (EnsureSelectedTruckValid()) Save();
+    if (!Truck(profile->truck) && EnsureSelectedTruckValid()) Save();  // new players look at trucks that they don't own
 }
 
 void AddLiveryTruck(LiveryUnlocked& livery) {

@@ -394,6 +394,15 @@ TEST_F(CareersTest, ThePaintedTruckStaysSelected) {
     EXPECT_EQ(Database::profile->truck, truck);
 }
 
+// A new player who signs up in the showroom must not buy another truck by mistake.
+TEST_F(CareersTest, ATruckThatIsOnlyLookedAtStaysSelected) {
+    const auto isForSale = [](const TruckAsset* truck) { return !Database::IsTruckUnlocked(truck->oid); };
+    const int truck = (*std::ranges::find_if(DatabaseAssets::AllTrucks, isForSale))->oid;
+    Database::profile->truck = truck;
+    SignIn("ann", kYes);
+    EXPECT_EQ(Database::profile->truck, truck);
+}
+
 TEST_F(CareersTest, WhatTheyHadPaintedBeforeTheySignedInComesAlong) {
     Database::profile->truck = Database::SetUnlockedLivery(*Database::Truck(1005));
     Database::SaveProfile();
