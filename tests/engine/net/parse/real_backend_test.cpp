@@ -31,7 +31,7 @@ protected:
 
 TEST_F(RealBackend, KeepsAccountsRecordsAndFiles) {
     const std::string token = Wait(Client::SignUp("Anna", "hunter2", "anna@example.org"))->SessionToken();
-    EXPECT_EQ(CodeOf(Client::SignUp("Anna", "other", "other@example.org")), 202);
+    EXPECT_EQ(CodeOf(Client::SignUp("Anna", "others", "other@example.org")), 202);
     Client::Start(server_);
     ASSERT_TRUE(Client::Current());
     EXPECT_EQ(Wait(Client::Become(token, Remember::Yes))->Name(), "Anna");
