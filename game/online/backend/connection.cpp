@@ -28,7 +28,7 @@ namespace {
 // Stored: the server that all else there belongs to, and what is known of others, by their names
 constexpr const char *kServerAppId = "CurrentServerAppId", *kServerAddress = "CurrentServerAddress",
                      *kServersElsewhere = "ServersElsewhere";
-constexpr const char* kKnown[] = {"CurrentInstallation", SessionProof::kProves};
+constexpr const char* kKnown[] = {"CurrentInstallation", SessionProof::kProves, SessionProof::kKnowsPlace};
 
 bool _parseInitializeState = false;
 std::vector<std::function<void()>> _initializeCallbacks;

@@ -2,18 +2,19 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <optional>
 
 #include "engine/assets/hash.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/net/address.h"
 #include "engine/net/parse/client.h"
 #include "engine/net/parse/codes.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
 #include "game/online/backend/ownership.h"
+#include "game/online/backend/parse_cfg.h"
 
 using namespace engine;
 namespace Code = engine::Parse::Code;
@@ -31,14 +32,14 @@ std::function<void(bool)> onDecided;  // empty: the server has proved it before,
 std::optional<Promise<>> asking;
 std::optional<Session> refused;    // the one that this server doesn't know
 std::optional<Session> proved;     // since the start
+std::string provedAt;              // the address in digits that has proved it
 std::optional<double> lastAnswer;  // of a server that was surely the same, in real seconds
 Subscription login, sleep;
 
-// Whether another machine has this address in another house, and may pass on to the real server what it is asked.
-bool IsPrivate(const std::string& address) {
-    int a = 0, b = 0;
-    if (std::sscanf(address.c_str(), "%d.%d.", &a, &b) != 2) return false;
-    return a == 10 || a == 127 || (a == 172 && b >= 16 && b < 32) || (a == 192 && b == 168) || (a == 169 && b == 254);
+// Of "192.168.0.12:7461" or "[fd00::12]:7461"
+std::string HostOf(std::string address) {
+    address.resize(address.rfind(':'));
+    return address.starts_with('[') ? address.substr(1, address.size() - 2) : address;
 }
 
 bool IsSurelyTheSame() { return lastAnswer && Time::Real() - *lastAnswer < kStays; }
@@ -49,17 +50,23 @@ bool IsPassing(int code) {
     return std::ranges::count(std::array{Code::InternalServerError, Code::ConnectionFailed, Code::Timeout, kTooOften}, code);
 }
 
-// Throws the fault if the server can't answer now.
-Task<bool> AskServer(Session session) {
+struct Told {
+    bool isKnown = false;
+    std::string from;  // see WebReply
+};
+
+// `address`: what the proof has to be for. `at`: see WebRequest.
+Task<Told> Ask(Session session, std::string address, std::string at) {
     const std::string question = RandomId();
     WebRequest request = Parse::Command{.path = "functions/ProveSession",
                                         .data = Parse::Map{{"player", session.player},
                                                            {"session", Sha256(AsBytes(session.token))},
                                                            {"question", question},
-                                                           {"address", session.address}}}
+                                                           {"address", address}}}
                              .Build();
     request.limit = kPatience;
     request.largest = kLargestAnswer;
+    request.at = std::move(at);
     // With the machine's id, another server could keep its player out: see the limit for wrong passwords.
     constexpr auto kName = &std::pair<std::string, std::string>::first;
     request.headers.erase(std::ranges::find(request.headers, "X-Parse-Installation-Id", kName));
@@ -71,16 +78,40 @@ Task<bool> AskServer(Session session) {
     }
     const bool isWhole = reply.end == WebEnd::Ok || reply.end == WebEnd::ErrorStatus;
     if (!isWhole) throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
+    const Parse::Answer answer = co_await Parse::ReadAnswer(reply.status, reply.body);
+    const std::string right = Sha256With(session.token, question + " " + address);
+    co_return Told{answer.data && (*answer.data)["result"]["proof"].Text() == right, reply.from};
+}
+
+// What the proof has to be for if the connection leads to this address. Over https, the server's certificate says already that it
+// is the one.
+std::string ProofFor(const Session& session, const std::string& from) {
+    const std::string url = ParseCfg::GetConfigurationParams().url, here = Ownership::ServerHere();
+    if (!IsOfHouse(from) || session.isHidden || url.starts_with("https:")) return session.address;
+    return (from.contains(':') ? "[" + from + "]" : from) + here.substr(here.rfind(':'));
+}
+
+// Throws the fault if the server can't answer now.
+Task<bool> AskServer(Session session) {
     try {
-        const Parse::Answer answer = co_await Parse::ReadAnswer(reply.status, reply.body);
-        const std::string right = Sha256With(session.token, question + " " + session.address);
-        const bool isKnown = answer.data && (*answer.data)["result"]["proof"].Text() == right;
-        if (isKnown) {
-            Parse::Client::Store(kProves, true);
+        Told told = co_await Ask(session, session.address, "");
+        const bool isAlive = told.isKnown;
+        if (isAlive) Parse::Client::Store(kProves, true);
+        // Only now is it known where the server's name leads. An address of the house belongs to another machine in another
+        // house, which may pass on what it is asked.
+        if (const std::string address = ProofFor(session, told.from); address != session.address)
+            told = co_await Ask(session, address, told.from);
+        if (told.isKnown && IsOfHouse(told.from) && !session.isHidden) Parse::Client::Store(kKnowsPlace, true);
+        // The server at home knows the session, and its own address. So this is another machine, which passes on what it is asked.
+        // The player stays signed in, and isn't asked for the password here.
+        if (isAlive && !told.isKnown && Parse::Client::Stored(kKnowsPlace).Bool())
+            throw BackendFault(Code::ConnectionFailed, "Failed to connect to server");
+        if (told.isKnown) {
             proved = session;
+            provedAt = told.from;
             lastAnswer = Time::Real();
         }
-        co_return isKnown;
+        co_return told.isKnown;
     } catch (const BackendFault& fault) {
         if (IsPassing(fault.Code())) throw;
         const bool isNew = session.hasMoved || Parse::Client::Stored(kProves).Bool();
@@ -94,10 +125,10 @@ Task<> Learn() {
     const auto user = ParseAccountAPI::User();
     proved.reset();
     if (!user) co_return;
+    Parse::Client::Store(kKnowsPlace, false);  // it may stand behind a proxy by now
     const Session session{user->Id(), user->SessionToken(), PlaceOfProof(false)};
     try {
-        if (!co_await AskServer(session) && !session.address.empty())
-            co_await AskServer({session.player, session.token, ""});
+        if (!co_await AskServer(session)) co_await AskServer({session.player, session.token, "", false, true});
     } catch (const BackendFault&) {  // the next start asks again
     }
 }
@@ -140,8 +171,10 @@ bool IsNeeded() { return unproved && onDecided; }
 
 std::string PlaceOfProof(bool hasMoved) {
     const std::string here = Ownership::ServerHere();
-    return hasMoved || IsPrivate(here) ? here : "";
+    return hasMoved || IsOfHouse(HostOf(here)) ? here : "";
 }
+
+std::string ProvedAt(const std::string& session) { return proved && proved->token == session ? provedAt : ""; }
 
 void NoteAnswer(bool hasCome) {
     if (hasCome && IsSurelyTheSame()) lastAnswer = Time::Real();

@@ -13,23 +13,31 @@ namespace game::SessionProof {
 
 // Stored: this server can give a proof. Older ones can't, and are believed at the address where they gave the session.
 inline constexpr const char* kProves = "ServerProves";
+// Stored: it also knows its own address in the house, which servers behind a proxy don't.
+inline constexpr const char* kKnowsPlace = "ServerKnowsPlace";
 
 struct Session {
     std::string player, token;
     std::string address;    // see PlaceOfProof; empty: the proof holds for a server anywhere
     bool hasMoved = false;  // it isn't where it was when it gave the session
+    bool isHidden = false;  // it has just given it, and doesn't know its own address, as behind a proxy
 };
 
 // The session was kept from an earlier start. `decided` hears whether the server knows it.
 void Need(Session, std::function<void(bool isKnown)> decided);
 bool IsNeeded();  // the server hasn't answered yet
 
-// Where the server has to be for the proof to hold, such as "192.168.0.12:7461". Empty: anywhere.
+// Where the server has to be for the proof to hold, such as "192.168.0.12:7461". Empty: anywhere, unless its name turns out to lead
+// to an address that each house gives to a machine of its own. Then the proof has to be for that address.
 std::string PlaceOfProof(bool hasMoved);
 
 // Every request awaits this before it is sent, and before it is sent again. Throws BackendFault if the server can't be asked now,
 // or if it is another one than that which gave this session. Empty: the request has no session.
 engine::Task<> Settled(std::string session);
 void NoteAnswer(bool hasCome);  // to what was sent after that
+
+// What is sent with this session connects only where the server has proved that it knows it: the name may lead elsewhere by now,
+// or to several machines. Empty: it hasn't proved it. See WebRequest::at.
+std::string ProvedAt(const std::string& session);
 
 }  // namespace game::SessionProof

@@ -1,33 +1,59 @@
 // Proves to a game that this is the server that gave it its session. An address may lead to another server than yesterday, and
 // servers tell their ids to everybody. So before a game sends a session that it has kept, it asks whether the server knows it.
 const {createHash, createHmac} = require('node:crypto');
+const {lookup} = require('node:dns/promises');
 const {BlockList, isIP} = require('node:net');
 const {define, anybody, perMinute} = require('./rights');
 const {Id, Text, Words} = require('./forms');
 const failures = require('../failures');
+const {isProxy} = require('../../proxy');
 const {sql} = require('../sql');
 
 // Addresses that each house gives to its own machines.
 const ofHouses = new BlockList();
 for (const [net, bits, kind] of [['10.0.0.0', 8], ['127.0.0.0', 8], ['169.254.0.0', 16], ['172.16.0.0', 12], ['192.168.0.0', 16], ['::1', 128, 'ipv6'], ['fc00::', 7, 'ipv6'], ['fe80::', 10, 'ipv6']])
   ofHouses.addSubnet(net, bits, kind ?? 'ipv4');
+const plain = ip => ip.replace(/^::ffff:/, '').replace(/%.*/, '');
 const isOfHouse = ip => isIP(ip) > 0 && ofHouses.check(ip, `ipv${isIP(ip)}`);
 
-const hostOf = address => URL.canParse(`http://${address}`) ? new URL(`http://${address}`).host : undefined;
+// The address in one spelling. In "fe80::1%eth0", each machine names the way there differently.
+function spelt(address) {
+  const plain = `http://${address.replace(/%[^\]]*/, '')}`;
+  return URL.canParse(plain) ? new URL(plain) : undefined;
+}
+const digitsOf = ({hostname}) => hostname.replace(/[[\]]/g, '');
+const inUrl = ip => ip.includes(':') ? `[${ip}]` : ip;
 
-// Whether games reach this server at that address. The game's own word isn't enough, or another server could pass our answer
-// on as its own. One in another house may even have our address there, but then its questions come from outside.
-function isOurs(address) {
-  const {socket: {localAddress = '', localPort}, ip: sender = ''} = failures.response().req, ip = localAddress.replace(/^::ffff:/, '');
-  if (isOfHouse(new URL(`http://${hostOf(address) ?? 'nowhere'}`).hostname.replace(/[[\]]/g, '')) && !isOfHouse(sender.replace(/^::ffff:/, ''))) return false;
-  const isHere = /^127\.|^::1$/.test(ip), own = [ip.includes(':') ? `[${ip}]` : ip, ...isHere ? ['localhost'] : []].map(host => `${host}:${localPort}`);
-  return [...own, new URL(Parse.serverURL).host].some(one => hostOf(one) === hostOf(address));
+// Where the name leads that the operator has given us. It counts if another machine passes everything on to this one: we then see
+// only addresses that players don't use.
+const STAYS = 60 * 1000;  // ms for which the answer counts, since asking may take long
+let lastAsked = 0, led = [];
+async function addressesOf({hostname, port}) {
+  if (Math.abs(Date.now() - lastAsked) > STAYS) {
+    lastAsked = Date.now();
+    led = (await lookup(digitsOf({hostname}), {all: true}).catch(() => [])).map(one => one.address);
+  }
+  return led.map(one => `${inUrl(one)}:${port || 80}`);
+}
+
+// Whether games reach this server at that address. The game's own word isn't enough, or another server could pass our answer on
+// as its own. One in another house may even have our address there, but then its questions come from outside, or by a tunnel that
+// ends on this machine.
+async function isOurs(address) {
+  const {socket: {localAddress = '', localPort, remoteAddress}, ip: sender = ''} = failures.response().req, asked = spelt(address);
+  if (!asked) return false;
+  const isAmong = all => all.some(one => spelt(one)?.host === asked.host);
+  const ip = plain(localAddress), isHere = /^127\.|^::1$/.test(ip), isInHouse = isOfHouse(digitsOf(asked));
+  if (isInHouse && !isOfHouse(plain(sender))) return false;
+  if (isAmong([ip, ...isHere ? ['localhost'] : []].map(host => `${inUrl(host)}:${localPort}`))) return true;
+  const named = new URL(Parse.serverURL), isTunnel = isHere && !isProxy(remoteAddress);
+  return isInHouse ? !isTunnel && isAmong(await addressesOf(named)) : isAmong([named.host]);
 }
 
 // `session`: the digest of the session's token. `address`: where the game has found us, if that is new to it; then the proof
 // holds for this address alone.
 define('ProveSession', anybody, perMinute(300), {player: Id, session: Text(64), question: Text(64), address: Words(300)}, async ({params: {player, session, question, address}}) => {
-  if (address && !isOurs(address)) return {};
+  if (address && !await isOurs(address)) return {};
   const all = await sql('SELECT "sessionToken" AS token FROM "_Session" WHERE "user" = $1 AND ("expiresAt" IS NULL OR "expiresAt" > $2)', [player, new Date()]);
   const known = all.find(({token}) => createHash('sha256').update(token).digest('hex') === session);
   return known ? {proof: createHmac('sha256', known.token).update(`${question} ${address}`).digest('hex')} : {};

@@ -15,8 +15,10 @@ class VisitsTest : public OnlineTest {
 protected:
     struct Server {
         const char* address;
-        std::string id;       // what it says of itself
-        bool knows, isOlder;  // Anna's session; older servers can't prove that they do
+        std::string id;         // what it says of itself
+        bool knows, isOlder;    // Anna's session; older servers can't prove that they do
+        const char* from = "";  // where its name leads
+        bool passesOn = false;  // what it is asked, to the server at home, which gives no proof for another one's address
     };
 
     void Visit(const Server& server) {
@@ -60,11 +62,13 @@ private:
         const bool isRefused = answer.contains("code");
         return WebReply{.end = isRefused ? WebEnd::ErrorStatus : WebEnd::Ok,
                         .status = isRefused ? 400 : 200,
-                        .body = Bytes(AsBytes(answer).begin(), AsBytes(answer).end())};
+                        .body = Bytes(AsBytes(answer).begin(), AsBytes(answer).end()),
+                        .from = server.from};
     }
     static std::string Proof(const Server& server, const WebRequest& request) {
         const Parse::Data asked = Parse::ReadJson(AsText(request.body)).value;
-        return server.knows ? Sha256With(kSession, asked["question"].Text() + " " + asked["address"].Text()) : "guessed";
+        const bool gives = server.knows && !(server.passesOn && asked["address"].Text().contains(server.from));
+        return gives ? Sha256With(kSession, asked["question"].Text() + " " + asked["address"].Text()) : "guessed";
     }
 
     Subscription answering_;
@@ -116,6 +120,24 @@ TEST_F(VisitsTest, AtAnAddressOfTheHouseTheProofIsForThatAddress) {
     ASSERT_NE(question, heard_.end());
     EXPECT_EQ(Parse::ReadJson(AsText(question->body)).value["address"].Text(), "192.168.0.12:7461");
     EXPECT_TRUE(ParseAccountAPI::User());
+}
+
+// A name such as "anna.local" means another machine in another house.
+TEST_F(VisitsTest, ANameThatLeadsIntoAHouseNeedsAProofForTheAddressBehindIt) {
+    const Server home{kHome, "home", true, false, "192.168.0.12"};
+    Visit(home), LogIn();
+    for (const char* const there : {"192.168.0.40", "fd00::40", "fe80::40%wlan0"}) {
+        SCOPED_TRACE(there);
+        Visit({kHome, "home", true, false, there, true});
+        EXPECT_FALSE(HasHeard("X-Parse-Session-Token", kSession));
+        Visit(home);
+        EXPECT_TRUE(HasHeard("X-Parse-Session-Token", kSession)) << "she is still signed in at home";
+    }
+    for (const WebRequest& one : heard_)
+        if (!HeaderOf(one.headers, "X-Parse-Session-Token").empty())
+            EXPECT_EQ(one.at, home.from) << "the name may lead elsewhere by now";
+    Visit({kHome, "home", true, false, "203.0.113.7"});
+    EXPECT_TRUE(HasHeard("X-Parse-Session-Token", kSession)) << "a server behind a router doesn't know its own address";
 }
 
 // A game may run for days, on a machine that is carried to another house.

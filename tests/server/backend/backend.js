@@ -32,7 +32,7 @@ class Backend {
   }
 
   async run() {
-    this.process = spawn('setpriv', ['--pdeathsig=KILL', path.join(__dirname, '../../../server/backend/start'), this.folder, '0'],
+    this.process = spawn('setpriv', ['--pdeathsig=KILL', path.join(__dirname, '../../../server/backend/start'), this.folder, '0', ...this.address ? [this.address] : []],
                          {stdio: ['ignore', 'pipe', 'inherit', 'ipc'], env: {GRAVELMAW_PROCESSES: '1', CLOCK_AHEAD: this.ahead ?? 0, ...process.env, ...this.env, NODE_OPTIONS: `--require ${path.join(__dirname, 'clock.js')}`}});
     this.said = '';
     await new Promise((resolve, reject) => {

@@ -29,3 +29,21 @@ test('a server proves that it knows a session, without seeing it, and only for i
   await backend.send('POST', 'logout', {}, anna);
   assert.equal(await proofOf(anna, ''), undefined);
 });
+
+// The operator has named the machine's address in the house. In another house, another machine has it.
+test('whoever comes by a tunnel that ends on the machine is not taken for somebody in the house', async () => {
+  const home = Object.assign(new Backend(), {folder: `${backend.folder}_home`, address: '192.168.77.7', env: {GRAVELMAW_PROXY: ''}});
+  await home.run();
+  try {
+    const {port} = new URL(home.url), at = (host, address) => {
+      home.url = `http://${host}:${port}/parse`;
+      return home.result(undefined, 'ProveSession', {player: id, session: createHash('sha256').update(session).digest('hex'), question: 'x7', address: `${address}:${port}`});
+    };
+    home.url = `http://127.0.0.1:${port}/parse`;
+    const session = await home.join('Carl'), {objectId: id} = await home.send('GET', 'users/me', undefined, session);
+    assert.deepEqual(await at('127.0.0.1', '192.168.77.7'), {});
+    for (const own of ['127.0.0.1', '[::1]']) assert.ok((await at(own, own)).proof, own);
+  } finally {
+    await home.stop();
+  }
+});

@@ -110,7 +110,10 @@ Task<WebReply> ParseCommandRunner::ExecuteAsync(WebRequest request, Parse::RunOp
     for (bool wasThere = false, isAgain = false;; options.resends--, isAgain = true) {
         CountRequest();
         std::optional<Sending> sending = Sending{{.end = WebEnd::NoAnswer, .status = 0}, false};
-        if (!isAgain || co_await IsStillThere(session)) sending = co_await SendOnce(request, options, creates, cancel);
+        if (!isAgain || co_await IsStillThere(session)) {
+            request.at = SessionProof::ProvedAt(session);
+            sending = co_await SendOnce(request, options, creates, cancel);
+        }
         SessionProof::NoteAnswer(sending && sending->reply.status > 0);
         if (!sending) continue;
         WebReply& reply = sending->reply;
