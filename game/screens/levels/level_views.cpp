@@ -130,7 +130,7 @@ void AddOlderRevisions(doc::Element& list, const Revision::List& shown, int aske
     if (int(shown.size()) < asked) return;
     const auto button = list.AddNew<doc::Button>(GetTranslation({"See More", "See More"}));
     button->SetName(kOlderRevisions);
-    button->SetClasses("flat wide");
+    button->Class("flat"), button->Class("wide");
     button->clicked.Add([ask = std::move(ask), asked] { ask(asked + kMore); }).Forget();
 }
 

@@ -55,10 +55,14 @@ protected:
         return -1;
     }
 
-    // Loads a saved game. The player presses the same button at all questions.
+    // Loads a saved game.
     static bool Restore(const std::string& name, const char* answer = "confirm") {
+        return Answering(answer, CloudSaveController::RestoreAsync({name, {}, {}, {}}));
+    }
+    // The player presses the same button at all questions.
+    static bool Answering(const char* answer, Task<bool> task) {
         bool restored = false;
-        const Task<> restoring = Keep(CloudSaveController::RestoreAsync({name, {}, {}, {}}), &restored);
+        const Task<> restoring = Keep(std::move(task), &restored);
         for (int i = 0; i < 300 && !restoring.Done(); ++i) {
             Run(0.05);
             for (PopupDialog* popup : Find::All<PopupDialog>())
@@ -127,6 +131,18 @@ TEST_F(CloudSaveTest, ASaveComesBackAndWhatItReplacesIsKept) {
     EXPECT_TRUE(Restore(manual));
     EXPECT_EQ(Database::profile->cash(), 888);
     EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 5);
+}
+
+TEST_F(CloudSaveTest, ThereIsOneSaveByHandADayAndItsPlayerDecidesWhich) {
+    const auto save = [](const char* answer) { return Answering(answer, CloudSaveController::ManualSaveToCloudAsync()); };
+    SetCash(888);
+    ASSERT_TRUE(save("no question"));
+    EXPECT_TRUE(save("no question")) << "nothing has changed";
+    SetCash(5);
+    EXPECT_FALSE(save("deny"));
+    EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 888);
+    EXPECT_TRUE(save("confirm"));
+    EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 5);
 }
 
 // The player loads the wrong career, then another one. The career that was open at first must still be available, once. The

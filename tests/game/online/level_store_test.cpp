@@ -175,6 +175,22 @@ TEST_F(LevelStore, AskingForTheLatestRevisionHidesNoOlderOnes) {
     EXPECT_FALSE(level->activeRevision);
 }
 
+TEST_F(LevelStore, AllRevisionsCanBeReachedThoughTheServerGivesAHundredAtMost) {
+    const auto page = [](int newest, int oldest) {
+        std::string list;
+        for (int number = newest; number >= oldest; number--)
+            list += (list.empty() ? "" : ",") + Object("Revision", std::to_string(number));
+        return Result("[" + list + "]");
+    };
+    const auto level = Canyon(), other = Canyon();
+    replies_ = {page(103, 4), page(3, 1)};
+    const auto all = Await(level->GetRevisions(125));
+    EXPECT_EQ(all.Value().size(), 103u);
+    EXPECT_EQ(all.Value().front()->Id(), "1");
+    replies_ = {page(103, 4), page(103, 79)};
+    EXPECT_EQ(Await(other->GetRevisions(125)).Value().size(), 100u) << "an older server begins anew";
+}
+
 TEST_F(LevelStore, AStrangerDownloadsThePublishedRevision) {
     const auto level = Canyon();
     WebReply archive = Says("");
