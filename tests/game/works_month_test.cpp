@@ -284,10 +284,11 @@ private:
     }
     void Save() { Build(), SaveAsItIs(); }
     void SaveAsItIs() {
-        if (isDiskFull_ && !Editor().IsDirty()) return;  // one can't see whether it was saved
+        bool isSaved = false;
+        const Subscription saving = Editor().onSaved.Add([&] { isSaved = true; });
         Editor().OnSaveButtonPressed();
         Pass(60);
-        if (!Editor().IsDirty()) Note("saved");
+        if (isSaved) Note("saved");
     }
     void SaveDraft() { Upload(false); }
     void Publish() { Upload(true); }
