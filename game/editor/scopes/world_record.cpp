@@ -115,52 +115,69 @@ WorldTrees WorldRecord::OfToday(WorldTree waited) const {
     return fresh;
 }
 
+// ---- Changes
+
 WorldTrees WorldRecord::Commit(WorldTrees changes) {
     // Removed trees come first, since their objects may be part of another tree now.
     std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });
     std::set<TreeId> touched;
-    const auto put = [&](WorldTree tree) {
-        const WorldTree* const known = Find(tree.id);
-        if (!tree.objects && !(known && known->objects)) return;
-        tree.edit = NextEdit();
-        touched.insert(tree.id);
-        Put(std::move(tree));
-    };
-    const auto takeOut = [&](TreeId id, const std::set<TreeId>& objects) {
-        for (WorldTree& left : Without(trees_.at(id), objects)) put(std::move(left));
-    };
     for (const WorldTree& sent : changes) {
         const WorldTree* const here = Find(sent.id);
-        const WorldTree change = here ? Merged(sent, *here) : sent;
-        const std::vector<TreeId> present = change.Objects();
-        // Objects that now belong to other trees stay as they are there, or stay deleted.
-        std::set<TreeId> left;
-        for (const TreeId id : present)
-            if (!change.brought.contains(id) && treeOf_.contains(id) && TreeOf(id) != change.id) left.insert(id);
-        // Objects that other players have attached to this tree meanwhile stay where they are.
-        // the tree itself is elsewhere now, though some objects that hung on it were deleted
-        const bool isMoved = !change.objects && !change.took.contains(change.id);
-        if (const WorldTree* const known = Find(change.id); known && known->objects) {
-            std::set<TreeId> heard(present.begin(), present.end());
-            heard.insert(change.took.begin(), change.took.end());
-            if (!isMoved) heard.insert(change.id);
-            if (!std::ranges::all_of(known->Objects(), [&](TreeId id) { return heard.contains(id); }))
-                takeOut(change.id, heard);
-        }
-        if (isMoved) continue;
-        for (WorldTree& tree : left.empty() ? WorldTrees{change} : Without(change, left)) {
-            if (!left.empty() && !tree.objects) continue;  // its topmost object is elsewhere, and may become a tree by this
-            std::map<TreeId, std::set<TreeId>> elsewhere;
-            // If this is only a part of the change, the tree that has its number by now may hold other objects, too.
-            for (const TreeId id : tree.Objects())
-                if (const TreeId in = TreeOf(id); in && (in != tree.id || tree.id != change.id)) elsewhere[in].insert(id);
-            for (const auto& [id, objects] : elsewhere) takeOut(id, objects);
-            put(std::move(tree));
-        }
+        CommitOne(here ? Merged(sent, *here) : sent, touched);
     }
     WorldTrees all;
     for (const TreeId id : touched) all.push_back(trees_.at(id));
     return all;
+}
+
+void WorldRecord::CommitOne(const WorldTree& change, std::set<TreeId>& touched) {
+    // If the tree is part of another one now, it is there already. Some objects that hung on it may have been deleted.
+    const bool isElsewhere = !change.objects && !change.took.contains(change.id);
+    WorldTrees trees = isElsewhere ? WorldTrees() : WithoutWhatLeft(change);
+    LeaveWhatOthersAttached(change, isElsewhere, touched);
+    for (WorldTree& tree : trees) {
+        // An object stands in one tree only. If this is a part of the change, another tree may have its number by now.
+        std::map<TreeId, std::set<TreeId>> inOthers;
+        for (const TreeId object : tree.Objects())
+            if (const TreeId in = TreeOf(object); in && (in != tree.id || tree.id != change.id)) inOthers[in].insert(object);
+        for (const auto& [id, objects] : inOthers) TakeOut(id, objects, touched);
+        PutNew(std::move(tree), touched);
+    }
+}
+
+// What others have attached to a tree stands on its own where it is, if the builder didn't know of it.
+void WorldRecord::LeaveWhatOthersAttached(const WorldTree& change, bool isElsewhere, std::set<TreeId>& touched) {
+    const WorldTree* const here = Find(change.id);
+    if (!here || !here->objects) return;
+    const std::vector<TreeId> present = change.Objects();
+    std::set<TreeId> known(present.begin(), present.end());
+    known.insert(change.took.begin(), change.took.end());
+    if (!isElsewhere) known.insert(change.id);
+    if (!std::ranges::all_of(here->Objects(), [&](TreeId object) { return known.contains(object); }))
+        TakeOut(change.id, known, touched);
+}
+
+// Objects that others have moved to another tree meanwhile stay there, and what they have deleted stays deleted.
+WorldTrees WorldRecord::WithoutWhatLeft(const WorldTree& change) const {
+    std::set<TreeId> left;
+    for (const TreeId object : change.Objects())
+        if (!change.brought.contains(object) && treeOf_.contains(object) && TreeOf(object) != change.id) left.insert(object);
+    if (left.empty()) return {change};
+    WorldTrees trees = Without(change, left);
+    std::erase_if(trees, [](const WorldTree& tree) { return !tree.objects; });
+    return trees;
+}
+
+void WorldRecord::TakeOut(TreeId tree, const std::set<TreeId>& objects, std::set<TreeId>& touched) {
+    for (WorldTree& left : Without(trees_.at(tree), objects)) PutNew(std::move(left), touched);
+}
+
+void WorldRecord::PutNew(WorldTree tree, std::set<TreeId>& touched) {
+    const WorldTree* const here = Find(tree.id);
+    if (!tree.objects && !(here && here->objects)) return;
+    tree.edit = NextEdit();
+    touched.insert(tree.id);
+    Put(std::move(tree));
 }
 
 // At least the clock's time: a host who lost the connection may still save while the next session of the world goes on.

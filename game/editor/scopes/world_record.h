@@ -78,6 +78,14 @@ private:
     using Wanted = std::vector<const WorldTree*>;  // what a file should hold, sorted by id
     std::map<std::string, Wanted> AllWanted() const;
     void Put(WorldTree);
+
+    // Each adds the trees that it changes to `touched`.
+    void CommitOne(const WorldTree& change, std::set<TreeId>& touched);
+    void LeaveWhatOthersAttached(const WorldTree& change, bool isElsewhere, std::set<TreeId>& touched);
+    void TakeOut(TreeId tree, const std::set<TreeId>& objects, std::set<TreeId>& touched);
+    void PutNew(WorldTree, std::set<TreeId>& touched);
+    WorldTrees WithoutWhatLeft(const WorldTree& change) const;
+
     void NoteTakenAway(const WorldTree& by);
     std::map<TreeId, const WorldTree*> StandingInFiles() const;
     WorldTrees PartTwins();

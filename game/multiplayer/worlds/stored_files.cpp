@@ -9,7 +9,9 @@
 #include "engine/core/threads.h"
 #include "engine/core/wait.h"
 #include "engine/net/web.h"
+#include "engine/types/codec.h"
 #include "game/framework/io/deflate.h"
+#include "game/framework/util/budgets.h"
 
 using namespace engine;
 
@@ -43,11 +45,16 @@ struct Contents {
     FileSize size = {};
 };
 
+constexpr int64_t kMemoryPerByte = 12;  // what people build takes 7
+
 // Each addition is taken in before the next is unpacked, so no more memory is needed than for the result.
 Contents Unpacked(const Bytes& whole, const std::vector<Bytes>& additions) {
     FileSize size{.whole = whole.size()};
     WorldRecord::File file;
     const auto add = [&](const Bytes& bytes) {
+        // Throws if it would take far more memory than it is long, as no honest file does. Then all together can't, either.
+        FromAuto<SceneEditData>(bytes,
+                                {.memory = int64_t(bytes.size()) * kMemoryPerByte, .depth = Budgets::kLevelFile.depth});
         for (const WorldTree& tree : Unpack(SceneEditData::FromBytes(bytes))) WorldRecord::Add(file, tree);
     };
     if (!whole.empty()) add(whole);

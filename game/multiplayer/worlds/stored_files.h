@@ -11,8 +11,9 @@
 
 namespace game {
 
-// Unpacked bytes of all files of a world together: what each game can read, and the server takes no more.
-inline constexpr std::size_t kLargestWorld = 256 << 20;
+// Unpacked bytes of all files of a world together. The server takes no more. As many things as a game can show have some 12 MB,
+// and as much again may have been added to their files.
+inline constexpr std::size_t kLargestWorld = 64 << 20;
 
 struct StoredFile {
     std::string url;  // empty: nothing was stored as a whole yet

@@ -14,7 +14,7 @@ const files = require('../files');
 const {sql} = require('../sql');
 
 const FIELDS = ['state', 'additions', 'added', 'size'];
-const LARGEST_WORLD = 256 << 20;  // bytes. The game leaves out what is beyond that, too: see multiplayer/worlds/stored_files.h there
+const LARGEST_WORLD = 64 << 20;  // bytes. The game leaves out what is beyond that, too: see multiplayer/worlds/stored_files.h there
 
 const isStored = record => Boolean(record.get('state') ?? record.get('additions'));
 const stateIn = record => Object.fromEntries(FIELDS.filter(field => record.get(field) !== undefined).map(field => [field, record.get(field)]));

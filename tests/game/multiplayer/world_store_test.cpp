@@ -14,6 +14,7 @@
 #include "game/editor/scopes/plot_data.h"
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/multiplayer/worlds/own_changes.h"
+#include "game/multiplayer/worlds/stored_files.h"
 #include "game/multiplayer/worlds/world_peer.h"
 #include "game/online/backend/registration.h"
 #include "game/online/worlds/build_world_client.h"
@@ -352,6 +353,38 @@ TEST_F(WorldFile, WhatWaitedInAGroupIsThereThoughItsBuilderHasChangedThatAgainBe
     own.TakeUp(record, 0);
     for (const auto& [id, change] : own.OnTheirWay()) record.Commit({change.tree});
     for (const TreeId ramp : {9, 1'000'000'002}) EXPECT_EQ(record.TreeOf(ramp), 1) << ramp;
+}
+
+TEST_F(WorldFile, AWorldThatIsTooLargeOpensWithoutItsLargestFiles) {
+    frameSleep_ = std::chrono::milliseconds(5);
+    const Logged expected;
+    const Path folder = Application::Info().persistent / "Stored";
+    const auto store = [&](const char* name, const WorldTrees& trees) {
+        Files::Replace(folder / name, Pack(trees).ToBytes());
+        return StoredFile{.url = "file://" + (folder / name).string(), .additions = {}};
+    };
+    const auto drum = [](TreeId id, const Value& value) {
+        auto objects = Things(id, "drum", {});
+        objects->entities[0].propertyMaps["paint"] = {{"data", value}};
+        return WorldTrees{{.id = id, .edit = id, .objects = objects}};
+    };
+    const auto letters = [](std::size_t megabytes) { return Value(std::string(megabytes << 20, 'x')); };
+    const auto read = Await(ReadStored({{"", store("frame", drum(1, letters(5)))},
+                                        {"large", store("large", drum(2, letters(30)))},
+                                        {"larger", store("larger", drum(3, letters(35)))},
+                                        {"lie", store("lie", drum(4, Value(std::vector<std::string>(100'000))))}}));
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->tooLarge, std::set<std::string>{"larger"});
+    EXPECT_EQ(read->damaged, std::set<std::string>{"lie"}) << "it would take 32 times its size";
+    ASSERT_EQ(read->files.size(), 2);
+
+    // What is built on such a plot is stored, but not there.
+    WorldRecord record;
+    record.SetDamaged({"larger"});
+    record.Commit({{.id = 1, .objects = Plot(1, "larger", {}), .brought = {1}}});
+    record.Commit({{.id = 5, .objects = Things(5, "ramp", {}), .brought = {5}}});
+    EXPECT_EQ(record.Unsaved(), std::set<std::string>{""});
+    EXPECT_EQ(record.ToStore("").size(), 2);
 }
 
 TEST_F(WorldFile, WhatTheDiskHadNoRoomForIsWrittenOnceItHas) {

@@ -230,15 +230,15 @@ test('the owner\'s game reads an earlier state of all files, and what stands now
 test('a world never becomes larger than a game can read, however it is packed', async () => {
   const anna = await backend.join('Antonia'), {objectId} = await call(anna, 'buildworld_create_v3', {name: 'Bigtown', baseLevelId: '', maxPlayers: 8}), worldId = objectId;
   await call(anna, 'buildplot_define_v2', {worldId, plotId: 'a'});
-  const bomb = deflateRawSync(Buffer.alloc(60 << 20)).toString('base64');
+  const bomb = deflateRawSync(Buffer.alloc(15 << 20)).toString('base64');
   let revision = 0, error;
   while (revision < 9 && !(error = (await backend.call('buildplot_addState', {worldId, plotId: 'a', revision: revision + 1, dataBytes: bomb, objectCount: 1}, anna)).error)) revision++;
   assert.match(error, /Send everything/);
   assert.equal(revision, 4);
   const frame = (revision, size) => backend.call('buildworld_saveState_v2', {objectId, revision, dataBytes: Buffer.alloc(size).toString('base64')}, anna);
-  assert.deepEqual([(await frame(1, 10 << 20)).code, (await frame(2, 20 << 20)).code], [undefined, 116]);
+  assert.deepEqual([(await frame(1, 3 << 20)).code, (await frame(2, 5 << 20)).code], [undefined, 116]);
   assert.equal((await backend.call('buildplot_save_v2', {worldId, plotId: 'a', revision: 5, dataBytes: data('all'), objectCount: 1}, anna)).code, undefined);
-  assert.equal((await frame(2, 20 << 20)).code, undefined, 'there is room again');
+  assert.equal((await frame(2, 5 << 20)).code, undefined, 'there is room again');
 });
 
 test('whoever finds a world empty may host it, and changes nothing in it', async () => {
