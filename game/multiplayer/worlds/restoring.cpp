@@ -28,6 +28,7 @@ static bool IsOlderServer(const std::exception_ptr& why) {
 Task<Outcome> Restore(std::string checkpointId) {
     const Ref<BuildDirector> director = BuildDirector::instance;
     if (!director) co_return Outcome::Failed;
+    if (director->FrameIsDamaged()) co_return co_await RestoreFile(checkpointId);
     co_await director->StoreAll();
     if (!director) co_return Outcome::Failed;
     const auto checkpoint = co_await BuildPlotClient::LoadCheckpointAsync(director->WorldId(), checkpointId);

@@ -278,7 +278,9 @@ Task<> BuildAdminPanel::Rename(std::string name) {
 
 void BuildAdminPanel::PopulateSettings() {
     const LanguageKey edit{"menu_multiplayer_freeroam_admin_edit", "CHANGE"};
-    const int damaged = Director()->FrameIsDamaged() ? Director()->DamagedFrameRevision() : 0;
+    // If the world is too large, so may the newest checkpoints be: then the player chooses one.
+    const bool isDamaged = Director()->FrameIsDamaged() && !Director()->IsTooLarge();
+    const int damaged = isDamaged ? Director()->DamagedFrameRevision() : 0;
     AddRow({"menu_multiplayer_freeroam_restore_checkpoint", "Restore Checkpoint"},
            damaged ? LanguageKey("menu_multiplayer_freeroam_restore_checkpoint_sub",
                                  "Main save damaged — roll it back to its newest checkpoint")

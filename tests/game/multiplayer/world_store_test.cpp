@@ -17,6 +17,7 @@
 #include "game/multiplayer/worlds/stored_files.h"
 #include "game/multiplayer/worlds/world_peer.h"
 #include "game/online/backend/registration.h"
+#include "game/online/worlds/build_plot_client.h"
 #include "game/online/worlds/build_world_client.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/multiplayer/random_builder.h"
@@ -469,6 +470,30 @@ TEST_F(WorldStore, AChangeCostsWhatItIsInALargeWorldToo) {
     }
     EXPECT_LT(sent / 10, 1500);
     EXPECT_EQ(Seen(Join()->record), Seen(host->record));
+}
+
+TEST_F(WorldStore, APlotThatCannotBeReadStaysAsItIsUntilItIsTakenAway) {
+    const Logged expected;
+    auto first = Join();
+    Build(first->record, 1, Plot(1, "a", {}));
+    Build(first->record, 2, Things(2, "ramp", {}));
+    ASSERT_TRUE(Await(first->Save()));
+    const auto plots = [&] { return Await(BuildPlotClient::LoadAsync(world_)).Value(); };
+    const int spoiled = plots().at(0).revision + 1;
+    ASSERT_EQ(Await(BuildPlotClient::SaveAsync(world_, "a", Bytes(9), spoiled, 1)).revision, spoiled);
+
+    auto host = Join();
+    EXPECT_EQ(host->record.Damaged(), std::set<std::string>{"a"});
+    Build(host->record, 3, Things(3, "drum", {1, 0, 0}));
+    host->Changed();
+    ASSERT_TRUE(Await(host->Save()));
+    EXPECT_EQ(plots().at(0).revision, spoiled);
+    EXPECT_EQ(Join()->record.TreeOf(3), 3) << "what is built there now is stored";
+
+    Build(host->record, 1, nullptr);
+    host->Changed();
+    ASSERT_TRUE(Await(host->Save()));
+    EXPECT_TRUE(plots().empty());
 }
 
 TEST_F(WorldStore, WhoeverHasLostTheirPlotByARestoreIsNamed) {
