@@ -33,7 +33,7 @@ const HEADERS = {'x-parse-application-id': /^/, 'x-parse-windows-key': /^/, 'x-p
 // Functions that accept larger bodies, but only from accounts, in MB.
 const LARGE = {
   SaveLevel_v6: 64, KeepLevelCopy: 64, SaveCommunityLevelProp: 64, SaveCommunityGameMode: 4, UploadScreenshot: 8, SaveGame: 32,
-  AI_CreateLivery: 2, AI_EditLivery: 2, AI_Generate: 1, AI_BringPicture: 6, UploadUserLiveryTruck_v2: 8, ScriptAI_Turn: 2,
+  AI_CreateLivery: 2, AI_EditLivery: 2, AI_Generate: 1, AI_BringPicture: 6, AI_BringTexture: 6, UploadUserLiveryTruck_v2: 8, ScriptAI_Turn: 2,
   buildworld_saveState_v2: 64, buildworld_addState: 64, buildplot_save_v2: 16, buildplot_addState: 16, buildworld_setScreenshot: 8,
 };
 const LARGEST_FILE = 64 << 20;

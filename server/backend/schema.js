@@ -87,7 +87,7 @@ const classes = {
     resultImage: 'File', resultImageKtx2: 'File', resultImageThumb: 'File', resultSticker: 'File', resultAudio: 'File', durationSeconds: 'Number', transparentDebug: 'Object', unknownWords: 'Array',
     broughtAs: 'String',
   },
-  AITextureEvent: {user: '_User', tag: 'String', userPrompt: 'String', resultFile: 'File', iconFile: 'File'},
+  AITextureEvent: {user: '_User', tag: 'String', userPrompt: 'String', resultFile: 'File', iconFile: 'File', broughtAs: 'String'},
   ModerationNotice: {user: '_User', eventId: 'String', truckName: 'String', moderationReason: 'String', acknowledged: 'Boolean'},
   EventRecord: {user: '_User', EventType: 'String', BestScore: 'Number', liveryId: 'String'},
   EventWin: {user: '_User', EventType: 'String', liveryId: 'String'},

@@ -15,9 +15,11 @@ static constexpr int kSmallest = 16, kLargest = 2048;  // pixels a side
 
 static engine::Image Finished(const Job& job) {
     const auto file = engine::Files::Read(job.reference);
-    const auto known = engine::Ktx2::Open(file ? engine::Span(*file) : engine::Span(), {.side = kLargest});
-    if (!known) throw engine::Error("That is no picture of a game.");
-    engine::Image picture = known->Read(0);
+    const engine::Span bytes = file ? engine::Span(*file) : engine::Span();
+    const auto known = engine::Ktx2::Open(bytes, {.side = kLargest});
+    const auto plain = known ? std::nullopt : engine::ReadImage(bytes, {.side = kLargest});  // of textures, games keep a PNG
+    if (!known && !plain) throw engine::Error("That is no picture of a game.");
+    engine::Image picture = known ? known->Read(0) : *plain;
     if (std::min(picture.width, picture.height) < kSmallest || (job.kind == "livery" && picture.width != picture.height))
         throw engine::Error("No picture has this size.");
     return picture;

@@ -16,6 +16,7 @@
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
 #include "game/data/store/recovery.h"
+#include "game/data/store/unsaved_work.h"
 #include "game/framework/diagnostics/bug.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
@@ -194,6 +195,9 @@ void detail::Flush() {
     } catch (const std::exception& e) {
         if (!IsDiskFullException(e)) throw;
         NotifyDiskFull();
+        UnsavedWork::TryAgain("career", {"unsaved_career", "Your career"}, [] {
+            if (objectDb) objectDb->Flush();
+        });
     }
 }
 

@@ -17,6 +17,8 @@
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
+#include "game/online/generation/texture_client.h"
+#include "game/online/levels/leagues/kept_league.h"
 #include "game/online/levels/level_query.h"
 
 using namespace engine;
@@ -57,9 +59,11 @@ std::vector<LevelPtr> Own(std::vector<LevelPtr> levels) {
 // ---- Sending
 
 bool hasToldOfRoom = false;
-const StartupHook forget{Startup::Earliest, [] { hasToldOfRoom = false; }};
+std::set<std::string> refused;  // the states of levels for which the account has no room
+const StartupHook forget{Startup::Earliest, [] { hasToldOfRoom = false, refused.clear(); }};
 
 void TellWhyNotKept(const PublishedLevel& level) {
+    refused.insert(level.lineage.state);
     if (!std::exchange(hasToldOfRoom, true))
         DialogUtil::ShowInfoDialog(
             LanguageKey("lvl_account_full", "Your account has no room for \"{0}\". The level is only on this machine.")
@@ -84,11 +88,21 @@ Task<Parse::Map> Pack(LevelPtr level, Bytes bytes) {
     co_return parameters;
 }
 
+// The textures that were painted in words. The level only names them, and they lie at the server.
+std::set<std::string> TexturesIn(const Bytes& level) {
+    std::set<std::string> ids;
+    for (const SavedEntity& entity : SceneEditData::FromBytes(level).sceneEntityData.entities)
+        for (const auto& [part, values] : entity.propertyMaps)
+            if (const auto id = values.find("eventObjectId"); id != values.end() && !id->second.Text().empty())
+                ids.insert(id->second.Text());
+    return ids;
+}
+
 // False: the server should be asked again.
 Task<bool> Send(LevelPtr level, std::string player) {
     auto bytes = co_await FetchLevelBytes(level, false);
     if (!bytes.Success()) co_return true;  // deleted meanwhile
-    Parse::Map parameters = co_await Pack(level, std::move(bytes).Value());
+    Parse::Map parameters = co_await Pack(level, bytes.Value());
     if (!MaySend(player)) co_return true;
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("KeepLevelCopy", std::move(parameters), {},
                                                                       CloudFuncOptions::NoRetry, {.timeout = kSlowCall});
@@ -105,6 +119,8 @@ Task<bool> Send(LevelPtr level, std::string player) {
                 "lvl_changed_apart",
                 "\"{0}\" was also changed on another machine. Both are kept: you find the other one with PUBLISH, REVERT.")
                 .With(EscapeRichText(level->Name())));
+    co_await AITextureClient::BringLost(
+        co_await Workers::Run([bytes = std::move(bytes).Value()] { return TexturesIn(bytes); }));
     co_return true;
 }
 
@@ -185,12 +201,20 @@ Task<> DropDeleted(Account account) {
     }
 }
 
-Task<> FetchMissing(Account account, std::string player) {
+// What was never on this machine. Players open levels of their account while others are still coming, so ask again then.
+std::vector<Listed> Missing(std::vector<Listed> listed) {
     std::vector<LevelPtr> known = LocalLevels::Deleted();
     std::ranges::move(LocalLevels::All(), std::back_inserter(known));
-    for (const Listed& one : account.levels) {
-        const bool isKnown = std::ranges::any_of(known, [&](const LevelPtr& level) { return one.Is(*level); });
-        if (isKnown || PublishedLevel::WasDeletedHere(one.id)) continue;
+    std::erase_if(listed, [&](const Listed& one) {
+        return PublishedLevel::WasDeletedHere(one.id) ||
+               std::ranges::any_of(known, [&](const LevelPtr& level) { return one.Is(*level); });
+    });
+    return listed;
+}
+
+Task<> FetchMissing(Account account, std::string player) {
+    for (const Listed& one : Missing(account.levels)) {
+        if (Missing({one}).empty()) continue;
         const auto wanted = std::make_shared<PublishedLevel>();
         wanted->SetId(one.id);
         const auto there = co_await Find(wanted);
@@ -241,6 +265,14 @@ Task<> Compare() {
     co_await FetchMissing(*account, player);
 }
 
+std::vector<LevelPtr> NotInAccount() {
+    std::vector<LevelPtr> levels = ParseAccountAPI::IsImpersonating() ? std::vector<LevelPtr>() : Own(LocalLevels::All());
+    std::erase_if(levels, [](const LevelPtr& level) {
+        return LocalLevels::IsInAccount(*level) || refused.contains(level->lineage.state);
+    });
+    return levels;
+}
+
 void SendSoon() { CompareAfter(std::max(0.0, lastSent + kBetweenSaves - Time::Real())).Forget(); }
 
 // ---- Single levels
@@ -273,6 +305,8 @@ Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
     FileEntry first;
     if (IFileReader reader = read.Value().reader; !reader.Next(first)) throw Error("The file of this level is empty.");
     const auto picture = co_await PictureOf(there);
+    // It may have come by another way while this one was loading.
+    if (const LevelPtr meanwhile = here ? nullptr : OnThisMachine(*there->level)) co_return meanwhile;
 
     const LevelPtr level = here ? here : std::make_shared<PublishedLevel>();
     // What the account has lost becomes a level of its own here.
@@ -339,14 +373,12 @@ static Task<> SendWhileClosing() {
 }
 
 static Subscription login, quitting;
-static const StartupHook follow{
-    Startup::AfterFirstScene, [] {
-        login = ParseAccountAPI::OnLogin.Add([] { Compare().Forget(); });
-        quitting = Lifecycle::Quitting.Add([] {
-            const auto all = Own(LocalLevels::All());
-            if (!std::ranges::all_of(all, [](auto& level) { return LocalLevels::IsInAccount(*level); }))
-                SendWhileClosing().Forget();
-        });
-    }};
+static const StartupHook follow{Startup::AfterFirstScene, [] {
+                                    KeptLeague::levelsByAnyId = &LocalLevels::ByAnyId;
+                                    login = ParseAccountAPI::OnLogin.Add([] { Compare().Forget(); });
+                                    quitting = Lifecycle::Quitting.Add([] {
+                                        if (!NotInAccount().empty()) SendWhileClosing().Forget();
+                                    });
+                                }};
 
 }  // namespace game::LevelCopies

@@ -39,5 +39,7 @@ void GoOnFrom(const Lineage&, PublishedLevel&);
 // Sends what the account lacks, and fetches what this machine lacks. Does nothing if nobody is signed in.
 engine::Task<> Compare();
 void SendSoon();  // call it after each save. Every few minutes at most
+// The player's levels that the account lacks as they are now. Not those for which it has no room, as the player was told.
+std::vector<LevelPtr> NotInAccount();
 
 }  // namespace game::LevelCopies

@@ -461,6 +461,26 @@ LevelPtr CopyOf(const PublishedLevel& original) {
     return nullptr;
 }
 
+Original OriginalOf(const PublishedLevel& copy) {
+    if (!IsLocal(copy)) return {};
+    const std::string from = ReadInfo(IdOf(copy)).copyOf, id = from.substr(0, from.find(' '));
+    if (id.empty()) return {};
+    const std::vector<std::string> makers = ReadInfo(id).makers;
+    return {id, makers.empty() ? "" : makers.front()};
+}
+
+std::map<std::string, std::string> ByAnyId() {
+    std::map<std::string, std::string> own;
+    for (const LevelPtr& level : All()) {
+        if (!IsForAccount(*level)) continue;
+        const std::string ownId = OwnIdOf(*level), original = OriginalOf(*level).id;
+        const LocalLevelInfo from = original.empty() ? LocalLevelInfo() : ReadInfo(original);
+        for (const std::string& id : {StoreIdOf(*level), ownId, from.storeId, from.ownId})
+            if (!id.empty()) own.emplace(id, ownId);
+    }
+    return own;
+}
+
 std::string Namesake() {
     for (const LevelPtr& level : All())
         for (const std::string& maker : TextsOf(*level, kMakersField))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -84,9 +85,15 @@ std::string MakerOf(const PublishedLevel&);
 // from, and if that has another state, the copy's name has a date.
 void CopyLevelsOf(const std::string& maker);
 LevelPtr CopyOf(const PublishedLevel&);  // the present player's copy, if neither has changed since; otherwise null
+// What a copy was made from: that level's id and maker, by which its unsaved changes are found. Both empty: it is no copy.
+struct Original {
+    std::string id, maker;
+};
+Original OriginalOf(const PublishedLevel& copy);
 // Somebody of the player's name at another server who has made levels here. Only the player can tell whether both are one;
 // CopyLevelsOf or Ownership::NoteStranger notes the answer. Empty: there is nobody to ask about.
 std::string Namesake();
+std::map<std::string, std::string> ByAnyId();  // see KeptLeague::levelsByAnyId
 
 // Saves a new level, which gets an id, or a local one that the present player may change. Whatever happens, either the old
 // file or the new one is there; failures are thrown. If the level's lineage hasn't gone on from what the old file holds, and

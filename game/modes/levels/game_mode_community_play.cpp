@@ -16,6 +16,7 @@
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/connection.h"
+#include "game/online/generation/scene_pictures.h"
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/replay/library/surroundings.h"
 #include "game/screens/levels/community_level_play_controller.h"
@@ -46,6 +47,8 @@ GameModeCommunityPlay::GameModeCommunityPlay(LevelPtr publishedLevel, std::strin
       gameModeParams_(std::move(gameModeParams)) {}
 
 Task<> GameModeCommunityPlay::Open(GameModeMachine&) {
+    const auto owner = publishedLevel_->Owner();
+    ScenePictures::maker = owner ? owner->Id() : "";
     const Response<> built = co_await BuildLevel([this] { return FetchLevelBytes(publishedLevel_, true, revision_); });
     if (!built.Success())
         co_return Fail(built, "Fetch level data for " + LocalLevels::IdOf(*publishedLevel_) + ", revision " +

@@ -203,6 +203,11 @@ Task<> GameModeMainMenu::Greet() {
                                .paintTrucks = [this] { CreateTruck(); }});
 }
 
+static Task<> SendLevelsThenLeagues() {  // which name their levels
+    co_await LevelCopies::Compare();
+    co_await KeptUploads::SendLost();
+}
+
 // Fetches what has changed in the account and on the server. The menu waits for none of it, since a slow server must not
 // hold up the player.
 Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
@@ -210,8 +215,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     GameSettings::Initialize().Forget();
     SendUnsentRuns(std::move(left)).Forget();
     SendWaitingSaves().Forget();
-    KeptUploads::SendLost().Forget();
-    LevelCopies::Compare().Forget();
+    SendLevelsThenLeagues().Forget();
     ReplayLibrary::SyncInBackground();                     // the player may have starred a replay while the server was off
     AIGenericClient::PrefetchGenerationConfig().Forget();  // so that the designer opens at once
     co_await GameConfig::Initialize();

@@ -111,4 +111,19 @@ Task<TextureResponse> LoadThumbFromUrl(std::string url, std::string id, Cancel c
     co_return co_await ShowThumb(id, file.Value());
 }
 
+Task<std::string> BringIfLost(std::string id, std::string kind) {
+    const auto there = co_await ParseUtil::CallWithin<Parse::Map>(
+        20, "AI_EnsureGenericGpu", {{"eventId", id}, {"format", "ktx2"}}, {}, CloudFuncOptions::NoRetry);
+    if (there.Success()) co_return id;
+    const BackendFault* const fault = ParseUtil::FindParseException(there.Exception());
+    auto picture = co_await PictureOf(id).ReadBytesAsync();
+    if (!fault || fault->Code() != Parse::Code::ValidationFailed || !picture) co_return "";
+    const auto brought = co_await ParseUtil::CallWithin<Parse::Map>(
+        120, "AI_BringPicture", {{"id", id}, {"kind", kind}, {"picture", *picture}}, {}, CloudFuncOptions::NoRetry);
+    const std::string now = brought.Value()["objectId"].Text();
+    if (now.empty()) Log::Warning("[AIGenericClient] " + id + " stays here: " + ParseUtil::WhyFailed(brought));
+    else co_await Downloads::Keep(PictureOf(now), *std::move(picture));
+    co_return now;
+}
+
 }  // namespace game::AIGenericClient

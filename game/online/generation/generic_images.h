@@ -24,4 +24,8 @@ engine::Task<TextureResponse> LoadThumb(std::string eventId, engine::Cancel = {}
 engine::Task<TextureResponse> LoadThumbFromFile(engine::Parse::File, std::string eventId, engine::Cancel = {});
 engine::Task<TextureResponse> LoadThumbFromUrl(std::string url, std::string eventId, engine::Cancel = {});
 
+// The id by which the server has a picture of the present player: the same as before, or a new one if it had lost the picture and
+// gets this machine's copy. Empty: nobody has it any more, or the server doesn't answer.
+engine::Task<std::string> BringIfLost(std::string eventId, std::string kind);
+
 }  // namespace game::AIGenericClient

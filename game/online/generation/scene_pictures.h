@@ -9,4 +9,7 @@ namespace game::ScenePictures {
 
 inline std::set<std::string> keys;
 
+// The account of whoever has built the level: a server that had lost its textures has got them back from there. Empty: the player.
+inline std::string maker;
+
 }  // namespace game::ScenePictures

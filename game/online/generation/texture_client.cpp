@@ -15,6 +15,7 @@
 #include "game/framework/util/budgets.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/generation/downloads.h"
 #include "game/online/generation/scene_pictures.h"
 
@@ -122,15 +123,45 @@ Task<Response<Event>> CreateTexture(TextureOrder order) {
 
 Task<Response<Event>> GetEvent(std::string id) {
     if (id.empty()) co_return Error("Event objectId is required");
+    std::exception_ptr lost;
     try {
         co_return co_await Parse::Query::Get<AITextureEvent>(id);
     } catch (const std::exception& error) {
+        lost = std::current_exception();
         const auto* fault = dynamic_cast<const BackendFault*>(&error);
-        if (fault && fault->Code() == Parse::Code::ObjectNotFound)
-            Log::Warning(fmt::format("[AITextureClient] Event {} not found (stale local reference)", id));
-        else Log::Error(fmt::format("[AITextureClient] Failed to get event {}: {}", id, error.what()));
-        co_return std::current_exception();
+        if (!fault || fault->Code() != Parse::Code::ObjectNotFound) {
+            Log::Error(fmt::format("[AITextureClient] Failed to get event {}: {}", id, error.what()));
+            co_return lost;
+        }
     }
+    const auto brought = co_await ParseUtil::CallWithin<Event>(
+        20, "AI_GetTexture", {{"id", id}, {"maker", ScenePictures::maker}}, {}, CloudFuncOptions::NoRetry);
+    if (brought.Success() && brought.Value()) co_return brought;
+    Log::Warning(fmt::format("[AITextureClient] Event {} not found (stale local reference)", id));
+    co_return lost;
+}
+
+Task<> BringLost(std::set<std::string> ids) {
+    constexpr std::size_t kMostAsked = 200;
+    static std::set<std::string> there;  // what was asked once need not be asked again
+    std::vector<Parse::Data> unknown;
+    for (const std::string& id : ids)
+        if (unknown.size() < kMostAsked && !there.contains(Ownership::Player() + id) && PictureOf(id).Exists())
+            unknown.emplace_back(id);
+    if (unknown.empty()) co_return;
+    const std::string player = Ownership::Player();
+    const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(20, "AI_LackingTextures", {{"ids", unknown}}, {},
+                                                                   CloudFuncOptions::NoRetry);
+    if (!answer.Success()) co_return;  // an older server
+    for (const Parse::Data& id : answer.Value()["lacking"].List()) {
+        auto picture = co_await PictureOf(id.Text()).ReadBytesAsync();
+        if (!picture || Ownership::Player() != player) co_return;
+        const auto brought = co_await ParseUtil::CallWithin(
+            120, "AI_BringTexture", {{"id", id}, {"picture", *std::move(picture)}}, {}, CloudFuncOptions::NoRetry);
+        if (!brought.Success())
+            co_return Log::Warning("[AITextureClient] " + id.Text() + " stays here: " + ParseUtil::WhyFailed(brought));
+    }
+    for (const Parse::Data& id : unknown) there.insert(player + id.Text());
 }
 
 Task<Response<List<Event>>> GetHistoryByTag(std::string tag, int limit) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 
 #include "engine/core/list.h"
@@ -25,6 +26,9 @@ struct TextureOrder {
 
 Task<Response<Event>> CreateTexture(TextureOrder);  // takes as long as the picture does
 Task<Response<Event>> GetEvent(std::string eventObjectId);
+// Sends those of these textures that this machine has and the server has lost. It finds them by their old ids again, but only in
+// the present player's levels.
+Task<> BringLost(std::set<std::string> ids);
 Task<Response<engine::List<Event>>> GetHistoryByTag(std::string tag, int limit = 50);  // the newest first
 
 // Loads a texture for a surface on this plot of a world, so that no plot uses up the space of the others. "": the surface is

@@ -13,6 +13,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/levels/community_level_prop.h"
+#include "game/online/levels/leagues/kept_league.h"
 #include "game/online/levels/store_calls.h"
 
 using namespace engine;
@@ -20,8 +21,10 @@ using namespace engine;
 namespace game::KeptUploads {
 namespace {
 
-// Each upload has a file of this form: {"function", "id", "states", "parameters"}. `states` has those that this machine has seen,
-// the last one at the end. If the server has given it another id, it moves to a file of that name, and an empty map stays, so that
+constexpr std::string_view kLeague = "SaveLevelGroup";
+
+// Each upload has a file of this form: {"function", "id", "states", "parameters"}, with more for leagues. `states` has those that this
+// machine has seen, the last one at the end. If the server has given it another id, it moves to a file of that name, and an empty map stays, so that
 // it isn't taken over from an earlier account once more.
 Path FolderOf(const std::string& player) { return Files::In(Application::Info().persistent / "Uploads", player); }
 Path FileOf(const std::string& player, const std::string& id) {
@@ -83,7 +86,7 @@ std::optional<Parse::Map> Lacking(const Parse::Map& upload, const Parse::Map& se
     const Lineage here = LineageIn(upload);
     const Parse::Data there = Find(server[function], upload);
     Parse::Map parameters = upload["parameters"].Map();
-    const bool isLeague = function == "SaveLevelGroup";
+    const bool isLeague = function == kLeague;
     parameters.Set("basedOn", there["state"].Text());  // another machine may send it, too
     parameters.Remove("past");
     if (!there) {
@@ -107,12 +110,28 @@ const StartupHook begin{Startup::AfterFirstScene, [] {
                             login = ParseAccountAPI::OnLogin.Add([] { askAfter = 0; });
                         }};
 
+// While the server has the league, this machine gets what it needs to give it back.
+Task<> CompleteLeague(Path file) {
+    const Parse::Map upload = Read(file);
+    if (upload["function"].Text() != kLeague) co_return;
+    const auto completed = co_await KeptLeague::Completed(upload);
+    if (completed && Read(file) == upload) Write(file, *completed);
+}
+
 Task<> Send(std::string player, Path file, Parse::Map upload, Parse::Map parameters) {
     const std::string function = upload["function"].Text();
+    if (function == kLeague) {
+        auto fit = co_await KeptLeague::ForThisServer(upload, std::move(parameters));
+        if (!fit) {
+            askAfter = 0;  // its levels are on their way
+            co_return;
+        }
+        parameters = *std::move(fit);
+    }
     const auto answer = co_await CallWithin<Parse::Data>(kSlowCallSeconds, function, parameters);
     const Parse::Data there = answer.Value();
     const auto pack = there.As<CommunityLevelProp>();
-    const std::string id = pack ? pack->Id() : there[function == "SaveLevelGroup" ? "levelGroupId" : "objectId"].Text();
+    const std::string id = pack ? pack->Id() : there[function == kLeague ? "levelGroupId" : "objectId"].Text();
     if (!answer.Success() || there["changedSince"].Bool() || id.empty())
         co_return Log::Warning("[Uploads] The server has lost " + upload["id"].Text() +
                                ", and doesn't take it back: " + ParseUtil::WhyFailed(answer.Typeless()));
@@ -133,7 +152,8 @@ void NameEdition(Parse::Map& parameters, const std::string& id, const std::strin
     parameters.Set("past", LineageOf(id, basedOn).PastText());
 }
 
-void Keep(const std::string& function, Parse::Map parameters, const std::string& id, const std::string& state) {
+void Keep(const std::string& function, Parse::Map parameters, const std::string& id, const std::string& state,
+          const Parse::Map& more) {
     const std::string player = Ownership::Player();
     try {
         Parse::Map upload = Read(FileOf(player, id));
@@ -145,8 +165,11 @@ void Keep(const std::string& function, Parse::Map parameters, const std::string&
         if (const Parse::Data& own = upload["parameters"]["ownId"]; own && !parameters["ownId"])
             parameters.Set("ownId", own);
         if (parameters["ownId"].Text().empty()) parameters.Set("ownId", RandomId());
-        Write(FileOf(player, id),
-              {{"function", function}, {"id", id}, {"states", std::move(states)}, {"parameters", std::move(parameters)}});
+        upload.Set("function", function), upload.Set("id", id);
+        upload.Set("states", std::move(states)), upload.Set("parameters", std::move(parameters));
+        for (const auto& [name, value] : more) upload.Set(name, value);
+        Write(FileOf(player, id), upload);
+        CompleteLeague(FileOf(player, id)).Forget();
     } catch (const std::exception& error) {
         Log::Warning("[Uploads] No copy of " + id + " stays here: " + error.what());
     }
@@ -189,6 +212,7 @@ Task<> SendLost() {
         if (std::ranges::count(deleted, upload["id"].Text())) Forget(upload["id"].Text());
         else if (auto parameters = Lacking(upload, server.Value()))
             co_await Send(player, file, upload, *std::move(parameters));
+        else co_await CompleteLeague(file);
     }
 }
 

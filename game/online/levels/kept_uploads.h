@@ -15,8 +15,9 @@ namespace game::KeptUploads {
 // any more, the server stores nothing, and answers with `changedSince`.
 void NameEdition(engine::Parse::Map& parameters, const std::string& id, const std::string& basedOn);
 // Call it when the server has taken an upload. `parameters` has the `ownId` of a new record, or the id of one that was changed.
-// `state`: the edition. Older servers know packs by their names instead.
-void Keep(const std::string& function, engine::Parse::Map parameters, const std::string& id, const std::string& state);
+// `state`: the edition. Older servers know packs by their names instead. `more`: what belongs to it and isn't among the parameters.
+void Keep(const std::string& function, engine::Parse::Map parameters, const std::string& id, const std::string& state,
+          const engine::Parse::Map& more = {});
 void Rename(const std::string& id, const std::string& name, const std::string& state);  // of a pack
 void Forget(const std::string& id);                                                     // the player has deleted it
 // What the edition has come from, as far as this machine knows

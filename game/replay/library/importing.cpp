@@ -21,7 +21,7 @@ namespace game::ImportedMedia {
 namespace {
 
 constexpr int kLargestSide = 1024, kLongest = 600, kAnalysisRate = 22'050, kBlock = 4096;
-constexpr int64_t kLargestFile = 256 << 20;
+constexpr int64_t kLargestPicture = 256 << 20;  // bytes. Sound is read piece by piece, and only its length counts
 
 int imports = 0;
 struct Import {
@@ -30,15 +30,12 @@ struct Import {
     ~Import() { imports--; }
 };
 
-Bytes ReadSource(const Path& source) {
-    if (std::filesystem::file_size(source) > uintmax_t(kLargestFile))
+std::string IdOf(const Path& file) { return Sha256OfFile(file).substr(0, 32); }
+
+MediaInfo StorePicture(const Path& source, const std::string& id) {
+    if (std::filesystem::file_size(source) > uintmax_t(kLargestPicture))
         throw Error(source.filename().string() + " is too large.");
-    return Files::Read(source).value();
-}
-
-std::string IdOf(Span file) { return Sha256(file).substr(0, 32); }
-
-MediaInfo StorePicture(const Path& source, const Bytes& file, const std::string& id) {
+    const Bytes file = Files::Read(source).value();
     if (const auto frames = ReadGif(file); frames.size() > 1) {
         Files::Replace(Files::In(MediaFolder(), id + ".gif"), file);
         return {.name = source.filename(), .file = id + ".gif"};
@@ -147,24 +144,18 @@ template <class Reader> MediaInfo StoreFrom(Reader reader, const Path& source, c
     return info;
 }
 
-MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& id, std::atomic<float>& progress,
-                     const Cancel& end) {
-    if (auto reader = SoundReader::Open(file)) return StoreFrom(std::move(*reader), source, id, progress, end);
+MediaInfo StoreMusic(const Path& source, const std::string& id, std::atomic<float>& progress, const Cancel& end) {
+    if (auto reader = SoundReader::Open(source)) return StoreFrom(std::move(*reader), source, id, progress, end);
     return StoreFrom(Got(FilmSound::Open(source)), source, id, progress, end);
 }
 
 // Whether the file was imported before is known before anything is decoded.
-Task<Response<std::string>> ImportAsync(Path source, std::function<MediaInfo(const Bytes&, const std::string& id)> store) {
+Task<Response<std::string>> ImportAsync(Path source, std::function<MediaInfo(const std::string& id)> store) {
     const Import underWay;
     try {
-        const auto read = co_await Workers::Run([source] {
-            Bytes file = ReadSource(source);
-            std::string id = IdOf(file);
-            return std::pair(std::move(file), std::move(id));
-        });
-        const std::string id = read.second;
+        const std::string id = co_await Workers::Run([source] { return IdOf(source); });
         if (MediaPath(id)) co_return id;
-        const MediaInfo info = co_await Workers::Run([store, read] { return store(read.first, read.second); });
+        const MediaInfo info = co_await Workers::Run([store, id] { return store(id); });
         SaveInfo(id, info);
         co_return id;
     } catch (const std::exception&) {
@@ -191,15 +182,13 @@ Task<Response<Ref<Texture>>> LoadThumb(std::string id) {
 }
 
 Task<Response<std::string>> ImportImageAsync(Path source) {
-    return ImportAsync(source,
-                       [source](const Bytes& file, const std::string& id) { return StorePicture(source, file, id); });
+    return ImportAsync(source, [source](const std::string& id) { return StorePicture(source, id); });
 }
 
 Task<Response<std::string>> ImportAudioAsync(Path source, std::function<void(float)> progress, Cancel end) {
     const auto done = std::make_shared<std::atomic<float>>(0);
-    const Task<Response<std::string>> import = ImportAsync(
-        source,
-        [source, done, end](const Bytes& file, const std::string& id) { return StoreMusic(source, file, id, *done, end); });
+    const Task<Response<std::string>> import =
+        ImportAsync(source, [source, done, end](const std::string& id) { return StoreMusic(source, id, *done, end); });
     while (!import.Done()) {
         if (progress) progress(*done);
         co_await NextFrame();

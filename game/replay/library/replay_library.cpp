@@ -119,6 +119,10 @@ static std::string DefaultName(const auto& replay, bool multiplayer) {
 
 std::string DefaultName(const StoredReplay& row) { return DefaultName(row, row.multiplayer); }
 
+static void SyncIfNeeded(const StoredReplay& row) {
+    if (IsUnsynced(row) || NeedsBackup(row)) SyncInBackground();
+}
+
 void Rename(const StoredReplay& given, std::string_view name) {
     const auto known = Find(given.replayId);
     const auto own = known ? MakeOwn(*known) : Response<StoredReplay>(Error("It is gone."));
@@ -126,8 +130,9 @@ void Rename(const StoredReplay& given, std::string_view name) {
     StoredReplay row = own.Value();
     row.name = Trim(name);
     if (row.name->empty() || row.name == DefaultName(row)) row.name.reset();
+    row.saved |= row.name.has_value();
     Database::StoreStoredReplay(row);
-    if (IsUnsynced(row)) SyncInBackground();
+    SyncIfNeeded(row);
 }
 
 std::string DisplayName(const StoredReplay& row) {
@@ -306,10 +311,6 @@ Response<StoredReplay> Duplicate(const StoredReplay& row) try {
     return std::current_exception();
 }
 
-static void SyncIfNeeded(const StoredReplay& row) {
-    if (IsUnsynced(row) || NeedsBackup(row)) SyncInBackground();
-}
-
 Response<StoredReplay> Store(const Shared& given, Span thumbnail, std::optional<bool> saved) try {
     const Response<Shared> whole = IsEventRound(*given) ? EventShow(given) : Response<Shared>(given);
     if (!whole.Success()) return whole.Typeless();
@@ -377,7 +378,8 @@ Response<> Delete(const StoredReplay& row) try {
 }
 
 std::vector<StoredReplay> RolledOff(std::vector<StoredReplay> rows) {
-    std::erase_if(rows, [](const StoredReplay& row) { return row.saved || row.cloudPinned; });
+    const auto isTheirWork = [](const StoredReplay& row) { return row.name || row.cut || row.shared; };
+    std::erase_if(rows, [&](const StoredReplay& row) { return row.saved || row.cloudPinned || isTheirWork(row); });
     // sorted by id and not by date, since the clock may have been set back
     std::ranges::sort(rows, std::greater(), &StoredReplay::oid);
     rows.erase(rows.begin(), rows.begin() + std::min(rows.size(), RecentLimit));

@@ -15,7 +15,8 @@ class Texture;
 
 // The replays on this machine: each a file, a thumbnail beside it, and a row in the save store, which names its owner.
 // Players may watch the replays of everybody who plays here. To keep or change one, they get a copy. A replay with a star is
-// "saved". Of all others, the newest twenty stay (RecentLimit).
+// "saved". One that they have named, cut or shared goes only by their hand, too. Of all others, the newest twenty stay
+// (RecentLimit).
 namespace game::ReplayLibrary {
 
 using GameEntities::StoredReplay;
@@ -38,7 +39,8 @@ bool IsSaved(std::string_view replayId);
 // ---- Names
 std::string ModeLabel(std::string_view gameMode);
 std::string DefaultName(const StoredReplay&);
-void Rename(const StoredReplay&, std::string_view name);  // a blank name brings back the default
+// A new name also gives it a star, so that it stays. A blank one brings back the default
+void Rename(const StoredReplay&, std::string_view name);
 std::string DisplayName(const StoredReplay&);
 std::string DisplayName(const ReplayRecording&);
 std::string FormatDuration(float seconds);  // "1:05"

@@ -12,11 +12,11 @@
 #include "game/data/records/level_asset.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/trucks.h"
+#include "game/data/store/unsaved_work.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/collections/stable_sort.h"
-#include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -363,12 +363,14 @@ std::string ReplaySession::StoredId(const ReplayRecording& recording) {
 }
 
 void ReplaySession::Keep(const Shared& recording, Span thumbnail) {
-    const auto stored = ReplayLibrary::Store(recording, thumbnail);
-    if (!stored.Success())
-        Log::Warning("[Replay] Couldn't store replay " + recording->meta.id + ": " + MessageOf(stored.Exception()));
+    const auto write = [recording, picture = Bytes(thumbnail.begin(), thumbnail.end())] {
+        ReplayLibrary::Store(recording, picture).Throw();
+    };
+    UnsavedWork::Write("run " + StoredId(*recording), UnsavedWork::Named(ReplayLibrary::DisplayName(*recording)), write);
     Snagwire::Goal("Replay: a finished run is kept in My Replays", "A run's replay is stored when it ends", "Finish a run")
         .Category("Replay")
-        .IsTrue(stored.Success(), "the finished run's replay could not be stored on the device");
+        .IsTrue(ReplayLibrary::Contains(StoredId(*recording)),
+                "the finished run's replay could not be stored on the device");
 }
 
 bool ReplaySession::SetSaved(const Shared& recording, bool save) {

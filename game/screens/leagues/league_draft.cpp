@@ -6,6 +6,7 @@
 #include "engine/core/log.h"
 #include "engine/net/parse/json.h"
 #include "game/data/store/careers.h"
+#include "game/data/store/unsaved_work.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/online/backend/ownership.h"
@@ -68,7 +69,7 @@ LeagueRun::Event ReadEvent(const Parse::Data& map) {
 
 }  // namespace
 
-void Keep(const LeagueRun& draft) {
+void Keep(const LeagueRun& draft, const std::string& maker) {
     const LevelGroup& league = *draft.league;
     Parse::Map map = Written(league, kLeagueFields);
     std::vector<Parse::Data> events;
@@ -82,13 +83,14 @@ void Keep(const LeagueRun& draft) {
     map.Set("areSeasonsChanged", league.resetConfigChanged);
     map.Set("mechanicalFailures", league.mechanicalFailuresEnabled);
     if (league.newLogo) map.Set("newLogo", *league.newLogo);
-    try {
+    const CacheEntry file = FileOf(league.Id(), maker);
+    const LanguageKey name = league.DisplayName().empty() ? LanguageKey("unsaved_new_league", "Your new league")
+                                                          : UnsavedWork::Named(league.DisplayName());
+    UnsavedWork::Write(file.key, name, [file, map = std::move(map)] {
         Bytes text;
         Parse::WriteJson(text, map);
-        FileOf(league.Id()).WriteBytes(text);
-    } catch (const std::exception& error) {
-        Log::Warning(std::string("[Leagues] The draft can't be kept: ") + error.what());
-    }
+        file.WriteBytes(text);
+    });
 }
 
 std::shared_ptr<LeagueRun> Of(const std::string& leagueId) {
@@ -114,6 +116,10 @@ std::shared_ptr<LeagueRun> Of(const std::string& leagueId) {
     }
 }
 
-void Forget(const std::string& leagueId, const std::string& maker) { FileOf(leagueId, maker).Delete(); }
+void Forget(const std::string& leagueId, const std::string& maker) {
+    const CacheEntry file = FileOf(leagueId, maker);
+    file.Delete();
+    UnsavedWork::Forget(file.key);
+}
 
 }  // namespace game::LeagueDraft

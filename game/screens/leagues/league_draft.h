@@ -8,7 +8,7 @@
 // goes on with it or discards it. Each league has one for each player; so has the new one.
 namespace game::LeagueDraft {
 
-void Keep(const LeagueRun&);
+void Keep(const LeagueRun&, const std::string& maker);
 std::shared_ptr<LeagueRun> Of(const std::string& leagueId);  // empty id: the new one. null: there is none
 void Forget(const std::string& leagueId, const std::string& maker);
 

@@ -68,6 +68,7 @@ std::shared_ptr<LevelGroup> LevelGroupDetailMenu::Known(const std::string& id, c
 }
 
 void LevelGroupDetailMenu::Fill() {
+    maker_ = Ownership::Player();
     board_.emplace(Root());
     marks_.emplace(Root(), league_);
     for (int tab = 0; tab < int(std::size(kTabs)); tab++) OnClick(kTabs[tab], [this, tab] { ShowTab(tab); });
@@ -129,7 +130,7 @@ Task<> LevelGroupDetailMenu::OfferDraft() {
 void LevelGroupDetailMenu::KeepDraft() {
     isUnkept_ = false;
     TakeSettings();
-    LeagueDraft::Keep(*Draft());
+    LeagueDraft::Keep(*Draft(), maker_);
 }
 
 void LevelGroupDetailMenu::OnApplicationQuit() {
@@ -533,7 +534,7 @@ Task<> LevelGroupDetailMenu::TryOut() {
     }
     auto run = Draft();
     run->isTest = true;
-    LeagueDraft::Keep(*run);  // the game may end while they drive
+    LeagueDraft::Keep(*run, maker_);  // the game may end while they drive
     GoTo::LeagueEvent(std::move(run));
 }
 
@@ -557,9 +558,11 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
         co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
     }
     if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"empty_level_list", "Unable to save an empty level list."});
-    const std::string maker = Ownership::Player();  // they may have put it together without an account, and register now
+    const std::string before = maker_;
     if (!co_await SignIn()) co_return;
-    isUnkept_ = dirty_;  // whoever has signed in just now has no draft yet
+    // Whoever has signed in just now finds this draft, too, unless they have another new league that waits to be saved.
+    if (!LeagueDraft::Of(league_->Id())) maker_ = Ownership::Player();
+    isUnkept_ = dirty_;
     if (const auto question = settings_->Question(); question && !co_await Confirm(*question, {})) co_return;
     if (!co_await OnlineChat::MayPublish()) co_return;
     const bool wasPublic = league_->Published();
@@ -595,7 +598,8 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
         co_return lacksLogo ? DialogUtil::ShowInfoDialog(LeagueSettings::LogoRequired())
                             : DialogUtil::ShowErrorDialog(saved.Typeless());
     }
-    for (const std::string& player : {maker, Ownership::Player()}) LeagueDraft::Forget(id, player);
+    for (const std::string& player : {before, maker_}) LeagueDraft::Forget(id, player);
+    maker_ = Ownership::Player();
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });
     dirty_ = isUnkept_ = !isLogoSent;
@@ -613,7 +617,7 @@ bool LevelGroupDetailMenu::OnBackRequested() {
 
 Task<> LevelGroupDetailMenu::LeaveAsking() {
     if (!co_await ConfirmLoss({"discard_unsaved_changes", "Discard unsaved changes?"}, {})) co_return;
-    LeagueDraft::Forget(league_->Id(), Ownership::Player());
+    LeagueDraft::Forget(league_->Id(), maker_);
     Close();
 }
 

@@ -74,6 +74,7 @@ private:
 
     std::shared_ptr<LevelGroup> league_;
     bool editMode_ = false, dirty_ = false, isDraft_ = false;
+    std::string maker_;          // the player with whose drafts this one is kept, see Ownership
     bool isUnkept_ = false;      // something has changed since the draft was kept
     int currentLevelIndex_ = 0;  // the event that the player has come to. All later ones are locked
     int selected_ = -1, tab_ = 0;

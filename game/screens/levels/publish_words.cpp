@@ -4,6 +4,7 @@
 #include "engine/core/log.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
+#include "game/data/store/unsaved_work.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/online/backend/ownership.h"
@@ -20,7 +21,10 @@ std::string PublishWords::KeyForScript(const std::string& id) {
     return CacheKeys::ScriptWords(Ownership::Player() + "_" +
                                   Sha256(AsBytes(id)));  // the id may be from somebody else's file
 }
-void PublishWords::Forget(const std::string& key) { FileOf(key).Delete(); }
+void PublishWords::Forget(const std::string& key) {
+    FileOf(key).Delete();
+    UnsavedWork::Forget(key);
+}
 
 PublishWords PublishWords::Of(const std::string& key, PublishWords own) {
     PublishWords words = own;
@@ -45,11 +49,8 @@ void PublishWords::KeepAs(const std::string& key) const {
     if (name == nameBefore && description == descriptionBefore && tags == tagsBefore && isPrivate == wasPrivate &&
         note.empty())
         return Forget(key);
-    try {
-        FileOf(key).WriteBytes(AsBytes(ToJson(*this)));
-    } catch (const std::exception& error) {
-        Log::Warning(std::string("[LEVELEDITOR] Words for the store can't be kept: ") + error.what());
-    }
+    UnsavedWork::Write(key, {"unsaved_words", "What you wrote for publishing"},
+                       [key, words = *this] { FileOf(key).WriteBytes(AsBytes(ToJson(words))); });
 }
 
 void PublishWords::Describe(Type<PublishWords>& t) {

@@ -161,7 +161,8 @@ bool FreeroamMap::TakePicture() {
     SceneObject& object = SceneObject::Create("FreeroamMapCamera");
     camera_ = &object.Add<Camera>();
     camera_->SetEnabled(false);
-    camera_->SetMask(Layers::Instance().gameCameras);
+    const Layers& layers = Layers::Instance();  // trucks drive on, and have their markers
+    camera_->SetMask(layers.gameCameras & ~(layers.truckBody | layers.wheels));
     camera_->SetHalfHeight(half.z);
     camera_->SetNear(1);
     camera_->SetFar(400);

@@ -86,10 +86,11 @@ const eventOf = (level, mode) => `${level} ${boardOf(mode)}`;
 const eventsOfOrder = ({levelIds, gameModes}) => levelIds.map((level, index) => ({level, mode: gameModes[index], index, place: `${level}#${index}`, event: eventOf(level, gameModes[index])}));
 const eventsIn = league => eventsOfOrder(league.attributes);
 
-// Leaves out events that can't be driven now: the level's maker has deleted it, or published it again without that mode.
+// Leaves out events that can't be driven now: the level's maker has deleted it, published it again without that mode, or not
+// published it again since this server lost it.
 async function playable(events) {
   const ids = [...new Set(events.map(one => one.level))];
-  const levels = ids.length ? await sql('SELECT "objectId" AS id, "GameModeData" AS modes FROM "PublishedLevel" WHERE "objectId" = ANY($1)', [ids]) : [];
+  const levels = ids.length ? await sql('SELECT "objectId" AS id, "GameModeData" AS modes FROM "PublishedLevel" WHERE "objectId" = ANY($1) AND "IsPublished"', [ids]) : [];
   const there = new Set(levels.flatMap(({id, modes}) => Object.keys(modes ?? {}).map(tag => eventOf(id, tag))));
   return events.filter(one => there.has(one.event));
 }

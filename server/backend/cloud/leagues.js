@@ -2,7 +2,7 @@
 // play it.
 const {randomInt, randomUUID} = require('node:crypto');
 const {isDeepStrictEqual} = require('node:util');
-const {MASTER, signedIn, wrong} = require('./checks');
+const {MASTER, signedIn, isOwner, wrong} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, Maybe, List} = require('./forms');
 const {read, findByIds, findOne, byId, needPlace, owned, inTurn} = require('./records');
@@ -30,19 +30,25 @@ async function freeCode() {
   }
 }
 
-async function eventsFrom({levelIds, gameModes}) {
+// A machine gives back a league that this server has lost (`isReturned`), and its owner's levels, but nothing becomes public by
+// that. So a private league may wait until they are published again. What nobody gives back is left out.
+async function eventsFrom(request, league) {
+  const {params} = request, known = new Map((await findByIds('PublishedLevel', params.levelIds, 'Owner')).map(level => [level.id, level]));
+  if (params.gameModes.length !== params.levelIds.length) wrong('Every level of a league needs a game mode.');
+  const isThere = id => known.has(id) || !params.isReturned;
+  const levelIds = params.levelIds.filter(isThere), gameModes = params.gameModes.filter((mode, index) => isThere(params.levelIds[index]));
   if (!levelIds.length) wrong('A league needs at least one level.');
-  if (gameModes.length !== levelIds.length) wrong('Every level of a league needs a game mode.');
-  const known = new Map((await findByIds('PublishedLevel', levelIds, 'Owner')).map(level => [level.id, level]));
-  const missing = levelIds.find(id => !known.get(id)?.get('IsPublished'));
+  const isPublic = params.published ?? league?.get('published'), mayWait = id => params.isReturned || league?.get('levelIds').includes(id);
+  const isReady = level => level?.get('IsPublished') || (level && !isPublic && mayWait(level.id) && isOwner(request, level));
+  const missing = levelIds.find(id => !isReady(known.get(id)));
   if (missing !== undefined) wrong(`${known.get(missing)?.get('Name') ?? 'One of the levels'} is not published.`);
   if (new Set(levelIds.map((id, index) => eventOf(id, gameModes[index]))).size < levelIds.length) wrong('A league has each level once in each mode.');
   return {levelIds, gameModes};
 }
 
 // Settings that the request doesn't contain stay unchanged: a league's play mode sends only the levels.
-async function settingsFrom(params) {
-  const settings = await eventsFrom(params);
+async function settingsFrom(request, league) {
+  const {params} = request, settings = await eventsFrom(request, league);
   for (const key of ['revisionIds', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures']) if (key in params) settings[key] = params[key];
   if (params.collage) settings.collage = params.collage.slice(0, MOST_IN_COLLAGE);
   if (params.logoUrl) settings.logo = await files.byAddress(params.logoUrl) ?? wrong('The logo must be uploaded first.');
@@ -71,9 +77,10 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   // A request may be repeated because its answer was lost. A new league is then recognised by `ownId`, and a save by
   // `edition`. That also tells when two machines edit a league, and the second one hasn't seen the first one's changes.
   const {params} = request, {ownId, edition} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
-  const id = params.levelGroupId || made?.id, settings = await settingsFrom(params), days = periodFrom(params);
+  const id = params.levelGroupId || made?.id, known = id && upToDate(made || await owned(request, 'LevelGroup', id));
+  const settings = await settingsFrom(request, known), days = periodFrom(params);
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES, 'Change one instead.');
-  const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request, days, ownId);
+  const league = known || await newLeague(request, days, ownId);
   const isSavedAlready = edition && edition === league.get('edition');
   if (id && !isSavedAlready && !mayReplace(editionOf(league), params)) return {changedSince: true};
   league.set('edition', edition || randomUUID());
@@ -91,7 +98,7 @@ const LEAGUE = {
   levelGroupId: Maybe(Id), ownId: Words(40), ...EDITION, levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(50)),
   revisionIds: Maybe(List(MOST_LEVELS, Id)),  // published revisions with which the league stays when their levels change
   groupName: Maybe(Words(100)), displayName: Maybe(Words(100)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(8, Words(30))),
-  published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),
+  isReturned: Flag, published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),
 };
 define('SaveLevelGroup', account, perMinute(30), LEAGUE, saveLeague);
 
@@ -102,14 +109,15 @@ define('SetFeaturedLevelGroup', administrator, perMinute(60), {levelGroupId: Id,
 // ---- Reading
 
 // The league's events with the levels' published revisions: the one that the league stays with, otherwise the latest. Events
-// that can't be driven now are left out. Each has its index in the league, which the game sends with a run.
-async function eventsOf(request, league) {
-  const events = await playable(eventsIn(league)), ids = events.map(one => one.level);
+// that can't be driven now are left out, but not for whoever edits the league, or they would be lost with the next save. Each has its
+// index in the league, which the game sends with a run.
+async function eventsOf(request, league, edits = false) {
+  const events = edits ? eventsIn(league) : await playable(eventsIn(league)), ids = events.map(one => one.level);
   const levels = new Map((await read('PublishedLevel', 'WHERE "objectId" = ANY($1)', [ids], 'Owner')).map(level => [level.objectId, presentRead(request, level)]));
   const states = await read('Revision', `
     WHERE "objectId" IN (
-      SELECT (SELECT "objectId" FROM "Revision" WHERE "levelId" = id AND "isPublished" ORDER BY "objectId" = ANY($2) DESC, "revisionNumber" DESC LIMIT 1)
-      FROM unnest($1::text[]) id)`, [ids, league.get('revisionIds') ?? []], 'author');
+      SELECT (SELECT "objectId" FROM "Revision" WHERE "levelId" = id AND ("isPublished" OR $3) ORDER BY "isPublished" DESC, "objectId" = ANY($2) DESC, "revisionNumber" DESC LIMIT 1)
+      FROM unnest($1::text[]) id)`, [ids, league.get('revisionIds') ?? [], edits], 'author');
   const revisions = new Map(states.map(one => [one.levelId, one]));
   return events.filter(({level}) => revisions.has(level)).map(({level, index, mode}) => ({index, mode, revision: {...revisions.get(level), level: levels.get(level)}}));
 }
@@ -131,7 +139,7 @@ define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), in
   const season = rotationAt(league), edits = forEdit && manages(request, league), next = league.get('next');
   const {excludeFromRotation, rotationPeriodDays, rotationAnchor} = periodOf(edits && season.end ? rotationAt(league, season.end) : season);
   if (edits) asEdited(league);
-  const get = key => league.get(key), events = await eventsOf(request, league);
+  const get = key => league.get(key), events = await eventsOf(request, league, edits);
   return {
     levelGroupId: league.id, inviteCode: get('inviteCode'), ownerName: get('Owner')?.get('username') ?? '',
     groupName: get('groupName') ?? '', displayName: get('displayName') ?? '', description: get('description') ?? '',

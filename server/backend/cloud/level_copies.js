@@ -38,10 +38,10 @@ async function describe(level, {params: {told, levelEditorVersion}}, picture) {
 }
 
 // `isApart`: the account had a copy from which this one hasn't gone on. It is among the revisions now.
-define('KeepLevelCopy', account, perMinute(30), {
+define('KeepLevelCopy', account, perMinute(600), {
   ...OWN, ...LINEAGE, state: Text(40), told: TOLD, levelEditorVersion: Whole, data: Bytes(LARGEST_LEVEL), picture: Maybe(Bytes(LARGEST_PICTURE)),
 }, request => inTurnOf('save', request, async () => {
-  const {state, past, data, told, levelEditorVersion} = request.params, level = await ownLevel(request) ?? await levelMadeBy(request);
+  const {state, past, data, told, levelEditorVersion} = request.params, level = await ownLevel(request) ?? await levelMadeBy(request, true);
   const before = await latestOf(level), kept = await keptOf(level);
   if (before && new Lineage(before.attributes).knows(state)) return {level: level.id, isApart: false};  // the account has this copy, or a later one
   if ((await needShare(request, data.length - (kept?.get('bytes') ?? 0))).length) isFull();  // no draft goes without a question

@@ -112,11 +112,13 @@ async function madeBefore(level, {params: {state, revisionText, isPublished}}) {
 const newLevels = new Tries('new levels', 40, DAY / 24);
 
 // `ownId` is the id that the player's machine gave to the level. If the answer to its first save was lost, the next save
-// finds the level by it.
-async function levelMadeBy(request) {
+// finds the level by it. `isOnlyKept`: a copy that a machine keeps in the account. Only its bytes count, for whoever has just
+// registered may have dozens.
+async function levelMadeBy(request, isOnlyKept = false) {
   const Owner = request.user, {ownId} = request.params;
   const made = ownId && await findOne('PublishedLevel', {Owner, ownId}, 'Owner');
-  if (!made) needTry(newLevels, request), await needPlace('PublishedLevel', {Owner}, MOST_LEVELS);
+  if (!made && !isOnlyKept) needTry(newLevels, request);
+  if (!made) await needPlace('PublishedLevel', {Owner}, MOST_LEVELS);
   return made || newLevel(Owner, ownId);
 }
 

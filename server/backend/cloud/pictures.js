@@ -210,7 +210,7 @@ define('AI_Generate', account, perMinute(30), PICTURE, request => once(request, 
 ensure('AI_EnsureLiveryGpu', 'ZOZizizaEvent', LIVERY);
 ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
 
-// ---- Pictures from another server: a player who moves here brings the paint that their trucks wear
+// ---- Pictures from another server, or that this one has lost: players bring what their trucks wear and what hangs on their walls
 
 // The picture gets a new id. Everybody can see the old one, so a stranger could have sent another picture under it. Our
 // painter reads the file and packs it anew, and nothing else of the file is stored.
@@ -218,6 +218,7 @@ const WORN = {
   livery: {className: 'ZOZizizaEvent', names: LIVERY, size: LARGE, fields: ({body, truckName}) => ({promptType: 'design', prefabName: body, liveryObjectId: body, truckName})},
   flag: {className: 'AIGenericEvent', names: GENERIC, size: SMALL, fields: () => ({targetKey: 'flag', transparentDebug: flagSides(1024)})},
   tyres: {className: 'AIGenericEvent', names: GENERIC, size: SMALL, fields: () => ({targetKey: 'tyres'})},
+  poster: {className: 'AIGenericEvent', names: GENERIC, size: SMALL, fields: () => ({targetKey: 'poster'})},
 };
 const LARGEST_WORN = 4 << 20;
 
@@ -229,6 +230,24 @@ define('AI_BringPicture', account, perMinute(60), {id: Id, kind: OneOf(Object.ke
   const event = new Parse.Object(className, {user, broughtAs, ...fields(request.params)}), leave = await enter(request, size);
   await pictures.makeNow({kind, body, finished: true}, picture, result => save(event, result, names), payerOf(request)).finally(leave);
   return {objectId: event.id};
+}));
+
+// Levels name their textures by ids, and are not written anew for another server. So a brought texture is found by its old id, but
+// only in the levels of whoever has brought it.
+const textureOf = async (id, user) => await findOne('AITextureEvent', {objectId: id}) ?? (user && await findOne('AITextureEvent', {broughtAs: id, user}));
+define('AI_GetTexture', anybody, perMinute(300), {id: Id, maker: Words(40)}, async ({user, params: {id, maker}}) =>
+  await textureOf(id, maker ? Parse.User.createWithoutData(maker) : user) ?? null);
+define('AI_LackingTextures', account, perMinute(60), {ids: List(200, Id)}, async ({user, params: {ids}}) => {
+  const lacking = [];
+  for (const id of new Set(ids)) if (!await textureOf(id, user)) lacking.push(id);
+  return {lacking};
+});
+define('AI_BringTexture', account, perMinute(60), {id: Id, picture: Bytes(LARGEST_WORN)}, (request, user) => inTurn(`picture ${user.id} ${request.params.id}`, async () => {
+  const {id: broughtAs, picture} = request.params;
+  if (await textureOf(broughtAs, user)) return;
+  if (pictures.isOffline()) refuse(OFFLINE);
+  const leave = await enter(request, SMALL);
+  await pictures.makeNow({kind: 'texture', finished: true}, picture, result => saveTexture(new Parse.Object('AITextureEvent', {user, broughtAs}), result), payerOf(request)).finally(leave);
 }));
 
 // ---- Stickers and sounds for replays
@@ -267,6 +286,11 @@ define('ReplayAI_Resolve_v1', anybody, perMinute(300), {ids: List(50, Id)}, asyn
 
 // ---- Textures: the answer waits for the picture
 
+async function saveTexture(event, {png, thumb}) {
+  const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
+  await event.save({resultFile, iconFile}, MASTER);
+}
+
 define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Text(60), width: Maybe(Count(64, 2048)), height: Maybe(Count(64, 2048)), temperatureOverride: Maybe(Decimal), requestId: Words(100)}, request => once(request, async () => {
   if (pictures.isOffline()) refuse(OFFLINE);
   const {prompt: userPrompt, tag, width: wide = 512, height = 512} = request.params;
@@ -274,10 +298,7 @@ define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Tex
   const isSign = tag === 'sign', width = wide * (isSign ? 2 : 1);  // a sign is twice as wide as high
   const job = {kind: isSign ? 'sign' : 'texture', prompt: userPrompt, width, height, seed: Math.floor(Math.random() * 1e6), creativity: creativityOf(request)};
   const leave = await enter(request, LARGE);
-  await pictures.makeNow(job, undefined, async ({png, thumb}) => {
-    const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
-    await event.save({resultFile, iconFile}, MASTER);
-  }, payerOf(request)).finally(leave);
+  await pictures.makeNow(job, undefined, result => saveTexture(event, result), payerOf(request)).finally(leave);
   return event;
 }));
 

@@ -300,6 +300,25 @@ TEST_F(EditorFilesTest, WhoeverSaysThatTheMachinesCareerIsTheirsGetsCopiesOfItsL
     EXPECT_TRUE(LocalLevels::IsTheirs(*dads));
 }
 
+TEST_F(EditorFilesTest, WhoeverRegistersFindsTheLastEveningsUnsavedChangesInTheirCopy) {
+    Open(Template("Empty Field"));
+    Place("dad's");
+    SaveAs("Dad Land");
+    Place("ramp");
+    AutosaveAndVanish();
+    Ownership::SetPlayer("dad");
+    LocalLevels::CopyLevelsOf(Ownership::kMachine);
+    std::vector<LevelPtr> own = LocalLevels::All();
+    std::erase_if(own, [](const LevelPtr& level) { return !LocalLevels::IsTheirs(*level); });
+    ASSERT_EQ(own.size(), 1u);
+    Open(own[0], "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("ramp"));
+    Editor().OnSaveButtonPressed();
+    Run(0.3);
+    Open(own[0]);  // a question would block this test, so there must be none
+    EXPECT_TRUE(Named("ramp"));
+}
+
 // Accounts of one name at two servers may be one player's, or not.
 TEST_F(EditorFilesTest, ANamesakeIsAskedOnceWhoseTheLevelsAre) {
     for (const char* id : {"maxi", "maxi_there", "maxi_elsewhere"})

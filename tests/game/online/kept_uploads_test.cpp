@@ -3,6 +3,9 @@
 #include "engine/assets/preferences.h"
 #include "game/online/levels/community_game_mode.h"
 #include "game/online/levels/community_level_prop.h"
+#include "game/online/levels/leagues/kept_league.h"
+#include "game/online/levels/leagues/level_group.h"
+#include "game/online/levels/store_calls.h"
 #include "tests/game/online/online_test.h"
 
 using namespace engine;
@@ -33,6 +36,8 @@ protected:
             saved_.push_back(parameters);
             return {{"__type", "Object"}, {"className", "CommunityLevelProp"}, {"objectId", id_}};
         }
+        if (name == "SaveLevelGroup") return saved_.push_back(parameters), Map{{"levelGroupId", "league"}};
+        if (name == "ListLevelCopies") return {{"levels", inAccount_}};
         if (name != "ListUploads") return {};
         const std::vector<Parse::Data> scripts = has_ ? std::vector<Parse::Data>{*has_} : std::vector<Parse::Data>();
         return {{"SaveCommunityGameMode", scripts}, {"deleted", deleted_}};
@@ -57,7 +62,7 @@ protected:
     std::optional<Map> has_;
     std::vector<Parse::Data> states_;
     std::string id_ = "tag";  // by which the server knows what it gets next
-    std::vector<Parse::Data> deleted_;
+    std::vector<Parse::Data> deleted_, inAccount_;
     int version_ = 0;
 };
 
@@ -97,6 +102,25 @@ TEST_F(KeptUploadsTest, AServerThatWasSetUpAnewKeepsWhatItGotSince) {
     MenuOpensLater();
     ASSERT_EQ(saved_.size(), 1u) << "it was put back to its first backup";
     EXPECT_EQ(saved_[0]["source"].Text(), "third");
+}
+
+// Its levels come back first, and have got other ids.
+TEST_F(KeptUploadsTest, ALeagueFollowsItsLevelsToAServerThatWasSetUpAnew) {
+    std::map<std::string, std::string> levels{{"park", "park's own"}};
+    KeptLeague::levelsByAnyId = [&levels] { return levels; };
+    const auto league = std::make_shared<LevelGroup>();
+    league->Set("displayName", "Dust");
+    ASSERT_TRUE(Await(league->SaveLevelGroup({"park", "somebody's"}, {"FREESTYLE", "FREESTYLE"})).Success());
+    saved_.clear();
+    levels = {{"park's own", "park's own"}};  // the machine has forgotten the old id
+    MenuOpensLater();
+    EXPECT_TRUE(saved_.empty()) << "the level isn't there yet";
+
+    inAccount_ = {Map{{"level", "park there"}, {"ownId", "park's own"}}};
+    MenuOpensLater();
+    ASSERT_EQ(saved_.size(), 1u);
+    EXPECT_EQ(TextsOf(saved_[0]["levelIds"]), (std::vector<std::string>{"park there", "somebody's"}));
+    EXPECT_TRUE(saved_[0]["isReturned"].Bool() && !saved_[0]["published"].Bool());
 }
 
 TEST_F(KeptUploadsTest, PacksComeBackUnderTheirLatestNameAndStayDeleted) {

@@ -68,6 +68,20 @@ protected:
     std::string machine_ = "desktop";
 };
 
+TEST_F(LevelCopiesTest, ALevelThatIsOpenedWhileAllOthersAreComingIsThereOnce) {
+    for (const char* content : {"ramps", "cars", "loops"}) Save(content);
+    EXPECT_EQ(LevelCopies::NotInAccount().size(), 3u);
+    Compare();
+    EXPECT_TRUE(LevelCopies::NotInAccount().empty());
+    const auto opened = Await(LevelCopies::Find(Here())).Value();
+    GoTo("laptop");
+    const Task<> coming = LevelCopies::Compare(), twice = LevelCopies::Compare();
+    const LevelPtr level = Await(LevelCopies::Fetch(opened));
+    RunUntil([&] { return coming.Done() && twice.Done(); });
+    EXPECT_EQ(LocalLevels::All().size(), 3u);
+    EXPECT_TRUE(LocalLevels::IsLocal(*level));
+}
+
 TEST_F(LevelCopiesTest, ANewMachineGetsAllLevelsBack) {
     Save("ramps");
     LocalLevels::SavePicture(*Here(), Image{8, 8, Format::Colour, Bytes(8 * 8 * 4)});

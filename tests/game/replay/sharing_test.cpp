@@ -300,6 +300,21 @@ TEST_F(ReplaySharingTest, AFilmThatOnlyItsStarKeepsIsDeletedOnlyAfterAQuestion) 
     EXPECT_FALSE(ReplayLibrary::Contains("old"));
 }
 
+TEST_F(ReplaySharingTest, WhatSomebodyHasNamedCutOrSharedIsNeverDeletedByItself) {
+    accepted_ = true;
+    for (const char* id : {"named", "cut", "shared", "driven"}) Keep(id, false);
+    ReplayLibrary::Rename(*ReplayLibrary::Find("named"), "My best jump ever");
+    EXPECT_TRUE(ReplayLibrary::IsSaved("named")) << "so it is also in the account";
+    ASSERT_TRUE(ReplayLibrary::SaveEdits(*SampleRecording(20, "cut"), true).Success());
+    ASSERT_EQ(Await(ReplayLibrary::ShareAsync(*ReplayLibrary::Find("shared"))).Value(), ShareResult::Shared);
+    for (const char* id : {"named", "cut"})  // without its star, as older versions of the game left the former
+        ASSERT_TRUE(ReplayLibrary::SetSaved(*ReplayLibrary::Find(id), false).Success());
+
+    for (std::size_t i = 0; i < ReplayLibrary::RecentLimit; i++) Keep("later" + std::to_string(i), false);
+    for (const char* id : {"named", "cut", "shared"}) EXPECT_TRUE(ReplayLibrary::Contains(id)) << id;
+    EXPECT_FALSE(ReplayLibrary::Contains("driven"));
+}
+
 TEST_F(ReplaySharingTest, AFavouriteForWhichTheServerHasNoRoomIsSentOnceAnotherMakesSome) {
     const auto find = [](const char* id) { return *ReplayLibrary::Find(id); };
     Keep("first", true);

@@ -73,6 +73,7 @@ test('a league goes on with a level that its maker deletes, and passes over one 
   const league = await call(gus, 'GetLevelGroup_v3', {levelGroupId});
   assert.deepEqual(league.revisions.map((revision, i) => [revision.level.Name, league.gameModes[i], league.levelIndexes[i]]), [['Two', 'DRAGRACE', 1], ['Three', 'FREESTYLE', 2]]);
   assert.equal(league.currentLevelIndex, 1, 'of two events he has driven one');
+  assert.deepEqual((await call(gus, 'GetLevelGroup_v3', {levelGroupId, forEdit: true})).levelIndexes, [0, 1, 2], 'or his next save would drop the first for good');
   const mine = bucket => call(gus, 'GetMyLevelGroups', {bucket, returnCount: 20, withCardInfo: true});
   assert.equal((await mine('active')).cards[levelGroupId].eventCount, 2);
   assert.equal((await run(1, 'Drag', 19_000)).firstRun, false, 'his earlier run is still there');
@@ -82,6 +83,21 @@ test('a league goes on with a level that its maker deletes, and passes over one 
   await backend.setClock(backend.now() + 7 * DAY);
   const {ranks, alone} = await mine('completed');
   assert.deepEqual([(await mine('active')).levelGroups.length, ranks, alone], [0, [1], [true]]);
+});
+
+test('a league that a server had lost comes back with what its owner still has, and waits for levels that are not published again', async () => {
+  const [ada, rob] = await Promise.all(['Ada', 'Rob'].map(name => backend.join(name)));
+  const told = {Name: 'Park', GameModes: [1], GameModeData: {FREESTYLE: 1}, ScriptedModeNames: []};
+  const {level} = await call(ada, 'KeepLevelCopy', {ownId: 'park', state: 'a', past: '', told, levelEditorVersion: 7, data: bytes(9)});
+  const back = {levelIds: [level, 'lost'], gameModes: ['FREESTYLE', 'FREESTYLE'], displayName: 'Dust', isReturned: true};
+  assert.equal(await refused(ada, 'SaveLevelGroup', {...back, published: true}), 142, 'nothing becomes public by that');
+  assert.equal(await refused(rob, 'SaveLevelGroup', back), 142, 'it is not his level');
+  const {levelGroupId} = await call(ada, 'SaveLevelGroup', back);
+  const events = async (as, forEdit) => (await call(as, 'GetLevelGroup_v3', {levelGroupId, forEdit})).revisions.map(revision => revision.level.Name);
+  assert.deepEqual([await events(ada, true), await events(ada, false), await events(rob, true)], [['Park'], [], []]);
+  await call(ada, 'SaveLevelGroup', {levelGroupId, levelIds: [level], gameModes: ['FREESTYLE'], displayName: 'More dust'});
+  await publish(ada, 'Park', {level});
+  assert.deepEqual(await events(rob, false), ['Park']);
 });
 
 test('a league holds on to the published state of a level that its owner has chosen', async () => {

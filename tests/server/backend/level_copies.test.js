@@ -47,6 +47,12 @@ test('an account has the last copy of each level, which only its maker sees, and
   assert.deepEqual([seen.Name, await here.listed(), (await here.latest()).revision.told.Name], ['Park', ['the first version'], 'Park by night']);
 });
 
+test('whoever registers with a hundred levels has them all in the account at once', async () => {
+  const zoe = await backend.join('Zoe');
+  for (let i = 0; i < 100; i++) await new Machine(zoe, `level ${i}`).build('a').keep();
+  assert.equal((await new Machine(zoe).call('ListLevelCopies')).levels.length, 100);
+});
+
 test('a copy gives way only to one that has gone on from it, and a draft with a note to none', async () => {
   const desktop = new Machine(await backend.join('Carl'));
   await desktop.build('a').save('Before the big change');

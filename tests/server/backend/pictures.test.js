@@ -81,8 +81,20 @@ test('a truck from another server brings its pictures, which get ids of this one
   const actions = [{type: 'edit', description: 'a red heart', editStrokes: [{points: [[0.2, 0.55]], radius: 0.05, type: 'draw'}]}];
   assert.equal((await waitFor((await call(kim, 'AI_EditLivery', {v: 4, sourceEventId: objectId, actions})).ktx2WaitUrl)).status, 200, 'and she can change it');
 
-  for (const wrong of [{picture: Buffer.from('<html>').toString('base64')}, {kind: 'poster'}, {body: 'livery_of_nobody'}, {picture: ''}])
+  for (const wrong of [{picture: Buffer.from('<html>').toString('base64')}, {kind: 'logo'}, {body: 'livery_of_nobody'}, {picture: ''}])
     assert.ok((await backend.call('AI_BringPicture', {...brought, id: 'other', ...wrong}, kim)).code, JSON.stringify(wrong).slice(0, 80));
+});
+
+test('a texture that this server has lost comes back under its old id, but only in the levels of whoever brings it', async () => {
+  const [mia, eve] = await Promise.all(['Mia', 'Eve'].map(name => backend.join(name)));
+  const made = await call(mia, 'AI_CreateTexture', {prompt: 'rust', tag: 'block', requestId: 'r'}), picture = (await waitFor(made.resultFile.url)).body.toString('base64');
+  assert.deepEqual(await call(mia, 'AI_LackingTextures', {ids: [made.objectId, 'lost', 'lost']}), {lacking: ['lost']});
+  for (let i = 0; i < 2; i++) await call(mia, 'AI_BringTexture', {id: 'lost', picture});
+  assert.deepEqual(await call(mia, 'AI_LackingTextures', {ids: ['lost']}), {lacking: []});
+  const found = async (as, more) => (await call(as, 'AI_GetTexture', {id: 'lost', ...more}))?.resultFile.url;
+  const maker = backend.sql(`SELECT "objectId" FROM "_User" WHERE username = 'Mia'`).trim();
+  assert.ok(await found(mia) && await found(eve, {maker}) === await found(mia));
+  assert.deepEqual([await found(eve), await found(mia, {maker: 'somebody'})], [undefined, undefined]);
 });
 
 test('what cannot be painted is refused with its reason', async () => {

@@ -11,6 +11,7 @@
 #include "engine/core/threads.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
+#include "game/data/store/unsaved_work.h"
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/online/backend/ownership.h"
@@ -109,7 +110,7 @@ std::optional<std::string> TemplateOf(const std::string& draft) {
 bool IsBy(const std::string& maker, const std::string& key) { return key.contains(std::string(kBy) + maker + "_"); }
 
 void LetGo(const CacheEntry& draft) {
-    draft.Delete();
+    LevelAutosave::Delete(draft);
     FileCache::Release(CacheKeys::LevelDraftBase(draft.key));
     Preferences::Delete(TurnedDownPreference(draft));
 }
@@ -124,21 +125,6 @@ void TurnDown(const CacheEntry& draft) {
 std::string AskedPreference(const CacheEntry& draft) { return TurnedDownPreference(draft) + " " + Ownership::Player(); }
 bool WasAsked(const CacheEntry& draft) { return Preferences::Text(AskedPreference(draft)) == MarkOf(draft); }
 void NoteAsked(const CacheEntry& draft) { Preferences::Set(AskedPreference(draft), std::string_view(MarkOf(draft))); }
-
-// ---- Writing
-
-void Warn(const CacheEntry& file, const std::exception& error) {
-    Log::Warning(fmt::format("[LEVELEDITOR] Failed to write local autosave '{}': {}", file.key, error.what()));
-}
-
-Task<> WriteSoon(CacheEntry file, SceneEditData level) {
-    try {
-        Bytes bytes = co_await Workers::Run([level = std::move(level)] { return level.ToBytes(); });
-        co_await file.WriteBytesAsync(std::move(bytes));
-    } catch (const std::exception& error) {
-        Warn(file, error);
-    }
-}
 
 // The player has chosen this draft in a list. A field that only this machine knows.
 constexpr const char* kChosenDraft = "ChosenDraft";
@@ -215,6 +201,11 @@ Task<std::vector<LevelAutosave::Offer>> LevelAutosave::FindOffers(LevelPtr level
             if (file.Exists() && !(isMachines && WasAsked(file)) && !WasTurnedDownTwice(file))
                 offers.push_back({file, isMachines});
     }
+    // Whoever registers gets a copy of a level that they made before. Its unsaved changes lie with the first one.
+    if (const LocalLevels::Original first = LocalLevels::OriginalOf(*draft_); isOwn && offers.empty() && !first.id.empty())
+        for (const CacheEntry& file : FilesUnder(first.id, first.maker))
+            if (file.Exists() && !WasAsked(file) && Origin::Of(file).save == LocalSave(*draft_))
+                offers.push_back({file, true});
     std::ranges::sort(offers, std::greater(), [](const Offer& offer) { return offer.file.LastWriteTimeUtc(); });
     const CacheEntry old = FileUnder(kOldIdentifier);
     if (offers.empty() && isTemplate && canEdit && old.Exists()) offers.push_back({old});
@@ -274,7 +265,7 @@ void LevelAutosave::NoteSaved() { maker_ = Ownership::Player(); }
 void LevelAutosave::FollowPlayer(const SceneEditData& level) {
     if (maker_ == Ownership::Player()) return;
     const CacheEntry left = File();
-    WriteTo(left, NewOrigin(), level);
+    WriteTo(left, NewOrigin(), level.ToBytes(), Name());
     if (left.Exists()) NoteAsked(left);  // whoever goes on has it already
     maker_ = Ownership::Player();
     slot_ = FreeSlot();
@@ -282,26 +273,38 @@ void LevelAutosave::FollowPlayer(const SceneEditData& level) {
 
 void LevelAutosave::Write(SceneEditData level) {
     FollowPlayer(level);
-    const CacheEntry file = File();
+    writing_ = WriteSoon(File(), NewOrigin(), std::move(level), Name());
+}
+
+Task<> LevelAutosave::WriteSoon(CacheEntry file, Origin origin, SceneEditData level, LanguageKey name) {
+    const Bytes bytes = co_await Workers::Run([level = std::move(level)] { return level.ToBytes(); });
     try {
-        NewOrigin().NoteFor(file);
-    } catch (const std::exception& error) {
-        return Warn(file, error);
+        origin.NoteFor(file);
+        co_await file.WriteBytesAsync(bytes);
+        UnsavedWork::Forget(file.key);
+    } catch (const std::exception&) {
+        WriteTo(file, origin, bytes, name);
     }
-    writing_ = WriteSoon(file, std::move(level));
 }
 
 void LevelAutosave::WriteAtOnce(const SceneEditData& level) {
     FollowPlayer(level);
-    WriteTo(File(), NewOrigin(), level);
+    WriteTo(File(), NewOrigin(), level.ToBytes(), Name());
 }
-void LevelAutosave::WriteTo(const CacheEntry& file, const Origin& origin, const SceneEditData& level) {
-    try {
+void LevelAutosave::WriteTo(const CacheEntry& file, const Origin& origin, Bytes level, const LanguageKey& name) {
+    UnsavedWork::Write(file.key, name, [file, origin, level = std::move(level)] {
         origin.NoteFor(file);
-        file.WriteBytes(level.ToBytes());
-    } catch (const std::exception& error) {
-        Warn(file, error);
-    }
+        file.WriteBytes(level);
+    });
+}
+
+void LevelAutosave::Delete(const CacheEntry& draft) {
+    draft.Delete();
+    UnsavedWork::Forget(draft.key);
+}
+
+LanguageKey LevelAutosave::Name() const {
+    return draft_->Name().empty() ? LanguageKey("unsaved_new_level", "Your new level") : UnsavedWork::Named(draft_->Name());
 }
 
 // A recovered draft keeps the save that was noted for it until it is saved.

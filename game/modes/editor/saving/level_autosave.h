@@ -6,6 +6,7 @@
 
 #include "engine/core/task.h"
 #include "game/framework/cache/file_cache.h"
+#include "game/framework/localization/language_key.h"
 #include "game/levels/files/local_levels.h"
 
 namespace game {
@@ -44,6 +45,7 @@ public:
     void Write(SceneEditData);
     void WriteAtOnce(const SceneEditData&);  // finishes before it returns, since the game is ending
     CacheEntry File() const;                 // the file that the autosave is written to
+    static void Delete(const CacheEntry& file);
 
     void NoteSaved();  // whoever has saved the level goes on with a copy of their own
 
@@ -57,7 +59,9 @@ private:
     Origin NewOrigin() const;
     void TakeOver(const Offer&);
     void FollowPlayer(const SceneEditData&);
-    static void WriteTo(const CacheEntry&, const Origin&, const SceneEditData&);
+    static engine::Task<> WriteSoon(CacheEntry, Origin, SceneEditData, LanguageKey name);
+    static void WriteTo(const CacheEntry&, const Origin&, engine::Bytes level, const LanguageKey& name);
+    LanguageKey Name() const;
 
     const LevelPtr& draft_;
     std::string maker_;  // whose the changes are, see Ownership

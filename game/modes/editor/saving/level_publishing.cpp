@@ -72,7 +72,7 @@ Task<> SceneEditorSaveDataHelper::SaveBeforeUpload(LevelPtr record) {
 void SceneEditorSaveDataHelper::OnSavedToStore(LevelPtr record) {
     if (draftLevel_->Id().empty()) return LocalLevels::NotePublished(*draftLevel_, *record);
     dirty_ = false;
-    autosave_.File().Delete();
+    LevelAutosave::Delete(autosave_.File());
     onSaved.Raise();
 }
 

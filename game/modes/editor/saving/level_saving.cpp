@@ -175,7 +175,7 @@ Task<bool> SceneEditorSaveDataHelper::Save(std::string name) {
     if (saved) {
         dirty_ = false;
         otherMaker_.clear();
-        autosave.Delete();
+        LevelAutosave::Delete(autosave);
         autosave_.NoteSaved();
         LocalLevels::SavePicture(*draftLevel_, ScreenshotUI::TakeScreenshot());
         FirebaseAnalyticsUtility::LogCurrentScreen("saved_to_database");

@@ -14,6 +14,7 @@
 #include "game/levels/files/level_copies.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/online/backend/ownership.h"
+#include "game/online/generation/scene_pictures.h"
 #include "game/screens/levels/level_views.h"
 #include "game/shell/quality.h"
 
@@ -170,6 +171,8 @@ Task<bool> SceneEditorSaveDataHelper::TryRecover(Bytes draft, Cancel token) {
 // Loads the level. Without a connection, the editor opens with the bare scene. But if a file of this machine can't be read,
 // that is an error.
 Task<bool> SceneEditorSaveDataHelper::LoadFromSource(LevelPtr level, Cancel token) {
+    const auto owner = level->Owner();
+    ScenePictures::maker = owner ? owner->Id() : "";
     Response<Bytes> fetched = Response<Bytes>::Failure();
     {
         const ScopedSpinner spinner({"popup_downloading_level", "Downloading level..."});

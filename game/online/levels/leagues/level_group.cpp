@@ -110,7 +110,10 @@ Task<Response<LevelGroup::SaveResult>> LevelGroup::SaveLevelGroup(List<std::stri
     if (answer.Value()["changedSince"].Bool()) co_return SaveResult::ChangedSince;
     edition = next;
     if (Id().empty()) SetId(answer.Value()["levelGroupId"].Text());
-    KeptUploads::Keep("SaveLevelGroup", std::move(parameters), Id(), next);
+    if (const auto logo = Logo(); logo && !parameters["logoUrl"]) parameters.Set("logoUrl", logo->url);
+    Parse::Map logo;
+    if (newLogo) logo = {{"logo", *newLogo}, {"logoFrom", parameters["logoUrl"]}};
+    KeptUploads::Keep("SaveLevelGroup", std::move(parameters), Id(), next, logo);
     if (answer.Value().Has("inviteCode")) inviteCode = answer.Value()["inviteCode"].Text();
     co_return SaveResult::Saved;
 }

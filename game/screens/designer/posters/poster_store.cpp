@@ -11,6 +11,7 @@
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/ownership.h"
 #include "game/online/backend/parse_cfg.h"
+#include "game/online/generation/generic_images.h"
 
 using namespace engine;
 
@@ -46,14 +47,35 @@ static bool IsSame(const PosterSlotAssignment& a, const PosterSlotAssignment& b)
     return a.key == b.key && a.eventId == b.eventId && a.updatedAt == b.updatedAt;
 }
 
-// The account's posters, but with those that were changed here and not sent yet.
+// The account's posters, but with those that were changed here and not sent yet. Where one was taken down, an empty record stays:
+// if the account has none at all, its server has lost the poster.
 static Records Merge(Records account, const std::vector<PosterSlotAssignment>& here) {
-    for (const PosterSlotAssignment& one : here) {
-        if (one.isInAccount || one.key.empty()) continue;
-        if (one.eventId.empty()) account.erase(one.key);
-        else account[one.key] = {one.eventId, AtServer(one.url), one.updatedAt};
-    }
+    for (const PosterSlotAssignment& one : here)
+        if (!one.isInAccount && !one.key.empty()) account[one.key] = {one.eventId, AtServer(one.url), one.updatedAt};
     return account;
+}
+
+// A server that was set up anew has given the account another id.
+static void TakeOverFromEarlierServer() {
+    const std::vector<PosterSlotAssignment> here = Here();
+    for (const std::string& other : Ownership::OthersHere()) {
+        if (!Ownership::IsEarlierAccount(other)) continue;
+        for (const PosterSlotAssignment& one : Database::LoadPosterAssignments(other))
+            if (!one.eventId.empty() && !std::ranges::count(here, one.key, &PosterSlotAssignment::key))
+                Database::StorePosterAssignment(Player(), one.key, one.eventId, one.url, one.updatedAt, true);
+    }
+}
+
+// The server was put back to an older state or set up anew. It gets the pictures again, too, if it has lost them.
+static Task<> HangUpLostOnes(Records account) {
+    const std::string player = Player();
+    for (const PosterSlotAssignment& one : Here()) {
+        if (!one.isInAccount || one.eventId.empty() || account.contains(one.key)) continue;
+        const std::string picture = co_await AIGenericClient::BringIfLost(one.eventId, "poster");
+        if (Player() != player) co_return;
+        if (!picture.empty())
+            Database::StorePosterAssignment(player, one.key, picture, picture == one.eventId ? one.url : "", one.updatedAt);
+    }
 }
 
 // Takes over the account's posters. Those that were changed here after `sent` was read stay, and are sent next.
@@ -73,8 +95,12 @@ static Task<bool> Exchange(std::shared_ptr<ParseUser> user) {
     // fetched anew, since this or another machine may have changed some posters
     if (!co_await ParseAccountAPI::RefreshUser()) co_return false;
     if (ParseAccountAPI::User() != user) co_return false;
+    const Records account = ReadProfileAssignments((*user)[kField]);
+    TakeOverFromEarlierServer();
+    co_await HangUpLostOnes(account);
+    if (ParseAccountAPI::User() != user) co_return false;
     const auto here = Here();
-    const Records account = ReadProfileAssignments((*user)[kField]), all = Merge(account, here);
+    const Records all = Merge(account, here);
     if (!MapsEqual(all, account)) {
         const auto pushed = co_await ParseUtil::CallWithin(20, "SetPosterAssignments",
                                                            {{"assignments", BuildProfileAssignmentPayload(all)}});

@@ -1,0 +1,64 @@
+#include "game/data/store/unsaved_work.h"
+
+#include <system_error>
+
+#include "engine/ui/doc/controls.h"
+#include "tests/engine/core/logged.h"
+#include "tests/game/data/database_fixture.h"
+
+using namespace engine;
+using namespace game;
+
+namespace {
+
+class UnsavedWorkTest : public DatabaseTest {
+protected:
+    void Save(int cut) {
+        UnsavedWork::Write("film", LanguageKey::Raw("My film"), [this, cut] {
+            if (isFull_) throw std::system_error(std::make_error_code(std::errc::no_space_on_device));
+            written_ = cut;
+        });
+    }
+    // The texts of all open messages, which the player closes by this button.
+    static std::vector<std::string> Read(const char* button) {
+        std::vector<std::string> texts;
+        Run(0.2);
+        for (PopupDialog* popup : Find::All<PopupDialog>()) {
+            texts.push_back(popup->Root()->Find<ui::doc::Label>("message")->Get());
+            popup->Press(button);
+        }
+        Run(0.5);
+        return texts;
+    }
+
+    static Task<> Note(Task<bool> asking, std::optional<bool>* answer) { *answer = co_await std::move(asking); }
+
+    bool isFull_ = true;
+    int written_ = 0;
+    Logged logged_;
+};
+
+TEST_F(UnsavedWorkTest, IsToldOnceAndWrittenAsSoonAsThereIsRoom) {
+    for (int cut : {1, 2, 3}) Save(cut);
+    const auto told = Read("dismiss");
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_TRUE(told[0].contains("My film") && told[0].contains("The disk is full.")) << told[0];
+    isFull_ = false;
+    Run(6);
+    EXPECT_EQ(written_, 3);
+    EXPECT_TRUE(Await(UnsavedWork::MayLeave()));
+}
+
+TEST_F(UnsavedWorkTest, IsLostOnlyIfThePlayerSaysSo) {
+    Save(1);
+    Read("dismiss");
+    for (const auto& [button, leaves] : {std::pair("button0", false), {"button1", true}}) {
+        std::optional<bool> answer;
+        const Task<> leaving = Note(UnsavedWork::MayLeave(), &answer);
+        ASSERT_FALSE(answer);
+        EXPECT_EQ(Read(button).size(), 1u);
+        EXPECT_EQ(answer, leaves);
+    }
+}
+
+}  // namespace
