@@ -234,17 +234,18 @@ define('AI_BringPicture', account, perMinute(60), {id: Id, kind: OneOf(Object.ke
 
 // Levels name their textures by ids, and are not written anew for another server. So a brought texture is found by its old id, but
 // only in the levels of whoever has brought it.
-const textureOf = async (id, user) => await findOne('AITextureEvent', {objectId: id}) ?? (user && await findOne('AITextureEvent', {broughtAs: id, user}));
+const brought = (id, user) => user && findOne('AITextureEvent', {broughtAs: id, user});
 define('AI_GetTexture', anybody, perMinute(300), {id: Id, maker: Words(40)}, async ({user, params: {id, maker}}) =>
-  await textureOf(id, maker ? Parse.User.createWithoutData(maker) : user) ?? null);
+  await brought(id, maker ? Parse.User.createWithoutData(maker) : user) ?? null);
+const isThere = async (id, user) => Boolean(await findOne('AITextureEvent', {objectId: id}) ?? await brought(id, user));
 define('AI_LackingTextures', account, perMinute(60), {ids: List(200, Id)}, async ({user, params: {ids}}) => {
   const lacking = [];
-  for (const id of new Set(ids)) if (!await textureOf(id, user)) lacking.push(id);
+  for (const id of new Set(ids)) if (!await isThere(id, user)) lacking.push(id);
   return {lacking};
 });
 define('AI_BringTexture', account, perMinute(60), {id: Id, picture: Bytes(LARGEST_WORN)}, (request, user) => inTurn(`picture ${user.id} ${request.params.id}`, async () => {
   const {id: broughtAs, picture} = request.params;
-  if (await textureOf(broughtAs, user)) return;
+  if (await isThere(broughtAs, user)) return;
   if (pictures.isOffline()) refuse(OFFLINE);
   const leave = await enter(request, SMALL);
   await pictures.makeNow({kind: 'texture', finished: true}, picture, result => saveTexture(new Parse.Object('AITextureEvent', {user, broughtAs}), result), payerOf(request)).finally(leave);
