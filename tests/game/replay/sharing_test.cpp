@@ -273,6 +273,8 @@ TEST_F(ReplaySharingTest, AStarFollowsFromAnotherMachineUnlessItKeepsAFilmHere) 
     }
     EXPECT_EQ(Calls("UpdateReplay_v1"), 0) << "the other machine has told the server";
 
+    ReplayLibrary::Rename(*ReplayLibrary::Find("run"), "");  // the other machine's name for it would keep it, too
+    Settle();
     for (std::size_t i = 0; i < ReplayLibrary::RecentLimit; i++) Keep("later" + std::to_string(i), false);
     hasStar_ = false;
     startAnew();
