@@ -2,6 +2,7 @@
 
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
+#include "engine/render/image.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
@@ -67,7 +68,9 @@ MonthsUploads::Changed MonthsUploads::WorkOnLeague() {
     if (!UXMLDialog::IsOpen<LevelGroupDetailMenu>()) {
         const std::string known = Any(means_.chance, ListUploads()["SaveLevelGroup"].List())["id"].Text();
         openLeague_ = AnswersYes() ? "" : known;
-        LevelGroupDetailMenu::Open(openLeague_.empty() ? nullptr : LevelGroupDetailMenu::Known(known, ""), true);
+        const auto fresh = std::make_shared<LevelGroup>();
+        fresh->newLogo = WritePng(Image{8, 8, Format::Colour, engine::Bytes(8 * 8 * 4)});
+        LevelGroupDetailMenu::Open(openLeague_.empty() ? fresh : LevelGroupDetailMenu::Known(known, ""), true);
         means_.pass(2 * kShort);
     }
     const Ref<LevelGroupDetailMenu> menu = UXMLDialog::FindOpen<LevelGroupDetailMenu>();

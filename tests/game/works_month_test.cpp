@@ -40,6 +40,7 @@
 #include "game/online/levels/community_level_prop.h"
 #include "game/online/levels/kept_uploads.h"
 #include "game/online/levels/level_lists.h"
+#include "game/replay/library/replay_library.h"
 #include "game/screens/levels/parse_save_menu.h"
 #include "game/screens/levels/revisions_dialog.h"
 #include "game/shell/game_mode_machine.h"
@@ -49,6 +50,7 @@
 #include "tests/game/month_shared.h"
 #include "tests/game/month_uploads.h"
 #include "tests/game/online/cloud_stand_in.h"
+#include "tests/game/replay/sample_recording.h"
 
 using namespace engine;
 using namespace game;
@@ -70,6 +72,7 @@ struct Home {
     std::string player = Ownership::kMachine;
     std::vector<std::string> earlier = {};  // players who have played before, and haven't signed out
     std::vector<Saved> saved = {};
+    std::vector<std::pair<std::string, std::string>> namedReplays = {};  // a player, and the replay's id
 };
 
 class WorksMonth {
@@ -106,6 +109,9 @@ public:
             {"export a pack of props", 4, &WorksMonth::ExportPack, &MayUpload},
             {"rename a pack, or delete it", 3, &WorksMonth::ChangePack, &Ownership::IsSignedIn},
             {"leave the editor", 5, &WorksMonth::LeaveEditor, &IsEditing},
+            {"press EXIT at once", 4, &WorksMonth::Exit},
+            {"take over a dozen levels from an older game", 1, &WorksMonth::TakeOverLevels},
+            {"name a replay, and drive on", 2, &WorksMonth::NameReplay},
             {"delete a level from this machine", 2, &WorksMonth::DeleteHere, [] { return !IsEditing(); }},
             {"delete a level from the store", 1, &WorksMonth::DeleteOnline,
              [] { return !IsEditing() && Ownership::IsSignedIn(); }},
@@ -272,6 +278,47 @@ private:
             if (saved.player == Now().player && saved.how != kClosed) inAccount_[saved.player].push_back(saved);
         for (auto& [level, last] : lastSaved_)
             last.isInAccount |= level.first == Now().player && last.machines.contains(machine_);
+    }
+
+    // The game names the levels that aren't in the account yet. If it names none, all must be there.
+    void Exit() {
+        if (IsEditing()) {
+            LeaveDrive();
+            GameModeMachine::Instance()->SetMode(std::make_shared<GameModeMainMenu>());
+            Settle();
+        }
+        if (Ownership::IsSignedIn() && !isDiskFull_ && LevelCopies::NotInAccount().empty())
+            for (const Saved& saved : Now().saved)
+                if (saved.player == Now().player && saved.how != kClosed && !saved.isUpload)
+                    inAccount_[saved.player].push_back(saved);
+        CloseWindow();
+    }
+
+    void TakeOverLevels() {
+        if (isDiskFull_) return;
+        for (int i = 0; i < 12; i++) {
+            auto crate = std::make_shared<PropEntityRestorationData>();
+            crate->assetProxy = AssetProxy::FromResourcePath("Props/Obstacles/cone");
+            crate->objectName = fmt::format("thing{}", ++names_);
+            SceneEditData content;
+            content.sceneEntityData.entities.emplace_back().data = std::move(crate);
+            const auto level = std::make_shared<PublishedLevel>();
+            level->SetName(fmt::format("Level {}", ++names_));
+            LocalLevels::Save(*level, content.ToBytes());
+            Now().saved.push_back({Now().player, In(content), "had from an older game"});
+        }
+    }
+
+    void NameReplay() {
+        if (isDiskFull_) return;
+        const std::string id = fmt::format("run{}", ++names_);
+        const auto drive = [](const std::string& run) {
+            Need(ReplayLibrary::Store(SampleRecording(20, run), {}).Success(), "a run is stored");
+        };
+        drive(id);
+        ReplayLibrary::Rename(*ReplayLibrary::Find(id), "My best jump ever");
+        Now().namedReplays.emplace_back(Now().player, id);
+        for (std::size_t i = 0; i <= ReplayLibrary::RecentLimit; i++) drive(fmt::format("run{}", ++names_));
     }
 
     void Build() {
@@ -552,6 +599,8 @@ private:
         Need(Ownership::Player() == home.player, NameOf(home.player) + " plays, and not " + NameOf(Ownership::Player()));
         std::error_code none;
         if (!fs::exists(LocalLevels::Folder(), none)) fs::create_directories(LocalLevels::Folder(), none);
+        for (const auto& [player, replay] : home.namedReplays)
+            Need(player != home.player || ReplayLibrary::Contains(replay), "a replay that was named stays: " + replay);
         const std::vector<Copy> copies = CopiesHere();
         for (const Saved& saved : home.saved) {
             const bool isHere = std::ranges::any_of(copies, [&](const Copy& copy) {
