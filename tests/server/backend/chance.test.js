@@ -65,7 +65,7 @@ const values = () => ({
 // ---- Requests
 
 const RECORDS = ['users', 'users/me', 'classes/GameSettings', 'classes/ZOZizizaEvent', 'classes/AIGenericEvent', 'classes/_User', 'classes/BuildWorld', 'classes/__proto__'];
-const odd = () => one([one(ODD), one(OWN), {[one(['username', 'password', 'email', 'where', '_method', '_ApplicationId', '_SessionToken', '_MasterKey', 'ACL', 'authData', 'x'])]: one([...ODD, ...OWN]), username: `n${chance()}`.slice(0, 19), password: 'x'}]);
+const odd = () => one([one(ODD), one(OWN), {[one(['username', 'password', 'email', 'where', '_method', '_ApplicationId', '_SessionToken', '_MasterKey', 'ACL', 'authData', 'x'])]: one([...ODD, ...OWN]), username: `n${chance()}`.slice(0, 19), password: 'hunter2'}]);
 const HEADERS = [...Array(60).fill({}), {'Content-Type': 'text/plain'}, {'Content-Type': 'multipart/form-data'}, {'Content-Encoding': 'gzip'}, {'X-Parse-Session-Token': 'r:x'}, {'X-Parse-Installation-Id': '\\"'},
   {'X-Parse-Cloud-Context': '['}, {'X-Parse-Request-Id': 'x'}, {'X-Parse-Client-Version': '('}, {Authorization: 'Basic x'}, {'X-HTTP-Method-Override': 'DELETE'}, {Range: 'bytes=9-1'}];
 

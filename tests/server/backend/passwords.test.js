@@ -88,8 +88,13 @@ test('many who ask at once for a code cause a single mail', async () => {
   assert.deepEqual(post.mails.slice(before).map(mail => mail.match(/^To: (\w+)/im)[1]), ['Cleo', 'Dirk']);
 });
 
+test('a password has six letters', async () => {
+  const user = {username: 'Greta', email: 'greta@example.org'};
+  assert.equal((await backend.send('POST', 'users', {...user, password: 'abcde'})).status, 400);
+});
+
 test('a list is no address', async () => {
-  const register = (username, email) => backend.send('POST', 'users', {username, password: 'x', email});
+  const register = (username, email) => backend.send('POST', 'users', {username, password: 'hunter2', email});
   for (const email of ['a@x.org, b@x.org', 'All: a@x.org;', '<a@x.org>', '"a b"@x.org', 'a@x.org b@x.org', 'a@x.org\nb@x.org', '@x.org', 'a@'])
     assert.equal((await register('Carla', email)).status, 400, email);
   for (const [username, email] of [['Carla', "c.o'neil+game@mail.example.org"], ['Dörte', 'dörte@bücher.example'], ['Eve', 'eve@home']])

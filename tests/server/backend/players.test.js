@@ -248,3 +248,11 @@ test('the open career finds a place among any number of saved games', async () =
   for (const day of ['Friday', 'Sunday']) assert.equal(await save(`AUTO_SAVE_${day}.pc`, day, ''), undefined);
   assert.equal((await listGames(liam)).length, 102);
 });
+
+test('whoever has the multiplayer menu open is online, for half a minute', async () => {
+  const olga = await backend.join('Olga'), paul = await backend.join('Paul');
+  const online = async as => (await call(as, 'GetOnlineCounts_v2', {appVersion: 'menus'})).menu;
+  assert.deepEqual([await online(olga), await online(paul), await online(paul)], [1, 2, 2]);
+  await backend.setClock(backend.now() + 60_000);
+  assert.equal(await online(olga), 1);
+});

@@ -35,7 +35,7 @@ test('nobody makes classes, fields or records, and the settings stay open to all
   for (const name of ['Mine', 'GameSettings', 'PublishedLevel', '_Role', '_Installation'])
     assert.equal((await backend.send('POST', `classes/${name}`, {Key: 'speed', Value: '0'}, anna)).code, FORBIDDEN, name);
   for (const name of ['PublishedLevel', '_User']) assert.equal((await backend.send('GET', `classes/${name}`, undefined, anna)).code, FORBIDDEN, name);
-  assert.equal((await backend.send('POST', 'users', {username: 'Odd', password: 'x', email: 'o@example.org', isAlpha: 'yes', speed: {}})).code, FORBIDDEN);
+  assert.equal((await backend.send('POST', 'users', {username: 'Odd', password: 'hunter2', email: 'o@example.org', isAlpha: 'yes', speed: {}})).code, FORBIDDEN);
   assert.ok(await backend.join('Even'));
 
   await backend.send('POST', 'classes/GameSettings', {Key: 'speed', Value: 'fast'}, 'master');
@@ -111,7 +111,7 @@ test('a request says who sends it, and how, where the game does', async () => {
   assert.equal((await post('files/a.bin', annas, JSON.stringify({...inBody, base64: 'AAAA'}))).status, 403, 'or a file is read as a list of values');
   assert.equal((await post('functions/GetOnlineCounts_v2', {}, JSON.stringify(inBody))).status, 403);
   for (const more of [{_SessionToken: anna}, {_MasterKey: 'x'}, {_ContentType: 'x'}, {_context: {}}]) assert.equal((await post('functions/GetOnlineCounts_v2', own, JSON.stringify(more))).status, 400);
-  for (const more of [{authData: {anonymous: {id: 'x'}}}, {objectId: 'mine'}]) assert.equal((await post('users', own, JSON.stringify({username: 'Odd', password: 'x', email: 'o@example.org', ...more}))).status, 400);
+  for (const more of [{authData: {anonymous: {id: 'x'}}}, {objectId: 'mine'}]) assert.equal((await post('users', own, JSON.stringify({username: 'Odd', password: 'hunter2', email: 'o@example.org', ...more}))).status, 400);
 });
 
 test('nobody sends a large body packed as a small one', async () => {
@@ -191,7 +191,7 @@ test('texts and lists of levels, scripts and accounts have an end', async () => 
     assert.equal(answer.code, WRONG, Object.keys(more)[0]);
   }
   assert.equal((await backend.call('VGCC_ReportContent', {contentClassName: 'x', objectId: 'x', reportList: many}, anna)).code, WRONG);
-  assert.equal((await backend.send('POST', 'users', {username: long, password: 'x', email: 'l@example.org'})).code, WRONG);
+  assert.equal((await backend.send('POST', 'users', {username: long, password: 'hunter2', email: 'l@example.org'})).code, WRONG);
 });
 
 test('a text in the place of an object is refused at once', async () => {
@@ -306,8 +306,8 @@ test('a record that makes no sense ends nothing', async () => {
   const {objectId} = await backend.send('GET', 'users/me', undefined, anna), odd = [{__type: 'File', name: 'x'}, {__type: 'Object', className: 'X'}, {__type: 'Date', iso: 'x'}];
   for (const value of odd) {
     assert.equal((await backend.send('PUT', `users/${objectId}`, {posterAssignments: {a: value}}, anna)).status, 400);
-    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'x', email: value})).status, 400);
-    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'x', email: value}, 'master')).status, 400);
+    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'hunter2', email: value})).status, 400);
+    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'hunter2', email: value}, 'master')).status, 400);
   }
   assert.equal((await backend.send('GET', 'users/me', undefined, anna)).status, 200);
 });
