@@ -207,11 +207,12 @@ void MultiplayerMainMenu::ShowSessions() {
                       ServerIsSilent() ? kServerIsSilent
                                        : LanguageKey("mp_no_relay", "No match server is set up: nobody else can join")));
     else if (online_ || SessionListTracker::counts) {
-        // A relay only knows its own players, but at once. The backend's number may be older than the list below.
+        // A relay only knows its own players, but at once. The backend's number may be older than the list below. Whoever reads it
+        // is online themselves.
         const int nearby = SessionListTracker::counts ? SessionListTracker::counts->TotalOnline() : 0;
         WriteText(*Root(), "online",
                   Language::GetTranslation(
-                      LanguageKey("mp_online_count", "{0} ONLINE").With(std::max(online_.value_or(0), nearby))));
+                      LanguageKey("mp_online_count", "{0} ONLINE").With(std::max({online_.value_or(0), nearby, 1}))));
     }
     if (page_ != "join") return;
     sessions_.Show(*Root()->Find("sessions"), [](const std::string& session, const std::string& region) {
