@@ -83,7 +83,7 @@ std::vector<std::string> PropKeys::KeysNamed(std::string_view name, bool folder)
         const std::string key = KeyOf(prop->asset), path = key.starts_with("r:") ? key.substr(2) : "";
         const bool byPath =
             !path.empty() && (Same(path, name) || (folder && Same(path.substr(0, inFolder.size()), inFolder)));
-        const std::string shown = Language::GetTranslation(LanguageKey::FromData(prop->DisplayName()));  // in the editor
+        const std::string shown = Language::GetRawTranslation(prop->DisplayName());  // in the editor
         if (byPath || Same(key, name) || Same(prop->DisplayName(), name) || Same(shown, name)) keys.push_back(key);
     }
     return keys;

@@ -4,6 +4,7 @@
 #include "engine/ui/doc/document.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/editor/play_mode.h"
+#include "game/framework/localization/language.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/scripted/game_mode_picker_dialog.h"
@@ -12,6 +13,7 @@
 #include "game/modes/levels/simple_runners.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/game_ui.h"
+#include "game/run/scripts/level_references.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/template_store.h"
 #include "game/run/scripts/trucks.h"
@@ -83,6 +85,29 @@ TEST_F(ScriptedModesTest, RoundsArePlayedToTheEndAndAgainAfterARestart) {
     EXPECT_EQ(HudText(), "");
 }
 
+TEST_F(ScriptedModesTest, AMovedControlStaysThereWhenItChangesAgain) {
+    Play(Add(R"(int n;
+        void OnModeStart() { Match.Play(1, 60); GameUI.Move(GameUIPart.Camera, 0.5f, 0.3f); }
+        void OnTick() { n++; GameUI.Label(GameUIPart.Camera, "" + n); GameUI.Scale(GameUIPart.Camera, n % 2 + 1); })"));
+    Run(5);
+    const auto root = UIButtonDrive::Instance()->Hud().Root();
+    const Rect screen = root->OnPanel()->Top().World();
+    for (int i = 0; i < 10; i++, Run(0.1)) {
+        const Vec2 at = root->Find("button-camera")->World().Centre();
+        EXPECT_NEAR(at.x / screen.width, 0.5, 0.01);
+        EXPECT_NEAR(at.y / screen.height, 0.3, 0.01);
+    }
+}
+
+TEST_F(ScriptedModesTest, PropsAreFoundByTheNameThatTheEditorShows) {
+    const LanguageId before = Language::CurrentLanguage();
+    Language::SetLanguage(Language::FindSupportedLanguage("ar")->language);
+    const auto arabic = PropKeys::KeysNamed("حافلة مدرسة", false), english = PropKeys::KeysNamed("School Bus", false);
+    Language::SetLanguage(before);
+    EXPECT_EQ(arabic.size(), 1u);
+    EXPECT_EQ(arabic, english);
+}
+
 TEST_F(ScriptedModesTest, NobodyWinsARoundThatSeveralLead) {
     Play(Add(R"(string log = "";
         void OnModeStart() { Match.Play(2, 1); }
@@ -107,6 +132,7 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         {"r = Trucks.Health(me) + \" \" + Trucks.Health(null) + Trucks.Name(null) + Trucks.IsWrecked(null);", "1 0False"},
         {"Trucks.Boost(me, float.NaN); Trucks.Boost(me, 20); r = \"\" + Math.Round(Trucks.Speed(me) / 10);", "2"},
         {"Trucks.Boost(me, 3e38f); r = \"on\";", "on"},
+        {"Trucks.Teleport(me, new Vec3(1e30f, 0, 0)); r = \"\" + (Trucks.Position(me).x < 20000);", "True"},
         {"var words = new List<string>(); words.Add(\"one\"); r = Calc.Pick(words) + Calc.Shuffle(new int[] { 7 })[0];",
          "one7"},
         {"World.Gravity = 2; World.Hide(World.Find(\"Custom Start\")); r = \"\" + World.Gravity;", "2"},
