@@ -54,6 +54,7 @@ class UnexpectedErrors final : public testing::EmptyTestEventListener, LogWriter
 }  // namespace engine
 
 int main(int count, char** values) {
+    setenv("LC_ALL", "C", 1);  // tests name texts in English, whatever the machine speaks
     testing::InitGoogleTest(&count, values);
     testing::UnitTest::GetInstance()->listeners().Append(new engine::UnexpectedErrors);  // the list owns the object
     return RUN_ALL_TESTS();
