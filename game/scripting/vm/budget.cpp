@@ -1,5 +1,7 @@
 #include "game/scripting/vm/budget.h"
 
+#include <time.h>
+
 #include <algorithm>
 #include <optional>
 
@@ -30,12 +32,24 @@ struct Run {
     Budget::Stopwatch watch{};
     Duration share = Duration::max(), ownTime = share;  // the most that it may take with trusted calls, and without them
     bool usedShare = false, usedOwnTime = false;
+    std::optional<Duration> seemedSlowAt{};
     std::optional<Duration> trustedSince{};  // by the watch. Empty also while it is paused
     bool inTrustedCall = false;
 } run;
 
 thread_local const Budget::Share* shared = nullptr;
 int64_t instructions = 0, trustedCalls = 0;  // the instructions of all runs that have ended, and all calls
+
+// Another program may have had the processor meanwhile. So whoever seems too slow gets the same time once more, and this time
+// the processor's counts.
+bool WasBusy() {
+    timespec now{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    const Duration spent =
+        std::chrono::seconds(now.tv_sec) + std::chrono::nanoseconds(now.tv_nsec) - run.watch.InTrustedCalls();
+    if (!run.seemedSlowAt) run.seemedSlowAt = spent;
+    return spent - *run.seemedSlowAt > run.ownTime;
+}
 
 }  // namespace
 
@@ -89,7 +103,7 @@ void Budget::CheckLimits() {
     if (count > run.instructionLimit) FailLimit("script instruction budget exceeded ({} ops)", run.instructionLimit);
     const Duration passed = run.watch.Passed();
     run.usedShare |= passed > run.share;
-    run.usedOwnTime |= passed - run.watch.InTrustedCalls() > run.ownTime;
+    run.usedOwnTime |= passed - run.watch.InTrustedCalls() > run.ownTime && (run.watch.IsStepped() || WasBusy());
     if (run.usedShare) FailLimit("script kept the game busy for too long");
     if (run.usedOwnTime) FailLimit("script wall-clock budget exceeded ({} ms per callback)", run.limits->wallClockBudgetMs);
     run.nextCheckAt = std::min(count + run.checkInterval, run.instructionLimit);

@@ -30,6 +30,7 @@ public:
     class Stopwatch {
     public:
         Duration Passed() const;
+        bool IsStepped() const { return engine::Time::Real() == begun_; }
         Duration InTrustedCalls() const { return trustedTotal - trusted_; }  // by this thread, see below
 
     private:

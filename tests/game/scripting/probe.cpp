@@ -45,6 +45,12 @@ void Probe::Describe(Type<Probe>& t) {
     t.Method("Reserve", +[](int) {}).Takes({"capacity"});
     t.Method("Fail", +[] { throw InvalidOperation("from the host"); });
     t.Method("Kill", +[](Probe* probe) { DestroyNow(probe); });
+    t.Method(
+        "Calculate", +[](int ms) {
+            using Clock = std::chrono::steady_clock;
+            for (const auto end = Clock::now() + std::chrono::milliseconds(ms); Clock::now() < end;) {
+            }
+        });
     t.Method("Sleep", +[](int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms & 127)); });
     t.Method("All", +[] { return made; });
 }

@@ -107,10 +107,11 @@ TEST_F(ScriptSandbox, TheClockRunsExceptInTrustedTypes) {
     engine::Loop::SetDeterministic(false);  // with a simulated clock, only instructions would count
     options.limits->wallClockBudgetMs = 100;
     options.limits->wallClockCheckInterval = 1;
-    const char* const sleeper = "for (int i = 0; i < 3; i++) Probe.Sleep(60); \"awake\";";
-    Expect({{sleeper, "script wall-clock budget exceeded (100 ms per callback)"}});
+    const char* const heavy = "for (int i = 0; i < 20; i++) Probe.Calculate(30); \"done\";";
+    Expect({{heavy, "script wall-clock budget exceeded (100 ms per callback)"},
+            {"for (int i = 0; i < 3; i++) Probe.Sleep(60); \"awake\";", "awake"}});  // others had the processor meanwhile
     options.limits->trustedHostTypes = {&engine::RecordOf<Probe>()};
-    Expect({{sleeper, "awake"}});
+    Expect({{heavy, "done"}});
 }
 
 TEST_F(ScriptSandbox, ThePolicyHoldsWhetherAMemberIsFoundEarlyOrLate) {
