@@ -30,10 +30,9 @@ struct Looks {
     WorldTree tree;
     bool operator==(const Looks& other) const { return hash == other.hash && tree.Objects() == other.tree.Objects(); }
 };
-std::map<TreeId, Looks> shown;        // what each tree looked like when it was last sent or received
-std::map<TreeId, Looks> shownBefore;  // the same from before the last changes were taken
+std::map<TreeId, Looks> shown;        // what each tree looked like when it was last handed over or received
 std::unordered_set<TreeId> arriving;  // trees that are still being loaded, so some of their objects may be missing
-std::set<TreeId> putOff, passedOver;
+std::set<TreeId> passedOver;
 
 Looks LooksOf(const WorldTree& tree) {
     const Bytes bytes = ToBinary(*tree.objects);
@@ -174,8 +173,7 @@ void NumberLevel(SavedEntityCollection& level) {
 }
 
 WorldTrees MarkLoadedAsBaseContent() {
-    baseContent.clear(), basePositions.clear(), ofScene.clear(), shown.clear(), arriving.clear(), putOff.clear(),
-        passedOver.clear();
+    baseContent.clear(), basePositions.clear(), ofScene.clear(), shown.clear(), arriving.clear(), passedOver.clear();
     ObjectIdentification::BeginSharing();
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         const std::string known = PredefinedIdOf(*entity);
@@ -210,16 +208,13 @@ static WorldTrees Take(const std::unordered_set<TreeId>* only) {
     }
     for (const auto& [id, looks] : before)
         if (!standing.contains(id)) changes.push_back(ChangeBetween(looks.tree, {.id = id}));
-    shownBefore = std::move(before);
-    PutOff(isBuilding ? std::set<TreeId>() : putOff);  // changes by driving are never sent
     return changes;
 }
 
 WorldTrees TakeLocalChanges() { return Take(nullptr); }
 
 WorldTrees TakeChangesOf(const std::set<ObjectId>& objects) {
-    std::unordered_set<TreeId> trees(putOff.begin(), putOff.end());
-    trees.insert(passedOver.begin(), passedOver.end());  // these look different, whoever has done it
+    std::unordered_set<TreeId> trees(passedOver.begin(), passedOver.end());  // these look different, whoever has done it
     const auto addTreeOf = [&](ObjectId id) {
         const SceneObject* const object = id ? ObjectIdentification::TryFind(id) : nullptr;
         if (const auto* entity = object ? object->Get<RuntimeEntityBase>() : nullptr) trees.insert(IdOf(TopOf(*entity)));
@@ -234,14 +229,6 @@ WorldTrees TakeChangesOf(const std::set<ObjectId>& objects) {
         }
     }
     return Take(&trees);
-}
-
-void PutOff(std::set<TreeId> changes) {
-    for (const TreeId id : changes) {
-        shown.erase(id);
-        if (const auto before = shownBefore.find(id); before != shownBefore.end()) shown.insert(*before);
-    }
-    putOff = std::move(changes);
 }
 
 bool HasPassedOver() { return !passedOver.empty(); }

@@ -21,7 +21,6 @@ WorldTrees OfScene();  // what came with the scene itself, as it stood then
 // Gives what this player has changed since the last call. Trees that were deleted come without objects.
 WorldTrees TakeLocalChanges();
 WorldTrees TakeChangesOf(const std::set<ObjectId>&);  // only looks at these objects, so it is quick in large worlds
-void PutOff(std::set<TreeId>);  // these trees couldn't be sent. The next changes bring them again, whole
 
 engine::Task<> Show(WorldTrees);  // shows these trees, except those that this player is changing now
 // Trees that Show has left out since the last call. Show them again, since the player may have undone the change

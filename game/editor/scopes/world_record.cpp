@@ -104,11 +104,21 @@ WorldTrees WorldRecord::OfToday(WorldTree waited) const {
     // If nobody knows a tree that its builder hasn't made, it was deleted so long ago that this is forgotten.
     const bool isGone = !Find(waited.id) && !waited.brought.contains(waited.id);
     if (!isLater(waited.id) && !(waited.objects && isGone)) return {waited};
-    if (!waited.objects) return {};
+    return NewIn(waited);
+}
+
+bool WorldRecord::IsNew(TreeId object) const {
+    if (!treeOf_.contains(object)) return true;
+    const WorldTree* const known = Find(object);
+    return known && !known->objects && !known->edit;  // the host has said that it never was there
+}
+
+WorldTrees WorldRecord::NewIn(const WorldTree& change) const {
+    if (!change.objects) return {};
     std::set<TreeId> others;
-    for (const TreeId object : waited.Objects())
-        if (!waited.brought.contains(object) || treeOf_.contains(object)) others.insert(object);
-    WorldTrees fresh = Without(waited, others);
+    for (const TreeId object : change.Objects())
+        if (!change.brought.contains(object) || !IsNew(object)) others.insert(object);
+    WorldTrees fresh = Without(change, others);
     std::erase_if(fresh, [](const WorldTree& tree) { return !tree.objects; });
     for (WorldTree& tree : fresh)
         for (const TreeId object : tree.Objects()) tree.brought.insert(object);

@@ -7,6 +7,7 @@
 #include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/roster.h"
 
 namespace game {
@@ -30,6 +31,7 @@ void MultiplayerSpinner::CloseSpinner() {
 
 void MultiplayerSpinner::LeaveSession() {
     CloseSpinner();
+    BuildDirector::TellWhatIsKept();
     BuildRosterReporter::LeaveIfActive(FusionUtility::Runner());
     if (FusionUtility::instance && FusionUtility::instance->fusionLauncher)
         FusionUtility::instance->fusionLauncher->LeaveSession();

@@ -45,7 +45,10 @@ void BuildDirector::OnSpawned() {
         WorldPeer::Links{
             .send = [this](PlayerRef to, WorldTrees trees, Kind kind) { return Send(to, std::move(trees), kind); },
             .onRefused = [this](const WorldTree& own) { TellRefused(own); },
-            .onLeftOut = &TellLeftOut});
+            .onLeftOut = &TellLeftOut,
+            .onHeldBack = [this](const WorldTree& own, WorldPeer::Waits why) { TellHeldBack(own, why); },
+            .whereIs = &BuildSceneScopes::WhereIs,
+            .largest = kLargest});
     received_ = FusionLauncher::onDataSetReceivedAction.Add([this](const ReliableDataSet& set) { Receive(set); });
 }
 
@@ -94,14 +97,15 @@ void BuildDirector::OnUpdate() {
     const double now = Time::Unscaled();
     ghosts_.Tick();
     if (!BuildSceneScopes::isBuilding) peer_->toShow.merge(BuildSceneScopes::TakePassedOver());
-    if (!showing_ && !peer_->toShow.empty()) ShowAll().Forget();
+    if (!showing_ && peer_->HasToShow()) ShowAll().Forget();
     if (!IsMine()) {
         if (!peer_->caughtUp && now >= askAgainAt_) askAgainAt_ = now + kAskAgain, rpcAskForChanges_(storedBefore_);
         if (!checkingHost_ && (now >= nextHostCheck_ || checkedHost_ != Network()->StateAuthority())) CheckHost().Forget();
     } else if (const bool commits = BuildRosterReporter::LocalCanWrite(); netHostCommits != commits)
         netHostCommits = commits;
     hosts_ = IsMine() && netHostCommits;
-    peer_->Update({Network()->Session().Local(), Network()->StateAuthority(), HostMayBuild(), netStoredEdit});
+    peer_->Update({Network()->Session().Local(), Network()->StateAuthority(), HostMayBuild(), netStoredEdit,
+                   BuildRosterReporter::LocalCanWrite()});
     if (hosts_) {
         if (netStoredEdit != peer_->store->storedEdit) netStoredEdit = peer_->store->storedEdit;
         if (netTrouble != peer_->store->trouble) netTrouble = peer_->store->trouble;
@@ -149,56 +153,25 @@ bool BuildDirector::HostMayBuild() const {
 
 // ---- What is built now
 
-// Changes that can't be sent now stay as the player has built them, and are sent with the next change.
-void BuildDirector::PutOff(WorldTrees& changes) {
-    std::set<TreeId> ids;
-    for (const WorldTrees& kept : {TakeOutTooLarge(changes), TakeOutWithoutRoom(changes)})
-        for (const WorldTree& tree : kept) ids.insert(tree.id);
-    BuildSceneScopes::PutOff(std::move(ids));
-}
-
-WorldTrees BuildDirector::TakeOutTooLarge(WorldTrees& changes) {
-    return TakeOut(changes, [&](const WorldTree& tree) {
-        const std::size_t size = tree.objects ? Pack({tree}).ToBytes().size() : 0;
-        if (size <= kLargest) return tooLarge_.erase(tree.id), false;
-        if (std::exchange(tooLarge_[tree.id], size) != size)
-            DialogUtil::ShowInfoDialog(
-                LanguageKey("menu_multiplayer_freeroam_build_edit_too_large",
-                            "This edit is too large to sync ({0} KB, max {1} KB). Remove some objects.")
-                    .With(int(size / 1024), int(kLargest / 1024)));
-        return true;
-    });
-}
-
-// Takes out what no longer fits into the world: the host would refuse it, and the player would lose it.
-WorldTrees BuildDirector::TakeOutWithoutRoom(WorldTrees& changes) {
-    if (!peer_ || BuildRosterReporter::LocalCanWrite()) return {};
+// Of a plot that is full. Without one, the player has none any more.
+LanguageKey BuildDirector::PlotIsFull(const WorldTree& own) const {
     const std::string user = BuildRosterReporter::LocalUserId();
-    WorldTrees sent;
-    for (const auto& [id, change] : peer_->Own().OnTheirWay())
-        if (!std::ranges::count(changes, id, &WorldTree::id)) sent.push_back(change.tree);
-    // deletions first: they make room
-    std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });
-    const std::set<TreeId> before = std::exchange(withoutRoom_, {});
-    for (const WorldTree& tree : changes)
-        if (peer_->store->record.Refuses(user, tree, &BuildSceneScopes::WhereIs, sent) == WorldRecord::Refusal::NoRoom)
-            withoutRoom_.insert(tree.id);
-        else sent.push_back(tree);
-    const auto isNew = [&](const WorldTree& tree) { return withoutRoom_.contains(tree.id) && !before.contains(tree.id); };
-    if (const auto first = std::ranges::find_if(changes, isNew); first != changes.end()) TellPlotIsFull(*first);
-    return TakeOut(changes, [&](const WorldTree& tree) { return withoutRoom_.contains(tree.id); });
+    const auto& plots = peer_->store->record.Plots();
+    const auto plot = std::ranges::find_if(
+        plots, [&](const PlotArea& one) { return one.assignedUserId == user && one.Contains(own.Position(), 0.1f); });
+    if (plot == plots.end()) return OutsidePlot();
+    return LanguageKey("menu_multiplayer_freeroam_build_plot_full",
+                       "Your plot is full: it has room for {0} objects. The others see what is beyond that once you have "
+                       "removed something.")
+        .With(plot->maxObjects);
 }
 
-void BuildDirector::TellPlotIsFull(const WorldTree& own) const {
-    const auto& plots = peer_->store->record.Plots();
-    const auto plot = std::ranges::find_if(plots, [&](const PlotArea& one) {
-        return one.assignedUserId == BuildRosterReporter::LocalUserId() && one.Contains(own.Position(), 0.1f);
-    });
-    if (plot == plots.end()) return;
-    DialogUtil::ShowInfoDialog(LanguageKey("menu_multiplayer_freeroam_build_plot_full",
-                                           "Your plot is full: it has room for {0} objects. The others see what is beyond "
-                                           "that once you have removed something.")
-                                   .With(plot->maxObjects));
+void BuildDirector::TellHeldBack(const WorldTree& own, WorldPeer::Waits why) const {
+    if (why == WorldPeer::Waits::NoRoom) DialogUtil::ShowInfoDialog(PlotIsFull(own));
+    if (why != WorldPeer::Waits::TooLarge) return;
+    DialogUtil::ShowInfoDialog(LanguageKey("menu_multiplayer_freeroam_build_edit_too_large",
+                                           "This edit is too large to sync ({0} KB, max {1} KB). Remove some objects.")
+                                   .With(int(Pack({own}).ToBytes().size() / 1024), int(kLargest / 1024)));
 }
 
 // Clears texts on signs before others see them, except texts that the world had before: those are on signs that were moved
@@ -216,9 +189,9 @@ void BuildDirector::KeepOwnWords(WorldTrees& changes) const {
 }
 
 void BuildDirector::PushChanges(WorldTrees changes) {
-    PutOff(changes);
+    if (!peer_) return;
     peer_->toShow.merge(BuildSceneScopes::TakePassedOver());
-    if (changes.empty() || !peer_) return;
+    if (changes.empty()) return;
     if (!OnlineChat::IsAllowed()) KeepOwnWords(changes);
     peer_->Build(std::move(changes));
 }
@@ -296,8 +269,7 @@ void BuildDirector::TellRefused(const WorldTree& own) {
     const auto why = peer_->store->record.Refuses(BuildRosterReporter::LocalUserId(), own, &BuildSceneScopes::WhereIs);
     if (why == WorldRecord::Refusal::None) return;
     nextRefusal_ = Time::Unscaled() + kOnce;
-    if (why == WorldRecord::Refusal::NoRoom) TellPlotIsFull(own);
-    else DialogUtil::ShowInfoDialog(OutsidePlot());
+    DialogUtil::ShowInfoDialog(why == WorldRecord::Refusal::NoRoom ? PlotIsFull(own) : OutsidePlot());
 }
 
 // Judges a player's changes one after the other, since the last one counts. The backend may take seconds to say who the
@@ -340,16 +312,7 @@ Task<> BuildDirector::Judge(PlayerRef from, Changes submitted) {
 Task<> BuildDirector::ShowAll() {
     const Ref<BuildDirector> self = this;
     showing_ = true;
-    while (self && !peer_->toShow.empty()) {
-        WorldTrees trees;
-        for (const TreeId id : std::exchange(peer_->toShow, {})) {
-            // not shown yet, since the host's answer to the player's own change is on its way
-            if (peer_->Own().OnTheirWay().contains(id)) continue;
-            const WorldTree* const known = peer_->store->record.Find(id);
-            trees.push_back(known ? *known : WorldTree{.id = id});
-        }
-        co_await BuildSceneScopes::Show(std::move(trees));
-    }
+    while (self && peer_->HasToShow()) co_await BuildSceneScopes::Show(peer_->TakeToShow());
     if (self) showing_ = false;
 }
 
@@ -406,7 +369,7 @@ std::string BuildDirector::WhyUnsaved() const {
                    : say("menu_multiplayer_freeroam_build_unsaved_no_host",
                          "Your game keeps what you built last until the owner or a trusted builder is here.");
     switch (netTrouble) {
-        case BuildHostStore::Trouble::None: return "";
+        case BuildHostStore::Trouble::None: return WhyHeldBack();
         case BuildHostStore::Trouble::NoRoom:
             return say("menu_multiplayer_freeroam_build_unsaved_no_room",
                        "The server has no more room. Ask whoever runs it. Until then, your game keeps what you build.");
@@ -417,6 +380,27 @@ std::string BuildDirector::WhyUnsaved() const {
     }
     return say("menu_multiplayer_freeroam_build_unsaved_no_answer",
                "The server doesn't answer. Your game keeps what you build, and saves it as soon as it can.");
+}
+
+// What the others can't have yet
+std::string BuildDirector::WhyHeldBack() const {
+    const auto& heldBack = peer_->HeldBack();
+    if (heldBack.empty()) return "";
+    for (const auto& [id, why] : heldBack)
+        if (why == WorldPeer::Waits::NoRoom)
+            return Language::GetTranslation(PlotIsFull(peer_->Own().OnTheirWay().at(id).tree));
+    return Language::GetTranslation(LanguageKey("menu_multiplayer_freeroam_build_unsaved_own",
+                                                "The others don't see all that you have built. Your game keeps it."));
+}
+
+void BuildDirector::TellWhatIsKept() {
+    if (instance && pushPendingEdits) pushPendingEdits();
+    if (!instance || !instance->peer_ || instance->WhyUnsaved().empty()) return;
+    const OwnChanges& own = instance->peer_->Own();
+    if (own.IsEmpty() || own.IsDiskFull()) return;
+    DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_build_kept",
+                                "Not all that you built is saved yet. Your game keeps the rest, and shows it when you are "
+                                "back."});
 }
 
 void BuildDirector::TellLeftOut() {

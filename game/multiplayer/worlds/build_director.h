@@ -84,6 +84,7 @@ public:
     void TellWorldIsOver() { rpcWorldIsOver_(); }
     bool LeaveIfOver(const BuildWorldWord&);
 
+    static void TellWhatIsKept();         // call it when the player chooses to leave: says what waits in their game
     static engine::Task<> FlushIfHost();  // call it before this player leaves: sends what they have built, and saves
 
     void OnSpawned() override;
@@ -108,10 +109,9 @@ private:
     engine::Task<> JudgeAllOf(PlayerRef from);
     engine::Task<> Judge(PlayerRef from, Changes);
     void KeepOwnWords(WorldTrees&) const;
-    void PutOff(WorldTrees&);
-    WorldTrees TakeOutTooLarge(WorldTrees&);
-    WorldTrees TakeOutWithoutRoom(WorldTrees&);
-    void TellPlotIsFull(const WorldTree& own) const;
+    LanguageKey PlotIsFull(const WorldTree& own) const;
+    void TellHeldBack(const WorldTree& own, WorldPeer::Waits) const;
+    std::string WhyHeldBack() const;
     void TellRefused(const WorldTree& own);
     static void TellLeftOut();
     bool Send(PlayerRef to, WorldTrees, Kind) const;  // if `to` is nobody, it goes to everybody else
@@ -149,9 +149,6 @@ private:
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
     std::map<PlayerRef, std::deque<Changes>> submitted_;  // changes that wait to be judged, by the player who made them
-    // Trees that are too large to be sent, with their size in bytes; the player has been told
-    std::map<TreeId, std::size_t> tooLarge_;
-    std::set<TreeId> withoutRoom_;  // trees for which the player's plot has no room left; the player has been told
     bool reading_ = false, showing_ = false, handingOver_ = false, hosts_ = false;
     PlayerRef checkedHost_, builder_;  // builder_ is the last other player who has hosted and may build
     bool checkingHost_ = false;

@@ -40,9 +40,23 @@ void OwnChanges::Add(WorldTrees& changes, const WorldRecord& record) {
         Change& last = onTheirWay_[tree.id];
         if (last.tree.id) last.before.push_back(last.tree);
         Carry(last.tree.brought, last.tree.took, tree);
+        // What nobody else has was made by this player, whenever that was.
+        for (const TreeId object : tree.Objects())
+            if (record.IsNew(object)) tree.brought.insert(object);
         if (tree.changed && last.tree.changed) tree.changed->merge(*last.tree.changed);
-        last.tree = tree;
+        last.tree = tree, last.refusedAt = 0;
     }
+    isOnDisk_ = false;
+}
+
+WorldTrees OwnChanges::TreesOnTheirWay() const {
+    WorldTrees trees;
+    for (const auto& [id, change] : onTheirWay_) trees.push_back(change.tree);
+    return trees;
+}
+
+void OwnChanges::Forget(TreeId change) {
+    onTheirWay_.erase(change);
     isOnDisk_ = false;
 }
 
@@ -55,11 +69,18 @@ void OwnChanges::Told(const WorldTree& change) {
     DropEmpty();
 }
 
-void OwnChanges::Refused(const WorldTree& change) {
+void OwnChanges::Refused(const WorldTree& change, const WorldRecord& record) {
     for (const TreeId object : change.brought)
         for (auto& [id, other] : onTheirWay_) other.tree.took.erase(object);
     told_.erase(TreeId(change.id));
     onTheirWay_.erase(TreeId(change.id));
+    for (WorldTree& made : record.NewIn(change)) {
+        const TreeId id = made.id;
+        // What was refused together may do alone.
+        const bool isTheSame = made.Objects() == change.Objects();
+        unseen.insert(id);
+        onTheirWay_[id] = {.tree = std::move(made), .refusedAt = isTheSame ? Time::Unscaled() : 0};
+    }
     DropEmpty();
 }
 
@@ -166,6 +187,7 @@ bool OwnChanges::TakeUp(const WorldRecord& record, int restores) {
             // The host may have got an earlier change, though nobody heard so.
             if (const WorldTree* const known = record.Find(id); known && std::ranges::count(change.before, *known))
                 change.tree.edit = std::max(change.tree.edit, known->edit);
+            unseen.insert(id);
             if (!onTheirWay_.contains(id)) onTheirWay_[id] = std::move(change);
             else changedAgain.push_back(std::move(change.tree));
         }

@@ -12,9 +12,9 @@ namespace game {
 
 // What this player has built in a world, as long as the backend may not have it.
 //
-// A change is on its way until the host has told everybody, and is sent again meanwhile. After that all see it, but the host may
-// vanish before it is stored. So the builder's game keeps it until the host says that it is stored, and hands it to the next
-// host otherwise. All this is on the disk, too, in case the game ends.
+// A change is on its way until the host has told everybody, and is sent again meanwhile, or waits until it can be sent. After
+// that all see it, but the host may vanish before it is stored. So the builder's game keeps it until the host says that it is
+// stored, and hands it to the next host otherwise. All this is on the disk, too, in case the game ends.
 class OwnChanges {
 public:
     OwnChanges(std::string worldId, std::string account);
@@ -23,20 +23,26 @@ public:
         WorldTree tree;
         WorldTrees before = {};  // states that were sent earlier. The host's answer may be to one of them
         bool hasWaited = false;  // since an earlier host or session: what others have changed meanwhile counts more
+        double refusedAt = 0;    // seconds. 0: the host hasn't refused it
     };
     const std::map<TreeId, Change>& OnTheirWay() const { return onTheirWay_; }
+    WorldTrees TreesOnTheirWay() const;
     bool IsEmpty() const { return onTheirWay_.empty() && told_.empty(); }
 
     void Add(WorldTrees& changes, const WorldRecord&);  // what the player has just built. Completes the changes
-    std::map<TreeId, Change> TakeOnTheirWay() { return std::exchange(onTheirWay_, {}); }
+    void Forget(TreeId change);
     void Told(const WorldTree& change);  // all know it
-    void Refused(const WorldTree& change);
+    // What the player has newly made stays here. All else is as the others see it
+    void Refused(const WorldTree& change, const WorldRecord&);
     void Stored(const WorldRecord&, int64_t edit);  // the backend has all edits up to this one
     void HostHasChanged(const WorldRecord&);        // the new host may lack what isn't stored
 
     // What waits on the disk since the player was here last. `restores`: how often the world was put back to an older state. False:
     // it was put back since, and something was left out for that.
     bool TakeUp(const WorldRecord&, int restores);
+
+    std::set<TreeId> unseen;  // changes that this player's scene may not show, since they come from the disk
+
     void Keep(const WorldRecord&, int restores);  // call it each frame: writes what has changed, a little later
     void KeepNow(const WorldRecord&, int restores);
     bool IsDiskFull() const;  // what the disk lacks is lost if the game ends before it is stored

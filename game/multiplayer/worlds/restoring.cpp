@@ -25,6 +25,21 @@ static bool IsOlderServer(const std::exception_ptr& why) {
     return fault && fault->Code() == Parse::Code::ScriptFailed;  // there is no such function
 }
 
+Task<std::optional<StoredFiles>> FilesOf(BuildCheckpoint then) {
+    std::map<std::string, StoredFile> files{{kFrame, {then.stateUrl, then.additions}}};
+    for (const BuildPlotState& plot : then.plots) files[plot.plotId] = {plot.stateUrl, plot.additions};
+    std::optional<StoredFiles> read = co_await ReadStored(std::move(files));
+    if (read && !read->files.contains(kFrame)) read.reset();
+    co_return read;
+}
+
+WorldTrees ChangesBackTo(const StoredFiles& checkpoint, const WorldRecord& now) {
+    WorldRecord then = now.OnlyLevel();
+    then.Begin(BuildSceneScopes::OfScene());
+    then.Read(checkpoint.files);
+    return ChangesTo(Restored(now, then, LatestIn(checkpoint.files.at(kFrame))), now);
+}
+
 Task<Outcome> Restore(std::string checkpointId) {
     const Ref<BuildDirector> director = BuildDirector::instance;
     if (!director) co_return Outcome::Failed;
@@ -34,18 +49,9 @@ Task<Outcome> Restore(std::string checkpointId) {
     const auto checkpoint = co_await BuildPlotClient::LoadCheckpointAsync(director->WorldId(), checkpointId);
     if (!checkpoint.Success() && IsOlderServer(checkpoint.Exception())) co_return co_await RestoreFile(checkpointId);
     if (!checkpoint.Success()) co_return Outcome::Failed;
-
-    const BuildCheckpoint& then = checkpoint.Value();
-    std::map<std::string, StoredFile> files{{kFrame, {then.stateUrl, then.additions}}};
-    for (const BuildPlotState& plot : then.plots) files[plot.plotId] = {plot.stateUrl, plot.additions};
-    const std::optional<StoredFiles> read = co_await ReadStored(std::move(files));
-    if (!director || !read || !read->files.contains(kFrame)) co_return Outcome::Failed;
-
-    const WorldRecord& now = director->Record();
-    WorldRecord earlier = now.OnlyLevel();
-    earlier.Begin(BuildSceneScopes::OfScene());
-    earlier.Read(read->files);
-    director->Build(ChangesTo(Restored(now, earlier, LatestIn(read->files.at(kFrame))), now));
+    const std::optional<StoredFiles> files = co_await FilesOf(checkpoint.Value());
+    if (!director || !files) co_return Outcome::Failed;
+    director->Build(ChangesBackTo(*files, director->Record()));
     co_return Outcome::Restored;
 }
 

@@ -13,7 +13,7 @@ namespace game {
 static constexpr double kSendAgain = 6, kPatience = 6;  // seconds
 
 WorldPeer::WorldPeer(std::shared_ptr<BuildHostStore> world, const std::string& account, Links links)
-    : store(std::move(world)), links_(std::move(links)), own_(store->worldId, account) {
+    : store(std::move(world)), account_(account), links_(std::move(links)), own_(store->worldId, account) {
     store->onLearned = [this](const WorldTrees& trees) {
         Show(trees);
         if (session_.Leads()) links_.send({}, trees, Kind::Told);
@@ -36,16 +36,17 @@ void WorldPeer::Update(const Session& session) {
     }
     if (session.Leads()) caughtUp = true;
     else if (session.hostBuilds) store->storedEdit = std::max(store->storedEdit, session.storedEdit);
-    if (caughtUp && !std::exchange(tookUp_, true) && !own_.TakeUp(store->record, *store->restores)) links_.onLeftOut();
+    if ((caughtUp || session.IsWithoutBuilder()) && !std::exchange(tookUp_, true)) {
+        if (!own_.TakeUp(store->record, *store->restores)) links_.onLeftOut();
+        sendAgainAt_ = 0;
+    }
     own_.Stored(store->record, store->storedEdit);
     own_.Keep(store->record, *store->restores);
-    if (session.Leads()) {
-        if (!own_.OnTheirWay().empty()) CommitWaiting();
-        store->Tick();
-    } else if (session.me != session.host) {
-        if (!own_.OnTheirWay().empty() && Time::Unscaled() >= sendAgainAt_) SendOwn();
-        if (askAt_ && session.hostBuilds && Time::Unscaled() >= askAt_) AskForAll();
-    }
+    if (session.Leads() && !before.Leads()) sendAgainAt_ = 0;
+    if (own_.OnTheirWay().empty()) heldBack_.clear();
+    else if (Time::Unscaled() >= sendAgainAt_) HandInAll();
+    if (session.Leads()) store->Tick();
+    else if (askAt_ && session.hostBuilds && Time::Unscaled() >= askAt_) AskForAll();
 }
 
 void WorldPeer::Show(const WorldTrees& trees) {
@@ -95,37 +96,102 @@ void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
 // ---- What this player builds
 
 void WorldPeer::Build(WorldTrees changes) {
-    if (session_.Leads()) return CommitOwn(changes);
     own_.Add(changes, store->record);
-    sendAgainAt_ = Time::Unscaled() + kSendAgain;
-    if (session_.me != session_.host) links_.send(session_.host, WithoutMoves(std::move(changes)), Kind::Submitted);
+    std::set<TreeId> now;
+    for (const WorldTree& change : changes) now.insert(change.id);
+    for (const auto& [id, why] : heldBack_) now.insert(id);  // this may make room for them
+    HandIn(now);
 }
 
-void WorldPeer::SendOwn() {
+void WorldPeer::HandInAll() {
+    std::set<TreeId> all;
+    for (const auto& [id, change] : own_.OnTheirWay()) all.insert(id);
+    HandIn(all);
+}
+
+// Sends the changes to the host, or commits them if this player leads.
+void WorldPeer::HandIn(const std::set<TreeId>& changes) {
     sendAgainAt_ = Time::Unscaled() + kSendAgain;
-    WorldTrees all, fresh, waited;
-    for (const auto& [id, change] : own_.OnTheirWay()) all.push_back(change.tree);
-    for (WorldTree& tree : WithoutMoves(std::move(all)))
+    if (session_.IsWithoutBuilder()) return;
+    WorldTrees own = own_.TreesOnTheirWay();
+    HoldBack(own);
+    std::erase_if(own, [&](const WorldTree& tree) { return !changes.contains(tree.id); });
+    WorldTrees fresh, waited;
+    for (WorldTree& tree : WithoutMoves(own))
         (own_.OnTheirWay().at(tree.id).hasWaited ? waited : fresh).push_back(std::move(tree));
+    if (session_.Leads()) return CommitOwn(own, fresh, waited);
     if (!fresh.empty()) links_.send(session_.host, std::move(fresh), Kind::Submitted);
     if (!waited.empty()) links_.send(session_.host, std::move(waited), Kind::Waited);
 }
 
-void WorldPeer::CommitOwn(const WorldTrees& changes) {
-    Commit(changes);
-    for (const WorldTree& change : changes)
-        if (store->record.Find(change.id)) own_.Told(change);
+void WorldPeer::CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const WorldTrees& waited) {
+    if (!fresh.empty()) Commit(fresh);
+    WorldTrees today;
+    for (const WorldTree& tree : waited) std::ranges::move(store->record.OfToday(tree), std::back_inserter(today));
+    if (!today.empty()) Commit(today);
+    for (const WorldTree& tree : own) {
+        const bool hasWaited = own_.OnTheirWay().at(tree.id).hasWaited;
+        toShow.insert(tree.id);
+        own_.Forget(tree.id);
+        if (!hasWaited && store->record.Find(tree.id)) own_.Told(tree);
+    }
+    for (const WorldTree& tree : today) own_.Told(tree);
 }
 
-// What was built while somebody else was the host, or nobody who counts.
-void WorldPeer::CommitWaiting() {
-    const auto own = own_.TakeOnTheirWay();
-    WorldTrees all, changes;
-    for (const auto& [id, change] : own) toShow.insert(id), all.push_back(change.tree);
-    for (WorldTree& tree : WithoutMoves(std::move(all)))
-        if (own.at(tree.id).hasWaited) std::ranges::move(store->record.OfToday(tree), std::back_inserter(changes));
-        else changes.push_back(std::move(tree));
-    CommitOwn(changes);
+bool WorldPeer::MayBuild() const {
+    return session_.iBuild || std::ranges::count(store->record.Plots(), account_, &PlotArea::assignedUserId) > 0;
+}
+
+std::optional<WorldPeer::Waits> WorldPeer::WhyNotYet(const WorldTree& own, const WorldTrees& sent) const {
+    constexpr double kAskAgain = 60;  // seconds after a refusal
+    if (own.objects && Pack({own}).ToBytes().size() > links_.largest) return Waits::TooLarge;
+    if (session_.iBuild) return {};
+    const WorldRecord::Refusal why = store->record.Refuses(account_, own, links_.whereIs, sent);
+    if (why == WorldRecord::Refusal::NoRoom) return Waits::NoRoom;
+    // The host may know more than this game. So it decides, and is asked again when its reason may be gone.
+    const double refusedAt = own_.OnTheirWay().at(own.id).refusedAt;
+    const bool isForbidden = why != WorldRecord::Refusal::None || Time::Unscaled() < refusedAt + kAskAgain;
+    return refusedAt && isForbidden ? std::optional(Waits::Refused) : std::nullopt;
+}
+
+// Takes out what the others can't have yet: it stays as its builder sees it. If it got objects from another tree, that one's
+// change stays here, too.
+void WorldPeer::HoldBack(WorldTrees& own) {
+    const std::map<TreeId, Waits> before = std::exchange(heldBack_, {});
+    std::set<Waits> known;
+    for (const auto& [id, why] : before) known.insert(why);
+    WorldTrees sent;
+    std::ranges::partition(own, [](const WorldTree& change) { return !change.objects; });  // deletions make room
+    for (const WorldTree& tree : own) {
+        const std::optional<Waits> why = WhyNotYet(tree, sent);
+        if (why) heldBack_.emplace(tree.id, *why);
+        else sent.push_back(tree);
+        const bool isNews = why && known.insert(*why).second && !own_.OnTheirWay().at(tree.id).hasWaited;
+        if (isNews) links_.onHeldBack(tree, *why);
+    }
+    for (const WorldTree& tree : TakeOut(own, [&](const WorldTree& tree) { return heldBack_.contains(tree.id); }))
+        heldBack_.try_emplace(tree.id, heldBack_.begin()->second);
+}
+
+// Own changes are in the scene already, except those that come from the disk. Of these, what others have changed since counts
+// more.
+WorldTrees WorldPeer::TakeToShow() {
+    WorldTrees trees;
+    const auto addPresent = [&](TreeId id) {
+        const WorldTree* const known = store->record.Find(id);
+        trees.push_back(known ? *known : WorldTree{.id = id});
+    };
+    const std::set<TreeId> unseen = MayBuild() ? std::exchange(own_.unseen, {}) : std::set<TreeId>();
+    for (const TreeId id : std::exchange(toShow, {}))
+        if (!own_.OnTheirWay().contains(id) || own_.unseen.contains(id)) addPresent(id);
+    for (const TreeId id : unseen) {
+        const auto own = own_.OnTheirWay().find(id);
+        if (own == own_.OnTheirWay().end()) continue;
+        WorldTrees today = store->record.OfToday(own->second.tree);
+        if (!std::ranges::count(today, id, &WorldTree::id)) addPresent(id);
+        std::ranges::move(today, std::back_inserter(trees));
+    }
+    return trees;
 }
 
 // Called on all peers but the host.
@@ -137,12 +203,13 @@ void WorldPeer::Hear(const WorldTrees& trees, Kind kind, int sum) {
         const auto found = own_.OnTheirWay().find(tree.id);
         if (found != own_.OnTheirWay().end()) {
             const WorldTree own = found->second.tree;
+            if (heldBack_.contains(tree.id)) continue;  // this is no answer, since nothing was sent
             if (kind == Kind::Corrected) {
-                links_.onRefused(own);
+                if (!found->second.hasWaited) links_.onRefused(own);
                 // what was to be moved goes back to where it was
                 for (const TreeId object : own.brought)
                     if (const TreeId in = store->record.TreeOf(object)) toShow.insert(in);
-                own_.Refused(own);
+                own_.Refused(own, store->record);
             } else if (Includes(tree, own)) own_.Told(own);
             else continue;  // the player has changed it again, and that is on its way
         }

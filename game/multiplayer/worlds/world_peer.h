@@ -1,7 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <limits>
+#include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 
@@ -30,14 +33,23 @@ public:
         PlayerRef me, host;
         bool hostBuilds = false;  // everywhere. Otherwise nothing counts that the host says of the world
         int64_t storedEdit = 0;   // as the host says: the backend has all changes up to this one
+        bool iBuild = false;      // everywhere
 
         bool Leads() const { return me == host && hostBuilds; }
+        bool IsWithoutBuilder() const { return me == host && !hostBuilds; }  // nobody here may lead the world
     };
+
+    // Why the others can't have a change yet. It stays with its builder, whose game keeps it.
+    enum class Waits { TooLarge, NoRoom, Refused };
 
     struct Links {
         std::function<bool(PlayerRef to, WorldTrees, Kind)> send;  // nobody: to all others. False: it couldn't be sent
         std::function<void(const WorldTree& own)> onRefused;
         std::function<void()> onLeftOut;  // the world was put back to an older state, so what had waited isn't in it
+                                          // Called when something waits for such a reason, and nothing has before
+        std::function<void(const WorldTree& own, Waits)> onHeldBack = [](const WorldTree&, Waits) {};
+        WorldRecord::WhereIs whereIs = [](const std::string&) { return std::nullopt; };
+        std::size_t largest = std::numeric_limits<std::size_t>::max();  // bytes of a tree that can be sent
     };
 
     struct Builder {  // who sends a change
@@ -54,6 +66,9 @@ public:
     bool caughtUp = false;    // has heard all that was built in this session before the player came
 
     const OwnChanges& Own() const { return own_; }
+    const std::map<TreeId, Waits>& HeldBack() const { return heldBack_; }
+    bool HasToShow() const { return !toShow.empty() || (MayBuild() && !own_.unseen.empty()); }
+    WorldTrees TakeToShow();  // as the player's scene should show them
     const Session& Now() const { return session_; }
     void Update(const Session&);  // each frame, once the world is loaded
     void End();                   // the session is over for this player
@@ -68,18 +83,23 @@ public:
     void TellAll(PlayerRef newcomer, int64_t stored = 0);
 
 private:
+    bool MayBuild() const;
     void NoteNewHost();
-    void SendOwn();
-    void CommitOwn(const WorldTrees&);
-    void CommitWaiting();
+    void HandIn(const std::set<TreeId>& changes);
+    void HandInAll();
+    std::optional<Waits> WhyNotYet(const WorldTree&, const WorldTrees& sent) const;
+    void HoldBack(WorldTrees&);
+    void CommitOwn(const WorldTrees& own, const WorldTrees& fresh, const WorldTrees& waited);
     void Commit(const WorldTrees&);
     void TellResult(const WorldTrees& changes, const std::set<TreeId>& changed);
     void AskForAll();
     void Show(const WorldTrees&);
 
-    Links links_;
+    const std::string account_;
+    const Links links_;
     OwnChanges own_;
     Session session_;
+    std::map<TreeId, Waits> heldBack_;
     std::set<TreeId> touched_;  // trees that were changed in this session. Players who join later may lack them
     bool tookUp_ = false;
     double sendAgainAt_ = 0;

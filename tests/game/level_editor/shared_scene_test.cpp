@@ -4,6 +4,7 @@
 #include "game/editor/scopes/scene_scopes.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/editor/viewport/group_selection_helper.h"
+#include "game/multiplayer/worlds/own_changes.h"
 #include "tests/game/level_editor/level_fixture.h"
 
 namespace game {
@@ -31,27 +32,31 @@ TEST_F(SharedSceneTest, AGroupThatCannotBeSentCostsNobodyItsMembersAndComesWhole
     SceneObject &ramp = Place("ramp"), &wall = Place("wall", {5, 0, 0});
     Place("elsewhere", {9, 0, 0});
     const TreeId rampId = NumberOf(ramp), wallId = NumberOf(wall);
-    ASSERT_EQ(TakeLocalChanges().size(), 3);
+    WorldRecord record;
+    record.Commit(TakeLocalChanges());
 
+    OwnChanges own("world", "ben");
+    const auto change = [&] {
+        WorldTrees changes = TakeLocalChanges();
+        own.Add(changes, record);
+        return own.TreesOnTheirWay();
+    };
     const TreeId group = NumberOf(Grouping::CreateGroup(std::vector{Ref(&ramp), Ref(&wall)}, "group"));
     Named("elsewhere")->GetTransform().SetPosition({0, 0, 9});
-    WorldTrees changes = TakeLocalChanges();
+    WorldTrees sent = change();
     std::set<TreeId> kept;
-    for (const WorldTree& tree : TakeOut(changes, [&](const WorldTree& tree) { return tree.id == group; }))
+    for (const WorldTree& tree : TakeOut(sent, [&](const WorldTree& tree) { return tree.id == group; }))
         kept.insert(tree.id);
-    BuildSceneScopes::PutOff(kept);
     EXPECT_EQ(kept, (std::set{group, rampId, wallId}));
-    EXPECT_EQ(changes.size(), 1) << "what has nothing to do with it is sent";
+    EXPECT_EQ(sent.size(), 1) << "what has nothing to do with it is sent";
 
     SceneObjectUtils::DestroyObject(&wall, false);
-    changes = TakeLocalChanges();
-    ASSERT_TRUE(Find(changes, group));
-    EXPECT_EQ(Find(changes, group)->brought, (std::set{group, rampId}));
-    changes = WithoutMoves(changes);
-    EXPECT_FALSE(Find(changes, rampId)) << "it stands in the group now";
-    ASSERT_TRUE(Find(changes, wallId));
-    EXPECT_FALSE(Find(changes, wallId)->objects);
-    EXPECT_TRUE(TakeLocalChanges().empty());
+    sent = WithoutMoves(change());
+    ASSERT_TRUE(Find(sent, group));
+    EXPECT_EQ(Find(sent, group)->brought, (std::set{group, rampId}));
+    EXPECT_FALSE(Find(sent, rampId)) << "it stands in the group now";
+    ASSERT_TRUE(Find(sent, wallId));
+    EXPECT_FALSE(Find(sent, wallId)->objects);
 }
 
 TEST_F(SharedSceneTest, WhatAnotherHasDeletedFromAThingIsGoneAlsoIfTheyHaveThenPutTheThingIntoAGroup) {

@@ -43,14 +43,7 @@ public:
     // As BuildDirector does each frame.
     void Show(WorldPeer& peer) {
         if (!isEditing_) peer.toShow.merge(BuildSceneScopes::TakePassedOver());
-        if (!showing_.Done() || peer.toShow.empty()) return;
-        WorldTrees trees;
-        for (const TreeId id : std::exchange(peer.toShow, {})) {
-            if (peer.Own().OnTheirWay().contains(id)) continue;
-            const WorldTree* const known = peer.store->record.Find(id);
-            trees.push_back(known ? *known : WorldTree{.id = id});
-        }
-        showing_ = BuildSceneScopes::Show(std::move(trees));
+        if (showing_.Done() && peer.HasToShow()) showing_ = BuildSceneScopes::Show(peer.TakeToShow());
     }
     bool IsShowing() const { return !showing_.Done(); }
 

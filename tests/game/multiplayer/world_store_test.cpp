@@ -419,7 +419,7 @@ TEST_F(WorldFile, AWorldWhoseIdIsAPathTouchesNoOtherFile) {
     own.Add(changes, record);
     own.KeepNow(record, 0);
     EXPECT_EQ(read(), "mine");
-    own.Refused(changes[0]);
+    own.Forget(changes[0].id);
     own.KeepNow(record, 0);  // nothing is left to keep, so its file goes
     EXPECT_EQ(read(), "mine");
 }

@@ -1,0 +1,107 @@
+#include <gtest/gtest.h>
+
+#include "game/multiplayer/worlds/world_peer.h"
+#include "tests/game/multiplayer/random_builder.h"
+#include "tests/game/online/online_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+// Ben has a plot with room for three things, and hears what the test says as the host.
+class KeptChanges : public OnlineTest {
+protected:
+    using Kind = WorldPeer::Kind;
+    using Ids = std::set<TreeId>;
+
+    KeptChanges() { Come(); }
+
+    void Come() {
+        const auto store = std::make_shared<BuildHostStore>("world");
+        store->restores = 0;
+        store->record.Apply({1, 1, Plot(1, "a", {}, "ben", most_)});
+        for (const WorldTree& tree : stored_) store->record.Apply(tree);
+        peer_ = std::make_unique<WorldPeer>(store, "ben",
+                                            WorldPeer::Links{.send =
+                                                                 [this](PlayerRef, const WorldTrees& trees, Kind) {
+                                                                     for (const WorldTree& tree : trees)
+                                                                         sent_.insert(tree.id);
+                                                                     return true;
+                                                                 },
+                                                             .onRefused = [](auto&) {},
+                                                             .onLeftOut = [] {},
+                                                             .onHeldBack = [this](auto&, WorldPeer::Waits) { told_++; }});
+    }
+    void Leave() { peer_->End(); }
+    void Play(PlayerRef host, bool hostBuilds) {
+        for (int i = 0; i < 400; i++) Frame(), peer_->Update({.me = {2}, .host = host, .hostBuilds = hostBuilds});
+    }
+    void PlayWithAnna() { Play({1}, true); }
+    void PlayAlone() { Play({2}, false); }
+
+    void Build(TreeId id, Vec3 place = {}) {
+        peer_->Build({{.id = id, .objects = Things(id, "drum", place), .brought = {id}}});
+    }
+    void AnnaSays(Kind kind, const WorldTrees& trees) { peer_->Hear(trees, kind, 0); }
+    void AnnaTakes(TreeId id) {
+        stored_.push_back({id, 10 + id, Things(id, "drum", {})});
+        AnnaSays(Kind::Told, {stored_.back()});
+    }
+    Ids TakeShown() {
+        Ids shown;
+        for (const WorldTree& tree : peer_->TakeToShow())
+            for (const TreeId id : tree.Objects()) shown.insert(id);
+        return shown;
+    }
+
+    int most_ = 3, told_ = 0;
+    WorldTrees stored_;
+    Ids sent_;
+    std::unique_ptr<WorldPeer> peer_;
+};
+
+TEST_F(KeptChanges, WhatAPlotHasNoRoomForWaitsAlsoOverARestartUntilThereIs) {
+    AnnaSays(Kind::CaughtUp, {});
+    PlayWithAnna();
+    for (TreeId id = 11; id <= 13; id++) Build(id), AnnaTakes(id);
+    for (TreeId id = 14; id <= 15; id++) Build(id);
+    PlayWithAnna();
+    EXPECT_EQ(sent_, (Ids{11, 12, 13}));
+    EXPECT_EQ(told_, 1);
+    Leave();
+
+    Come();
+    PlayAlone();
+    EXPECT_EQ(TakeShown(), (Ids{11, 12, 13, 14, 15})) << "the server has none of them yet";
+    PlayWithAnna();
+    EXPECT_EQ(sent_, (Ids{11, 12, 13}));
+    AnnaSays(Kind::Told, {{1, 100, Plot(1, "a", {}, "ben", 9)}});
+    PlayWithAnna();
+    EXPECT_EQ(sent_, (Ids{11, 12, 13, 14, 15}));
+}
+
+TEST_F(KeptChanges, WhatTheHostRefusesStaysWithItsBuilderButForOthersThings) {
+    AnnaSays(Kind::CaughtUp, {});
+    AnnaTakes(11);
+    PlayWithAnna();
+    Build(12, {90, 0, 0});
+    auto both = Things(11, "drum", {90, 0, 0}, 1);  // 11 is moved away, with something new on it
+    const TreeId fresh = TreeId(both->runtimeIdentifiers[1]);
+    peer_->Build({{.id = 11, .objects = both, .brought = {fresh}}});
+    TakeShown();
+    AnnaSays(Kind::Corrected, {{.id = 12}, stored_.back()});
+    EXPECT_EQ(TakeShown(), (Ids{11, 12, fresh}));
+    EXPECT_EQ(peer_->store->record.Find(11)->Position(), Vec3()) << "it is back where it was";
+    sent_.clear();
+    PlayWithAnna();
+    EXPECT_EQ(peer_->HeldBack().size(), 1u);
+    EXPECT_EQ(sent_, Ids{fresh}) << "the new thing is asked for once more, alone";
+
+    AnnaSays(Kind::Told, {{1, 100, Plot(1, "a", {90, 0, 0}, "ben", 9)}});
+    for (int i = 0; i < 12; i++) PlayWithAnna();
+    EXPECT_TRUE(sent_.contains(12)) << "the plot lies there now";
+}
+
+}  // namespace
+}  // namespace game
