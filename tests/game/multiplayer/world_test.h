@@ -12,6 +12,8 @@ namespace game {
 // A world on a backend of its own, and an account that owns it.
 class WorldTest : public OnlineTest {
 protected:
+    explicit WorldTest(std::string script = {}) : backend_(std::move(script)) {}  // see BackendProcess
+
     void SetUp() override {
         frameSleep_ = std::chrono::milliseconds(2);
         ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
@@ -29,6 +31,7 @@ protected:
     }
     std::shared_ptr<BuildHostStore> Join() {
         auto store = std::make_shared<BuildHostStore>(world_);
+        store->record.Begin(level_);
         while (Await(store->Load()) != BuildHostStore::Outcome::Loaded) {
         }
         return store;
@@ -36,6 +39,7 @@ protected:
 
     engine::Parse::BackendProcess backend_;
     std::string world_;
+    WorldTrees level_;  // that the world was made from
 };
 
 }  // namespace game

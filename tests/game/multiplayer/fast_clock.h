@@ -1,0 +1,9 @@
+#pragma once
+
+// Lets days pass in seconds, here and in the backends that are started later with tests/server/backend/fast_clock.js. The
+// seconds of frames stay as they are.
+namespace game::FastClock {
+
+void Begin(int speed);
+
+}  // namespace game::FastClock
