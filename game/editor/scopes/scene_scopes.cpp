@@ -234,52 +234,76 @@ WorldTrees TakeChangesOf(const std::set<ObjectId>& objects) {
 bool HasPassedOver() { return !passedOver.empty(); }
 std::set<TreeId> TakePassedOver() { return std::exchange(passedOver, {}); }
 
-Task<> Show(WorldTrees trees) {
-    std::unordered_set<TreeId> wanted, changing;
-    for (const WorldTree& tree : trees) wanted.insert(tree.id);
-    std::map<TreeId, Looks> now;
-    for (const WorldTree& tree : Capture(&wanted)) now[tree.id] = LooksOf(tree);
-    for (const TreeId id : wanted)
-        if (isBuilding && (now.contains(id) != shown.contains(id) || (now.contains(id) && now[id] != shown[id])))
-            changing.insert(id), passedOver.insert(id);
-    for (const TreeId id : HalfMoved(trees)) changing.insert(id), passedOver.insert(id);
+// ---- Showing
 
-    std::erase_if(trees, [&](const WorldTree& tree) {
-        return changing.contains(tree.id) || (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree));
-    });
-    if (isBuilding) {
-        WorldTrees before;
-        for (const WorldTree& tree : trees)
-            if (const auto here = now.find(tree.id); here != now.end()) before.push_back(here->second.tree);
-        UndoManager::LeaveToOthers(OthersWorkBetween(before, trees));
+using AllLooks = std::map<TreeId, Looks>;
+
+// Trees that aren't shown yet: this player is changing them, or only half of a move is here.
+static std::set<TreeId> ToPassOver(const WorldTrees& trees, const AllLooks& now) {
+    std::set<TreeId> later = HalfMoved(trees);
+    if (!isBuilding) return later;
+    for (const WorldTree& tree : trees) {
+        const auto here = now.find(tree.id);
+        const auto before = shown.find(tree.id);
+        const bool isThere = here != now.end(), wasThere = before != shown.end();
+        if (isThere != wasThere || (isThere && here->second != before->second)) later.insert(tree.id);
     }
+    return later;
+}
 
-    const std::vector<ObjectId> selected = isBuilding ? SelectedIds() : std::vector<ObjectId>();
+static void LeaveUndoToOthers(const WorldTrees& trees, const AllLooks& now) {
+    WorldTrees before;
+    for (const WorldTree& tree : trees)
+        if (const auto here = now.find(tree.id); here != now.end()) before.push_back(here->second.tree);
+    UndoManager::LeaveToOthers(OthersWorkBetween(before, trees));
+}
+
+// All trees go before any is made anew. If a thing was taken out of one of them, what hangs on it here would stay otherwise,
+// though it may have been deleted.
+static void RemoveOld(const WorldTrees& trees) {
     const auto tops = FindTops();
-    SavedEntityCollection some;
-    std::unordered_set<TreeId> made;
-    // All trees go before any is made anew. If a thing was taken out of one of them, what hangs on it here would stay otherwise,
-    // though it may have been deleted.
     for (const WorldTree& tree : trees) {
         if (const auto present = tops.find(tree.id); present != tops.end() && present->second)
             Remove(*present->second, !tree.objects);
         shown.erase(tree.id);
     }
+}
+
+static void Append(const WorldTree& tree, SavedEntityCollection& to) {
+    const std::vector<TreeId> objects = tree.Objects();
+    const std::unordered_set<TreeId> own(objects.begin(), objects.end());
+    for (const TreeId id : objects)
+        if (SceneObject* const elsewhere = id > 0 ? ObjectIdentification::TryFind(ObjectId(id)) : nullptr)
+            TakeAway(*elsewhere, own);
+    const int first = to.EntityCount();
+    for (std::size_t i = 0; i < objects.size(); i++) {
+        SavedEntity entity = tree.objects->entities[i];
+        if (i > 0) entity.parentIndex += first;
+        to.runtimeIdentifiers.push_back(objects[i] > 0 ? ObjectId(objects[i]) : 0);
+        to.entities.push_back(std::move(entity));
+    }
+}
+
+Task<> Show(WorldTrees trees) {
+    std::unordered_set<TreeId> wanted;
+    for (const WorldTree& tree : trees) wanted.insert(tree.id);
+    AllLooks now;
+    for (const WorldTree& tree : Capture(&wanted)) now[tree.id] = LooksOf(tree);
+    const std::set<TreeId> later = ToPassOver(trees, now);
+    passedOver.insert(later.begin(), later.end());
+    std::erase_if(trees, [&](const WorldTree& tree) {
+        return later.contains(tree.id) || (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree));
+    });
+
+    if (isBuilding) LeaveUndoToOthers(trees, now);
+    const std::vector<ObjectId> selected = isBuilding ? SelectedIds() : std::vector<ObjectId>();
+    RemoveOld(trees);
+    SavedEntityCollection some;
+    std::unordered_set<TreeId> made;
     for (const WorldTree& tree : trees) {
         if (!tree.objects) continue;
         made.insert(tree.id), arriving.insert(tree.id);
-        const std::vector<TreeId> objects = tree.Objects();
-        const std::unordered_set<TreeId> own(objects.begin(), objects.end());
-        for (const TreeId id : objects)
-            if (SceneObject* const elsewhere = id > 0 ? ObjectIdentification::TryFind(ObjectId(id)) : nullptr)
-                TakeAway(*elsewhere, own);
-        const int first = some.EntityCount();
-        for (std::size_t i = 0; i < objects.size(); i++) {
-            SavedEntity entity = tree.objects->entities[i];
-            if (i > 0) entity.parentIndex += first;
-            some.runtimeIdentifiers.push_back(objects[i] > 0 ? ObjectId(objects[i]) : 0);
-            some.entities.push_back(std::move(entity));
-        }
+        Append(tree, some);
         if (some.EntityCount() >= kAtOnce) co_await Load(std::exchange(some, {}));
     }
     if (made.empty()) co_return;
