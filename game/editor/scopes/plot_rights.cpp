@@ -4,6 +4,7 @@
 #include <array>
 #include <ranges>
 
+#include "engine/types/codec.h"
 #include "game/editor/scopes/tree_changes.h"
 #include "game/editor/scopes/world_record.h"
 
@@ -46,6 +47,23 @@ WorldRecord WorldRecord::Around(const WorldTree& change) const {
         if (treeOf_.contains(object)) around.treeOf_.try_emplace(object);
     }
     return around;
+}
+
+// Whether the plot's file would be larger than the server takes, so that nothing there could be stored any more. Few things are
+// large, so this is seldom worked out.
+bool WorldRecord::IsTooHeavy(const PlotArea& plot, const WorldRecord& before, const WorldRecord& after) const {
+    constexpr std::size_t kMuch = 8 << 10, kLargestFile = 10 << 20;  // bytes
+    const auto weightIn = [&](const WorldTree& tree) {
+        return tree.objects && plot.Contains(tree.Position(), kSlack) ? ToBinary(*tree.objects).size() : 0;
+    };
+    std::size_t weight = 0, was = 0;
+    for (const auto& [id, tree] : after.Trees()) weight += weightIn(tree);
+    if (weight <= kMuch) return false;
+    for (const auto& [id, tree] : before.Trees()) was += weightIn(tree);
+    if (weight <= was) return false;
+    for (const auto& [id, tree] : trees_)
+        if (Map().PlotOf(id) == plot.id && !after.Find(id)) weight += weightIn(tree);
+    return weight > kLargestFile;
 }
 
 static WorldTrees AllIn(const WorldRecord& record) {
@@ -96,7 +114,8 @@ WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const World
             moreBefore += (tree.objects && plot.Contains(tree.Position(), kSlack) ? tree.objects->EntityCount() : 0) -
                           (known ? countIn(*known) : 0);
         }
-        return more <= 0 || Map().CountOn(plot.id) + moreBefore + more <= plot.maxObjects;
+        if (more > 0 && Map().CountOn(plot.id) + moreBefore + more > plot.maxObjects) return false;
+        return !change.objects || !IsTooHeavy(plot, before, after);
     });
     return hasRoom ? Refusal::None : Refusal::NoRoom;
 }

@@ -93,6 +93,7 @@ private:
     WorldTrees PartTwins();
     const PlotMap& Map() const;
     WorldRecord Around(const WorldTree& change) const;
+    bool IsTooHeavy(const PlotArea&, const WorldRecord& before, const WorldRecord& after) const;
     bool IsIn(const std::string& scope, TreeId) const;
     bool IsElsewhere(TreeId, const std::string& scope) const;
     std::set<TreeId> Leaving(const std::string& scope) const;

@@ -356,6 +356,21 @@ TEST_F(WorldFile, WhatWaitedInAGroupIsThereThoughItsBuilderHasChangedThatAgainBe
     for (const TreeId ramp : {9, 1'000'000'002}) EXPECT_EQ(record.TreeOf(ramp), 1) << ramp;
 }
 
+TEST_F(WorldFile, AFriendDoesNotFillTheWorldWithFewThings) {
+    WorldRecord record;
+    Build(record, 1, Plot(1, "a", {}, "ben"));
+    TreeId id = 2;
+    for (WorldRecord::Refusal why = kNone; why == kNone && id < 200; id++) {
+        auto objects = Things(id, "sign", {});
+        objects->entities[0].propertyMaps["sign"] = {{"text", Value(std::string(250'000, 'x'))}};
+        const WorldTree change{.id = id, .objects = objects, .brought = {id}};
+        why = record.Refuses("ben", change, [](const std::string&) { return std::nullopt; });
+        if (why == kNone) record.Commit({change});
+        else EXPECT_EQ(why, kNoRoom);
+    }
+    EXPECT_NEAR(int(id), 42, 3) << "the server takes 12 MB";
+}
+
 TEST_F(WorldFile, AWorldThatIsTooLargeOpensWithoutItsLargestFiles) {
     frameSleep_ = std::chrono::milliseconds(5);
     const Logged expected;
