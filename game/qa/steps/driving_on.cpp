@@ -8,7 +8,7 @@
 #include "engine/net/session/session.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
-#include "game/framework/ui/uxml_dialog.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/qa/driving/player_truck.h"
 #include "game/shell/game_mode_machine.h"
@@ -49,7 +49,7 @@ Task<> Press(Hand hand, const char* way) {
     co_await Step("wait", {"0.1"});
     co_await Step(hand.device, {hand.chooses});
     co_await Step("wait", {"0.4"});
-    if (!UXMLDialog::TopModal()) co_return;
+    if (!dynamic_cast<PopupDialog*>(UXMLDialog::TopModal())) co_return;  // the options, perhaps
     co_await Step(hand.device, {hand.chooses});
     co_await Step("wait", {"0.4"});
 }
@@ -63,7 +63,11 @@ Task<> InMenu() {
             if (!UIPause::IsPaused()) throw Error(std::string(hand.opens) + " opens no menu");
             co_await Press(hand, way);
             run.ExpectStill(std::string(way) + " and " + hand.chooses);
-            if (UIPause::IsPaused()) co_await Step(hand.device, {hand.opens});  // a step to the side has chosen nothing
+            // a step may have led to the options, which lie over the menu
+            for (int i = 0; UIPause::IsPaused() && i < 3; i++) {
+                co_await Step("keys", {"Escape"});
+                co_await Step("wait", {"0.4"});
+            }
         }
     // a stick that steers as the menu opens, and rolls to the brake without being let go
     co_await Step("lean", {"LeftX", "1"});
