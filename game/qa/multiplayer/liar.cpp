@@ -2,6 +2,7 @@
 //     lie 10           makes calls and sends data for so many seconds
 //     lie as host 10   leads the session: all that the others take from its leader alone is at its worst, too
 //     lie as host 10 NetworkTruck   only about what has this in its name
+//     lie as host 10 Runner state   only in its state: calls soon end a match, and with it all other lies
 //     lie in words Callme 4   writes nothing but this wherever a text could be
 //     lie about hits 4   in a mode of the players' own, says that this player's truck is hit ten times in each frame
 //     lie about end         ends a match's results, as only the host may
@@ -46,7 +47,7 @@ public:
     std::string word;  // the only text that they write; empty: any
 
     // Calls functions of the session's objects. The relay disconnects players who send much more than this.
-    void Lie(bool asHost, const std::string& about) {
+    void Lie(bool asHost, const std::string& about, bool onlyState = false) {
         List<NetworkObject*> all;
         for (NetworkObject* object : Find::All<NetworkObject>())
             if (object->Name().contains(about)) all.push_back(object);
@@ -54,6 +55,10 @@ public:
         for (int i = 0; i < 12; i++) {
             Replica* const replica = Replica::Of(*all[Below(uint32_t(all.size()))]);
             if (!replica) continue;
+            if (onlyState) {
+                if (replica->IsMine()) Write(*replica);
+                continue;
+            }
             Call(*replica);
             if (!asHost) continue;
             if (replica->IsMine()) Write(*replica);
@@ -155,7 +160,7 @@ private:
 Task<> Lie(std::vector<std::string> words, bool asHost) {
     Liar liar;
     for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await NextFrame())
-        liar.Lie(asHost, words.size() > 1 ? words[1] : "");
+        liar.Lie(asHost, words.size() > 1 ? words[1] : "", words.size() > 2 && words[2] == "state");
 }
 
 Task<> LieInWords(std::vector<std::string> words) {
