@@ -253,6 +253,7 @@ void UITrick::OnCancel() {
         else ui::Shake(label->GetTransform(), size, half);
     }
     currentScoreCounter_ = currentMultiplier_ = 0;  // the labels still show what was lost
+    secondsLost_ = 0, tellsLoss_ = hadPoints;
     if (hadPoints) named_ = -1, namedAt_ = Time::Now();
     ResetTrickArray();
 }
@@ -265,8 +266,11 @@ void UITrick::Cancelled() {
 
 // A player who was put back on the wheels would otherwise wonder where the points went.
 void UITrick::TellLoss(bool hadPoints) {
+    tellsLoss_ = false;
     if (!hadPoints) return;
-    DisplayTrick(kRed, {"trick_combo_lost", "COMBO LOST!"});
+    DisplayTrick(kRed, secondsLost_ > 0
+                           ? LanguageKey("trick_combo_lost_seconds", "COMBO LOST! -{0} SECONDS").With(secondsLost_)
+                           : LanguageKey("trick_combo_lost", "COMBO LOST!"));
     Call(&UITrick::HideMessage, 2);
 }
 // A message stands where tricks have their names, and must still be read.
@@ -344,13 +348,25 @@ void UITrick::EndOvertime() {
     onEndOvertime.Raise();
     MoveFlame();
     if (UITimerCountDown* clock = UITimerCountDown::Instance()) {
+        const int before = clock->TargetTime();
         clock->SetWhite();
         clock->Subtract(LevelOvertime(), 5);
+        if (!clock->Stopped() && !clock->Paused()) TellCost(before - clock->TargetTime());
     }
     SetMaterial(*flame, flameMaterial.Get());
     Jukebox::NextTrack();
     musicRamp_.Stop();
     Jukebox::SetVolume(kEventMusicVolume);
+}
+
+// If overtime ended with a combo, the word about that tells it.
+void UITrick::TellCost(int seconds) {
+    secondsLost_ = seconds;
+    if (seconds <= 0 || tellsLoss_) return;
+    DisplayTrick(kRed, LanguageKey("trick_overtime_over", "OVERTIME OVER! -{0} SECONDS").With(seconds));
+    named_ = -1, namedAt_ = Time::Now();
+    for (const auto& label : {stat, statType}) Show(label, false);
+    Call(&UITrick::HideMessage, 2);
 }
 
 void UITrick::Describe(Type<UITrick>& t) {

@@ -82,6 +82,7 @@ private:
     void HideOverTime();
     void Cancelled();
     void TellLoss(bool hadPoints);
+    void TellCost(int seconds);
     bool HoldsMessage() const;
     void HideMessage();
     void ResetTrickArray();
@@ -93,8 +94,10 @@ private:
 
     engine::Ref<TruckRoot> player_;
     std::vector<engine::Subscription> bound_;
-    float fitted_ = 1;  // how much it was shrunk to fit the window
-    int named_ = -1;    // the trick whose name was shown last
+    float fitted_ = 1;        // how much it was shrunk to fit the window
+    int named_ = -1;          // the trick whose name was shown last
+    int secondsLost_ = 0;     // that the end of overtime has taken from the clock
+    bool tellsLoss_ = false;  // a combo shakes, and the word that it is lost comes next
     double namedAt_ = 0;
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // the numbers that are shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // the total that is shown now, and the one that it counts up to

@@ -104,10 +104,20 @@ TEST_F(TrickDisplayTest, OvertimeLendsSecondsToTheClock) {
     Run(50);
     machine_.endOvertime.Raise();
     EXPECT_EQ(display_.timer->TargetTime(), 60);
+    EXPECT_EQ(display_.trick->Text(), "<color=#FF5040>OVERTIME OVER! -20 SECONDS");
     machine_.overtime.Raise();
     Run(20);
     machine_.endOvertime.Raise();
     EXPECT_EQ(display_.timer->TargetTime(), 75) << "five seconds are always left";
+
+    machine_.overtime.Raise();
+    machine_.score = 800;
+    Run(2);
+    machine_.score = 0;
+    machine_.onCancel.Raise();
+    machine_.endOvertime.Raise();
+    Run(0.6);
+    EXPECT_EQ(display_.trick->Text(), "<color=#FF5040>COMBO LOST! -18 SECONDS") << "all but five";
     LevelAsset::current = nullptr;
 }
 
