@@ -22,10 +22,7 @@ void TrickAir::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
     const auto scores = [&](int index) { return machine.tricks[index]->phase >= TrickPhase::Activated; };
     if (!machine.allWheelsOffGround || machine.onGroundBody || scores(kSlapWheelieTrick) || scores(kWheelieJumpTrick)) {
-        if (phase == TrickPhase::Tricking) {
-            positionEnded = machine.playerPosition;
-            MeasureJump();
-        }
+        if (phase == TrickPhase::Tricking) EndJump(machine);
         return End(machine);
     }
     const float distance = Distance(positionStarted, machine.playerPosition);
@@ -50,25 +47,16 @@ void TrickAir::Update(TrickMachine& machine) {
 
 void TrickBigAir::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
-    const Vec3 here = machine.playerPosition;
-    if (machine.allWheelsOffGround) {
-        if (!std::exchange(airborne_, true)) launchPos_ = here, maxHeight_ = 0;
-        maxHeight_ = std::max(maxHeight_, here.y - launchPos_.y);
-        lastAirTime_ = Time::Now();
-        return;
-    }
-    if (!airborne_ || !Since(lastAirTime_, 0.05f)) return;
-    const float distance = Length(Vec3{here.x - launchPos_.x, 0, here.z - launchPos_.z});
-    if (maxHeight_ >= settings.bigAirMinHeight && distance >= settings.bigAirMinDistance) {
-        SetDistanceStat(maxHeight_);
-        ChangePhase(machine, TrickPhase::Activated);
-        machine.Tricking(*this, settings.bigAirInitialScore + maxHeight_ * settings.bigAirHeightMulti +
-                                    distance * settings.bigAirDistanceMulti);
-        ChangePhase(machine, TrickPhase::Tricking);
-        ChangePhase(machine, TrickPhase::None);
-    }
-    airborne_ = false;
-    maxHeight_ = 0;
+    const bool flies = machine.allWheelsOffGround, lands = std::exchange(airborne_, flies) && !flies;
+    const Vec3 way = machine.playerPosition - machine.tookOffAt;
+    const float distance = Length(Vec3{way.x, 0, way.z}), height = machine.flightHeight;
+    if (!lands || height < settings.bigAirMinHeight || distance < settings.bigAirMinDistance) return;
+    SetDistanceStat(height);
+    ChangePhase(machine, TrickPhase::Activated);
+    machine.Tricking(
+        *this, settings.bigAirInitialScore + height * settings.bigAirHeightMulti + distance * settings.bigAirDistanceMulti);
+    ChangePhase(machine, TrickPhase::Tricking);
+    ChangePhase(machine, TrickPhase::None);
 }
 
 // ---- Save

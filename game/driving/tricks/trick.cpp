@@ -46,10 +46,10 @@ void Trick::End(TrickMachine& machine) {
     ChangePhase(machine, TrickPhase::None);
 }
 
-void Trick::MeasureJump() {
-    const Vec3 way = positionEnded - positionStarted;
-    highestJump = std::max(highestJump, std::abs(way.y));
-    longestJump = std::max(longestJump, Length(Vec3{way.x, 0, way.z}));
+void Trick::EndJump(const TrickMachine& machine) {
+    positionEnded = machine.playerPosition;
+    highestJump = std::max(highestJump, machine.flightHeight);
+    longestJump = std::max(longestJump, Travelled(machine));
 }
 
 void Trick::SetDistanceStat(float metres) {

@@ -40,10 +40,10 @@ protected:
     void ChangePhase(TrickMachine&, TrickPhase to, bool multi = true);
 
     bool Active() const { return phase != TrickPhase::None; }
-    bool Lasts(float seconds) const;  // whether the trick has lasted this long
-    void Begin(TrickMachine&);        // notes where the truck is, and goes on to PreActivated
-    void End(TrickMachine&);          // ends the trick, and if it scored, notes where
-    void MeasureJump();               // from positionStarted to positionEnded
+    bool Lasts(float seconds) const;    // whether the trick has lasted this long
+    void Begin(TrickMachine&);          // notes where the truck is, and goes on to PreActivated
+    void End(TrickMachine&);            // ends the trick, and if it scored, notes where
+    void EndJump(const TrickMachine&);  // notes where, how far it led and how high
     void SetDistanceStat(float metres);
     static void ReportBeyond(const TrickMachine&, float feet, float metres, const char* achievement);
     float Travelled(const TrickMachine&) const;  // metres over the ground since the trick began

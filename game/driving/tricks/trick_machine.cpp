@@ -117,6 +117,12 @@ void TrickMachine::RefreshPlayerState() {
     playerAngularVelocity = player.GetTransform().DirectionToLocal(player.chassis->Spin());
 }
 
+void TrickMachine::FollowFlight() {
+    const bool flew = std::exchange(flies_, allWheelsOffGround);
+    if (flies_ && !flew) tookOffAt = playerPosition, flightHeight = 0;
+    if (flies_) flightHeight = std::max(flightHeight, playerPosition.y - tookOffAt.y);
+}
+
 void TrickMachine::ManualFastUpdate() {
     // Seconds after take-off in which the wheels still report the ground that they have left
     constexpr float kLeavesGround = 0.2f;
@@ -124,6 +130,7 @@ void TrickMachine::ManualFastUpdate() {
     RefreshPlayerState();
     if (droppedAt_ && !(Since(*droppedAt_, kLeavesGround) && (onGroundWheels > 0 || onGroundBody))) return;
     droppedAt_.reset();
+    FollowFlight();
     for (const auto& trick : tricks) trick->Update(*this);
 }
 

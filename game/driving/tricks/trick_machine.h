@@ -51,6 +51,8 @@ public:
     double offGroundBodyOn = 0, allWheelsLastAirTime = 0;
     // playerAngularVelocity is about the truck's own axes: x below 0 raises the nose
     Vec3 playerPosition, playerAngularVelocity;
+    Vec3 tookOffAt;              // where the latest flight began
+    float flightHeight = 0;      // how many metres above that the truck has flown
     float Speed() const;         // m/s
     float ForwardSpeed() const;  // below 0: backwards
     float GroundSpeed() const;   // speed over the ground, also while the truck turns over its nose or tail
@@ -84,6 +86,7 @@ public:
     // call it when the truck was put into the air, and didn't jump
     void WaitForGround() { droppedAt_ = engine::Time::Now(); }
     void Shift(Vec3 by) {  // call it when the truck was put elsewhere
+        tookOffAt += by;
         for (const auto& trick : tricks) trick->Shift(by);
     }
     void CarryRunFrom(const TrickMachine& previous);  // takes over score and combos when the truck is built anew
@@ -106,6 +109,7 @@ private:
     };
 
     void RefreshPlayerState();
+    void FollowFlight();
     float Up() const;  // where its top points: 1 is the sky, -1 the ground
     bool Lies() const;
     void WatchForLoss();
@@ -117,7 +121,7 @@ private:
     void PayForLoss();
 
     const Flame flame_;
-    bool isEnabled_ = false;
+    bool isEnabled_ = false, flies_ = false;
     std::optional<double> droppedAt_;  // when the truck was put into the air; empty as soon as it stands
     double lastTrick_ = 0, lastWheelsDown_ = 0, lastTold_ = 0, burntUntil_ = engine::Time::Now();
     int trickCount_ = 0, startedTrick_ = 0, fedBy_ = 0, bestBanked_ = 0;

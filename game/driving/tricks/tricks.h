@@ -203,13 +203,9 @@ class TrickBigAir final : public Trick {  // judged at the landing
 public:
     TrickBigAir();
     void Update(TrickMachine&) override;
-    void Shift(Vec3 by) override { launchPos_ += by; }
 
 private:
     bool airborne_ = false;
-    Vec3 launchPos_;
-    float maxHeight_ = 0;
-    double lastAirTime_ = 0;
 };
 
 class TrickSave final : public Trick {  // nearly rolled over, and did not

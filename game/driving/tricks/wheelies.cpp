@@ -55,10 +55,7 @@ void TrickWheelieJump::Update(TrickMachine& machine) {
     const TrickSettings& settings = TrickSettings::Instance();
     const bool flying = machine.onGroundWheels == 0 && !machine.onGroundBody;
     if (!flying || !Since(machine.onGroundFrontWheels, settings.jumpWheelieFrontWheelsOff) || !NoseIsUp(machine)) {
-        if (phase == TrickPhase::Tricking) {
-            positionEnded = machine.playerPosition;
-            MeasureJump();
-        }
+        if (phase == TrickPhase::Tricking) EndJump(machine);
         return End(machine);
     }
     const auto score = [&](float points) {

@@ -80,6 +80,7 @@ TEST_F(TricksTest, ABigJumpIsJudgedAtTheLanding) {
     Run(4);
     EXPECT_TRUE(man.scored.contains("BIG AIR"));
     EXPECT_GT(man.machine.longestJump, 39);
+    EXPECT_GT(man.machine.highestJump, 20) << "it landed as high as it had taken off";
 
     TrickMachine repaired(man.truck, 0.1f);
     repaired.CarryRunFrom(man.machine);

@@ -92,8 +92,8 @@ private:
 
     // Adds a badge for each record of the run, when it was set.
     void AddBadges() {
-        constexpr float kComboWindow = 5;
-        int busiest = 2;  // a combo has at least three moments
+        constexpr float kComboWindow = 5, kHighJump = 2;  // seconds, metres
+        int busiest = 2;                                  // a combo has at least three moments
         const Moment *jump = nullptr, *hit = nullptr, *combo = nullptr;
         for (const Moment& m : d_.picked) {
             if (m.truck != focus_) continue;
@@ -104,7 +104,7 @@ private:
             }));
             if (recent > busiest) busiest = recent, combo = &m;
         }
-        if (jump && d_.Meta().highestJump > 0) AddBadge("HighestJump", jump->End());
+        if (jump && d_.Meta().highestJump >= kHighJump) AddBadge("HighestJump", jump->End());
         if (hit && d_.Meta().biggestDamage > 0) AddBadge("BiggestDamage", hit->time);
         if (combo && d_.Meta().bestCombo > 1) AddBadge("BestCombo", combo->time);
     }
