@@ -1,6 +1,7 @@
 #include "game/run/drag/tables.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "game/data/records/truck_asset.h"
 #include "game/data/store/trucks.h"
@@ -13,6 +14,12 @@ static constexpr int kQualifiers = 8;
 static constexpr float kNoTime = 60;  // seconds that count for a run which was not finished
 
 static std::string Translated(std::string_view text) { return Language::GetTranslation({text, text}); }
+
+// The difference between two times as players read them, with thousandths cut off.
+static std::string Behind(float first, float time) {
+    const auto shown = [](float seconds) { return std::floor(seconds * 1000); };
+    return "+" + TimeHelperS::SmmmDot((shown(time) - shown(first) + 0.5f) / 1000);
+}
 
 HeatTexts TextsOf(const HeatResult::Side& side) {
     using enum HeatResult::Outcome;
@@ -39,8 +46,8 @@ QualifyingTable QualifyingOf(const Fixture& fixture, int playerTruck, int rows) 
         const bool timed = result.Total() < kNoTime;
         table.rows.push_back({place, Database::Truck(result.truck)->displayName,
                               timed ? TimeHelperS::SSmmmDot(result.Total()) : Translated("DNF"),
-                              timed && place > 1 ? "+" + TimeHelperS::SmmmDot(result.Total() - order[0].Total()) : "",
-                              result.isPlayer, place <= kQualifiers});
+                              timed && place > 1 ? Behind(order[0].Total(), result.Total()) : "", result.isPlayer,
+                              place <= kQualifiers});
     }
     return table;
 }
