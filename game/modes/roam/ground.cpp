@@ -39,10 +39,21 @@ template <class F> static std::optional<Hit> FirstOnWay(Vec3 from, Vec3 way, flo
 
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 static bool IsLevel(const Hit& hit) { return !hit.HitBody(); }
+static bool IsGround(const Hit& hit) {
+    static const uint32_t standing =
+        Layers::Mask({"Wall", "Scenery", "SceneryMedium", "Crushable", "WheelRaycastable", "WheelRaycastableNoAxle"});
+    return IsLevel(hit) && !(standing >> hit.collider->GetObject().Layer() & 1);
+}
 
+template <class F> static std::optional<Ground::Spot> FirstBelow(Vec3 point, float above, float reach, F isWanted) {
+    const auto hit = FirstOnWay(point + Vec3::Up() * above, -Vec3::Up(), reach, isWanted);
+    return hit ? std::optional(Ground::Spot{hit->point, hit->normal}) : std::nullopt;
+}
 std::optional<Ground::Spot> Ground::Below(Vec3 point, float above, float reach) {
-    const auto hit = FirstOnWay(point + Vec3::Up() * above, -Vec3::Up(), reach, IsLevel);
-    return hit ? std::optional(Spot{hit->point, hit->normal}) : std::nullopt;
+    return FirstBelow(point, above, reach, IsGround);
+}
+std::optional<Ground::Spot> Ground::Under(Vec3 truck, float above, float reach) {
+    return FirstBelow(truck, above, reach, IsLevel);
 }
 
 bool Ground::HasRoomAbove(Vec3 ground) { return !FirstOnWay(ground + Vec3::Up() * 0.5f, Vec3::Up(), 4, IsLevel); }

@@ -8,7 +8,7 @@ namespace engine {
 class SceneObject;
 }
 
-// The ground below events. Trucks, loose things and zones don't count as ground.
+// The ground below events. Nothing that stands on it counts as ground: trucks, fences, houses, trees, containers.
 namespace game::Ground {
 
 struct Spot {
@@ -16,6 +16,8 @@ struct Spot {
 };
 // Searches downwards, from this many metres above the point
 std::optional<Spot> Below(engine::Vec3, float above = 50, float reach = 120);
+// What a truck would land on there, which may also be a roof or a container
+std::optional<Spot> Under(engine::Vec3 truck, float above, float reach);
 bool HasRoomAbove(engine::Vec3 ground);  // whether a truck fits above this place
 
 // A place for a truck at `wanted`, or as far on the way there from `otherwise` as one fits: 1.5 m above the ground. Barriers

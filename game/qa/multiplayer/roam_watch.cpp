@@ -46,7 +46,7 @@ const Leap* LeapOf(FreeroamEventType type) {
 
 float HeightOf(const TruckRoot& truck) {
     const Vec3 at = truck.GetTransform().Position();
-    const auto ground = Ground::Below(at, 0, 60);
+    const auto ground = Ground::Under(at, 0, 60);
     return ground ? at.y - ground->point.y : 0;
 }
 

@@ -45,3 +45,11 @@ TEST_F(GroundTest, TrucksStartBesideContainersNotOnThem) {
     EXPECT_NEAR(start.y, 1.5f, 0.01f) << "it always starts that high above the ground";
     EXPECT_GT(start.z, 5);
 }
+
+// The rings of events lie on the ground, whatever fence they cross.
+TEST_F(GroundTest, LiesBelowFencesOnWhichTrucksCouldLand) {
+    AddPlate(2);
+    AddBox(8, {10, 6, 0.7f}).SetLayer(engine::Layers::Index("Wall"));
+    EXPECT_NEAR(Ground::Below({0, 0, 0})->point.y, 2, 1e-3f);
+    EXPECT_NEAR(Ground::Under({0, 0, 0}, 50, 120)->point.y, 8, 1e-3f);
+}

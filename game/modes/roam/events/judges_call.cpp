@@ -192,7 +192,7 @@ int Mode::HumanGain(const Context& ctx, Participant& p, int call) {
     if (call == kTricks) return banked;
     const float seconds = float(ctx.TickSeconds());
     if (call == kCombo) return multiplier >= 2 ? Rounded(float(multiplier) * 40 * seconds) : 0;
-    const auto ground = Ground::Below(truck->position, 1, 60);
+    const auto ground = Ground::Under(truck->position, 1, 60);
     if (!ground) return 0;
     const float height = truck->position.y - ground->point.y;
     if (call == kAir) return height > kFlies ? Rounded((height - kFlies + 1) * 90 * seconds) : 0;

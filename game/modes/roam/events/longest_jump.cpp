@@ -30,7 +30,7 @@ static constexpr float kHighest = 40;  // metres: the height that counts where t
 static int ToDm(float metres) { return RoundToInt(metres * 10); }
 
 static float Clearance(const EventTruck& truck) {
-    const auto ground = Ground::Below(truck.position, 0.5f, 0.5f + kHighest);
+    const auto ground = Ground::Under(truck.position, 0.5f, 0.5f + kHighest);
     return ground ? std::max(truck.position.y - ground->point.y, 0.f) : kHighest;
 }
 static uint8_t RestByte(float metres) { return uint8_t(std::clamp(RoundToInt(metres / 0.02f), 1, 255)); }

@@ -89,7 +89,7 @@ void Mode::TickFlight(Context& ctx, int slot) {
     constexpr int kFell = 120, kLeast = 200;  // cm
     Participant p = *ctx.TryGetParticipant(slot);
     const auto truck = ctx.TruckOf(p);
-    const auto ground = truck ? Ground::Below(truck->position, kAbove, kReach) : std::nullopt;
+    const auto ground = truck ? Ground::Under(truck->position, kAbove, kReach) : std::nullopt;
     if (!ground) return;
     const Vec3 at = truck->position;
     const int clearance = std::max(RoundToInt((at.y - ground->point.y) * 100), 1);
@@ -276,7 +276,7 @@ private:
         constexpr float kRadius = 3.5f, kUsualClearance = 1;
         const auto self = live ? Ctx().TryGetLocalParticipant() : std::nullopt;
         const Transform* const truck = self ? Kit().TruckOf(*self) : nullptr;
-        const auto ground = truck ? Ground::Below(truck->Position(), 1, 60) : std::nullopt;
+        const auto ground = truck ? Ground::Under(truck->Position(), 1, 60) : std::nullopt;
         hoop_->SetVisible(ground.has_value());
         if (!ground) return;
         const float resting = !self->IsBot() && self->aux2 >= 1 ? float(self->aux2) / 100 : kUsualClearance;
