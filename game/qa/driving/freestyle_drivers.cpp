@@ -4,11 +4,15 @@
 //     play freestyle pump     the same with W, let go for a moment every five seconds
 //     play freestyle sway     the same with W, and with A and D in turns, four seconds each
 //     play freestyle react    looks for ramps, steers, brakes, levels the truck in the air, all 0.2 s late
-// `tools/freestyles` sends them through all arenas.
+//     play freestyle sharp    the same 0.1 s late
+// `tools/freestyles` sends them through all arenas. The same drivers play the event of free roam that is on:
+//     play event W
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <memory>
 
 #include "engine/core/log.h"
@@ -26,8 +30,10 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/modes/roam/bot_pilot.h"
+#include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_mode.h"
 #include "game/qa/driving/player_truck.h"
+#include "game/qa/multiplayer/roam_events.h"
 
 using namespace engine;
 
@@ -39,6 +45,8 @@ constexpr double kLook = 0.1;  // seconds from one decision to the next
 // Drives over whatever is high enough to jump from, and lands on the wheels. Lying, it lets go, then rocks the truck upright.
 class Reacting {
 public:
+    explicit Reacting(int late) : fingers_(std::size_t(late)) {}  // in decisions
+
     std::string Decide(const TruckRoot& truck) {
         fingers_.push_back(Wanted(truck));
         std::string keys = fingers_.front();
@@ -102,7 +110,7 @@ private:
 
     Random dice_{7};
     BotPilot pilot_;
-    std::deque<std::string> fingers_{"", ""};  // they follow 0.2 s later
+    std::deque<std::string> fingers_;
     Vec3 goal_;
     double goalUntil_ = 0;
     int lies_ = 0;  // decisions
@@ -110,21 +118,16 @@ private:
 
 bool IsFifthSecond(double since) { return std::fmod(since, 5) >= 5 - 2 * kLook; }
 
-Task<> PlayFreestyle(std::vector<std::string> words) {
-    if (words.size() != 1) throw ArgumentError("Say keys, touch, pump, sway or react");
-    const auto drives = [] {
-        const InputiPhone* const hands = InputiPhone::instance;
-        return hands && hands->allowInput && PlayerTruck().inputController.get() == hands;
-    };
+// Presses keys for as long as the player may drive.
+Task<> Press(std::string driver, std::function<bool()> drives) {
     const auto keyboard = Keyboard::Add("FreestyleDriver");
     for (const double latest = Time::Now() + 30; !drives(); co_await NextFrame())
         if (Time::Now() > latest) throw Error("The run doesn't begin");
 
-    Reacting reacting;
-    const int level = LevelAsset::current->oid;
+    Reacting reacting(driver == "sharp" ? 1 : 2);
     for (const double start = Time::Now(); drives();) {
-        std::string keys = words[0];
-        if (keys == "react") keys = reacting.Decide(PlayerTruck());
+        std::string keys = driver;
+        if (keys == "react" || keys == "sharp") keys = reacting.Decide(PlayerTruck());
         else if (keys == "touch") keys = IsFifthSecond(Time::Now() - start) ? "WA" : "W";
         else if (keys == "pump") keys = IsFifthSecond(Time::Now() - start) ? "" : "W";
         else if (keys == "sway") keys = std::fmod(Time::Now() - start, 8) < 4 ? "WA" : "WD";
@@ -134,12 +137,36 @@ Task<> PlayFreestyle(std::vector<std::string> words) {
         for (const double next = Time::Now() + kLook; drives() && Time::Now() < next;) co_await NextFrame();
     }
     keyboard->Remove();
+}
+
+Task<> PlayFreestyle(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say keys, touch, pump, sway, react or sharp");
+    const int level = LevelAsset::current->oid;
+    co_await Press(words[0], [] {
+        const InputiPhone* const hands = InputiPhone::instance;
+        return hands && hands->allowInput && PlayerTruck().inputController.get() == hands;
+    });
     const auto result = Database::GetFreestyleScore(level);  // none: no points
     Log::Info(fmt::format("[freestyle] {} arena {} truck {} points {} place {}", words[0], level,
                           PlayerTruck().truckInfo->oid, result ? result->points : 0, result ? result->position : 12));
 }
 
-const TourStep play{"play freestyle", &PlayFreestyle};
+Task<> PlayEvent(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say keys, touch, pump, sway, react or sharp");
+    const FreeroamEvents& events = RoamEvents();
+    co_await Press(words[0], [&events] { return events.IsActive() && events.LocalIsParticipant(); });
+    const auto self = events.TryGetLocalParticipant();
+    const auto standings = events.GetStandingsSnapshot();
+    if (!self) throw Error("The player has left the event");
+    std::string all;
+    for (const EventParticipant& one : standings) all += fmt::format(" {}", one.standing);
+    const auto ahead = std::ranges::count_if(standings, [&](const auto& one) { return one.standing > self->standing; });
+    Log::Info(fmt::format("[event] {} {} truck {} points {} place {} of{}",
+                          FreeroamEventCatalog::MemberName(events.EventType()), words[0], PlayerTruck().truckInfo->oid,
+                          self->standing, ahead + 1, all));
+}
+
+const TourStep play{"play freestyle", &PlayFreestyle}, playEvent{"play event", &PlayEvent};
 
 }  // namespace
 }  // namespace game

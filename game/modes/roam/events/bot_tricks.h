@@ -1,23 +1,23 @@
 #pragma once
 
-#include <algorithm>
+#include <cmath>
 
 #include "game/modes/roam/event_context.h"
 
 namespace game {
 
-// Bots do no tricks: what they earn for them is drawn by chance. A good driver makes ten times as much as a careful one, so
-// when people are ahead, bots earn more, until they are close behind.
-inline int BotTricks(const IFreeroamEventContext& ctx, int points) {
-    constexpr float kClose = 0.85f, kMost = 15;
-    constexpr int kAtFirst = 400;  // bots reckon with at least this score, since the first scores say little
-    int people = 0, bots = kAtFirst;
-    for (const int slot : ctx.JoinedSlots(true)) {
-        const EventParticipant one = *ctx.TryGetParticipant(slot);
-        int& best = one.IsBot() ? bots : people;
-        best = std::max(best, one.score);
+// Bots do no tricks: what they earn for them is drawn by chance, and multiplied by their skill. People's scores differ a
+// hundredfold, so bots are spread between two limits: above who only holds the throttle, and near a good driver. Who is how good
+// changes from event to event.
+inline float BotSkill(const IFreeroamEventContext& ctx, int slot, float worst, float best) {
+    int bots = 0, place = 0;
+    for (const int other : ctx.JoinedSlots(true)) {
+        if (!ctx.TryGetParticipant(other)->IsBot()) continue;
+        place += other < slot;
+        bots++;
     }
-    return int(float(points) * std::clamp(kClose * float(people) / float(bots), 1.f, kMost));
+    if (bots < 2) return std::sqrt(worst * best);
+    return worst * std::pow(best / worst, float((place + ctx.PhaseStartTick()) % bots) / float(bots - 1));
 }
 
 }  // namespace game

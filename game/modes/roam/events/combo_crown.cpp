@@ -137,7 +137,7 @@ void Mode::StepBot(Context& ctx, int slot, Participant& p) {
     if (ctx.CurrentTick() < p.aux) {
         if (!runs) return;
         if (p.aux3 <= 8 && random.Share() < 0.45) p.aux3++;
-        p.aux2 += BotTricks(ctx, random.Range(8, 20) * p.aux3);
+        p.aux2 = std::min(p.aux2 + RoundToInt(float(random.Range(8, 20) * p.aux3) * BotSkill(ctx, slot, 6, 60)), kMostCombo);
         return;
     }
     if (runs) random.Share() < 0.3 ? Bail(ctx, slot, p) : FinishCombo(ctx, slot, p, p.aux2);

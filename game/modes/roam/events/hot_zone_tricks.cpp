@@ -55,7 +55,7 @@ public:
 private:
     static bool InZone(const Participant& p) { return p.role == 1; }
     static int PendingCombo(const Context&, const Participant&);
-    static int TakeGain(Context&, Participant&, const EventTruck&, bool counts);
+    static int TakeGain(Context&, int slot, Participant&, const EventTruck&, bool counts);
     static void UpdateSelf(EventWidget&, const Context&, const Participant& self, int top);
 };
 
@@ -88,7 +88,7 @@ void Mode::Tick(Context& ctx) {
         Participant p = before;
         p.role = zone->Contains(truck->position);
         if (InZone(p)) p.aux3 = ctx.CurrentTick();
-        if (const int gain = TakeGain(ctx, p, *truck, p.aux3 > 0 && ctx.Since(p.aux3) <= kGrace); gain >= 1) {
+        if (const int gain = TakeGain(ctx, slot, p, *truck, p.aux3 > 0 && ctx.Since(p.aux3) <= kGrace); gain >= 1) {
             p.aux2 = Heat(ctx) * gain * (p.score < leader ? 5 : 4) / 4;
             p.markTick = ctx.CurrentTick();
             p.score += p.aux2;
@@ -100,11 +100,11 @@ void Mode::Tick(Context& ctx) {
 }
 
 // Points that the participant has earned since the last call; 0 during a combo, since its points come all at once.
-int Mode::TakeGain(Context& ctx, Participant& p, const EventTruck& truck, bool counts) {
+int Mode::TakeGain(Context& ctx, int slot, Participant& p, const EventTruck& truck, bool counts) {
     if (p.IsBot()) {
         if (ctx.CurrentTick() < p.aux) return 0;
         p.aux = ctx.In(Random::Shared().Range(3.f, 6.f));
-        return InZone(p) ? BotTricks(ctx, Random::Shared().Range(150, 700)) : 0;
+        return InZone(p) ? RoundToInt(float(Random::Shared().Range(150, 700)) * BotSkill(ctx, slot, 1, 6)) : 0;
     }
     if (truck.tricks.currentMultiplier) return 0;
     const int before = std::exchange(p.aux, truck.tricks.total);

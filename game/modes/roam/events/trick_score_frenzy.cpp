@@ -139,8 +139,9 @@ void Mode::TickBot(Context& ctx, int slot, Participant& p, int percent) {
     Random& random = Random::Shared();
     if (ctx.CurrentTick() < p.aux) {
         const double talent = (ctx.GetModeData(kFrenzy) ? 1.5 : 1) * (0.75 + 0.12 * (p.entity.raw % 5));
-        if (random.Share() < talent * 2 * ctx.TickSeconds()) p.aux2 += BotTricks(ctx, random.Range(8, 24));
-        p.role = p.aux2 < 1 ? 0 : uint8_t(std::min(p.aux2 / 120, 8) + 1);
+        const float skill = BotSkill(ctx, slot, 3, 20);
+        if (random.Share() < talent * 2 * ctx.TickSeconds()) p.aux2 += RoundToInt(float(random.Range(8, 24)) * skill);
+        p.role = p.aux2 < 1 ? 0 : uint8_t(std::min(int(float(p.aux2) / skill) / 120, 8) + 1);
         return;
     }
     if (p.aux2 >= 1) random.Share() < kLands ? Bank(ctx, slot, p, p.aux2, percent) : Bust(ctx, slot, p);
