@@ -255,6 +255,13 @@ private:
                 text += "  use " + kProps + "split_lights as=Lights" + std::to_string(i + 1) + " at=" + Text(On(gate.at)) +
                         " turn=" + Text(Vec3{0, Heading(gate.forward), 0}) + "\n";
         }
+        for (int number = 0; const float metres : BendGates(lane_)) {
+            constexpr float kBeside = 1.5f;  // metres
+            const Lane::Place bend = lane_.At(metres);
+            const Vec2 inside = bend.at + bend.Right() * std::copysign(Lane::kWidth / 2 + kBeside, bend.bend);
+            text += "  use " + kProps + "bend as=Bend" + std::to_string(++number) + " at=" + Text(On(inside, -0.1f)) +
+                    " turn=" + Text(Vec3{0, Heading(bend.forward), 0}) + " layer=Scenery\n";
+        }
         text += "object Vehicles tag=vehicles\n" + CarsBehind(finish);
         Add(site_.files, name + ".scene", text);
     }
@@ -323,7 +330,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 76,
+const engine::Maker level{".level", 87,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -68,6 +68,7 @@ void RaceResult::Describe(Type<RaceResult>& t) {
     t.Field("leader", &RaceResult::leader);
     t.Field("leadTime", &RaceResult::leadTime);
     t.Field("reactionTime", &RaceResult::reactionTime);
+    t.Field("course", &RaceResult::course);
 }
 
 void DragResult::Describe(Type<DragResult>& t) { t.Name("GameEntities.DragResult").Base<RaceResult>(); }

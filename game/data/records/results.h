@@ -76,6 +76,9 @@ struct Result : Info {
 
 // A run against an opponent.
 struct RaceResult : Result {
+    // Times are only compared with those of the same course: raise this when races lead another way through the arenas.
+    static constexpr int kCourse = 1;
+
     int round = 0;
     std::vector<float> splits;  // three times, seconds; none: not measured
     int opponent = 0;
@@ -84,6 +87,7 @@ struct RaceResult : Result {
     float splitTotal = 0;
     bool leader = false;
     float leadTime = 0, reactionTime = 0;
+    int course = 0;  // set when it is stored
 
     RaceResult() = default;
     explicit RaceResult(const Round&);

@@ -81,14 +81,18 @@ bool SetFreestyleScore(FreestyleResult newResult) {
 
 template <class R> static std::optional<R> FindFastest(int level) {
     std::optional<R> best;
+    const auto counts = [&](const R& result) {
+        return result.level == level && result.course == R::kCourse && result.Total() > 0;
+    };
     if (RecordStore* store = ObjectDb())
         for (const R& result : store->All<R>())
-            if (result.level == level && result.Total() > 0 && (!best || result.Total() < best->Total())) best = result;
+            if (counts(result) && (!best || result.Total() < best->Total())) best = result;
     return best;
 }
 
 template <class R> static void AddResult(R newResult) {
     newResult.oid = 0;
+    newResult.course = R::kCourse;
     const std::optional<R> best = FindFastest<R>(newResult.level);
     if (best && newResult.Total() > 0 && newResult.Total() < best->Total()) Delete(*best);
     StoreObject(newResult);

@@ -139,15 +139,23 @@ void CloseOverJumps(std::span<Sample> samples, std::span<const TrackNode> nodes)
     }
 }
 
+// How far a truck may leave its line in a gate. Tight ones end half a truck beyond their posts, which stand only where times are
+// taken: the others are wider than the lane.
+Room RoomInGate(const TrackNode& node) {
+    if (node.isTightGate && !node.IsTimed()) return {MAX_ROOM, MAX_ROOM};
+    const float posts = node.isTightGate ? TRUCK_HALF_WIDTH : 0, aside = node.leftDist - node.rightDist;
+    const float room = node.checkpointWidth / 2 - posts - TRUCK_HALF_WIDTH - GATE_CLEARANCE;
+    return {std::max(0.f, room + aside), std::max(0.f, room - aside)};
+}
+
 std::vector<Room> RoomAtNodes(std::span<const Sample> samples, std::span<const TrackNode> nodes) {
     std::vector<Room> rooms(nodes.size(), {MAX_ROOM, MAX_ROOM});
     for (const Sample& sample : samples)
         for (const int node : {sample.point->prevNodeID, sample.point->nextNodeID})
             Narrow(rooms[std::size_t(node)], sample.room);
     for (std::size_t i = 0; i < nodes.size(); i++) {
-        const float inGate = std::max(0.f, nodes[i].checkpointWidth / 2 - TRUCK_HALF_WIDTH - GATE_CLEARANCE);
         if (i == 0 || nodes[i].isStartLine) rooms[i] = {};
-        else if (nodes[i].IsGate()) Narrow(rooms[i], {inGate, inGate});
+        else if (nodes[i].IsGate()) Narrow(rooms[i], RoomInGate(nodes[i]));
     }
     return rooms;
 }

@@ -39,9 +39,9 @@ void GateGuide::WatchForMissedGate(const TruckRoot& truck) {
     const int next = line.currentCheckpoint;
     const auto finish = std::ranges::find_if(line.nodes, &TrackNode::isFinishLine);
     const auto* const body = truck.chassis->Get<Collider>(Where::Below);
-    if (next < 0 || finish == line.nodes.end() || finish - line.nodes.begin() == next || !body) return;
+    if (next < 0 || finish == line.nodes.end() || !body) return;
     const bool missed = HasMissedGate(line, next, *body), wasMissed = std::exchange(missed_, missed);
-    if ((missed && !wasMissed) || IsInGate(*finish, *body))
+    if ((missed && !wasMissed) || (finish - line.nodes.begin() != next && IsInGate(*finish, *body)))
         display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
 }
 

@@ -97,7 +97,7 @@ void Heat::OnReady(Run& run) {
     line.ResetRun();
     other.ResetRun();
     for (const TrackNode& node : line.nodes)
-        if (node.IsGate() && !node.isFinishLine) SetSplitSign(node.position, false);
+        if (node.isSplit) SetSplitSign(node.position, false);
 
     TruckRoot& competitor = *run.Opponents()[0];
     const auto computer = std::make_shared<InputAIStateMachine>();
@@ -235,7 +235,7 @@ void Heat::ShowPanel(bool shown) {
 
 void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     if (guide_) guide_->PointToNextGate();
-    if (!node.isFinishLine) SetSplitSign(node.position, true);
+    if (node.isSplit) SetSplitSign(node.position, true);
     if (!run_.Running() || resultAt_ || !node.IsTimed()) return;
     display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
     if (!node.isFinishLine) return;

@@ -151,6 +151,27 @@ TEST_P(LanesTest, AreDrivenInTheirTimes) {
     }
 }
 
+// The arrow points from gate to gate. Who follows it straight mustn't leave the lane by more than a truck.
+TEST_P(LanesTest, TheWayFromGateToGateLeadsAlongThem) {
+    const Level& arena = Load();
+    for (const auto& lane : {arena.player, arena.competitor}) {
+        const std::vector<TrackNode>& nodes = lane->racingLine->nodes;
+        Vec3 from = nodes[0].position;
+        for (const TrackNode& gate : nodes) {
+            if (!gate.IsGate()) continue;
+            for (float share = 0; share < 1; share += 0.1f) {
+                const Vec3 here = Lerp(from, gate.position, share);
+                float nearest = kInfinity;
+                for (const Vec2 middle : middle_.Points())
+                    nearest = std::min(nearest, Distance(middle, Vec2{here.x, here.z}));
+                EXPECT_LT(nearest, make::Lane::kWidth / 2 + 2 * kHalfTruck) << "before the gate at " << gate.position.x;
+            }
+            from = gate.position;
+        }
+        EXPECT_EQ(lane->racingLine->SplitCount(), 3);
+    }
+}
+
 // The opponents have the power that the arena gives them, and then the highest power in races side by side.
 TEST_P(LanesTest, OpponentsStayOnThemSideBySide) {
     Level& arena = Load();

@@ -61,6 +61,14 @@ TEST_F(CareerTest, KeepsTheFastestRun) {
     EXPECT_EQ(FindBestSideBySideResult(3)->Total(), 8);
 }
 
+TEST_F(CareerTest, ComparesOnlyTimesOfTheSameCourse) {
+    StoreObject(Run(5));  // as it was stored when the arena's races led another way
+    EXPECT_FALSE(FindBestDragResult(3));
+    SetDragScore(Run(9));
+    EXPECT_EQ(FindBestDragResult(3)->Total(), 9);
+    EXPECT_EQ(ObjectDb()->All<DragResult>().size(), 2u) << "old times stay";
+}
+
 TEST_F(CareerTest, ATrophyOutlastsAWorseOne) {
     profile->truck = 7;
     for (const std::vector<int>& positions : {std::vector{7, 2, 3}, std::vector{2, 3, 7}}) {
