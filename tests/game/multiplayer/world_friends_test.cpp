@@ -261,6 +261,11 @@ protected:
             Come(one);
         }
         PlayFor(70);
+        for (int more = 0; more < 300 && !IsStored(); more++) PlayFor(1);  // on a busy machine, the server takes longer
+    }
+    bool IsStored() {
+        Friend* const host = Host();
+        return host && host->peer->store->storedEdit >= host->peer->store->record.LastEdit();
     }
 
     void ExpectOneWorld() {
