@@ -21,18 +21,27 @@ constexpr double kFrameShare = 0.016;  // seconds
 constexpr int kAtOnce = 300;           // objects
 
 std::unordered_set<TreeId> levelNumbers;
-std::unordered_set<ObjectId> baseContent;  // things that belong to the level's mode, whose ids differ on each machine
-std::unordered_map<std::string, Vec3> basePositions;
-WorldTrees ofScene;
+
+// What was there before anything of the world was shown.
+struct Base {
+    std::unordered_set<ObjectId> things;              // that belong to the level's mode, whose ids differ on each machine
+    std::unordered_map<std::string, Vec3> positions;  // of the scene's own objects
+    WorldTrees ofScene;                               // these objects themselves
+} base;
 
 struct Looks {
     std::size_t hash;
     WorldTree tree;
     bool operator==(const Looks& other) const { return hash == other.hash && tree.Objects() == other.tree.Objects(); }
 };
-std::map<TreeId, Looks> shown;        // what each tree looked like when it was last handed over or received
-std::unordered_set<TreeId> arriving;  // trees that are still being loaded, so some of their objects may be missing
-std::set<TreeId> passedOver;
+using AllLooks = std::map<TreeId, Looks>;
+
+// What the player sees of the world.
+struct View {
+    AllLooks shown;                       // what each tree looked like when it was last handed over or received
+    std::unordered_set<TreeId> arriving;  // trees that are still being loaded, so some of their objects may be missing
+    std::set<TreeId> passedOver;          // trees that others have changed, while the player was changing them here
+} view;
 
 Looks LooksOf(const WorldTree& tree) {
     const Bytes bytes = ToBinary(*tree.objects);
@@ -57,7 +66,7 @@ TreeId IdOf(const RuntimeEntityBase& entity) {
 }
 
 bool IsBuilt(const RuntimeEntityBase& top) {
-    return !baseContent.contains(ObjectIdentification::GetIdentifierOrDefault(top.GetObject()));
+    return !base.things.contains(ObjectIdentification::GetIdentifierOrDefault(top.GetObject()));
 }
 
 // Fillers work these out from what stands around them. Each game does that for itself, and has knocked over other things there,
@@ -173,35 +182,35 @@ void NumberLevel(SavedEntityCollection& level) {
 }
 
 WorldTrees MarkLoadedAsBaseContent() {
-    baseContent.clear(), basePositions.clear(), ofScene.clear(), shown.clear(), arriving.clear(), passedOver.clear();
+    base = {}, view = {};
     ObjectIdentification::BeginSharing();
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         const std::string known = PredefinedIdOf(*entity);
         const ObjectId id = ObjectIdentification::GetIdentifier(entity->GetObject());
-        if (!known.empty()) basePositions.try_emplace(known, entity->GetTransform().Position());
-        else if (!levelNumbers.contains(TreeId(id))) baseContent.insert(id);
+        if (!known.empty()) base.positions.try_emplace(known, entity->GetTransform().Position());
+        else if (!levelNumbers.contains(TreeId(id))) base.things.insert(id);
     }
     WorldTrees level;
     for (WorldTree& tree : Capture()) {
-        shown[tree.id] = LooksOf(tree);
+        view.shown[tree.id] = LooksOf(tree);
         if (levelNumbers.contains(tree.id)) level.push_back(std::move(tree));
-        else ofScene.push_back(std::move(tree));
+        else base.ofScene.push_back(std::move(tree));
     }
     return level;
 }
 
-WorldTrees OfScene() { return ofScene; }
+WorldTrees OfScene() { return base.ofScene; }
 
 static WorldTrees Take(const std::unordered_set<TreeId>* only) {
     std::map<TreeId, Looks> before;
-    if (!only) before = std::exchange(shown, {});
+    if (!only) before = std::exchange(view.shown, {});
     else
-        for (const TreeId id : *only) before.insert(shown.extract(id));
+        for (const TreeId id : *only) before.insert(view.shown.extract(id));
     WorldTrees changes;
     std::unordered_set<TreeId> standing;
     for (WorldTree& tree : Capture(only, &standing)) {
-        if (arriving.contains(tree.id)) continue;
-        const Looks& looks = shown[tree.id] = LooksOf(tree);
+        if (view.arriving.contains(tree.id)) continue;
+        const Looks& looks = view.shown[tree.id] = LooksOf(tree);
         const auto was = before.find(tree.id);
         if (was != before.end() && was->second == looks) continue;
         changes.push_back(ChangeBetween(was == before.end() ? WorldTree() : was->second.tree, std::move(tree)));
@@ -214,13 +223,14 @@ static WorldTrees Take(const std::unordered_set<TreeId>* only) {
 WorldTrees TakeLocalChanges() { return Take(nullptr); }
 
 WorldTrees TakeChangesOf(const std::set<ObjectId>& objects) {
-    std::unordered_set<TreeId> trees(passedOver.begin(), passedOver.end());  // these look different, whoever has done it
+    // What was passed over looks different, whoever has done it.
+    std::unordered_set<TreeId> trees(view.passedOver.begin(), view.passedOver.end());
     const auto addTreeOf = [&](ObjectId id) {
         const SceneObject* const object = id ? ObjectIdentification::TryFind(id) : nullptr;
         if (const auto* entity = object ? object->Get<RuntimeEntityBase>() : nullptr) trees.insert(IdOf(TopOf(*entity)));
     };
     for (const ObjectId id : objects) addTreeOf(id);
-    for (const auto& [id, looks] : shown) {
+    for (const auto& [id, looks] : view.shown) {
         const std::vector<ObjectId>& members = looks.tree.objects->runtimeIdentifiers;
         const bool isOfScene = id < 0;  // there are few of these, and their ids say nothing
         if (isOfScene || std::ranges::any_of(members, [&](ObjectId member) { return objects.contains(member); })) {
@@ -231,12 +241,10 @@ WorldTrees TakeChangesOf(const std::set<ObjectId>& objects) {
     return Take(&trees);
 }
 
-bool HasPassedOver() { return !passedOver.empty(); }
-std::set<TreeId> TakePassedOver() { return std::exchange(passedOver, {}); }
+bool HasPassedOver() { return !view.passedOver.empty(); }
+std::set<TreeId> TakePassedOver() { return std::exchange(view.passedOver, {}); }
 
 // ---- Showing
-
-using AllLooks = std::map<TreeId, Looks>;
 
 // Trees that aren't shown yet: this player is changing them, or only half of a move is here.
 static std::set<TreeId> ToPassOver(const WorldTrees& trees, const AllLooks& now) {
@@ -244,8 +252,8 @@ static std::set<TreeId> ToPassOver(const WorldTrees& trees, const AllLooks& now)
     if (!isBuilding) return later;
     for (const WorldTree& tree : trees) {
         const auto here = now.find(tree.id);
-        const auto before = shown.find(tree.id);
-        const bool isThere = here != now.end(), wasThere = before != shown.end();
+        const auto before = view.shown.find(tree.id);
+        const bool isThere = here != now.end(), wasThere = before != view.shown.end();
         if (isThere != wasThere || (isThere && here->second != before->second)) later.insert(tree.id);
     }
     return later;
@@ -265,7 +273,7 @@ static void RemoveOld(const WorldTrees& trees) {
     for (const WorldTree& tree : trees) {
         if (const auto present = tops.find(tree.id); present != tops.end() && present->second)
             Remove(*present->second, !tree.objects);
-        shown.erase(tree.id);
+        view.shown.erase(tree.id);
     }
 }
 
@@ -290,7 +298,7 @@ Task<> Show(WorldTrees trees) {
     AllLooks now;
     for (const WorldTree& tree : Capture(&wanted)) now[tree.id] = LooksOf(tree);
     const std::set<TreeId> later = ToPassOver(trees, now);
-    passedOver.insert(later.begin(), later.end());
+    view.passedOver.insert(later.begin(), later.end());
     std::erase_if(trees, [&](const WorldTree& tree) {
         return later.contains(tree.id) || (tree.objects && now.contains(tree.id) && now[tree.id] == LooksOf(tree));
     });
@@ -302,23 +310,23 @@ Task<> Show(WorldTrees trees) {
     std::unordered_set<TreeId> made;
     for (const WorldTree& tree : trees) {
         if (!tree.objects) continue;
-        made.insert(tree.id), arriving.insert(tree.id);
+        made.insert(tree.id), view.arriving.insert(tree.id);
         Append(tree, some);
         if (some.EntityCount() >= kAtOnce) co_await Load(std::exchange(some, {}));
     }
     if (made.empty()) co_return;
     co_await Load(std::move(some));
     Physics::Sync();
-    for (const TreeId id : made) arriving.erase(id);
-    for (const WorldTree& tree : Capture(&made)) shown[tree.id] = LooksOf(tree);
+    for (const TreeId id : made) view.arriving.erase(id);
+    for (const WorldTree& tree : Capture(&made)) view.shown[tree.id] = LooksOf(tree);
     SelectAgain(selected);
 }
 
 std::optional<Vec3> WhereIs(const std::string& id) {
     for (const auto* entity : Find::All<RuntimeEditableEntity>(Inactive::Include))
         if (entity->predefinedObjectId == id) return entity->GetTransform().Position();
-    const auto before = basePositions.find(id);
-    return before == basePositions.end() ? std::nullopt : std::optional(before->second);
+    const auto before = base.positions.find(id);
+    return before == base.positions.end() ? std::nullopt : std::optional(before->second);
 }
 
 }  // namespace game::BuildSceneScopes
