@@ -21,12 +21,12 @@ struct Lineage {
     bool Knows(std::string_view earlier) const;  // whether that is its state, or one that it has come from
     bool HasGoneOnFrom(const Lineage& earlier) const { return Knows(earlier.state); }  // also if both are the same
 
-    // The backend takes and gives `past` as one text, with blanks between the states.
+    // The backend takes and gives `past` as one text, with blanks between the states. It has the latest of them, up to 64 KB.
     std::string PastText() const;
     static Lineage FromTexts(std::string state, std::string_view past);
 
-    // Adds a state, or moves it to the end. Of more than a thousand, the oldest are forgotten: that is months of work, and
-    // whoever comes back after longer keeps a copy too many.
+    // Adds a state, or moves it to the end. Of more than fit into that text, the oldest are forgotten: that is half a year of
+    // work, and whoever comes back with an older copy keeps one too many.
     static void Note(std::vector<std::string>& states, const std::string& state);
 };
 

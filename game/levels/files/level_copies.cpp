@@ -319,7 +319,7 @@ Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
     if (record.IsPublished() || record.ownId.empty()) LocalLevels::NoteStored(*level, record);
     if (!record.ownId.empty()) level->ownId = record.ownId;
     level->lineage = there->revision->States();
-    LocalLevels::SaveCopy(*level, first.stream);
+    LocalLevels::SaveFromElsewhere(*level, first.stream);
     LocalLevels::NoteInAccount(*level, level->lineage.state);
     if (picture) LocalLevels::SavePicture(*level, *picture);
     co_return level;

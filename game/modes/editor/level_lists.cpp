@@ -130,7 +130,7 @@ void AskWhoseLevels(const std::string& namesake) {
             .With(EscapeRichText(Ownership::NameOf(namesake))),
         {"lvl_somebody_else", "Somebody else"},
         answered([](const std::string& other) { Ownership::NoteStranger(Ownership::Player(), other); }),
-        {"lvl_was_me", "That was me"}, answered(&LocalLevels::CopyLevelsOf));
+        {"lvl_was_me", "That was me"}, answered(&LocalLevels::TakeOverLevelsOf));
 }
 
 }  // namespace

@@ -68,7 +68,8 @@ public:
     std::optional<engine::DateTime> LeaderboardSeasonAnchorUtc() const;
     void ApplySavedSeason(const RolloverSettings&);  // takes over the settings that the server has now
 
-    // Saving: pictures, then the parameters, to which a caller may add, then Save. A new level gets its id.
+    // Saving: pictures, then the parameters, to which a caller may add, then Save. A new level gets its id. Their code is in
+    // game/levels/files/level_upload.cpp, since it needs the level itself.
     void SetThumbnail(const engine::Texture&);
     void SetScreenshot(const engine::Texture&);
     void ReleaseTextures();

@@ -12,6 +12,7 @@
 #include "engine/assets/zip.h"
 #include "engine/core/tour.h"
 #include "engine/types/codec.h"
+#include "game/levels/files/level_template.h"
 #include "game/levels/files/local_levels.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/online/backend/files.h"

@@ -307,7 +307,7 @@ TEST_F(EditorFilesTest, WhoeverRegistersFindsTheLastEveningsUnsavedChangesInThei
     Place("ramp");
     AutosaveAndVanish();
     Ownership::SetPlayer("dad");
-    LocalLevels::CopyLevelsOf(Ownership::kMachine);
+    LocalLevels::TakeOverLevelsOf(Ownership::kMachine);
     std::vector<LevelPtr> own = LocalLevels::All();
     std::erase_if(own, [](const LevelPtr& level) { return !LocalLevels::IsTheirs(*level); });
     ASSERT_EQ(own.size(), 1u);

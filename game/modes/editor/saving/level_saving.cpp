@@ -159,7 +159,7 @@ Task<bool> SceneEditorSaveDataHelper::Save(std::string name) {
     if (const LevelPtr before = draftLevel_; !before->Id().empty() || !LocalLevels::IsTheirs(*before)) {
         // Somebody else's level, or the server's: a copy is saved on this machine. Whoever has just signed in and taken over the
         // levels that were made without an account has one already.
-        const LevelPtr copy = LocalLevels::IsLocal(*before) ? LocalLevels::CopyOf(*before) : nullptr;
+        const LevelPtr copy = LocalLevels::IsLocal(*before) ? LocalLevels::TakenOver(*before) : nullptr;
         draftLevel_ = copy ? copy : PublishedLevel::CreateFromTemplate(before);
         if (before->IsOwnedByUser()) LocalLevels::NoteStored(*draftLevel_, *before);
     }
