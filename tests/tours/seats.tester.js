@@ -43,7 +43,8 @@ look(async host => {
     const compared = run('party', script('host', `
         ScriptTest.Step("tell");
         var places = new List<string>();
-        foreach (var truck in new Search("type=CarController").IncludeOffScreen().FindAll()) {
+        var trucks = await new Search("type=CarController").IncludeOffScreen().FindAll();
+        foreach (var truck in trucks) {
             var at = truck.sceneObject.transform.position;
             places.Add(at.x + " " + at.z);
         }
@@ -51,7 +52,7 @@ look(async host => {
         await ScriptTest.Barrier("compared");`), script('guest', `
         var theirs = (await ScriptTest.Shared("trucks")).Split(';');
         ScriptTest.Step("compare");
-        var trucks = new Search("type=CarController").IncludeOffScreen().FindAll();
+        var trucks = await new Search("type=CarController").IncludeOffScreen().FindAll();
         if (trucks.Length != theirs.Length) throw new Exception("The host has " + theirs.Length + " trucks, the guest " + trucks.Length);
         foreach (var text in theirs) {
             var place = text.Split(' ');
