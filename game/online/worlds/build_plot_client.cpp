@@ -98,7 +98,7 @@ Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string w
 Task<Response<BuildCheckpoint>> LoadCheckpointAsync(std::string worldId, std::string checkpointId, Cancel cancel) {
     const auto answer = co_await ParseUtil::CallWithin<Data>(
         kSlow, "buildworld_loadCheckpoint", {{"worldId", worldId}, {"checkpointId", checkpointId}, {"additions", true}},
-        cancel);
+        cancel, CloudFuncOptions::ExpectScriptErrors);
     co_return answer.Cast([](const Data& state) {
         BuildCheckpoint then{.stateUrl = state["stateUrl"].Text(), .additions = BuildAdditions::Read(state)};
         for (const Data& plot : state["plots"].List()) then.plots.push_back(PlotIn(plot));
