@@ -253,7 +253,7 @@ void UITrick::OnCancel() {
         else ui::Shake(label->GetTransform(), size, half);
     }
     currentScoreCounter_ = currentMultiplier_ = 0;  // the labels still show what was lost
-    secondsLost_ = 0, tellsLoss_ = hadPoints;
+    secondsLost_ = 0, tellsLoss_ = true;
     if (hadPoints) named_ = -1, namedAt_ = Time::Now();
     ResetTrickArray();
 }
@@ -267,7 +267,7 @@ void UITrick::Cancelled() {
 // A player who was put back on the wheels would otherwise wonder where the points went.
 void UITrick::TellLoss(bool hadPoints) {
     tellsLoss_ = false;
-    if (!hadPoints) return;
+    if (!hadPoints) return TellCost(secondsLost_);
     DisplayTrick(kRed, secondsLost_ > 0
                            ? LanguageKey("trick_combo_lost_seconds", "COMBO LOST! -{0} SECONDS").With(secondsLost_)
                            : LanguageKey("trick_combo_lost", "COMBO LOST!"));
