@@ -39,15 +39,16 @@ inline bool IsPlot(const WorldTree& tree) {
     return tree.objects && tree.objects->entities[0].propertyMaps.contains(std::string(PlotData::kDataGuid));
 }
 
-// What stands on plots: on all, or on those of one player.
-inline std::set<TreeId> OnPlots(const WorldRecord& record, const std::string& user = {}) {
+// What stands on plots: on all, on those of one player, or on a single one.
+inline std::set<TreeId> OnPlots(const WorldRecord& record, const std::string& user = {}, const std::string& id = {}) {
     std::set<TreeId> ids;
-    for (const auto& [id, tree] : record.Trees()) {
+    for (const auto& [number, tree] : record.Trees()) {
         if (!tree.objects || IsPlot(tree)) continue;
         const auto& plots = record.Plots();
         const auto plot =
             std::ranges::find_if(plots, [&](const PlotArea& one) { return one.Contains(tree.Position(), 0.05f); });
         if (plot == plots.end() || (!user.empty() && plot->assignedUserId != user)) continue;
+        if (!id.empty() && plot->id != id) continue;
         for (const TreeId object : tree.Objects()) ids.insert(object);
     }
     return ids;
@@ -56,7 +57,7 @@ inline std::set<TreeId> OnPlots(const WorldRecord& record, const std::string& us
 // What a player who may build on their own plots alone has changed elsewhere. Empty: nothing
 inline std::string Overreach(const WorldRecord& before, const WorldRecord& after, const std::string& user) {
     const Looks old = LooksOf(before), now = LooksOf(after);
-    const std::set<TreeId> own = OnPlots(before, user), owns = OnPlots(after, user);
+    const std::set<TreeId> own = OnPlots(before, user);
     for (const auto& [id, look] : old)
         if (!own.contains(id) && !now.contains(id)) return fmt::format("{} has deleted {}", user, id);
         else if (!own.contains(id) && now.at(id) != look) return fmt::format("{} has changed {}", user, id);
@@ -69,12 +70,13 @@ inline std::string Overreach(const WorldRecord& before, const WorldRecord& after
         });
         if (!isInside) return fmt::format("{} has built {} elsewhere", user, id);
     }
-    std::size_t most = 0;
-    for (const PlotArea& plot : before.Plots())
-        if (plot.assignedUserId == user) most += std::size_t(plot.maxObjects);
-    return owns.size() > std::max(own.size(), most)
-               ? fmt::format("{} has {} things, and room for {}", user, owns.size(), most)
-               : "";
+    for (const PlotArea& plot : before.Plots()) {
+        if (plot.assignedUserId != user) continue;
+        const std::size_t were = OnPlots(before, user, plot.id).size(), are = OnPlots(after, user, plot.id).size();
+        if (are > std::max(were, std::size_t(plot.maxObjects)))
+            return fmt::format("{} has {} things on a plot with room for {}", user, are, plot.maxObjects);
+    }
+    return "";
 }
 
 // Any things of the world and new ones below one another, with false claims about what was done to them.

@@ -149,8 +149,10 @@ protected:
         const WorldRecord& after = host.peer->store->record;
         EXPECT_EQ(Overreach(before, after, builder.account), "");
         if (builder.me != Liar().me) return;
+        // What stood on their plot was theirs to delete, or to make an empty group of, which goes.
+        const Looks now = LooksOf(after);
         for (const auto& [id, look] : LooksOf(before))
-            if (!after.TreeOf(id)) forgotten_.insert(id);  // it was theirs to delete
+            if (!now.contains(id) || now.at(id).isGroup) forgotten_.insert(id);
     }
     // His plot's file says that everything was deleted long after anybody has built it.
     void AVisitorSaves() {
