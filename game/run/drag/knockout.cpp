@@ -106,6 +106,8 @@ PauseLoss Knockout::WouldLose(PauseMenuAction action, bool onlyOnce) const {
     // whoever has finished only ends the wait for the opponent
     if (fixture.Round() == Finished || (givesUp && heat && heat->HasFinished())) return {};
     const bool hasWon = fixture.Round() != (fixture.isDragRace ? Qualify : SemiFinal1);
+    if (!hasWon && heat && heat->HasFinished())
+        return {.question = {"drag_leave_finished", "The result of this race is lost."}};
     if (!hasWon && !(givesUp && onlyOnce)) return {};
     if (givesUp) return {.question = {"drag_end_run", "Give up this race? It counts as lost."}};
     return {.question = {"drag_leave_event", "You lose the rounds that you have won in this event."}};

@@ -41,8 +41,8 @@ public:
     void ManualUpdate();
     void ManualFixedUpdate();
 
-    // What players would lose by a choice in the pause menu: rounds that they have won and, if the event can be driven only once,
-    // any race.
+    // What players would lose by a choice in the pause menu: rounds that they have won, a race that they have just finished and, if
+    // the event can be driven only once, any race.
     PauseLoss WouldLose(PauseMenuAction, bool onlyOnce) const;
 
     Fixture fixture;
