@@ -222,13 +222,20 @@ const WORN = {
 };
 const LARGEST_WORN = 4 << 20;
 
+async function bring(request, size, job, keep) {
+  if (pictures.isOffline()) refuse(OFFLINE);
+  const leave = await enter(request, size);
+  await pictures.makeNow({...job, finished: true}, request.params.picture, keep, payerOf(request))
+    .catch(error => { throw error instanceof Parse.Error ? error : new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, error.message); })  // what the painter says of it
+    .finally(leave);
+}
+
 define('AI_BringPicture', account, perMinute(60), {id: Id, kind: OneOf(Object.keys(WORN)), picture: Bytes(LARGEST_WORN), body: Words(60), truckName: Words(60)}, (request, user) => inTurn(`picture ${user.id} ${request.params.id}`, async () => {
-  const {id: broughtAs, kind, picture, body} = request.params, {className, names, size, fields} = WORN[kind];
+  const {id: broughtAs, kind, body} = request.params, {className, names, size, fields} = WORN[kind];
   const known = await findOne(className, {user, broughtAs, status: 'complete'});
   if (known) return {objectId: known.id};
-  if (pictures.isOffline()) refuse(OFFLINE);
-  const event = new Parse.Object(className, {user, broughtAs, ...fields(request.params)}), leave = await enter(request, size);
-  await pictures.makeNow({kind, body, finished: true}, picture, result => save(event, result, names), payerOf(request)).finally(leave);
+  const event = new Parse.Object(className, {user, broughtAs, ...fields(request.params)});
+  await bring(request, size, {kind, body}, result => save(event, result, names));
   return {objectId: event.id};
 }));
 
@@ -244,11 +251,9 @@ define('AI_LackingTextures', account, perMinute(60), {ids: List(200, Id)}, async
   return {lacking};
 });
 define('AI_BringTexture', account, perMinute(60), {id: Id, picture: Bytes(LARGEST_WORN)}, (request, user) => inTurn(`picture ${user.id} ${request.params.id}`, async () => {
-  const {id: broughtAs, picture} = request.params;
+  const broughtAs = request.params.id;
   if (await isThere(broughtAs, user)) return;
-  if (pictures.isOffline()) refuse(OFFLINE);
-  const leave = await enter(request, SMALL);
-  await pictures.makeNow({kind: 'texture', finished: true}, picture, result => saveTexture(new Parse.Object('AITextureEvent', {user, broughtAs}), result), payerOf(request)).finally(leave);
+  await bring(request, SMALL, {kind: 'texture'}, result => saveTexture(new Parse.Object('AITextureEvent', {user, broughtAs}), result));
 }));
 
 // ---- Stickers and sounds for replays
