@@ -606,7 +606,9 @@ private:
             const bool isHere = std::ranges::any_of(copies, [&](const Copy& copy) {
                 const bool isTheirs = std::ranges::count(copy.makers, saved.player) > 0;
                 // Whoever signs in while a level is open finds its unsaved changes as those of the machine.
-                const bool isOffered = saved.how == kClosed && std::ranges::count(copy.makers, Ownership::kMachine) > 0;
+                // An open league stays with whoever began it.
+                const bool isOffered =
+                    saved.how == kClosed && (saved.isUpload || std::ranges::count(copy.makers, Ownership::kMachine) > 0);
                 return (isTheirs || isOffered) && std::ranges::includes(copy.things, saved.things);
             });
             Need(isHere || IsInAccount(saved),

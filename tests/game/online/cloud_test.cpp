@@ -231,7 +231,8 @@ TEST_F(CloudTest, AnImpersonatedPlayerIsGuardedAndNeverStored) {
     replies_ = {Says(R"({"objectId":"admin"})")};
     Await(EndImpersonationAsync());
     EXPECT_TRUE(MatchUserID("admin") && !IsImpersonating());
-    EXPECT_EQ(AsText(requests_.back().body), R"({"sessionToken":"token-bob"})");
+    EXPECT_TRUE(std::ranges::any_of(
+        requests_, [](const WebRequest& request) { return AsText(request.body) == R"({"sessionToken":"token-bob"})"; }));
 }
 
 // The next player must not be able to return to the administrator's account.

@@ -1,4 +1,5 @@
 #include "engine/core/time.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/sprite/control.h"
@@ -8,6 +9,7 @@
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drag/staging_lights.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/shell/generator.h"
 #include "tests/engine_test.h"
 
@@ -133,6 +135,14 @@ TEST_F(DragDisplayTest, AfterALostRaceOneTriesAgainOrGoesOn) {
         screen.OfferRetry(true);
         EXPECT_FALSE(screen.screenButton->works);
         (again ? screen.accept : screen.decline)->input({ui::sprite::Gesture::Tap, {}});
+        if (!again) {
+            EXPECT_FALSE(screen.screenButton->works) << "the player is asked first";
+            Run(0.5);
+            PopupDialog* const question = Find::First<PopupDialog>();
+            ASSERT_TRUE(question);
+            question->Press("confirm");
+            Run(0.5);
+        }
         EXPECT_EQ(retries, again);
         EXPECT_EQ(screen.GetObject().ActiveSelf(), !again);
         EXPECT_EQ(screen.screenButton->works, !again);
