@@ -54,5 +54,5 @@ look(async game => {
         {action: 'randomclick', type: 'Toggle'}, {action: 'autoexplore', mode: 'actions', count: 2, delay: 0.1, seed: 3}, {action: 'getvalue', path: 'Time.scale'}, {action: 'snapshot'}, {action: 'screenshot'})
     expect((await act({action: 'fastforward', scale: 8, goal: null, seconds: 0.5})).error.includes('no scene change or goal within 0.5s at 8×'), 'time goes fast, but not for ever')
     const {recorded} = await game.ask('/run-test/recorded?language=tour&clear=1')
-    expect(recorded.includes('tap "text=High"') && recorded.at(-1) === 'picture action.jpg', recorded.join('\n'))
+    expect(recorded.includes('tap "text=High"') && recorded.at(-1) === 'picture "action.jpg"', recorded.join('\n'))
 })
