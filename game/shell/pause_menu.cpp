@@ -145,7 +145,8 @@ void UIPause::Ask(const Choice& choice, PauseLoss loss) {
     SetVisibility(false);
     const std::string_view text = TextOf(choice);
     Popup popup{.message = std::move(loss.question), .backButton = 0, .token = Life()};
-    popup.buttons.push_back({.label = std::move(loss.keep), .pressed = [] { SetPaused(false); }, .primary = true});
+    popup.buttons.push_back(
+        {.label = Or(loss.keep, {resumeText_, resumeText_}), .pressed = [] { SetPaused(false); }, .primary = true});
     if (loss.instead.HasKey())
         popup.buttons.push_back({.label = std::move(loss.instead), .pressed = [take = std::move(loss.takeInstead)] {
                                      SetPaused(false);

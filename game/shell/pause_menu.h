@@ -22,10 +22,10 @@ using PauseMenuDelegate = std::function<void(PauseMenuAction)>;
 // What a choice in the menu would take from the player, as the question that they are asked before. Only what can't be kept
 // belongs here: whatever can, the mode keeps by itself.
 struct PauseLoss {
-    LanguageKey question = {};                        // none: nothing is lost, and the choice is carried out at once
-    LanguageKey lose = {};                            // the answer that carries it out; none: what the menu's button says
-    LanguageKey keep = {"RESUME RUN", "RESUME RUN"};  // the harmless answer, which has the focus
-    LanguageKey instead = {};                         // a third way, such as ending a match for everybody
+    LanguageKey question = {};  // none: nothing is lost, and the choice is carried out at once
+    LanguageKey lose = {};      // the answer that carries it out; none: what the menu's button says
+    LanguageKey keep = {};      // the harmless answer, which has the focus; none: what the menu's first button says
+    LanguageKey instead = {};   // a third way, such as ending a match for everybody
     std::function<void()> takeInstead = {};
 };
 using PauseLossDelegate = std::function<PauseLoss(PauseMenuAction)>;

@@ -43,6 +43,7 @@ private:
     const engine::Transform& StartPlace() const override;
     RunRules Rules() const override;
     Result Judge(Run&, End) override;
+    float PointsSoFar(const Run&) const override { return Measured(); }
     void OnTearDown() override { signs_.reset(); }
     void ShowScore();
     void ShowTimeLeft(int seconds);

@@ -145,6 +145,16 @@ Task<> DragRaceGameModeRunner::Play(bool showLevel) {
     if (!isRanked && ReplaySession::CanWatch()) ReplayViewer::Offer();  // a replay of the last race
 }
 
+// Called if the player leaves early. A time that they have driven counts, though the opponent may still be on the way.
+GameModeRunnerBase::Result DragRaceGameModeRunner::Judge(Run& race, End) {
+    if (Heat& heat = *knockout_->heat; heat.HasFinished() && race.CurrentPhase() != Run::Phase::Over) {
+        heat.GiveUp();
+        const auto [player, opponent] = heat.Runs();
+        knockout_->fixture.KeepTimeOfLost(player, opponent);
+    }
+    return JudgeEvent();
+}
+
 GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
     const Fixture& fixture = knockout_->fixture;
     const int place = fixture.FindOverallPosition(ProfileTruck().oid);
@@ -159,7 +169,9 @@ GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
     return result;
 }
 
-bool DragRaceGameModeRunner::HasScored() const { return knockout_->fixture.FindBestResult(ProfileTruck().oid); }
+bool DragRaceGameModeRunner::HasScored() const {
+    return knockout_->heat->HasFinished() || knockout_->fixture.FindBestResult(ProfileTruck().oid);
+}
 
 // A time that was driven counts between two races, too. The end of the event is stored by itself.
 bool DragRaceGameModeRunner::HasResult(const Run& run) const {
@@ -168,7 +180,9 @@ bool DragRaceGameModeRunner::HasResult(const Run& run) const {
 }
 
 PauseLoss DragRaceGameModeRunner::WouldLose(Run&, PauseMenuAction action) {
-    return IsTestDrive() ? PauseLoss() : knockout_->WouldLose(action, false);
+    // a time counts in any case, and before the first round is won there is no more to lose
+    if (IsTestDrive() || knockout_->fixture.Round() == FixtureRoundType::Qualify) return {};
+    return knockout_->WouldLose(action, false);
 }
 
 void DragRaceGameModeRunner::OnUpdate() {

@@ -29,7 +29,7 @@ private:
     bool HasScored() const override;
     bool HasResult(const Run&) const override;
     void GiveUp(Run&) override { knockout_->heat->GiveUp(); }
-    Result Judge(Run&, End) override { return JudgeEvent(); }  // called if the player leaves early
+    Result Judge(Run&, End) override;
     void OnTearDown() override;
     engine::Task<> Play(bool showLevel);
     Result JudgeEvent() const;

@@ -150,7 +150,11 @@ void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
     Leave(action == PauseMenuAction::EndRun ? CloseMode::EndRun : CloseMode::MainMenu);
 }
 
-PauseLoss GameModeRunnerBase::WouldLose(Run&, PauseMenuAction) { return {}; }
+// Points are stored, but the time to make more of them is lost. END RUN is for that.
+PauseLoss GameModeRunnerBase::WouldLose(Run& run, PauseMenuAction action) {
+    if (action == PauseMenuAction::EndRun || !HasResult(run) || PointsSoFar(run) < 1) return {};
+    return {.question = {"run_leave_early", "End this run? What you have reached so far counts."}};
+}
 
 // Counts what the player has reached in a run, even if they leave or begin anew without seeing the results. Runs of leagues are
 // sent from the main menu.

@@ -75,6 +75,8 @@ protected:
     virtual bool HasScored() const { return true; }  // false: a league has nothing to count if the player ends the run now
     // Whether the player has reached something that is not stored yet. It counts, whichever way they leave
     virtual bool HasResult(const Run&) const;
+    // What a run against the clock has brought so far, with the combo that is running. 0: the player may leave unasked
+    virtual float PointsSoFar(const Run&) const { return 0; }
     virtual void GiveUp(Run& run) { run.GiveUp(); }
     virtual void OnTearDown() {}  // displays and trucks are removed without it
 

@@ -25,6 +25,7 @@ private:
     std::vector<RunPlace::Opponent> OpponentPlaces() const override;
     RunRules Rules() const override;
     Result Judge(Run&, End) override;
+    float PointsSoFar(const Run& run) const override { return ScoreOf(run.Truck()); }
     void OnTearDown() override;
 
     void ChooseTargets();

@@ -33,6 +33,11 @@ GameModeRunnerBase::Result FreestyleGameModeRunner::Judge(Run& run, End) {
             points};
 }
 
+float FreestyleGameModeRunner::PointsSoFar(const Run& run) const {
+    const TrickMachine& tricks = *run.Truck().trickController;
+    return float(tricks.total) + float(tricks.score) * float(tricks.multiplier);
+}
+
 void FreestyleGameModeRunner::Describe(Type<FreestyleGameModeRunner>& t) {
     t.Name("KRB.RuntimeEditor.FreestyleGameModeRunner").Base<GameModeRunnerBase>();
 }

@@ -23,6 +23,7 @@ public:
 private:
     const engine::Transform& StartPlace() const override;
     Result Judge(Run&, End) override;
+    float PointsSoFar(const Run&) const override;
 };
 
 }  // namespace game
