@@ -75,8 +75,8 @@ struct Made {
     int owner;  // an account, or kNobody
     std::string ownId, name;
     Changed born, naming, paint, flags, engine, tyres, dents;
-    std::set<int> machines = {};  // the machines that have shown it
-    bool isTouched = true;        // whether it was painted, named or customised since it was last copied
+    std::set<int> machines = {};   // the machines that have shown it
+    std::set<int> touchedAt = {};  // the machines where it was painted, named or customised since it was last copied there
     // It was changed on two machines as copies. It must exist, but which changes win is undefined.
     bool isTorn = false;
 };
@@ -276,7 +276,7 @@ private:
         if (fitting.empty()) return nullptr;
         Made* const truck = fitting[std::size_t(chance_.Range(0, int(fitting.size())))];
         (truck->*thing).at = machine_, (truck->*thing).waits = true;
-        truck->isTouched |= thing == &Made::naming || thing == &Made::paint || thing == &Made::flags;
+        if (thing == &Made::naming || thing == &Made::paint || thing == &Made::flags) truck->touchedAt.insert(machine_);
         return truck;
     }
     static Bytes LookOf(const std::string& name) {
@@ -296,7 +296,8 @@ private:
                 .engine = here,
                 .tyres = here,
                 .dents = here,
-                .machines = {machine_}};
+                .machines = {machine_},
+                .touchedAt = {machine_}};
     }
 
     void Paint() {
@@ -460,12 +461,11 @@ private:
                 Need(std::ranges::count(LiveriesUnlocked(), theirs.ownId, &LiveryUnlocked::ownId) == 1,
                      theirs.truckName + " has come along");
         for (const Made& truck : trucks_)
-            if (truck.owner == user_ && truck.machines.contains(machine_) && truck.isTouched && !truck.isTorn)
+            if (truck.owner == user_ && truck.touchedAt.contains(machine_) && !truck.isTorn)
                 Need(std::ranges::count(LiveriesUnlocked(), truck.name, &LiveryUnlocked::truckName) > 0,
                      truck.name + " is still there");
         for (const LiveryUnlocked& livery : LiveriesUnlocked()) NoteTruck(livery);
-        for (Made& truck : trucks_)
-            if (truck.machines.contains(machine_)) truck.isTouched = false;
+        for (Made& truck : trucks_) truck.touchedAt.erase(machine_);
 
         std::vector<Run> copies;
         for (const Run& run : runs_)

@@ -12,7 +12,7 @@ namespace game::Database {
 
 struct KeptLivery {
     LiveryUnlocked record;
-    engine::Bytes look, state;  // empty: unchanged since it was loaded
+    engine::Bytes look, lookBefore, state;  // as in RewardInfo, and from PackTruckState
 };
 std::vector<KeptLivery> KeepLiveries();
 

@@ -42,6 +42,7 @@ void LiveryUnlocked::Describe(Type<LiveryUnlocked>& t) {
     t.Field("owner", &LiveryUnlocked::owner);
     t.Field("ownId", &LiveryUnlocked::ownId);
     t.Field("copiedLook", &LiveryUnlocked::copiedLook);
+    t.Field("looks", &LiveryUnlocked::looks);
     t.Field("truckName", &LiveryUnlocked::truckName);
     t.Field("eventObjectId", &LiveryUnlocked::eventObjectId);
     t.Field("liveryKtx2Url", &LiveryUnlocked::liveryKtx2Url);

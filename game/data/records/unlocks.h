@@ -1,6 +1,8 @@
 #pragma once
 
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "game/data/records/info.h"
 
@@ -55,6 +57,8 @@ struct LiveryUnlocked : Info {
     // repeated. Copies of the truck that other players have share it
     std::string ownId;
     std::string copiedLook;  // a digest of its looks when it was last copied, or was made as a copy
+    // the states of its looks in which copies were made, see Lineage::past. The last one is that of copiedLook
+    std::vector<std::string> looks;
     std::string truckName;
     std::string eventObjectId;  // the generated event that the livery comes from
     std::string liveryKtx2Url;

@@ -397,4 +397,54 @@ TEST_F(LiveryTest, TrucksComeAndGoWithTheirAccount) {
     EXPECT_FALSE(IsTruckUnlocked(made));
 }
 
+// One person's truck lies here three times: with the machine, and with their accounts at two servers.
+TEST_F(LiveryTest, CopiesOfATruckFollowTheOneThatHasGoneOn) {
+    const std::string machine, ann = "ann", bob = "bob";
+    const auto names = [](const std::string& owner) {
+        ShowLiveriesOf(owner);
+        std::multiset<std::string> all;
+        for (const LiveryUnlocked& livery : LiveriesUnlocked()) all.insert(livery.truckName);
+        return all;
+    };
+    const auto rename = [&](const std::string& owner, const std::string& from, const std::string& to) {
+        names(owner);
+        for (const LiveryUnlocked& livery : LiveriesUnlocked())
+            if (livery.truckName == from) SaveTruckNameOverride(livery.truck, to, false);
+    };
+    const auto copy = [](const std::string& from, const std::string& to) {
+        CopyLiveries(from.empty() ? Ownership::kMachine : from, to.empty() ? Ownership::kMachine : to);
+    };
+    ShowLiveriesOf(machine);
+    const int made = Paint(1005);
+    SaveTruckNameOverride(made, "first", false);
+    copy(machine, ann), copy(machine, bob);
+    rename(machine, "first", "second");
+    names(bob);
+    LiveryUnlocked bobs = LiveriesUnlocked().front();
+    bobs.userLiveryTruckId = "row", bobs.lookChangesSent = bobs.lookChanges;
+    StoreObject(bobs);
+    copy(machine, ann), copy(machine, bob);
+    EXPECT_EQ(names(bob), std::multiset<std::string>{"second"});
+    EXPECT_EQ(UnsentLook(LiveriesUnlocked().front()), kTruckName) << "his other machine may have painted it meanwhile";
+
+    rename(ann, "second", "first");  // back to the earlier name
+    copy(bob, ann);
+    EXPECT_EQ(names(ann), std::multiset<std::string>{"first"}) << "an older copy changes nothing";
+    copy(ann, machine), copy(machine, bob);
+    EXPECT_EQ(names(bob), std::multiset<std::string>{"first"});
+
+    rename(ann, "first", "ann's"), rename(bob, "first", "bob's");
+    for (const std::string bobs : {"bob's", "bob's best"}) {
+        rename(bob, "bob's", bobs);
+        copy(bob, ann), copy(bob, ann);
+        EXPECT_EQ(names(ann), (std::multiset<std::string>{"ann's", bobs})) << "if both have gone on, both stay, once";
+    }
+
+    const int anns = LiveriesUnlocked().front().truck, engine = int(UpgradeType::Engine);
+    SetAttachedUpgrade(anns, engine, 4);
+    copy(bob, ann);
+    const UpgradeAssets owned = FindUnlockedUpgrades(engine, *Truck(anns));
+    EXPECT_TRUE(std::ranges::count(owned, Upgrade(engine, 4))) << "she has bought it";
+}
+
 }  // namespace
