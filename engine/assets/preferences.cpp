@@ -86,7 +86,11 @@ void Open(Path path) {
 }
 
 void Close() {
-    Save();
+    try {
+        SaveOrThrow();
+    } catch (const std::exception& error) {
+        Log::Error(std::string("Preferences are lost: ") + error.what());
+    }
     values.clear();
     file.reset();
 }
@@ -127,13 +131,18 @@ void DeleteAll() {
     values.clear();
 }
 
-void Save() {
+void SaveOrThrow() {
     if (!changed || !file) return;
+    Files::Replace(*file, AsBytes(Write()));
+    changed = false;
+}
+
+void Save() {
     try {
-        Files::Replace(*file, AsBytes(Write()));
-        changed = false;
+        SaveOrThrow();
     } catch (const std::exception& error) {
-        Log::Error(std::string("Preferences are not saved: ") + error.what());
+        Log::Warning(std::string("Preferences are not saved: ") + error.what());
+        notSaved.Raise();
     }
 }
 

@@ -9,6 +9,8 @@
 
 #include "engine/app/application.h"
 #include "engine/app/closing.h"
+#include "engine/assets/preferences.h"
+#include "engine/assets/preferences_file.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "game/data/store/database.h"
@@ -59,9 +61,12 @@ Task<> KeepTrying() {
     isTrying = false;
 }
 
+void KeepOptions() { Write("options", {"unsaved_options", "Your options"}, &Preferences::SaveOrThrow); }
+
 // Asks whoever closes the window, too. Whoever does so once more while the question is open means it.
 bool MayClose() {
     beforeLeaving.Raise();
+    Preferences::Save();
     TryAll();
     if (waiting.empty() || isAsking) return true;
     [] static -> Task<> {
@@ -71,10 +76,12 @@ bool MayClose() {
     return false;
 }
 
+Subscription options;
 const StartupHook begin{Startup::Earliest, [] {
                             waiting.clear();
                             isTrying = isAsking = false;
                             Application::mayClose = &MayClose;
+                            options = Preferences::notSaved.Add(&KeepOptions);
                         }};
 
 }  // namespace
@@ -101,6 +108,7 @@ void Forget(const std::string& key) { waiting.erase(key); }
 LanguageKey Named(std::string_view name) { return LanguageKey::Raw("\"" + EscapeRichText(name) + "\""); }
 
 Task<bool> MayLeave() {
+    Preferences::Save();
     TryAll();
     if (waiting.empty()) co_return true;
     std::set<std::string> names;  // a run and its cuts have one

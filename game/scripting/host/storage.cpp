@@ -103,7 +103,11 @@ std::string FileScriptStorageBackend::FileName(const std::string& scope) {
     return fmt::format("h{:08x}.json", hash);
 }
 
+// What a writer still has to write: the next play begins with it.
+static std::map<engine::Path, StoredValues> waiting;
+
 StoredValues FileScriptStorageBackend::Load(const std::string& scope) try {
+    if (const auto newer = waiting.find(PathOf(scope)); newer != waiting.end()) return newer->second;
     const std::optional<engine::Bytes> bytes = engine::Files::Read(PathOf(scope));
     if (!bytes || bytes->empty()) return {};
     const Json root = Json::parse(engine::AsText(*bytes));
@@ -121,8 +125,17 @@ StoredValues FileScriptStorageBackend::Load(const std::string& scope) try {
 bool FileScriptStorageBackend::Save(const std::string& scope, const StoredValues& values) try {
     std::string members;
     for (const auto& [key, value] : values) members += (members.empty() ? "" : ",") + Quoted(key) + ":" + Quoted(value);
-    engine::Files::Replace(PathOf(scope), engine::AsBytes("{" + members + "}"));
-    failing_.erase(scope);
+    const auto write = [file = PathOf(scope), text = "{" + members + "}"] {
+        engine::Files::Replace(file, engine::AsBytes(text));
+        waiting.erase(file);
+    };
+    if (writer_) {
+        waiting.insert_or_assign(PathOf(scope), values);
+        writer_(PathOf(scope), write);
+    } else {
+        write();
+        failing_.erase(scope);
+    }
     return true;
 } catch (const std::filesystem::filesystem_error& error) {
     if (failing_.insert(scope).second && warn_) warn_(std::string("Storage could not be saved: ") + error.what());

@@ -60,8 +60,13 @@ private:
 // Keeps each scope in a JSON file. One that cannot be read is kept beside it, with ".damaged" behind its name.
 class FileScriptStorageBackend final : public IScriptStorageBackend {
 public:
-    explicit FileScriptStorageBackend(engine::Path folder, std::function<void(const std::string&)> warn = {})
-        : folder_(std::move(folder)), warn_(std::move(warn)) {}
+    // Calls `write`, which throws if the file can't be written now, as often as it takes.
+    using Writer = std::function<void(const engine::Path& file, std::function<void()> write)>;
+
+    // Without a writer, only the caller tries again.
+    explicit FileScriptStorageBackend(engine::Path folder, std::function<void(const std::string&)> warn = {},
+                                      Writer writer = {})
+        : folder_(std::move(folder)), warn_(std::move(warn)), writer_(std::move(writer)) {}
 
     static std::string FileName(const std::string& scope);
     engine::Path PathOf(const std::string& scope) const { return engine::Files::In(folder_, FileName(scope)); }
@@ -72,6 +77,7 @@ public:
 private:
     engine::Path folder_;
     std::function<void(const std::string&)> warn_;
+    Writer writer_;
     std::set<std::string> failing_;  // scopes whose saves fail: one warning is enough until a save succeeds
 };
 

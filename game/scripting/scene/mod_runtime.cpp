@@ -5,6 +5,7 @@
 #include "engine/core/time.h"
 #include "engine/physics/physics.h"
 #include "engine/types/type.h"
+#include "game/data/store/unsaved_work.h"
 #include "game/scripting/host/field_carry.h"
 #include "game/scripting/host/ui/markup.h"
 #include "game/scripting/host/ui/script_ui.h"
@@ -26,6 +27,10 @@ void ApplyScalars(const ScriptBehaviour& behaviour, const ScriptProperties& prop
         if (IsScalar(property)) behaviour.With(property.field, property.ToScalar(property.ValueOrDefault(values)));
 }
 
+void WriteStoredValues(const Path& file, std::function<void()> write) {
+    UnsavedWork::Write(file, {"unsaved_values", "What a game mode or mod remembers"}, std::move(write));
+}
+
 }  // namespace
 
 const EngineModClock& EngineModClock::Instance() {
@@ -45,7 +50,8 @@ ModRuntime& ModRuntime::Create(SceneObject& owner, IModHost& host, ModScriptLoad
     runtime.reporter =
         ModReporter([warn, &host](const ModProblem& problem) { warn(problem.Text()), host.ShowProblem(problem); });
     if (!backend)
-        backend = std::make_shared<FileScriptStorageBackend>(Application::Info().persistent / "ScriptStorage", warn);
+        backend = std::make_shared<FileScriptStorageBackend>(Application::Info().persistent / "ScriptStorage", warn,
+                                                             &WriteStoredValues);
     runtime.storage.emplace(std::move(backend), limits, std::bind_front(&ModRuntime::ReportLimit, &runtime));
     EngineScripting::runtime = &runtime;
     return runtime;

@@ -2,6 +2,9 @@
 
 #include <system_error>
 
+#include "engine/app/application.h"
+#include "engine/assets/files.h"
+#include "engine/assets/preferences.h"
 #include "engine/ui/doc/controls.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/data/database_fixture.h"
@@ -47,6 +50,20 @@ TEST_F(UnsavedWorkTest, IsToldOnceAndWrittenAsSoonAsThereIsRoom) {
     Run(6);
     EXPECT_EQ(written_, 3);
     EXPECT_TRUE(Await(UnsavedWork::MayLeave()));
+}
+
+TEST_F(UnsavedWorkTest, OptionsWaitForRoomToo) {
+    const Path file = Application::Info().persistent / "preferences", folderInItsPlace = file / "in the way";
+    std::filesystem::remove(file);
+    std::filesystem::create_directories(folderInItsPlace);
+    Preferences::Set("volume", 3);
+    Preferences::Save();
+    const auto told = Read("dismiss");
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_TRUE(told[0].contains("Your options")) << told[0];
+    std::filesystem::remove_all(file);
+    Run(6);
+    EXPECT_TRUE(AsText(Files::Read(file).value()).contains("volume"));
 }
 
 TEST_F(UnsavedWorkTest, IsLostOnlyIfThePlayerSaysSo) {

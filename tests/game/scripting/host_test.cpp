@@ -316,6 +316,19 @@ TEST_F(ScriptHosting, StorageKeepsItsLimitsAndOutlastsDamageAndFailure) {
     EXPECT_EQ(storage.Get("../a", "f"), "");
 }
 
+TEST_F(ScriptHosting, TheNextPlayKnowsWhatTheDiskHasNotTakenYet) {
+    std::vector<std::function<void()>> later;
+    const auto files = std::make_shared<FileScriptStorageBackend>(
+        folder_, nullptr, [&](auto&, std::function<void()> write) { later.push_back(std::move(write)); });
+    ScriptStorage play(files);
+    play.Set("race", "record", "12");
+    play.Flush();
+    EXPECT_EQ(ScriptStorage(files).Get("race", "record"), "12");
+    ASSERT_EQ(later.size(), 1u);
+    later[0]();
+    EXPECT_EQ(ScriptStorage(std::make_shared<FileScriptStorageBackend>(folder_)).Get("race", "record"), "12");
+}
+
 struct HudLog : IScriptHudView {
     using String = const std::string&;
     void AddItem(String, HudItemKind, String anchor) override { seen += "@" + anchor + " "; }

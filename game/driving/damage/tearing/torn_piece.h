@@ -36,7 +36,4 @@ struct TornPiece {
     std::vector<Edge> border;
 };
 
-// The parts of a mesh that touch each other nowhere, the largest first.
-std::vector<engine::MeshData> Apart(const engine::MeshData&);
-
 }  // namespace game
