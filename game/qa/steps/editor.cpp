@@ -1,6 +1,7 @@
 // For tours through the level editor. Objects go by their names in the level.
 //     expect objects Kicker 2           the level has so many of that name
 //     expect object Kicker 0 0 -14 3    the newest of them stands within 3 m of that place
+//     expect moved Kicker 0 0 -14 3     it stands somewhere else
 //     expect selected 2                 so many are selected
 //     place Props/Ramps/kicker 5 0 10   puts a prop there, as a player would
 //     select "Build Plot"               selects the newest of that name
@@ -50,17 +51,19 @@ Task<> ExpectObjects(Words words) {
     co_await Expect([words] { return Compare(Named(words[0]).size(), words[1]); });
 }
 
-Task<> ExpectObject(Words words) {
+Task<> ExpectWhere(Words words, bool isThere) {
     if (words.size() != 5) throw ArgumentError("Say a name, a place and how near");
-    co_await Expect([words]() -> std::string {
+    co_await Expect([words, isThere]() -> std::string {
         const auto found = Named(words[0]);
         if (found.empty()) return "There is none";
         const Vec3 at = found.back()->GetTransform().Position();
         const bool isNear =
             Distance(at, {std::stof(words[1]), std::stof(words[2]), std::stof(words[3])}) <= std::stof(words[4]);
-        return isNear ? "" : fmt::format("It stands at {:.1f} {:.1f} {:.1f}", at.x, at.y, at.z);
+        return isNear == isThere ? "" : fmt::format("It stands at {:.1f} {:.1f} {:.1f}", at.x, at.y, at.z);
     });
 }
+Task<> ExpectObject(Words words) { return ExpectWhere(std::move(words), true); }
+Task<> ExpectMoved(Words words) { return ExpectWhere(std::move(words), false); }
 
 Task<> ExpectSelected(Words words) {
     if (words.size() != 1) throw ArgumentError("Say a number");
@@ -115,7 +118,8 @@ Task<> Carry(Words words) {
 const TourStep carry{"carry", &Carry}, place{"place", &Place}, selectStep{"select", &Select}, removeStep{"remove", &Remove};
 const TourStep put{"put", &Put};
 const TourStep expectSelected{"expect selected", &ExpectSelected};
-const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject};
+const TourStep expectObjects{"expect objects", &ExpectObjects}, expectObject{"expect object", &ExpectObject},
+    expectMoved{"expect moved", &ExpectMoved};
 
 }  // namespace
 }  // namespace game

@@ -3,6 +3,7 @@
 //     lose calls 4         from here on one of so many calls to the backend gets lost, half of them after it heard them.
 //                          0: none
 //     expect stored        what was built at random stands here as the backend has it, and nothing else
+//     expect ghosts 1      what so many others are moving is shown just now
 //     spoil world          what is stored of it can no longer be read
 //     lie about world 20   for so many seconds, tells the others that all that stands here was deleted, and that nobody may build
 #include <fmt/format.h>
@@ -15,6 +16,8 @@
 #include "engine/core/tour.h"
 #include "engine/net/session/session.h"
 #include "engine/net/web.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/build_orders.h"
@@ -48,6 +51,13 @@ Task<> BuildAtRandom(Words words) {
         WorldBuilder::NotePlacing(placed);
         if (i % kBurst == 0) co_await GameSeconds(kPause);
     }
+}
+
+Task<> ExpectGhosts(Words words) {
+    const auto ghosts = std::ranges::count_if(
+        Find::All<Transform>(), [](const Transform* place) { return place->GetObject().Name() == "BuildGhost"; });
+    if (ghosts != std::stoi(words.at(0))) throw Error(fmt::format("There are {}", ghosts));
+    co_return;
 }
 
 // ---- What is stored
@@ -121,7 +131,8 @@ Task<> LoseCalls(Words words) {
 }
 
 const TourStep random{"build random", &BuildAtRandom}, lose{"lose calls", &LoseCalls}, spoil{"spoil world", &SpoilWorld},
-    stored{"expect stored", &ExpectWorldAsStored}, lie{"lie about world", &LieAboutWorld};
+    stored{"expect stored", &ExpectWorldAsStored}, lie{"lie about world", &LieAboutWorld},
+    ghosts{"expect ghosts", &ExpectGhosts};
 
 }  // namespace
 }  // namespace game

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include "engine/ui/doc/document.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
@@ -22,9 +24,13 @@ protected:
     }
 
     static void Settle() {
+        using Clock = std::chrono::steady_clock;
+        const auto latest = Clock::now() + std::chrono::minutes(1);  // it may wait for an answer that nobody gives
         Frame();
-        while (!GameModeMachine::Instance() || GameModeMachine::loading || GameModeMachine::Instance()->ChangingMode())
+        while (!GameModeMachine::Instance() || GameModeMachine::loading || GameModeMachine::Instance()->ChangingMode()) {
+            if (Clock::now() > latest) throw engine::Error("The game doesn't get into its next mode");
             Frame();
+        }
     }
     template <class Mode, class... A> static Mode& Enter(A... arguments) {
         const auto mode = std::make_shared<Mode>(arguments...);
