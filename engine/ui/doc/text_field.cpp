@@ -171,6 +171,11 @@ void TextInput::DrawContent(Batch& batch) const {
     if (edit.Text().empty() && !placeholder.empty()) {
         TextStyle look = TextStyleOf(style, false);
         look.colour.a *= 0.5f;
+        if (!edit.multiline) {  // in some languages hints are long, and a second line would be cut
+            look.wrap = false;
+            look.smallest = look.size * 0.6f;
+            look.ellipsis = Ellipsis::End;
+        }
         const TextBlock text(placeholder, look, {content.width, content.height});
         text.Draw(batch, Begin(text));
     }

@@ -53,6 +53,7 @@ void ObjectTreeListItem::Bind(ObjectTreeItemData& item, float indent, bool canEx
     objToggle->SetQuietly(!deleted);
     expander->GetObject().SetActive(canExpand);
     const bool fromRight = Language::Current().isRightToLeft;
+    text->style.isMirrored = fromRight;  // props have English names, which would begin far from their icons
     expander->GetTransform().SetLocalEulerAngles({0, 0, item.expanded ? 0.f : fromRight ? -90.f : 90.f});
     highlight->SetEnabled(item.selected);
     indented->SetOffsets({fromRight ? 0 : indent, 0}, {fromRight ? -indent : 0, 0});

@@ -22,6 +22,7 @@ static Task<SnagwireHttp::Result> Send(WebRequest request, std::string path, dou
     if (!path.starts_with('/')) co_return {0, "No address of the service"};
     request.url = config->HttpBaseUrl() + path;
     request.headers.emplace_back("X-Api-Key", config->apiKey);
+    request.headers.emplace_back("Authorization", "Bearer " + config->apiKey);  // for services that know only this one
     request.headers.emplace_back("X-Device-Id", SnagwireHttp::DeviceId());
     request.headers.emplace_back("Accept", "application/json");
     request.limit = limit;

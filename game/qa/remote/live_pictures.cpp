@@ -61,6 +61,8 @@ std::shared_ptr<LiveViewer> Keep(LiveViewer* viewer) {
 struct Session {
     int number = 0;                      // the number of its newest offer
     std::shared_ptr<LiveViewer> viewer;  // none while the offer is being answered
+    // Addresses of the viewer that came meanwhile: the line of the offer that each belongs to, and its text
+    std::vector<std::pair<int, std::string>> early = {};
 };
 
 struct {
@@ -216,14 +218,20 @@ Task<RemoteReply> TakeOffer(RemoteRequest request) {
         co_return Refuse(opened.why, 400);
     }
     session->second.viewer = viewer;
+    for (const auto& [line, candidate] : std::exchange(session->second.early, {}))
+        Library()->addCandidate(viewer.get(), line, candidate.c_str());
     if (live.showing.Done()) live.showing = Show();
     co_return Json::Map{{"type", "answer"}, {"sdp", std::string(Library()->answer(viewer.get()))}};
 }
 
 Json TakeCandidate(const RemoteRequest& request) {
     const auto session = live.sessions.find(request.Text("sessionId"));
-    if (session == live.sessions.end() || !session->second.viewer) throw ArgumentError("no such peer");
-    Library()->addCandidate(session->second.viewer.get(), request.Int("sdpMLineIndex"), request.Text("candidate").c_str());
+    if (session == live.sessions.end()) throw ArgumentError("no such peer");
+    constexpr std::size_t kMostEarly = 100;
+    auto& [number, viewer, early] = session->second;
+    const int line = request.Int("sdpMLineIndex");
+    if (viewer) Library()->addCandidate(viewer.get(), line, request.Text("candidate").c_str());
+    else if (early.size() < kMostEarly) early.emplace_back(line, request.Text("candidate"));
     return Json::Map{{"ok", true}};
 }
 

@@ -42,6 +42,7 @@ RemoteRequest::RemoteRequest(std::string method, std::string_view target, std::s
         const std::size_t equals = std::min(pair.find('='), pair.size());
         query_.emplace_back(Unescaped(pair.substr(0, equals)), Unescaped(pair.substr(std::min(equals + 1, pair.size()))));
     }
+    if (path.starts_with("/settings/")) path.erase(path.find_last_not_of('/') + 1);
     // with these, the body may be anything, and not only JSON
     static constexpr std::string_view kTexts[] = {"/files/", "/run", "/diagnose", "/perf/methods"};
     const bool isText = std::ranges::any_of(kTexts, [&](std::string_view start) { return path.starts_with(start); });

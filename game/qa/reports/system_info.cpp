@@ -14,9 +14,9 @@ using namespace engine;
 
 namespace game {
 
-// What the card could do, and what the renderer does. OpenGL tells neither its numbers nor how it moves pixels by itself.
+// What the card could do, and what the renderer does. The game only starts on cards that have all kinds of shaders but those
+// for rays: the oldest versions it takes are OpenGL ES 3.2 and OpenGL 4.5. OpenGL tells neither its numbers nor how it moves pixels by itself.
 static void AddGraphics(Json::Map& all, const Card& card) {
-    constexpr int kGeometry = 32, kTessellation = 40, kCompute = 43;  // versions that brought them
     for (const auto& [name, value] : Json::Map{{"graphicsDeviceName", card.name},
                                                {"graphicsDeviceVendor", card.vendor},
                                                {"graphicsDeviceVersion", card.version},
@@ -33,9 +33,9 @@ static void AddGraphics(Json::Map& all, const Card& card) {
                                                {"npotSupport", "Full"},
                                                {"supportedRenderTargetCount", card.targets},
                                                {"supportsInstancing", true},
-                                               {"supportsComputeShaders", card.openGl >= kCompute},
-                                               {"supportsGeometryShaders", card.openGl >= kGeometry},
-                                               {"supportsTessellationShaders", card.openGl >= kTessellation},
+                                               {"supportsComputeShaders", true},
+                                               {"supportsGeometryShaders", true},
+                                               {"supportsTessellationShaders", true},
                                                {"supportsRayTracing", false},
                                                {"supports2DArrayTextures", true},
                                                {"supports3DTextures", true},

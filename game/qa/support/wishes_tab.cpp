@@ -66,6 +66,7 @@ SupportWishesTab::SupportWishesTab(doc::Element& body)
     };
     body.Find<doc::TextField>("wish-search")->On<doc::Changed<std::string>>([this](auto& change) {
         search_ = InCapitals(Trim(change.now));
+        body_->Find<doc::ScrollView>("wishes")->ScrollTo({});
         ShowList();
     });
     body.Find<doc::Toggle>("wish-mine")->On<doc::Changed<bool>>([this](auto& change) {

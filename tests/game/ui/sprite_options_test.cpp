@@ -1,9 +1,11 @@
 #include "engine/scene/transform.h"
+#include "engine/ui/canvas/controls.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/controls.h"
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/settings/sprite/info.h"
 #include "game/screens/settings/sprite/options.h"
 #include "game/screens/settings/sprite/screenshot.h"
 #include "tests/game/levels/career_fixture.h"
@@ -39,6 +41,28 @@ TEST_F(SpriteOptionsTest, ChangeWhatWasChosenAndNothingElse) {
     Tap({"shadow/next", "shadow/next", "apply"});
     EXPECT_EQ(Quality::Shadow(), ShadowQuality::High);
     EXPECT_EQ(Quality::ResolutionValue(), 1);
+}
+
+TEST_F(SpriteOptionsTest, CreditsRollUntilTheyBeginAnew) {
+    Enter<GameModeGarage>();
+    const Ref<UIInfo_Old> menu = &UIInfo_Old::Create();
+    const Transform& credits = *menu->GetTransform().Find("credits");
+    EXPECT_NE(credits.Get<sprite::Label>()->Text().find("The Gravelmaw team"), std::string::npos);
+    const float begins = credits.LocalPosition().y;
+    float highest = begins;
+    for (int i = 0; i < 60 && credits.LocalPosition().y >= highest; i++) highest = credits.LocalPosition().y, Run(1);
+    EXPECT_GT(highest, begins + 1.8f + credits.Get<sprite::Label>()->Size().y) << "they have left the screen";
+    EXPECT_LT(credits.LocalPosition().y, begins + 1);
+    Tap({"back"});
+    EXPECT_FALSE(menu);
+
+    int closed = 0;
+    const Ref<UIInfoPanel> message = &UIInfoPanel::Create("Saved", [&] { closed++; });
+    Run(1);
+    EXPECT_NEAR(message->panel->GetTransform().LocalScale().x, 1, 0.01);
+    message->closeButton->clicked.Raise();
+    Frame();
+    EXPECT_TRUE(closed == 1 && !message);
 }
 
 TEST_F(SpriteOptionsTest, AfterAPhotoTheRunGoesOnWithItsCamera) {

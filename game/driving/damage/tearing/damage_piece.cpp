@@ -30,7 +30,6 @@ namespace {
 
 constexpr float BreakLaunchMin = 2.5f, BreakLaunchMax = 6.5f, kMostCarried = 22;  // m/s
 constexpr float BreakSpin = 14;                                                   // rad/s
-constexpr float kThinnest = 0.04f;                                                // the thinnest collider, in metres
 
 const Property kMask{"_ScrapeMaskRT"};
 
@@ -107,11 +106,9 @@ SkinnedMeshRenderer& DamagePiece::ShowSkinned() {
 void DamagePiece::LetGo(float mass, Vec3 thrown, Vec3 spin) {
     ShowRigid();
     GetTransform().SetParent(nullptr, Keep::World);
-    const Bounds box = mesh->Data().box;
-    const Vec3 size = 2 * box.half;
-    auto& collider = GetObject().Add<BoxCollider>();
-    collider.SetCentre(box.centre);
-    collider.SetSize({std::max(size.x, kThinnest), std::max(size.y, kThinnest), std::max(size.z, kThinnest)});
+    auto& collider = GetObject().Add<MeshCollider>();  // not a box: bent metal would stand on its empty corners
+    collider.SetConvex(true);
+    collider.SetSharedMesh(mesh.Get());
 
     body = &GetObject().Add<Body>();
     body->SetMass(mass);
@@ -119,7 +116,7 @@ void DamagePiece::LetGo(float mass, Vec3 thrown, Vec3 spin) {
     body->SetContinuous(true);  // it is thin and fast, and would fall through the ground
     body->SetMaxPushOut(2);     // the piece appears where something has just hit, and would be thrown out of that
     body->SetSpinDrag(0.6f);
-    body->SetVelocity(thrown + (truck ? truck->VelocityAt(GetTransform().PointToWorld(box.centre)) : Vec3()));
+    body->SetVelocity(thrown + (truck ? truck->VelocityAt(GetTransform().PointToWorld(mesh->Data().box.centre)) : Vec3()));
     body->SetSpin(spin);
     if (truck) GetObject().Add<DetachedWheelSeparationGuard>().Init(truck->GetTransform());
     if (softPieceContacts) MakeSoftPiece(*body, collider, truck.Get());

@@ -1,6 +1,7 @@
 #include "game/driving/damage/tearing/torn_piece.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 
 #include "game/driving/damage/cells.h"
@@ -15,6 +16,7 @@ namespace {
 
 constexpr std::size_t kFineEnough = 160 * 3, kSecondPassUpTo = 239;  // indices
 constexpr float kTouching = 0.12f;                                   // metres between sheets that hold each other
+constexpr float kGap = 0.01f;  // metres between things that were fitted together, such as a lamp and its glass
 
 void CopyCorner(const MeshData& from, uint32_t corner, MeshData& to) {
     to.points.push_back(from.points[corner]);
@@ -43,6 +45,13 @@ MeshData CopyTriangles(const MeshData& from, std::span<const uint32_t> indices, 
         copy.parts.push_back({before(part.first), before(part.first + part.count) - before(part.first)});
     copy.box = Bounds::Around(copy.points);
     return copy;
+}
+
+Islands SheetsOf(const MeshData& mesh, std::span<const uint32_t> welded) {
+    Islands sheets(mesh.points.size());
+    for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3)
+        for (std::size_t k : {i + 1, i + 2}) sheets.Union(welded[mesh.indices[i]], welded[mesh.indices[k]]);
+    return sheets;
 }
 
 void AddMidpoint(MeshData& mesh, uint32_t a, uint32_t b) {
@@ -107,9 +116,7 @@ void TornPiece::MarkBorder() {
 MeshData TornPiece::DropWhatMisses(const SeamLine& seam) {
     const std::vector<Vec3>& points = mesh.points;
     const std::vector<uint32_t> welded = Weld(points);
-    Islands sheets(points.size());
-    for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3)
-        for (std::size_t k : {i + 1, i + 2}) sheets.Union(welded[mesh.indices[i]], welded[mesh.indices[k]]);
+    Islands sheets = SheetsOf(mesh, welded);
     const auto sheetOf = [&](std::size_t corner) { return sheets.Find(welded[corner]); };
     if (std::ranges::all_of(mesh.indices, [&](uint32_t corner) { return sheetOf(corner) == sheetOf(mesh.indices[0]); }))
         return {};
@@ -131,6 +138,59 @@ MeshData TornPiece::DropWhatMisses(const SeamLine& seam) {
     MeshData fallen = CopyTriangles(mesh, mesh.indices, loose);
     mesh = CopyTriangles(mesh, mesh.indices, hanging);
     return fallen;
+}
+
+std::vector<MeshData> Apart(const MeshData& mesh) {
+    struct Sheet {
+        std::vector<uint32_t> triangles;  // where they begin in the list, in rising order
+        Bounds box;                       // with half the gap around it
+    };
+    const auto boxOf = [&](uint32_t triangle) {
+        const auto corner = [&](uint32_t k) { return mesh.points[mesh.indices[triangle + k]]; };
+        Bounds box = Bounds::Around(std::array{corner(0), corner(1), corner(2)});
+        box.half += Vec3::One() * (kGap / 2);
+        return box;
+    };
+    const std::vector<uint32_t> welded = Weld(mesh.points);
+    Islands islands = SheetsOf(mesh, welded);
+    std::vector<Sheet> sheets;
+    std::vector<uint32_t> sheetOf(mesh.points.size(), MeshTopology::kNone);
+    for (uint32_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+        uint32_t& own = sheetOf[islands.Find(welded[mesh.indices[i]])];
+        if (own == MeshTopology::kNone) own = uint32_t(sheets.size()), sheets.push_back({{}, boxOf(i)});
+        sheets[own].triangles.push_back(i);
+        sheets[own].box.Include(boxOf(i));
+    }
+
+    const auto touch = [&](const Sheet& a, const Sheet& b) {
+        if (!a.box.Overlaps(b.box)) return false;
+        std::vector<Bounds> near;
+        for (const uint32_t triangle : a.triangles)
+            if (const Bounds box = boxOf(triangle); box.Overlaps(b.box)) near.push_back(box);
+        return !near.empty() && std::ranges::any_of(b.triangles, [&](uint32_t triangle) {
+            const Bounds box = boxOf(triangle);
+            return box.Overlaps(a.box) &&
+                   std::ranges::any_of(near, [&](const Bounds& other) { return box.Overlaps(other); });
+        });
+    };
+    Islands joined(sheets.size());
+    for (uint32_t a = 0; a < sheets.size(); a++)
+        for (uint32_t b = a + 1; b < sheets.size(); b++)
+            if (joined.Find(a) != joined.Find(b) && touch(sheets[a], sheets[b])) joined.Union(a, b);
+
+    std::vector<std::vector<uint32_t>> groups(sheets.size());
+    for (uint32_t i = 0; i < sheets.size(); i++) {
+        std::vector<uint32_t>& group = groups[joined.Find(i)];
+        group.insert(group.end(), sheets[i].triangles.begin(), sheets[i].triangles.end());
+    }
+    std::vector<MeshData> apart;
+    for (std::vector<uint32_t>& group : groups) {
+        if (group.empty()) continue;
+        std::ranges::sort(group);
+        apart.push_back(CopyTriangles(mesh, mesh.indices, group));
+    }
+    std::ranges::sort(apart, std::greater(), [](const MeshData& part) { return Length(part.box.half); });
+    return apart;
 }
 
 }  // namespace game

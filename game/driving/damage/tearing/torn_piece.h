@@ -36,4 +36,7 @@ struct TornPiece {
     std::vector<Edge> border;
 };
 
+// The parts of a mesh that touch each other nowhere, the largest first.
+std::vector<engine::MeshData> Apart(const engine::MeshData&);
+
 }  // namespace game

@@ -113,7 +113,8 @@ void UVScoreDisplay::Write() {
         SetOffset(position++, isShown ? int(whole / place % 10) : kHidden);
         if (digits > 0 && digits % 3 == 0) SetOffset(position++, isShown ? glyphOf(delimiterOneType) : kHidden);
     }
-    const int hundredths = int((amount - double(whole)) * 100);
+    constexpr double kRounding = 6e-8;  // of a float, as a share: 0.7 is a little less than that
+    const int hundredths = int((amount - double(whole) + amount * kRounding) * 100);
     const bool hasTenths = fractionPrecision != FractionPrecision::None;
     SetOffset(position, hasTenths ? glyphOf(delimiterTwoType) : kHidden);
     SetOffset(position + 1, hasTenths ? hundredths / 10 : kHidden);

@@ -282,6 +282,42 @@ TEST_F(CanvasControlsTest, DropdownsOpenAListOfToggles) {
     EXPECT_FALSE(dropdown.IsOpen());
 }
 
+TEST_F(CanvasControlsTest, LongDropdownsScrollToWhatIsChosen) {
+    auto& dropdown = Make<Dropdown>("dropdown", {0, 0});
+    RectTransform& list = Area("list", {0, -60}, {100, 80}, &dropdown.GetTransform());
+    RectTransform& view = Area("view", {}, {100, 80}, &list.GetTransform());
+    view.Fill();
+    RectTransform& content = Area("content", {}, {100, 80}, &view.GetTransform());
+    auto& pattern = Make<Toggle>("item", {}, {100, 20}, &content.GetTransform());
+    list.GetObject().SetActive(false);
+    dropdown.list = &list;
+    dropdown.SetOptions(std::vector<Dropdown::Option>(100, {"Arena"}));
+    dropdown.SetQuietly(70);
+    (void)pattern;
+
+    const auto isInView = [&](int item) {
+        const Transform& opened = *dropdown.GetTransform().Find("DropdownList");
+        const auto area = opened.Find("view")->Get<RectTransform>()->Corners();
+        const auto row = opened.GetAll<Toggle>(Where::Below)[std::size_t(item)]->Get<RectTransform>()->Corners();
+        return row[0].y > area[0].y - 1 && row[2].y < area[2].y + 1;
+    };
+    for (const bool cameraHasKeys : {false, true}) {
+        std::optional<NavigationPause> pause;
+        if (cameraHasKeys) pause.emplace();
+        dropdown.Open();
+        stage.Step();
+        EXPECT_GT(dropdown.GetTransform().Find("DropdownList")->Get<RectTransform>()->Corners()[0].y, 0);
+        EXPECT_TRUE(isInView(70) && !isInView(0));
+        for (int i = 0; i < 25; i++) stage.Strike(Key::DownArrow);
+        EXPECT_TRUE(isInView(95) && !isInView(70)) << cameraHasKeys;
+        stage.Strike(Key::Enter);
+        stage.Step();
+        EXPECT_EQ(dropdown.Value(), 95);
+        EXPECT_FALSE(dropdown.IsOpen());
+        dropdown.SetQuietly(70);
+    }
+}
+
 // An inspector has two columns, and its hierarchy follows the rows.
 TEST_F(CanvasControlsTest, TabGoesFromFieldToFieldAsOneReads) {
     std::vector<InputField*> fields;

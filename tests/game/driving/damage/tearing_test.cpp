@@ -131,6 +131,35 @@ TEST(TearingTest, OnlyWhatReachesTheSeamHangsOnIt) {
     }
 }
 
+TEST(TearingTest, ALampFallsWithItsGlassAndApartFromTheMirror) {
+    MeshData loose;
+    AddSheet(loose, {1, 0, 0}, 1, 1);
+    AddSheet(loose, {}, 6, 2);
+    AddSheet(loose, {0.02f, 0.008f, 0.02f}, 4, 1);
+    const std::vector<MeshData> parts = Apart(loose);
+    ASSERT_EQ(parts.size(), 2);
+    EXPECT_EQ(parts[0].indices.size(), 6 * (6 * 2 + 4 * 1));
+    EXPECT_EQ(parts[1].indices.size(), 6);
+}
+
+// What one blow has loosened stood on the empty corners of a common box, for good.
+TEST_F(DamageTest, WhatHasFallenOffLiesOnTheGround) {
+    for (const Vec3 at : {Vec3{1, 0.6f, 1.5f}, {-1, 0.6f, 1.5f}, {0.6f, 0.8f, 2.2f}})
+        for (DamageTarget* part : Parts()) part->DeformMesh(Blow(at, Normalise(Vec3{-at.x, 0, -at.z})));
+    Run(8);
+    int fallen = 0;
+    for (const Wreckage* piece : Find::All<Wreckage>()) {
+        const auto* shape = piece->Get<MeshFilter>();
+        if (!shape) continue;
+        fallen++;
+        float lowest = kInfinity;
+        for (const Vec3 point : shape->SharedMesh()->Data().points)
+            lowest = std::min(lowest, piece->GetTransform().PointToWorld(point).y);
+        EXPECT_NEAR(lowest, 0, 0.05f) << piece->Name();
+    }
+    EXPECT_GT(fallen, 3);
+}
+
 class PanelTest : public DamageTest {
 protected:
     static constexpr Vec3 kLeftSide{-1, 0.7f, -1.2f};

@@ -168,11 +168,9 @@ TEST_F(WidgetsTest, ScoresAreCutOffAndFitTheirRectangle) {
     auto& display = Make<UVScoreDisplay>({}, {300, 60});
     EXPECT_EQ(Read(display), "0");
     display.displaySign = UVDisplay::SignDisplay::All;
-    const std::tuple<float, UVScoreDisplay::FractionPrecision, std::string> cases[] = {{999, None, "+999"},
-                                                                                       {1000, None, "+1,000"},
-                                                                                       {-1234.56f, Hundredths, "-1,234.56"},
-                                                                                       {0.99f, Tenths, "+0.9"},
-                                                                                       {5e12f, None, "+2,147,483,647"}};
+    const std::tuple<float, UVScoreDisplay::FractionPrecision, std::string> cases[] = {
+        {999, None, "+999"},     {1000, None, "+1,000"},      {-1234.56f, Hundredths, "-1,234.56"},
+        {0.99f, Tenths, "+0.9"}, {0.7f, Hundredths, "+0.70"}, {5e12f, None, "+2,147,483,647"}};
     for (const auto& [score, precision, text] : cases) {
         display.fractionPrecision = precision;
         display.SetScore(score);
