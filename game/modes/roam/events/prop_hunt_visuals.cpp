@@ -94,7 +94,7 @@ public:
     void OnInit() override {
         edge_ = &Kit().Ring({}, Mode::kDeckRadius, EventRole::Danger);
         edge_->SetAlpha(0.55f);
-        self_ = &Kit().Marker({}, EventRole::You, 1.8f);
+        self_ = &Kit().Marker({}, EventRole::You, 1);
     }
 
     void Tick(float) override {
@@ -198,7 +198,8 @@ private:
         ahead.y = 0;
         one.model->GetTransform().SetPose(at, Length(ahead) > 0.01f ? Quat::Look(ahead) : Quat());
         if (!Ctx().IsLocal(*who)) return;
-        self_->SetPosition(at + Vec3::Up() * 5);
+        constexpr float kAbove = 3.8f;  // metres. Any higher, the event's display hides it from the driver
+        self_->SetPosition(at + Vec3::Up() * kAbove);
         self_->SetVisible(true);
     }
 
