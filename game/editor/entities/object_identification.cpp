@@ -2,6 +2,7 @@
 
 #include <random>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/core/error.h"
 
@@ -13,19 +14,26 @@ namespace {
 std::unordered_map<ObjectId, int32_t> _lookupA;  // from ids to instance ids, and back
 std::unordered_map<int32_t, ObjectId> _lookupB;
 ObjectId _internalIdCounter = 0;
+bool _isShared = false;
+
+// Random, so that no other game can take a number before it is given here.
+ObjectId Step() {
+    static std::random_device random;
+    return _isShared ? 1 + ObjectId(random()) : 1;
+}
 
 }  // namespace
 
 ObjectId GetIdentifier(const SceneObject& obj) {
     if (const ObjectId id = GetIdentifierOrDefault(obj)) return id;
-    SetIdentifier(obj, ++_internalIdCounter);
+    SetIdentifier(obj, _internalIdCounter += Step());
     return _internalIdCounter;
 }
 
-// Gives ids a random upper half, so that those of several games don't meet: there is room for some 2,000 million games.
+// From here on, ids begin anywhere in the lower half of all positive numbers, so that those of several games don't meet.
 void BeginSharing() {
     std::random_device random;
-    if (_internalIdCounter >> 32 == 0) _internalIdCounter |= ObjectId(random() >> 1 | 1) << 32;
+    if (!std::exchange(_isShared, true)) _internalIdCounter |= ObjectId(random() >> 2 | 1) << 32;
 }
 
 ObjectId GetIdentifierOrDefault(const SceneObject& obj) {

@@ -165,6 +165,16 @@ std::set<TreeId> HalfMoved(const WorldTrees& trees) {
     return older;
 }
 
+// Whether something has a number that belongs to what nobody has built, such as the ground, which would go instead. Numbers don't
+// meet by chance, so a game has lied.
+bool TakesOurNumbers(const WorldTree& tree) {
+    return std::ranges::any_of(tree.Objects(), [](TreeId id) {
+        const SceneObject* const here = id > 0 ? ObjectIdentification::TryFind(ObjectId(id)) : nullptr;
+        const auto* const entity = here ? here->Get<RuntimeEntityBase>() : nullptr;
+        return here && (!entity || base.things.contains(ObjectId(id)) || !PredefinedIdOf(*entity).empty());
+    });
+}
+
 // Loads a portion of a world's objects. If the world gets too large, the portions before this one stay.
 Task<> Load(SavedEntityCollection some) {
     try {
@@ -293,6 +303,7 @@ static void Append(const WorldTree& tree, SavedEntityCollection& to) {
 }
 
 Task<> Show(WorldTrees trees) {
+    std::erase_if(trees, &TakesOurNumbers);
     std::unordered_set<TreeId> wanted;
     for (const WorldTree& tree : trees) wanted.insert(tree.id);
     AllLooks now;

@@ -97,6 +97,28 @@ TEST_F(SharedSceneTest, WhoComesWhileAThingGoesIntoAGroupSeesItOnce) {
     EXPECT_EQ(std::ranges::count(SerializationHelper::FindAllEntities(), "ramp", &RuntimeEntityBase::Name), 1);
 }
 
+// A changed game gives its things the numbers that this one has given, or is about to give.
+TEST_F(SharedSceneTest, NobodyTakesThePlaceOfTheSceneNorOfWhatIsBuiltNext) {
+    Place("ramp");
+    const WorldTree ramp = TakeLocalChanges().at(0);
+    const auto as = [&](TreeId id) {
+        auto objects = std::make_shared<SavedEntityCollection>(*ramp.objects);
+        objects->runtimeIdentifiers[0] = ObjectId(id);
+        return WorldTree{.id = id, .objects = objects};
+    };
+    BuildSceneScopes::isBuilding = false;
+    Finish(BuildSceneScopes::Show({as(NumberOf(*Named("rock")))}));
+    EXPECT_TRUE(Named("rock"));
+
+    WorldTrees thieves;
+    for (int i = 1; i < 50; i++) thieves.push_back(as(ramp.id + i));
+    Finish(BuildSceneScopes::Show(thieves));
+    const TreeId mine = NumberOf(Place("mine"));
+    const WorldTrees changes = TakeLocalChanges();
+    ASSERT_EQ(changes.size(), 1u);
+    EXPECT_EQ(changes[0].brought, std::set{mine});
+}
+
 // Two players, each with the same group of crates, who don't yet see what the other does.
 class SharedGroupTest : public SharedSceneTest {
 protected:
