@@ -44,16 +44,22 @@ PlotMap::PlotMap(const std::map<TreeId, WorldTree>& world, const std::set<std::s
     for (const auto& [id, tree] : world) Update(tree);
 }
 
+// A plot's edge belongs to it, unless another plot begins there.
+std::vector<std::size_t> PlotMap::Around(Vec3 position) const {
+    std::vector<std::size_t> around;
+    for (const float slack : {0.f, PlotArea::kEdge})
+        for (std::size_t i = 0; i < plots_.size() && (slack == 0 || around.empty()); i++)
+            if (plots_[i].Contains(position, slack)) around.push_back(i);
+    return around;
+}
+
 void PlotMap::Update(const WorldTree& tree) {
     if (const auto was = standing_.extract(tree.id)) {
         counts_[was.mapped().plots.front()] -= was.mapped().objects;
         isFiled_ = false;
     }
     if (!tree.objects || plots_.empty() || HasPlots(tree)) return;
-    Standing now{.objects = tree.edit ? tree.objects->EntityCount() : 0};
-    const Vec3 position = tree.Position();
-    for (std::size_t i = 0; i < plots_.size(); i++)
-        if (plots_[i].Contains(position)) now.plots.push_back(i);
+    Standing now{.plots = Around(tree.Position()), .objects = tree.edit ? tree.objects->EntityCount() : 0};
     if (now.plots.empty()) return;
     counts_[now.plots.front()] += now.objects;
     standing_[tree.id] = std::move(now);
@@ -63,6 +69,11 @@ void PlotMap::Update(const WorldTree& tree) {
 const std::string& PlotMap::PlotOf(TreeId tree) const {
     const auto found = standing_.find(tree);
     return found == standing_.end() ? kNone : plots_[found->second.plots.front()].id;
+}
+
+const std::string& PlotMap::PlotAt(Vec3 position) const {
+    const std::vector<std::size_t> around = Around(position);
+    return around.empty() ? kNone : plots_[around.front()].id;
 }
 
 int PlotMap::CountOn(const std::string& plot) const {

@@ -15,6 +15,8 @@ struct PlotArea {
     engine::Mat4 toLocal;
     int maxObjects = 1;
 
+    static constexpr float kEdge = 0.02f;  // metres, half of them on each side: what lies there is on the plot, too
+
     bool Contains(engine::Vec3 point, float slack = 0) const;
 };
 
@@ -31,6 +33,7 @@ public:
 
     const std::vector<PlotArea>& Plots() const { return plots_; }  // sorted by id
     const std::string& PlotOf(TreeId) const;                       // the first around the tree; empty: none
+    const std::string& PlotAt(engine::Vec3) const;                 // that of a tree that stands there
     int CountOn(const std::string& plot) const;                    // objects, without those that are still as in the level
 
     // In whose file a tree is stored: that of the first plot around it that has room, else in the frame, which is empty
@@ -41,6 +44,8 @@ private:
         std::vector<std::size_t> plots = {};  // all around the tree
         int objects = 0;
     };
+
+    std::vector<std::size_t> Around(engine::Vec3) const;
 
     std::vector<PlotArea> plots_;
     std::vector<bool> isClosed_;

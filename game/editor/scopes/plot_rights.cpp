@@ -13,7 +13,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kSmallest = 0.01f / 1.001f, kLargest = 100 * 1.001f, kSlack = 0.02f;
+constexpr float kSmallest = 0.01f / 1.001f, kLargest = 100 * 1.001f, kSlack = PlotArea::kEdge;
 
 bool IsScaleAllowed(const Mat4& pose) {
     return std::ranges::all_of(std::array{Vec3::Right(), Vec3::Up(), Vec3::Forward()}, [&](Vec3 axis) {
@@ -22,15 +22,25 @@ bool IsScaleAllowed(const Mat4& pose) {
     });
 }
 
+// Where games show the objects, and how large. If that differs from their own poses, a game has lied.
+std::vector<Mat4> ShownPosesOf(const SavedEntityCollection& objects) {
+    std::vector<Mat4> poses;
+    for (const SavedEntity& entity : objects.entities)
+        poses.push_back(ShownPose(entity, entity.parentIndex < 0 ? Mat4() : poses[std::size_t(entity.parentIndex)]));
+    return poses;
+}
+
 // Whether an object lies on the plot, wherever it is shown.
-bool Fits(const PlotArea& plot, const SavedEntity& entity, const Mat4& pose, const WorldRecord::WhereIs& whereIs) {
+bool Fits(const PlotArea& plot, const SavedEntity& entity, const Mat4& pose, const Mat4& shown,
+          const WorldRecord::WhereIs& whereIs) {
     const auto* const link = dynamic_cast<const DeletionLinkRestorationData*>(entity.data.get());
     if (link || entity.IsPredefinedObject()) {
         const auto present = whereIs(link ? link->existingObjectId : entity.predefinedObjectId);
         if (!present || !plot.Contains(*present, kSlack)) return false;
     }
-    return !IsPlot(entity) && plot.Contains(pose.Point({}), kSlack) && plot.Contains(ShownAt(entity, pose), kSlack) &&
-           (link || IsScaleAllowed(pose));
+    return !IsPlot(entity) && std::ranges::all_of(std::array{pose, shown}, [&](const Mat4& one) {
+        return plot.Contains(one.Point({}), kSlack) && (link || IsScaleAllowed(one));
+    });
 }
 
 }  // namespace
@@ -54,7 +64,7 @@ WorldRecord WorldRecord::Around(const WorldTree& change) const {
 bool WorldRecord::IsTooHeavy(const PlotArea& plot, const WorldRecord& before, const WorldRecord& after) const {
     constexpr std::size_t kMuch = 8 << 10, kLargestFile = 10 << 20;  // bytes
     const auto weightIn = [&](const WorldTree& tree) {
-        return tree.objects && plot.Contains(tree.Position(), kSlack) ? ToBinary(*tree.objects).size() : 0;
+        return tree.objects && Map().PlotAt(tree.Position()) == plot.id ? ToBinary(*tree.objects).size() : 0;
     };
     std::size_t weight = 0, was = 0;
     for (const auto& [id, tree] : after.Trees()) weight += weightIn(tree);
@@ -90,20 +100,24 @@ WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const World
         if (std::ranges::any_of(touched, isOthers)) return Refusal::Elsewhere;
 
     for (const auto& [id, tree] : after.Trees()) {
-        const auto plot = std::ranges::find_if(own, [&](auto& one) { return one.Contains(tree.Position(), kSlack); });
+        if (!tree.objects) continue;
+        const bool isNewState = !before.Find(id) || before.Find(id)->edit != tree.edit;
+        if (isNewState && !CanBeShared(tree)) return Refusal::NoRoom;
+        const auto plot = std::ranges::find(own, Map().PlotAt(tree.Position()), &PlotArea::id);
         const std::vector<TreeId> objects = tree.Objects();
-        const std::vector<Mat4> poses = tree.objects ? PosesOf(*tree.objects) : std::vector<Mat4>();
+        const std::vector<Mat4> poses = PosesOf(*tree.objects), shown = ShownPosesOf(*tree.objects);
         for (std::size_t i = 0; i < objects.size(); i++) {
             // What others have put into a group stays where it is when that goes, also outside the plot.
             const bool isLeftBehind = before.TreeOf(objects[i]) == before.TreeOf(id);
             if (changes.regrouped.contains(objects[i]) && plot == own.end() && !isLeftBehind) return Refusal::Elsewhere;
             if (!changes.different.contains(objects[i])) continue;
-            if (plot == own.end() || !Fits(*plot, tree.objects->entities[i], poses[i], whereIs)) return Refusal::Elsewhere;
+            if (plot == own.end() || !Fits(*plot, tree.objects->entities[i], poses[i], shown[i], whereIs))
+                return Refusal::Elsewhere;
         }
     }
     const bool hasRoom = std::ranges::all_of(own, [&](const PlotArea& plot) {
         const auto countIn = [&](const WorldTree& tree) {
-            return tree.objects && tree.edit && plot.Contains(tree.Position(), kSlack) ? tree.objects->EntityCount() : 0;
+            return tree.objects && tree.edit && Map().PlotAt(tree.Position()) == plot.id ? tree.objects->EntityCount() : 0;
         };
         int more = 0, moreBefore = 0;
         for (const auto& [id, tree] : after.Trees()) more += countIn(tree);
@@ -111,7 +125,7 @@ WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const World
         for (const WorldTree& tree : accepted) {
             if (before.Find(tree.id)) continue;
             const WorldTree* const known = Find(tree.id);
-            moreBefore += (tree.objects && plot.Contains(tree.Position(), kSlack) ? tree.objects->EntityCount() : 0) -
+            moreBefore += (tree.objects && Map().PlotAt(tree.Position()) == plot.id ? tree.objects->EntityCount() : 0) -
                           (known ? countIn(*known) : 0);
         }
         if (more > 0 && Map().CountOn(plot.id) + moreBefore + more > plot.maxObjects) return false;

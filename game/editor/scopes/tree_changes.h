@@ -31,6 +31,8 @@ WorldChanges ChangesBetween(const WorldTrees& before, const WorldTrees& after);
 
 // Where an object is shown: props repeat their position, as numbers to type, and that one counts.
 engine::Vec3 ShownAt(const SavedEntity&, const engine::Mat4& pose);
+// The same for the whole pose, of an object that hangs on one that is shown in the pose `above`.
+engine::Mat4 ShownPose(const SavedEntity&, const engine::Mat4& above);
 
 // What others have done to objects that players have made, for this player's undo steps: these must not undo it.
 struct OthersWork {

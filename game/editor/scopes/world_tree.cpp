@@ -268,4 +268,17 @@ WorldTrees Unpack(const SceneEditData& level) {
     return trees;
 }
 
+// A file has each name once, so what another tree like this adds is shorter.
+bool CanBeShared(const WorldTree& tree) {
+    const Bytes alone = Pack({tree}).ToBytes();
+    if (alone.size() > kLargestTree) return false;
+    const std::size_t more = Pack({tree, tree}).ToBytes().size() - alone.size();
+    try {
+        FromBinary<SceneEditData>(alone, {.memory = int64_t(more) * kMemoryPerByte, .depth = Budgets::kLevelFile.depth});
+        return true;
+    } catch (const FormatError&) {
+        return false;
+    }
+}
+
 }  // namespace game

@@ -44,6 +44,11 @@ TreeId NumberOfDeleted(std::string_view predefinedObjectId);
 // Packs the trees for the network and for files, in the format of a level whose objects keep their numbers.
 SceneEditData Pack(const WorldTrees&);
 WorldTrees Unpack(const SceneEditData&);  // throws FormatError
+// Games refuse files that take more memory than so many times their length. What people build takes 7
+inline constexpr int64_t kMemoryPerByte = 12;
+inline constexpr std::size_t kLargestTree = 255'000;  // bytes. Others can't be told of more at once
+// Whether the others can be told of it, and can read a file that has many like this.
+bool CanBeShared(const WorldTree&);
 WorldTrees Split(const SavedEntityCollection&);
 
 // Numbers for the objects of the level that a world was made from. They are equal on every machine. Objects that a later

@@ -45,8 +45,6 @@ struct Contents {
     FileSize size = {};
 };
 
-constexpr int64_t kMemoryPerByte = 12;  // what people build takes 7
-
 // Each addition is taken in before the next is unpacked, so no more memory is needed than for the result.
 Contents Unpacked(const Bytes& whole, const std::vector<Bytes>& additions) {
     FileSize size{.whole = whole.size()};

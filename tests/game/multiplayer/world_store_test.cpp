@@ -112,9 +112,63 @@ TEST(WorldRecord, WhatWouldStandCountsNotWhatWasSent) {
     EXPECT_EQ(refuses({.id = 2, .took = {2}}), kNone) << "hers stays there alone";
     EXPECT_EQ(refuses({.id = 2, .objects = Things(2, "drum", {0, 0, 0})}), kElsewhere) << "hers would come along";
 
-    auto shownElsewhere = Things(9, "ramp", {1, 0, 0});
-    shownElsewhere->entities[0].propertyMaps[TransformData::kDataGuid] = {{"positionData", Value(Vec3(1000, 0, 0))}};
-    EXPECT_EQ(refuses({.id = 9, .objects = shownElsewhere, .brought = {9}}), kElsewhere);
+    // Games show the pose that was typed, also to what hangs on the ramp.
+    const auto shown = [&](const char* typed, Vec3 value) {
+        auto ramp = Things(9, "ramp", {10, 0, 0}, 1);
+        Place(ramp->entities[1], Mat4::Pose({-15, 0, 0}, {}));
+        ramp->entities[0].propertyMaps[TransformData::kDataGuid] = {{typed, Value(value)}};
+        return refuses({.id = 9, .objects = ramp, .brought = {9, 1'000'000'009}});
+    };
+    EXPECT_EQ(shown("positionData", {10, 0, 0}), kNone);
+    EXPECT_EQ(shown("positionData", {1000, 0, 0}), kElsewhere);
+    EXPECT_EQ(shown("rotationData", {0, 0, 0}), kNone);
+    EXPECT_EQ(shown("rotationData", {0, 180, 0}), kElsewhere);
+    EXPECT_EQ(shown("scaleData", {1, 1, 1}), kNone);
+    EXPECT_EQ(shown("scaleData", {5, 1, 1}), kElsewhere);
+    EXPECT_EQ(shown("scaleData", {1, 5000, 1}), kElsewhere);
+}
+
+TEST(WorldRecord, APlotsEdgeBelongsToOnePlot) {
+    const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
+    WorldRecord record;
+    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben", 3));
+    Build(record, 2, Plot(2, "b", {-40, 0, 0}, "carl"));
+    const auto build = [&](TreeId id, float x) {
+        const WorldTree ramp{.id = id, .objects = Things(id, "ramp", {x, 0, 0}), .brought = {id}};
+        const WorldRecord::Refusal why = record.Refuses("ben", ramp, nowhere);
+        if (why == kNone) record.Commit({ramp});
+        return why;
+    };
+    for (TreeId id = 3; id < 6; id++) EXPECT_EQ(build(id, 20.005f), kNone);
+    EXPECT_EQ(build(6, 20.005f), kNoRoom) << "what stands there counts, too";
+    EXPECT_EQ(record.ToStore("a").size(), 3u);
+    EXPECT_EQ(record.Refuses("ben", {.id = 3, .took = {3}}, nowhere), kNone) << "and its builder can take it away";
+    EXPECT_EQ(build(7, -20.005f), kElsewhere) << "this would take Carl's room";
+}
+
+TEST(WorldRecord, NobodyOnAPlotMakesWhatOthersCanNotRead) {
+    const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
+    WorldRecord record;
+    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben"));
+    auto greedy = Things(2, "drum", {});
+    for (int part = 0; part < 500; part++)
+        for (char key = 'a'; key < 'z'; key++) greedy->entities[0].propertyMaps[std::to_string(part)][{key}] = Value(true);
+    const Bytes file = Pack({{.id = 2, .objects = greedy}}).ToBytes();
+    EXPECT_THROW(FromAuto<SceneEditData>(file, {.memory = std::ssize(file) * kMemoryPerByte}), FormatError);
+    EXPECT_EQ(record.Refuses("ben", {.id = 2, .objects = greedy, .brought = {2}}, nowhere), kNoRoom);
+
+    // Each part can be sent, but nobody could be told of both together.
+    const auto signs = [](TreeId second) {
+        auto group = Things(3, "drum", {}, 1);
+        group->runtimeIdentifiers[1] = ObjectId(second);
+        group->entities[1].propertyMaps["sign"] = {{"text", Value(std::string(200'000, 'x'))}};
+        return WorldTree{.id = 3, .objects = group, .brought = {second}, .changed = Aspects()};
+    };
+    WorldTree first = signs(4);
+    first.brought.insert(3);
+    EXPECT_EQ(record.Refuses("ben", first, nowhere), kNone);
+    record.Commit({first});
+    EXPECT_EQ(record.Refuses("ben", signs(5), nowhere), kNoRoom);
 }
 
 TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
