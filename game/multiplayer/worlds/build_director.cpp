@@ -32,6 +32,7 @@ using namespace engine;
 namespace game {
 
 static constexpr std::size_t kLargest = ReliableDataBlock::kLargestSet - ReliablePayload::ReliablePayloadHeaderSize;
+static_assert(kLargest > kLargestTree);
 static constexpr std::size_t kBatch = 100'000, kMostMessages = 256, kMostOfGuest = 64;
 static constexpr int kSumBehind = 8;  // bits of a message's number that say its kind. The others are the host's sum
 static constexpr double kAskAgain = 5, kHandOverEvery = 10;  // seconds
@@ -326,8 +327,8 @@ Task<> BuildDirector::FlushIfHost() {
     co_await std::shared_ptr(instance->peer_->store)->Flush();
 }
 
-void BuildDirector::HandIn(Sender) {
-    if (instance == this && pushPendingEdits) pushPendingEdits();
+void BuildDirector::HandIn(Sender from) {
+    if (instance == this && pushPendingEdits && handIns_.Allows(from.player)) pushPendingEdits();
 }
 
 Task<> BuildDirector::StoreAll() {

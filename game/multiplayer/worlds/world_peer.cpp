@@ -11,6 +11,8 @@ using namespace engine;
 namespace game {
 
 static constexpr double kSendAgain = 6, kPatience = 6;  // seconds
+// To tell a player of one tree costs so many seconds, and each may be so many in advance
+static constexpr double kATree = 0.001, kAtOnce = 10;
 
 WorldPeer::WorldPeer(std::shared_ptr<BuildHostStore> world, const std::string& account, Links links)
     : store(std::move(world)), account_(account), links_(std::move(links)), own_(store->worldId, account) {
@@ -78,7 +80,9 @@ void WorldPeer::AskForAll() {
 }
 
 void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
-    if (!session_.Leads() || asked.empty()) return;
+    double& quiet = quietUntil_[from];
+    const double now = Time::Unscaled();
+    if (!session_.Leads() || asked.empty() || quiet - now > kAtOnce) return;
     WorldTrees different;
     const auto& trees = store->record.Trees();
     std::map<TreeId, int64_t> theirs;
@@ -90,6 +94,7 @@ void WorldPeer::Answer(PlayerRef from, const WorldTrees& asked) {
         if (tree->first > theirs.rbegin()->first) break;
         if (tree->second.objects && tree->second.edit && !theirs.contains(tree->first)) different.push_back(tree->second);
     }
+    quiet = std::max(quiet, now) + kATree * double(different.size());
     links_.send(from, std::move(different), Kind::Corrected);
 }
 

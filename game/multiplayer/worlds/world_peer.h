@@ -101,6 +101,7 @@ private:
     Session session_;
     std::map<TreeId, Waits> heldBack_;
     std::set<TreeId> touched_;  // trees that were changed in this session. Players who join later may lack them
+    std::map<PlayerRef, double> quietUntil_;  // for whom the host has worked enough
     bool tookUp_ = false;
     double sendAgainAt_ = 0;
     double askAt_ = 0, patience_ = 6;  // when to ask since the host has something else. 0: all is equal

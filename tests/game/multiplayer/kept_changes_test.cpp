@@ -103,5 +103,23 @@ TEST_F(KeptChanges, WhatTheHostRefusesStaysWithItsBuilderButForOthersThings) {
     EXPECT_TRUE(sent_.contains(12)) << "the plot lies there now";
 }
 
+// To ask costs a changed game a few bytes, and each answer holds all of the world.
+TEST_F(KeptChanges, AHostTellsAllToWhoeverLacksItAndNotWithoutEnd) {
+    const auto store = std::make_shared<BuildHostStore>("world");
+    for (TreeId id = 1; id <= 1000; id++) store->record.Apply({id, id, Things(id, "drum", {})});
+    std::size_t told = 0;
+    const auto count = [&](PlayerRef to, const WorldTrees& trees, Kind) { return told += to ? trees.size() : 0, true; };
+    WorldPeer anna(store, "anna", {.send = count, .onRefused = [](auto&) {}, .onLeftOut = [] {}});
+    anna.Update({.me = {1}, .host = {1}, .hostBuilds = true});
+    const WorldTrees all{{.id = 0}, {.id = 2000}};
+    anna.Answer({2}, all);
+    EXPECT_EQ(told, 1000u);
+    for (int i = 0; i < 200; i++) anna.Answer({2}, all);
+    EXPECT_LT(told, 20'000u);
+    told = 0;
+    anna.Answer({3}, all);
+    EXPECT_EQ(told, 1000u) << "nobody else waits";
+}
+
 }  // namespace
 }  // namespace game
