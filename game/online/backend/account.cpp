@@ -11,6 +11,7 @@
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account_steps.h"
+#include "game/online/backend/belonging.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
 
@@ -179,23 +180,27 @@ static Task<bool> ChangeCareer(std::string player) {
     co_return true;
 }
 
-// A server can give its players any id, also that of an account elsewhere. The game would take both for one player, and send all
-// that the other one keeps on this machine. So where a server can't prove that it has moved, the player says so.
+// Where a server can't prove that it has moved, the player says so.
 static Task<bool> IsFromHere(std::string player) {
-    const std::string server = Ownership::ServerOf(player);
-    if (server.empty() || server == Ownership::ServerHere()) co_return true;
+    if (Ownership::BelongsHere(player)) co_return true;
+    if (player == Ownership::kMachine) {
+        DialogUtil::ShowInfoDialog({"message_something_went_wrong", "Something went wrong."});
+        co_return false;
+    }
     const auto answer =
         ConfirmDialogBuilder::Create(
             LanguageKey(
                 "account_elsewhere",
                 "This server says that you are {0}, whose server was at {1}. Has it moved here? If it is another one, "
                 "it must not get what {0} keeps on this machine.")
-                .With(Ownership::NameOf(player), server))
+                .With(Ownership::NameOf(player), Ownership::ServerOf(player)))
             .WithConfirmKey({"account_elsewhere_moved", "It has moved"})
             .WithDenyKey({"account_elsewhere_other", "It is another one"})
             .WithFocusOnBack()
             .BuildAwaitResult();
-    co_return co_await answer == ConfirmDialogResult::Confirmed;
+    const bool hasMoved = co_await answer == ConfirmDialogResult::Confirmed;
+    if (hasMoved) Ownership::NoteMove(player);
+    co_return hasMoved;
 }
 
 Task<bool> steps::OpenCareerOfUser() {

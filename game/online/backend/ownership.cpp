@@ -13,6 +13,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/belonging.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/parse_cfg.h"
@@ -71,6 +72,14 @@ std::string ServerHere() {
     const std::string origin = OriginOf(ParseCfg::GetConfigurationParams().url);
     return origin.substr(origin.find("//") + 2);
 }
+bool BelongsHere(const std::string& account) {
+    const std::string server = ServerOf(account);
+    return account != kMachine && (server.empty() || server == ServerHere());
+}
+void NoteMove(const std::string& account) {
+    Preferences::Set(ServerKeyOf(account), std::string_view(ServerHere()));
+    Preferences::Save();
+}
 static void RememberUser() {
     const auto user = ParseAccountAPI::User();
     if (!user || SessionProof::IsNeeded() || ParseAccountAPI::IsImpersonating()) return;
@@ -85,6 +94,7 @@ void NoteServer(const std::string& before) {
         if (key.starts_with(kServer) && Preferences::Text(key) == before)
             Preferences::Set(key, std::string_view(ServerHere()));
     RememberUser();
+    Preferences::Save();  // the session is kept with the new address at once, and must go on belonging there
 }
 
 // Older versions of the game noted no player, but kept the session. It tells who plays, even if no server can be asked.
@@ -112,7 +122,10 @@ std::string Player() {
     const std::string id = Preferences::Text(kPlayer);
     return id.empty() ? kMachine : id;
 }
-bool IsSignedIn() { return ParseAccountAPI::MatchUserID(Player()); }
+bool IsSignedIn() {
+    const std::string player = Player();
+    return ParseAccountAPI::MatchUserID(player) && (ParseAccountAPI::IsImpersonating() || BelongsHere(player));
+}
 bool HasLostSession() {
     return ParseUtil::IsInitialized() && !ParseAccountAPI::User() && ServerOf(Player()) == ServerHere();
 }

@@ -47,12 +47,12 @@ protected:
     static std::string Machine() { return Parse::Client::Stored("CurrentInstallation").Text(); }
 
     List<WebRequest> heard_;
-    std::string given_ = kSession;  // at the next login
+    std::string given_ = kSession, account_ = "anna";  // at the next login
 
 private:
     std::optional<WebReply> Answer(const Server& server, const WebRequest& request) {
         heard_.push_back(request);
-        std::string answer = R"({"objectId":"anna","username":"Anna"})";
+        std::string answer = R"({"objectId":")" + account_ + R"(","username":"Anna"})";
         if (request.url.ends_with("/LogInAsyncCaseInsensitive")) answer = R"({"result":")" + given_ + "\"}";
         else if (request.url.ends_with("/ProveSession") && server.isOlder)
             answer = R"({"code":141,"error":"Invalid function"})";
@@ -188,7 +188,27 @@ TEST_F(VisitsTest, AnAccountOfAnotherServerWithTheSameIdIsSomebodyElse) {
     EXPECT_FALSE(ParseAccountAPI::User());
     LogIn();
     EXPECT_EQ(Popups("confirm").size(), 1u) << "it has moved, and can't prove it";
-    EXPECT_TRUE(ParseAccountAPI::User());
+    EXPECT_TRUE(Ownership::IsSignedIn());
+}
+
+TEST_F(VisitsTest, ASessionCountsForNothingUntilThePlayerHasSaidThatTheirServerHasMoved) {
+    Visit({kHome, "home", true, false}), LogIn();
+    EXPECT_TRUE(Ownership::IsSignedIn());
+    const Server other{kElsewhere, "friend", true, false};
+    Visit(other), LogIn();
+    EXPECT_FALSE(Ownership::IsSignedIn()) << "the question is still open, and what waits for her account must not go there";
+    Visit(other);  // she has closed the game instead of an answer
+    EXPECT_FALSE(ParseAccountAPI::User());
+    EXPECT_EQ(Ownership::ServerOf("anna"), "home.test:7461");
+}
+
+// The game calls players without an account "guest". With that, all that lies on the machine would be this account's.
+TEST_F(VisitsTest, NoAccountIsTheMachineItself) {
+    account_ = Ownership::kMachine;
+    Visit({kElsewhere, "friend", true, false}), LogIn();
+    EXPECT_FALSE(Ownership::IsSignedIn());
+    EXPECT_EQ(Popups().size(), 1u);
+    EXPECT_FALSE(ParseAccountAPI::User());
 }
 
 }  // namespace
