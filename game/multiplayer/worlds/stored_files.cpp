@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/core/wait.h"
+#include "engine/net/address.h"
 #include "engine/net/web.h"
 #include "engine/types/codec.h"
 #include "game/framework/io/deflate.h"
@@ -29,6 +30,10 @@ Task<Fetched> Fetch(std::string url) {
     constexpr int kAttempts = 3;
     constexpr double kDownload = 30;  // seconds
     if (url.empty()) co_return {End::Read};
+    if (!IsTrusted(url)) {  // the server may name a file of this machine, or a program that listens here
+        Log::Warning("[StoredFiles] A world's files don't lie at " + url);
+        co_return {End::Damaged};
+    }
     for (int attempt = 1;; attempt++) {
         WebReply reply = co_await Web::Send({.url = url, .limit = kDownload, .largest = kLargestWorld});
         if (reply.end == WebEnd::Ok) co_return {End::Read, std::move(reply.body)};

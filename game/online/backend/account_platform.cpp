@@ -98,12 +98,14 @@ Task<std::vector<Listed>> List(CloudFuncOptions options = {}, std::string open =
     std::vector<Listed> saves;
     for (const Parse::Data& each : answer.Value()["saves"].List())
         saves.push_back({Described(each), each["picture"].To<Parse::File>().value_or(Parse::File()).url});
+    // Such a name would open what another player has saved on this machine, as if it came from this account.
+    std::erase_if(saves, [](const Listed& each) { return CloudSaveUtility::LiesHere(each.save.name); });
     co_return saves;
 }
 
 Task<Bytes> FetchPicture(std::string url) {
     if (url.empty()) co_return Bytes();
-    WebReply reply = co_await Web::Send({.url = std::move(url), .limit = kSlowCallSeconds});
+    WebReply reply = co_await Web::Send({.url = std::move(url), .limit = kSlowCallSeconds, .foreign = true});
     co_return reply.end == WebEnd::Ok ? std::move(reply.body) : Bytes();
 }
 

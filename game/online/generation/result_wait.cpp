@@ -40,7 +40,7 @@ Task<MadePicture> WaitForPicture(std::string url, Cancel cancel) {
         if (cancel.Requested()) break;
         const double sent = Time::Real();
         const CancelSource either({cancel, GpuForegroundGate::ForegroundResumed()}, kOneRequest);
-        WebReply reply = co_await Web::Send({.url = url}, either.Token());
+        WebReply reply = co_await Web::Send({.url = url, .foreign = true}, either.Token());
         if (cancel.Requested()) break;
         const int resumedBefore = std::exchange(resumed, GpuForegroundGate::ResumeCount());
         if (resumedBefore != resumed) begin = Time::Real(), failures = 0;

@@ -198,6 +198,15 @@ TEST_F(CloudSaveTest, NobodyGetsTheCareerOfAnotherPlayer) {
     EXPECT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
 }
 
+// "~" stands before the owner of what is saved here, and a server can give its own saved games any name.
+TEST_F(CloudSaveTest, AServerListsNothingThatAnotherPlayerHasSavedHere) {
+    for (const char* name : {"AUTO_SAVE_Monday~ben", "AUTO_SAVE_Monday~", "CAREER~ben", "AUTO_SAVE_Monday.pc"})
+        saves_[name] = Bytes(500);
+    const auto listed = Await(ListAccountSaves());
+    ASSERT_EQ(listed.size(), 1u);
+    EXPECT_EQ(listed[0].name, "AUTO_SAVE_Monday.pc");
+}
+
 TEST_F(CloudSaveTest, NothingIsReplacedByADamagedSaveOrWithoutACopy) {
     SetCash(888);
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));

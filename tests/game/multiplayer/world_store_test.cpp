@@ -428,11 +428,19 @@ TEST_F(WorldFile, AFriendDoesNotFillTheWorldWithFewThings) {
 TEST_F(WorldFile, AWorldThatIsTooLargeOpensWithoutItsLargestFiles) {
     frameSleep_ = std::chrono::milliseconds(5);
     const Logged expected;
-    const Path folder = Application::Info().persistent / "Stored";
+    const std::string address = "https://files.test";
+    Web::Trust(address);
+    std::map<std::string, Bytes> files;
+    const Subscription server =
+        Web::Answer([&](const WebRequest& request) { return std::optional(WebReply{.body = files.at(request.url)}); });
     const auto store = [&](const char* name, const WorldTrees& trees) {
-        Files::Replace(folder / name, Pack(trees).ToBytes());
-        return StoredFile{.url = "file://" + (folder / name).string(), .additions = {}};
+        const std::string url = address + "/" + name;
+        files[url] = Pack(trees).ToBytes();
+        return StoredFile{.url = url, .additions = {}};
     };
+    // A server that lies names a file of this machine.
+    const Path ofPlayer = Application::Info().persistent / "mine.world";
+    Files::Replace(ofPlayer, Pack({{.id = 9, .objects = Things(9, "ramp", {})}}).ToBytes());
     const auto drum = [](TreeId id, const Value& value) {
         auto objects = Things(id, "drum", {});
         objects->entities[0].propertyMaps["paint"] = {{"data", value}};
@@ -442,10 +450,11 @@ TEST_F(WorldFile, AWorldThatIsTooLargeOpensWithoutItsLargestFiles) {
     const auto read = Await(ReadStored({{"", store("frame", drum(1, letters(5)))},
                                         {"large", store("large", drum(2, letters(30)))},
                                         {"larger", store("larger", drum(3, letters(35)))},
-                                        {"lie", store("lie", drum(4, Value(std::vector<std::string>(100'000))))}}));
+                                        {"lie", store("lie", drum(4, Value(std::vector<std::string>(100'000))))},
+                                        {"mine", {.url = "file://" + ofPlayer.string(), .additions = {}}}}));
     ASSERT_TRUE(read);
     EXPECT_EQ(read->tooLarge, std::set<std::string>{"larger"});
-    EXPECT_EQ(read->damaged, std::set<std::string>{"lie"}) << "it would take 32 times its size";
+    EXPECT_EQ(read->damaged, (std::set<std::string>{"lie", "mine"})) << "the lie would take 32 times its size";
     ASSERT_EQ(read->files.size(), 2);
 
     // What is built on such a plot is stored, but not there.
