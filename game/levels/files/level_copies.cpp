@@ -29,6 +29,8 @@ namespace {
 constexpr double kPatience = 8, kSlowCall = 60;     // seconds: while the player waits; for a whole level
 constexpr double kBetweenSaves = 180, kRetry = 60;  // seconds
 constexpr double kPatienceAtEnd = 3;                // seconds
+// Bytes of all levels on this machine. An account holds no more, but a server may list levels without end.
+constexpr uintmax_t kMostByThemselves = uintmax_t(4) << 30;
 
 // Whoever plays, and nobody else. Ask again after each wait: somebody may have signed in or out.
 bool MaySend(const std::string& player) {
@@ -212,9 +214,19 @@ std::vector<Listed> Missing(std::vector<Listed> listed) {
     return listed;
 }
 
+uintmax_t BytesHere() {
+    uintmax_t bytes = 0;
+    std::error_code failure;
+    for (const auto& file : std::filesystem::directory_iterator(LocalLevels::Folder(), failure))
+        if (const uintmax_t size = file.file_size(failure); !failure) bytes += size;
+    return bytes;
+}
+
 Task<> FetchMissing(Account account, std::string player) {
     for (const Listed& one : Missing(account.levels)) {
         if (Missing({one}).empty()) continue;
+        if (BytesHere() > kMostByThemselves)
+            co_return Log::Warning("[LEVELEDITOR] The account has more levels than come by themselves");
         const auto wanted = std::make_shared<PublishedLevel>();
         wanted->SetId(one.id);
         const auto there = co_await Find(wanted);
@@ -304,6 +316,7 @@ Task<LevelPtr> Fetch(std::shared_ptr<InAccount> there, LevelPtr here) {
     read.Throw();
     FileEntry first;
     if (IFileReader reader = read.Value().reader; !reader.Next(first)) throw Error("The file of this level is empty.");
+    co_await DeserializeLevel(first.stream);  // throws if it is none, before it takes room on the disk
     const auto picture = co_await PictureOf(there);
     // It may have come by another way while this one was loading.
     if (const LevelPtr meanwhile = here ? nullptr : OnThisMachine(*there->level)) co_return meanwhile;

@@ -1,5 +1,6 @@
 #include "game/replay/library/restoring.h"
 
+#include <ranges>
 #include <set>
 
 #include "engine/core/log.h"
@@ -137,7 +138,7 @@ Task<Restored> RestoreAsync(std::string user) {
         co_return {};
     }
     Restored restored;
-    for (const Parse::Data& each : mine.Value()["replays"].List()) {
+    for (const Parse::Data& each : mine.Value()["replays"].List() | std::views::take(kMostListed)) {
         const Parse::Map& listed = each.Map();
         const std::string id = listed["objectId"].Text();
         const bool isPinned = Flag(listed, "pinned");

@@ -100,6 +100,19 @@ TEST_F(LevelCopiesTest, ANewMachineGetsAllLevelsBack) {
     EXPECT_EQ(LocalLevels::All().size(), 1u);
 }
 
+// A server may list levels without end, each of them 250 MB of nothing.
+TEST_F(LevelCopiesTest, WhatIsNoLevelTakesNoRoomHere) {
+    const Parse::Map sent{{"ownId", "nothing"},
+                          {"state", "new"},
+                          {"past", ""},
+                          {"levelEditorVersion", 7},
+                          {"told", Parse::Map{{"Name", "Nothing"}}},
+                          {"data", ParseUtil::CompressData(Bytes(1000), "levelData.bytes")}};
+    ASSERT_TRUE(Await(ParseUtil::CallCloudFunc<Parse::Data>("KeepLevelCopy", sent)).Success());
+    Compare();
+    EXPECT_TRUE(LocalLevels::All().empty());
+}
+
 TEST_F(LevelCopiesTest, ALevelThatStaysOpenStaysOneLevel) {
     const auto open = std::make_shared<PublishedLevel>();
     open->SetName("Park");
