@@ -5,7 +5,7 @@
 //! float _Metallic 0 range 0 1 "Metal"
 //! texture _BumpMap bump "Normals"
 //! colour _EmissionColor 0 0 0 1 "Light of its own"
-//! keyword _EMISSION _NORMALMAP _WORN _OPENS
+//! keyword _EMISSION _NORMALMAP _WORN _OPENS _MAKES_WAY
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
@@ -71,6 +71,9 @@ void main() {
 #endif
 #ifdef _OPENS
     if (Opens()) discard;
+#endif
+#ifdef _MAKES_WAY
+    MakeWay();
 #endif
 }
 #endif

@@ -85,6 +85,11 @@ vec4 LitPart(vec4 colour, float alpha, vec3 normal, float gloss, float shine) {
 #endif
 
 #ifndef VERTEX
+// True for pixels to leave out of something that is gone to this share.
+bool Fades(float share) {
+    return share > fract(52.98 * fract(dot(floor(gl_FragCoord.xy), vec2(0.0671, 0.00584))));
+}
+
 // What trucks drive through must not hide them: true for pixels to leave out, before the truck that the camera watches and
 // close to the camera itself. In _Watched, w is 1 while it watches one.
 bool Opens() {
@@ -93,8 +98,19 @@ bool Opens() {
 #else
     vec3 way = _Watched.xyz - cameraPoint, here = worldPoint - cameraPoint;
     float along = dot(here, way) / max(dot(way, way), 0.01), aside = length(here - way * along);
-    float open = max(along < 1.0 ? mix(1.2, 4.0, along) - aside : 0.0, 3.5 - length(here)) * _Watched.w;  // metres from the rim
-    return open > fract(52.98 * fract(dot(floor(gl_FragCoord.xy), vec2(0.0671, 0.00584))));
+    return Fades(max(along < 1.0 ? mix(1.2, 4.0, along) - aside : 0.0, 3.5 - length(here)) * _Watched.w);  // metres from the rim
+#endif
+}
+
+// The same for another truck, if it is marked. Whoever touches the watched one can be seen, and so can a little of the
+// others. Call it last, since a pixel that is left out doesn't tell its neighbours how sharp their pictures must be.
+void MakeWay() {
+#ifndef ONLY_DEPTH
+    if (!Marked()) return;
+    vec3 way = _Watched.xyz - cameraPoint, here = worldPoint - cameraPoint;
+    float metres = length(way), along = dot(here, way) / max(metres, 0.1), aside = length(here - way * along / metres);
+    float before = smoothstep(2.5, 4.5, metres - along) * clamp(mix(1.5, 3.0, along / metres) - aside, 0.0, 0.8);
+    if (Fades(max(before, 3.5 - length(here)) * _Watched.w)) discard;
 #endif
 }
 #endif

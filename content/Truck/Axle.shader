@@ -43,5 +43,6 @@ void main() {
 #else
     outColour = LitPart(colour, _GhostAlpha, worldNormal, colour.a * _Smoothness, 1.0);
 #endif
+    MakeWay();
 }
 #endif

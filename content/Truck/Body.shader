@@ -116,5 +116,6 @@ void main() {
 #else
     outColour = Lit(vec4(c, 1.0), normal, min(gloss, 1.0));
 #endif
+    MakeWay();
 }
 #endif

@@ -21,5 +21,6 @@ void main() {
     vec4 paint = texture(_MainTex, uv);  // before the next line: what is discarded no longer tells its neighbours how sharp
     if (_FadeAmount < step) discard;
     outColour = Lit(vec4(paint.rgb * _Color.rgb, 1.0), worldNormal, paint.a * _Smoothness);
+    MakeWay();
 }
 #endif

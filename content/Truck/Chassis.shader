@@ -46,5 +46,6 @@ void main() {
 #else
     outColour = LitPart(colour, _GhostAlpha, worldNormal, colour.a * _Smoothness * 2.0 * _Glossiness, 2.0 * _Specular);
 #endif
+    MakeWay();
 }
 #endif

@@ -28,5 +28,6 @@ void main() {
     Surface cloth = Plain(vec4(colour, 1.0), gl_FrontFacing ? worldNormal : -worldNormal, 0.1);
     cloth.glow = colour * 0.15 * Daylight();  // light comes through it
     outColour = Lit(cloth);
+    MakeWay();
 }
 #endif

@@ -26,5 +26,6 @@ void main() {
     }
     pane.a *= smoothstep(1.4, 1.8, distance(worldPoint, cameraPoint));  // or the driver sees splinters of their rims
     outColour = Lit(pane, worldNormal, 1.0);
+    MakeWay();
 }
 #endif

@@ -8,5 +8,6 @@ void main() { Place(aPoint, aNormal); }
 void main() {
     float faces = abs(dot(normalize(worldNormal), normalize(cameraPoint - worldPoint)));
     outColour = vec4(_Color.rgb * 2.0, _Color.a * pow(faces, 5.0));
+    MakeWay();
 }
 #endif

@@ -30,5 +30,6 @@ void main() {
     vec3 normal = normalize(worldNormal);
     outColour = vec4(Tone(Fog(_Color.rgb * (Shade(normal) + LampLight(worldPoint, normal)), worldPoint)), 1.0);
 #endif
+    MakeWay();
 }
 #endif

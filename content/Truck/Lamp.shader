@@ -9,5 +9,6 @@ void main() {
     Surface glass = Plain(vec4(_TintColor.rgb * 0.3, 1.0), worldNormal, 0.9);
     glass.glow = _TintColor.rgb * (0.7 + 1.5 * faces) + 0.12 * pow(faces, 6.0);
     outColour = Lit(glass);
+    MakeWay();
 }
 #endif

@@ -28,5 +28,6 @@ void main() {
     float bare = max(texture(_ScrapeMaskRT, uv).r, smoothstep(_FrayWidth, 0.0, fromTear + (ragged - 0.5) * _FrayWidth));
     vec3 c = gl_FrontFacing ? mix(paint.rgb * _Color.rgb, primer, bare) : primer * 0.45;
     outColour = Lit(vec4(c, 1.0), gl_FrontFacing ? worldNormal : -worldNormal, gl_FrontFacing ? paint.a * (1.0 - bare) : 0.1);
+    MakeWay();
 }
 #endif

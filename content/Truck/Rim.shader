@@ -42,7 +42,10 @@ void main() {
 in vec4 colour;
 in vec3 detail;
 #ifdef PLAIN
-void main() { outColour = colour; }
+void main() {
+    outColour = colour;
+    MakeWay();
+}
 #else
 void main() {
     vec4 over = texture(_DetailTex, detail.xy);
@@ -52,6 +55,7 @@ void main() {
     paint *= mix(vec3(1.0), _Specular.rgb / max(bright, 0.001), 0.6 * polish);
     outColour = LitPart(vec4(paint, colour.a), _GhostAlpha, gl_FrontFacing ? worldNormal : -worldNormal,
                           colour.a * _Smoothness * 2.0 * _Glossiness, min(bright / 0.033, 1.0) + polish);
+    MakeWay();
 }
 #endif
 #endif

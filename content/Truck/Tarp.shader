@@ -32,5 +32,6 @@ void main() {
     vec3 normal = normalize(gl_FrontFacing ? worldNormal : -worldNormal);
     float across = 1.0 - abs(dot(normal, normalize(cameraPoint - worldPoint)));
     outColour = Lit(vec4(colour + sheen * (0.15 + 0.5 * across * across), 1.0), normal, mix(_TopSmoothness, _EdgeSmoothness, hem));
+    MakeWay();
 }
 #endif

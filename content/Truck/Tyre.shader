@@ -94,7 +94,10 @@ vec2 PlaceOnPicture() {
 #endif
 
 #ifdef PLAIN
-void main() { outColour = colour; }
+void main() {
+    outColour = colour;
+    MakeWay();
+}
 #else
 void main() {
     float dust = _Dusty * 0.25;
@@ -122,6 +125,7 @@ void main() {
 #endif
     float gloss = colour.a * _Smoothness * 4.0 * _Glossiness * _Glossiness;
     outColour = Lit(vec4(mix(rubber, _Dust.rgb, dust), _GhostAlpha), normal, gloss * (1.0 - dust));
+    MakeWay();
 }
 #endif
 #endif

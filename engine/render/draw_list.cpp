@@ -142,6 +142,7 @@ bool DrawList::Prepare(Item& item, const View& view) const {
         layer = 1u << item.renderer->GetObject().Layer();
         order = renderer.order;
         if (!renderer.receivesShadows) item.bits = 0;
+        if (renderer.marked) item.bits |= device::Instance::Marked;
     }
     item.looks = LooksOf(item.first, *item.shader);
     item.mirrored = IsMirrored(item.place);

@@ -13,6 +13,7 @@ struct Renderer::Impl {
     bool active = false, enabled = true;
     Shadows shadows = Shadows::On;
     bool receivesShadows = true;
+    bool marked = false;
     int order = 0;
 
     bool boxWasSet = false;

@@ -4,7 +4,7 @@
 //! colour _TintColor2 1 1 1 1 instance "Second tint"
 //! colour _Color 1 1 1 1 "Given by a script, in place of the first tint"
 //! float _Wear 0.3 range 0 1 "Stains"
-//! keyword _OPENS
+//! keyword _OPENS _MAKES_WAY
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
 //! pass cull=_Cull
@@ -29,5 +29,8 @@ void main() {
 #endif
     float worn = _Wear * smoothstep(0.35, 0.75, texture(_Noise, stain).r);
     outColour = Lit(Plain(vec4(colour.rgb * (0.8 - worn), 1.0), worldNormal, (0.7 - worn) * colour.a));
+#ifdef _MAKES_WAY
+    MakeWay();
+#endif
 }
 #endif

@@ -25,7 +25,7 @@ inline constexpr int kMostOwnValues = kInputs - kOwnValues;  // vectors that a s
 // The beginning of each instance's data. The instance's own values follow.
 struct Instance {
     static constexpr uint8_t kNoLamp = 255;
-    enum Bits : uint32_t { TakesShadows = 1, TakesSun = 2 };
+    enum Bits : uint32_t { TakesShadows = 1, TakesSun = 2, Marked = 4 };
 
     Vec4 rows[3];                  // its transform into the world
     std::array<uint8_t, 8> lamps;  // the lamps that reach it; unused places hold kNoLamp

@@ -110,6 +110,8 @@ vec3 FloorLight(vec3 point, vec3 normal) {
 #define bits instanceBits
 #endif
 
+bool Marked() { return (bits.z & 4u) != 0u; }  // see marks.h
+
 // How much of the sun reaches a point, 0 to 1.
 float SunReach(vec3 point, vec3 normal) {
 #if SUN_MAP > 0 && defined(FRAGMENT)

@@ -12,18 +12,18 @@ class Renderer;
 
 namespace game {
 
-// In a crowd the player's camera may end up inside another truck, or behind one. While this lives, such a truck is left out of
-// the picture.
+// In a crowd the player's camera may end up inside a truck, or behind one. While this lives, such a truck opens up before the
+// one that the camera watches, which always stays whole.
 class ClearView {
 public:
     ClearView();
-    ~ClearView() { Show(); }
+    ~ClearView() { Forget(); }
 
 private:
-    void Hide(engine::Camera&);
-    void Show();
+    void Mark(engine::Camera&);
+    void Forget();
 
-    std::vector<engine::Ref<engine::Renderer>> hidden_;  // hidden while one picture is drawn
+    std::vector<engine::Ref<engine::Renderer>> marked_;  // while one picture is drawn
     engine::Subscription before_, after_;
 };
 
