@@ -513,5 +513,15 @@ TEST_F(GameModesTest, ASavedLevelIsPlayedInTheModeOfItsTagOrExplained) {
     EXPECT_EQ(Time::Scale(), 1);
 }
 
+TEST_F(GameModesTest, ALevelThatIsDamagedSaysSoInsteadOfBlamingTheConnection) {
+    Open(Template("Lava Run"));
+    const auto level = std::make_shared<PublishedLevel>();
+    LocalLevels::Save(*level, Save());
+    Files::Replace(Files::In(LocalLevels::Folder(), LocalLevels::IdOf(*level) + ".bytes"), AsBytes("no level"));
+    Enter<GameModeCommunityPlay>(level, "FLOORISLAVA");
+    Run(0.3);
+    EXPECT_TRUE(Shows("its file is damaged"));
+}
+
 }  // namespace
 }  // namespace game
