@@ -88,6 +88,8 @@ Gradient GradientFrom(const Json::Map& map) {
     });
     EachIn(map, "alphaKeys",
            [&](const Json::Map& key) { gradient.alphas.push_back({NumberIn(key, "a", 1), NumberIn(key, "t")}); });
+    if (gradient.colours.empty()) gradient.colours = {{Colour::White(), 0}, {Colour::White(), 1}};
+    if (gradient.alphas.empty()) gradient.alphas = {{1, 0}, {1, 1}};
     StableSort(gradient.colours, {}, &Gradient::ColourKey::time);
     StableSort(gradient.alphas, {}, &Gradient::AlphaKey::time);
     gradient.stepped = map.GetString("mode") == "Fixed";

@@ -103,6 +103,8 @@ TEST_F(RemoteTest, WhatWasReadCanBeWrittenBack) {
               R"({"keys":[{"t":0,"v":1,"in":0,"out":2},{"t":1,"v":3,"in":"Infinity","out":0}]})");
     const Gradient gradient{{{Colour(1, 0, 0), 0.5f}}, {{0.5f, 1}}, true};
     EXPECT_EQ(*ValueOf(JsonOf(Value(gradient)), RecordOf<Gradient>()).As<Gradient>(), gradient);
+    const Gradient white{{{Colour::White(), 0}, {Colour::White(), 1}}, {{1, 0}, {1, 1}}};
+    EXPECT_EQ(*ValueOf(Json::Map(), RecordOf<Gradient>()).As<Gradient>(), white);
 }
 
 TEST_F(RemoteTest, WhatFollowsFromOtherMembersIsShownOnRequest) {
