@@ -5,6 +5,8 @@
 #include "game/driving/hud/controls.h"
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/menus/game_mode_garage.h"
+#include "game/screens/collection/buying_cards.h"
+#include "game/screens/menus/older_menus.h"
 #include "game/screens/settings/sprite/info.h"
 #include "game/screens/settings/sprite/options.h"
 #include "game/screens/settings/sprite/screenshot.h"
@@ -63,6 +65,49 @@ TEST_F(SpriteOptionsTest, CreditsRollUntilTheyBeginAnew) {
     message->closeButton->clicked.Raise();
     Frame();
     EXPECT_TRUE(closed == 1 && !message);
+}
+
+// No template has these menus, so they are put together here.
+TEST_F(SpriteOptionsTest, OlderCardsAndMenusWork) {
+    Enter<GameModeGarage>();
+    const auto child = [](SceneObject& of, const char* name) -> SceneObject& {
+        return SceneObject::Create(name, &of.GetTransform());
+    };
+    SceneObject& card = SceneObject::Create("card");
+    card.SetActive(false);
+    auto& buy = card.Add<UIBuy>();
+    buy.cost = &child(card, "cost").Add<sprite::Label>();
+    buy.costName = &child(card, "name").Add<sprite::Label>();
+    buy.buy = &child(card, "buy").Add<sprite::Control>();
+    int bought = 0;
+    buy.onBuy.Add([&] { bought++; }).Forget();
+    card.SetActive(true);
+    Run(0.1);
+    buy.SetCost(12500);
+    EXPECT_EQ(buy.cost->Text(), "$12,500");
+    buy.buy->input({sprite::Gesture::Press, {}});
+    buy.buy->input({sprite::Gesture::Tap, {}});
+    EXPECT_EQ(bought, 1);
+
+    SceneObject& start = SceneObject::Create("start");
+    start.SetActive(false);
+    auto& loading = start.Add<MenuLoading>();
+    loading.vyrgames = &child(start, "first");
+    loading.screenAustralia = &child(start, "second");
+    start.SetActive(true);
+    const Task<> shown = loading.Load();
+    Run(1);
+    EXPECT_TRUE(loading.vyrgames->ActiveInHierarchy() && !loading.screenAustralia->ActiveInHierarchy());
+    Run(1);
+    EXPECT_TRUE(!loading.vyrgames->ActiveInHierarchy() && loading.screenAustralia->ActiveInHierarchy());
+    Run(1.5);
+    EXPECT_TRUE(shown.Done());
+
+    SceneObject& ladder = child(SceneObject::Create("championship"), "ladder");
+    auto& back = child(ladder, "championship_back").Add<sprite::Label>();
+    ladder.GetTransform().Parent()->GetObject().Add<MenuChampionship>();
+    Run(0.1);
+    EXPECT_EQ(back.Text(), "BACK");
 }
 
 TEST_F(SpriteOptionsTest, AfterAPhotoTheRunGoesOnWithItsCamera) {
