@@ -15,10 +15,10 @@ const FOR_DATABASE = 96 << 20;  // free bytes that careers must leave, so that p
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
 // Asked at each request. The system answers at once, but the asynchronous call would have to wait for files that are being
-// written.
+// written. Many disks have room for only so many files, however small, and are as full as the fuller of both.
 function room() {
-  const disk = statfsSync('.');
-  return disk.bavail * disk.bsize;
+  const {blocks, bavail, bsize, files, ffree} = statfsSync('.');
+  return Math.min(bavail * bsize, files ? ffree / files * blocks * bsize : Infinity);
 }
 function forUploads() {
   const disk = statfsSync('.');
@@ -55,7 +55,7 @@ const KINDS = {
 async function write(name, bytes, kind = 'upload') {
   const {share, leaves} = KINDS[kind];
   if (room() < leaves() + bytes.length) full();
-  if (share === 'others') await ledger.need(share, bytes.length);
+  if (share === 'others') await ledger.need(share, ledger.spaceOf(bytes.length));
   await fs.mkdir(FOLDER, {recursive: true});
   try {
     await ledger.note(name, share, bytes.length);

@@ -54,14 +54,17 @@ async function need(kind, bytes, {replaces = false} = {}) {
   if (kind !== 'others' || await makeRoom(who.owner, missing) < missing) isFull(FULL[kind]);
 }
 
+// Of the disk. It has room for only so many files, usually one for each 16 KB, so smaller ones count as much.
+const spaceOf = bytes => Math.max(bytes, 16 << 10);
+
 const markOf = name => name.match(/^[0-9a-f]{32}/)?.[0];  // the random part with which each file's name begins
 
 async function note(name, kind, bytes, who = keeper()) {
   if (who && markOf(name)) await sql(`
     INSERT INTO "KeptFile" ("objectId", "createdAt", "updatedAt", owner, place, kind, bytes) VALUES ($1, now(), now(), $2, $3, $4, $5)
-    ON CONFLICT ("objectId") DO UPDATE SET bytes = greatest("KeptFile".bytes, $5)`, [markOf(name), who.owner, who.place, kind, bytes]);
+    ON CONFLICT ("objectId") DO UPDATE SET bytes = greatest("KeptFile".bytes, $5)`, [markOf(name), who.owner, who.place, kind, spaceOf(bytes)]);
 }
 const isNoted = async () => new Set((await sql('SELECT "objectId" AS mark FROM "KeptFile"')).map(one => one.mark));
 const forget = async name => markOf(name) && sql('DELETE FROM "KeptFile" WHERE "objectId" = $1', [markOf(name)]);
 
-module.exports = {keeper, keepFor, onFull, need, note, isNoted, forget, markOf, placeOf};
+module.exports = {keeper, keepFor, onFull, need, spaceOf, note, isNoted, forget, markOf, placeOf};

@@ -3,6 +3,7 @@ const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {cut, Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, List, Table, PageSize} = require('./forms');
 const {read, find, findByIds, findOne, byId, needPlace, inTurnOf, wire, upload} = require('./records');
+const {spaceOf} = require('../ledger');
 const {sql} = require('../sql');
 const {grant} = require('./points');
 const {Tries, makesPopular, timeInLists} = require('./tries');
@@ -132,7 +133,7 @@ const saveLevel = (request, known) => inTurnOf('save', request, async () => {
   if (before) return {level: present(request, level), revision: wire(before)};
   const {levelDataBytes, levelDataBytesBinary, dropsDrafts} = request.params;
   if (!levelDataBytes?.length || !levelDataBytesBinary?.length) wrong('The level has no data.');
-  const bytes = levelDataBytes.length + levelDataBytesBinary.length + request.params.past.length;
+  const bytes = spaceOf(levelDataBytes.length) + spaceOf(levelDataBytesBinary.length) + request.params.past.length;
   const inTheWay = await needShare(request, bytes);
   if (inTheWay.length && !dropsDrafts) return dropsDrafts === undefined ? isFull() : {drops: inTheWay.map(({note, level: of}) => ({note, level: of}))};
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip', 'level'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip', 'level')};
