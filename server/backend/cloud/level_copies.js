@@ -8,6 +8,7 @@ const {find, findOne, countOf, inTurn, inTurnOf, wire, upload} = require('./reco
 const {LINEAGE, Lineage, latest} = require('./lineage');
 const {LARGEST_LEVEL, LARGEST_PICTURE, MOST_MODES, levelMadeBy, present} = require('./levels');
 const {letGoOfLevel, deletedLevelsOf, keptOf, makeWay, becomeRevision, isFull, needShare} = require('./kept');
+const {spaceOf} = require('../ledger');
 const {sql} = require('../sql');
 
 const LATEST_FIRST = '"revisionNumber" DESC, "Revision"."createdAt" DESC';
@@ -44,13 +45,14 @@ define('KeepLevelCopy', account, perMinute(600), {
   const {state, past, data, told, levelEditorVersion} = request.params, level = await ownLevel(request) ?? await levelMadeBy(request, true);
   const before = await latestOf(level), kept = await keptOf(level);
   if (before && new Lineage(before.attributes).knows(state)) return {level: level.id, isApart: false};  // the account has this copy, or a later one
-  if ((await needShare(request, data.length - (kept?.get('bytes') ?? 0))).length) isFull();  // no draft goes without a question
+  const bytes = spaceOf(data.length) + past.length + JSON.stringify(told).length;
+  if ((await needShare(request, bytes - (kept?.get('bytes') ?? 0))).length) isFull();  // no draft goes without a question
   const binaryFile = await upload(request, 'data', 'levelData.zip', 'level'), picture = await upload(request, 'picture', 'Screenshot.jpg') ?? kept?.get('picture');
   await describe(level, request, picture);
   const outdated = await makeWay(level, request.params);
   await new Parse.Object('Revision').save({
     levelId: level.id, level, author: request.user, isPublished: false, isKept: true, revisionNumber: level.get('Version') + 1, revisionText: '',
-    binaryFile, binaryExists: true, bytes: data.length, levelEditorVersion, state, past: latest(past), told, ...(picture && {picture}),
+    binaryFile, binaryExists: true, bytes, levelEditorVersion, state, past: latest(past), told, ...(picture && {picture}),
   }, MASTER);
   await outdated?.destroy(MASTER);
   return {level: level.id, isApart: Boolean(before) && !new Lineage(request.params).knows(stateOf(before.attributes))};

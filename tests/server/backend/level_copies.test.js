@@ -53,6 +53,11 @@ test('whoever registers with a hundred levels has them all in the account at onc
   assert.equal((await new Machine(zoe).call('ListLevelCopies')).levels.length, 100);
 });
 
+test('a copy counts with what it tells of its past', async () => {
+  await new Machine(await backend.join('Cleo')).build('now').keep({past: 'x'.repeat(60_000)});
+  assert.ok(Number(backend.sql(`SELECT bytes FROM "Revision" JOIN "_User" ON author = "_User"."objectId" WHERE username = 'Cleo'`)) > 60_000);
+});
+
 test('a copy gives way only to one that has gone on from it, and a draft with a note to none', async () => {
   const desktop = new Machine(await backend.join('Carl'));
   await desktop.build('a').save('Before the big change');
