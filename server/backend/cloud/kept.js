@@ -3,13 +3,11 @@
 // delete something, and when they delete their account.
 const {createHmac} = require('node:crypto');
 const {MASTER, wrong} = require('./checks');
-const {findAll, findByIds, findOne} = require('./records');
+const {findAll, findByIds, findOne, destroyAll} = require('./records');
 const {Lineage} = require('./lineage');
 const {diskSize} = require('../files');
 const {PLAYERS, addressOf} = require('../senders');
 const {sql} = require('../sql');
-
-const destroyAll = async (className, equal) => Parse.Object.destroyAll(await findAll(className, equal), MASTER);
 
 function forget(records, field) {
   for (const record of records) record.unset(field);
@@ -124,4 +122,4 @@ async function isPaintNamed({id}) {
   return false;
 }
 
-module.exports = {UNLISTED, destroyAll, forget, letGoOfLevel, deletedLevelsOf, keptOf, makeWay, becomeRevision, isFull, needShare, dropDrafts, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};
+module.exports = {UNLISTED, forget, letGoOfLevel, deletedLevelsOf, keptOf, makeWay, becomeRevision, isFull, needShare, dropDrafts, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};

@@ -1,7 +1,7 @@
 // Players who delete their account. It is deleted a week after they have asked for that, unless they log in again: see
 // accounts.js. All records that name them are deleted too. What others use stays, without the name.
 const {MASTER} = require('./checks');
-const {find, findAll} = require('./records');
+const {find, findAll, each} = require('./records');
 const {forget, letGoOfLevel, countWithoutMaker, letGoOfWorld, isPaintNamed} = require('./kept');
 const {isClosed} = require('./worlds');
 const {classes} = require('../schema');
@@ -90,7 +90,7 @@ for (const [className, fields] of Object.entries(classes)) for (const [field, ty
 // The account is deleted last. So if this fails halfway, the next run finishes it.
 async function leave(user) {
   for (const [className, fields] of Object.entries(ENDS)) for (const [field, end] of Object.entries(fields))
-    for (const record of await findAll(className, {[field]: user})) await end(record, field);
+    for await (const record of each(className, {[field]: user})) await end(record, field);
   await Parse.Object.destroyAll(await new Parse.Query(Parse.Session).equalTo('user', user).findAll(MASTER), MASTER);
   await countWithoutMaker(user);
   await sql(`UPDATE "KeptFile" SET owner = '' WHERE owner = $1`, [user.id]);

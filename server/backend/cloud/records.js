@@ -62,6 +62,16 @@ async function byId(className, objectId) {
   return record;
 }
 
+// There may be thousands, with long texts. So they are neither read to be deleted, nor all read at once.
+async function destroyAll(className, equal) {
+  const [clause, values] = where(className, equal), some = `DELETE FROM "${className}" WHERE "objectId" IN (SELECT "objectId" FROM "${className}" ${clause} LIMIT 500) RETURNING 1`;
+  while ((await sql(some, values)).length);
+}
+async function* each(className, equal) {
+  const [clause, values] = where(className, equal), ids = (await sql(`SELECT "objectId" AS id FROM "${className}" ${clause}`, values)).map(one => one.id);
+  for (let at = 0; at < ids.length; at += 50) yield* await findByIds(className, ids.slice(at, at + 50));
+}
+
 async function countOf(className, equal) {
   const [clause, values] = where(className, equal), [{count}] = await sql(`SELECT count(*)::int AS count FROM "${className}" ${clause}`, values);
   return count;
@@ -136,4 +146,4 @@ const mentions = (request, ...fields) =>
 // Stores the parameter's bytes as a file. Undefined if the request has none.
 const upload = (request, name, fileName, kind) => request.params[name] && files.save(fileName, request.params[name], kind);
 
-module.exports = {jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, inTurnOf, wire, firstOf, page, sortedBy, holding, mentions, upload};
+module.exports = {jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, destroyAll, each, needPlace, owned, inTurn, inTurnOf, wire, firstOf, page, sortedBy, holding, mentions, upload};
