@@ -20,13 +20,16 @@ const OWNERS = {BuildPlot: ofWorld('"worldId"'), BuildCheckpoint: ofWorld('"worl
 const ownerOf = (className, fields) => OWNERS[className] ?? Object.entries(fields).filter(([, type]) => type === '_User').map(([field]) => `"${field}"`)[0] ?? `''`;
 const kindOf = (className, field) => className === 'SavedGame' ? 'careers' : ['levelFile', 'binaryFile'].includes(field) ? 'levels' : 'others';
 
-// {owner, kind} by the random parts of the files that records name. Players decide how much there is to read, so this query has no
-// time limit. If it were cut short, no file would ever be deleted.
-const findNamed = () => transaction(async sql => {
+// {owner, kind} by the random parts of those files that records name. Players decide how much there is to read, so this query has no
+// time limit. If it were cut short, no file would ever be deleted. They can also write millions of such parts, so only those of
+// `files` leave the database.
+const findNamed = files => transaction(async sql => {
   const found = new Map();
   await sql('SET LOCAL statement_timeout = 0');
   for (const [className, fields] of Object.entries(classes)) for (const [field] of Object.entries(fields).filter(mayName))
-    for (const {mark, owner} of await sql(`SELECT DISTINCT (regexp_matches("${field}"::text, '${MARK}', 'g'))[1] AS mark, ${ownerOf(className, fields)} AS owner FROM "${className}"`))
+    for (const {mark, owner} of await sql(`
+      SELECT DISTINCT mark, owner FROM (SELECT (regexp_matches("${field}"::text, '${MARK}', 'g'))[1] AS mark, ${ownerOf(className, fields)} AS owner FROM "${className}") named
+      JOIN unnest($1::text[]) file ON file = mark`, [files]))
       found.set(mark, {owner: owner ?? '', kind: kindOf(className, field)});
   return found;
 });
@@ -34,9 +37,9 @@ const findNamed = () => transaction(async sql => {
 async function sweep() {
   const old = await files.olderThan(KEEPS);
   if (!old.length) return;
-  const named = await findNamed(), noted = await ledger.isNoted();
+  const partOf = name => name.match(MARK)?.[0], named = await findNamed(old.map(partOf).filter(Boolean)), noted = await ledger.isNoted();
   for (const name of old) {
-    const found = named.get(name.match(MARK)?.[0]);
+    const found = named.get(partOf(name));
     if (!found) await files.adapter.deleteFile(name).catch(() => {});
     // Before an update, nobody noted for whom files were kept.
     else if (!noted.has(ledger.markOf(name))) await ledger.note(name, found.kind, await files.sizeOf(name).catch(() => 0), {owner: found.owner, place: ''});
