@@ -31,8 +31,9 @@ async function write(request, file, address, hasRoom) {
   try {
     for await (const part of request.iterator({destroyOnReturn: false})) {
       bytes += part.length;
-      if (count(address, part.length) > MOST_OF_ADDRESS) throw Object.assign(new Error('That was too much at once.'), {status: 429});
-      if (!hasRoom()) throw Object.assign(new Error('The server is full.'), {status: 503});
+      const all = count(address, part.length);
+      if (all > MOST_OF_ADDRESS) throw Object.assign(new Error('That was too much at once.'), {status: 429});
+      if (!hasRoom(all)) throw Object.assign(new Error('The server is full.'), {status: 503});
       pieces.add(part);
       if (pieces.length >= AT_ONCE) await file.appendFile(pieces.take());
     }
@@ -44,8 +45,8 @@ async function write(request, file, address, hasRoom) {
 }
 
 // Resolves to a stream of the body, with the request's headers, for body parsers. It ends with the response. Undefined: the client
-// has gone. Throws if the address sends too much at once, or if `hasRoom`, which is asked again and again, says that the disk is
-// full.
+// has gone. Throws if the address sends too much at once, or if `hasRoom(bytes)`, which is asked again and again, says that the disk
+// has no room for what is coming from there.
 async function take(request, response, address, folder, hasRoom) {
   const place = path.join(folder, `coming_${randomBytes(16).toString('hex')}`), file = await fs.open(place, 'wx+', 0o600);
   let whole;

@@ -2,7 +2,7 @@
 // often a function may be called stands beside its name.
 const express = require('express');
 const Database = require('./database');
-const {forRecords, forUploads, room} = require('./files');
+const {forCareers, forRecords, forUploads, room} = require('./files');
 const {turnToRead} = require('./reading');
 const {open, playersOwn, sendable} = require('./schema');
 const {Tries} = require('./cloud/tries');
@@ -117,11 +117,12 @@ const forAccounts = (most, parser) => async (request, response, next) => {
   if (bytes > most) return refuse(response, 413, 'That is too large.');
   if (request.get('Content-Encoding')) return refuse(response, 415, 'Send it as it is.');
   const kind = bytes > LARGEST || request.path.startsWith('/files/') ? 'uploads' : 'records';
-  const leaves = {[CAREERS]: () => FOR_LOGINS}[request.path] ?? (kind === 'uploads' ? forUploads : forRecords);
+  const leaves = {[CAREERS]: forCareers}[request.path] ?? (kind === 'uploads' ? forUploads : forRecords);
+  const hasRoom = coming => room() - leaves() >= 2 * coming;  // what hasn't come whole takes a third of the room at most
   const hasShare = share => request.path === CAREERS || share(kind, {account, address}, bytes) || void refuse(response, 429, 'That was all for today. The server has no room for more.');
   if (!hasShare(fitsShare)) return;
   request.hasTurn = request.isCounted = true;
-  const whole = await wholeBody.take(request, response, address, '.', () => room() >= leaves()).catch(({status, message}) => void refuse(response, status ?? 500, message));
+  const whole = await wholeBody.take(request, response, address, '.', hasRoom).catch(({status, message}) => void refuse(response, status ?? 500, message));
   if (!whole) return;
   if (!hasShare(takeShare)) return;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');

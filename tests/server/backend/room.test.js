@@ -2,6 +2,7 @@
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
+const http = require('node:http');
 const os = require('node:os');
 const path = require('node:path');
 const {after, before, test} = require('node:test');
@@ -146,11 +147,19 @@ test('files that no record names go after an hour, and all others stay', options
   const long = {name: 'Long', source: 'x', kind: 'mode', files: {'a.txt': '0123456789abcdef'.repeat(16_000)}};
   for (const who of [anna, await backend.join('Dora')]) for (let i = 0; i < 50; i++) assert.equal((await backend.call('SaveCommunityGameMode', long, who)).error, undefined);
 
+  // Somebody has written a million texts that look like names of files.
+  const marks = (row, count) => `(SELECT jsonb_agg(md5('${row}' || one) || '_') FROM generate_series(1, ${count}) one)`;
+  for (let i = 0; i < 20; i++) backend.sql(`INSERT INTO "ContentReport" ("objectId", reasons) VALUES ('marks ${i}', ${marks(i, 50_000)})`);
+
   const hoursAgo = Date.now() / 1000 - 3 * 3600, folder = path.join(backend.folder, UPLOADS), left = () => fs.readdirSync(folder).map(decodeURIComponent);
   for (const name of fs.readdirSync(folder)) if (name !== fresh.name) fs.utimesSync(path.join(folder, name), hoursAgo, hoursAgo);
   await backend.restart();
   for (let i = 0; i < 600 && left().includes(unused.name); i++) await new Promise(resolve => setTimeout(resolve, 100));
   assert.deepEqual(files.filter(one => !left().includes(one.name)), [unused]);
+  const [worker] = fs.readFileSync(`/proc/${backend.process.pid}/task/${backend.process.pid}/children`, 'utf8').trim().split(' ').map(id => fs.readFileSync(`/proc/${id}/status`, 'utf8'))
+    .filter(status => /^Name:\s+node/.test(status));
+  assert.ok(Number(worker.match(/VmHWM:\s+(\d+)/)[1]) < 280 << 10, worker);
+  backend.sql(`DELETE FROM "ContentReport" WHERE "objectId" LIKE 'marks %'`);
 });
 
 test('nor do many accounts of one address publish without end', options, async () => {
@@ -189,4 +198,27 @@ test('what a world keeps counts for its owner, and its old checkpoints make room
   assert.match((await send(vera)).error, /your share/);
   assert.equal((await send(friend)).status, 201, 'what he has built there is hers');
   assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(MB)}, vera)).status, 200);
+});
+
+test('a disk with room for few more files is full, and careers still have theirs', options, async () => {
+  const {files, ffree} = fs.statfsSync(disk), mayHold = count => execFileSync('mount', ['-o', `remount,size=700m,nr_inodes=${count}`, disk]);
+  assert.equal((await upload('tiny.bin', 1)).status, 201);
+  assert.ok(Number(backend.sql('SELECT min(bytes) FROM "KeptFile"')) > 10_000, 'a tiny file takes the place of another one');
+  mayHold(Math.ceil(1.3 * (files - ffree)));
+  assert.match((await upload('tiny.bin', 1)).error, /full|room/);
+  assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(9)}, anna)).status, 200);
+  mayHold(files);
+});
+
+test('careers that never come whole leave room for those of others', options, async () => {
+  const stranger = await backend.join('Stan'), {port, pathname} = new URL(backend.url);
+  leave(150 * MB);
+  const held = Array.from({length: 4}, () => http.request({port, path: `${pathname}/functions/SaveGame`, method: 'POST', localAddress: '127.0.0.9', headers: {
+    'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'X-Parse-Session-Token': stranger, 'Content-Length': 21 * MB,
+  }}).on('error', () => {}));
+  for (const one of held) one.write(Buffer.alloc(20 * MB, ' '));
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(MB)}, anna)).status, 200);
+  for (const one of held) one.destroy();
+  leave(450 * MB);
 });
