@@ -241,6 +241,23 @@ test('a world never becomes larger than a game can read, however it is packed', 
   assert.equal((await frame(2, 5 << 20)).code, undefined, 'there is room again');
 });
 
+test('plots that were removed don\'t pile up, and those that can stand again do', async () => {
+  const anna = await backend.join('Anika'), {objectId: worldId} = await call(anna, 'buildworld_create_v3', {name: 'Plotville', baseLevelId: '', maxPlayers: 8});
+  const define = plotId => call(anna, 'buildplot_define_v2', {worldId, plotId}), count = () => Number(backend.sql(`SELECT count(*) FROM "BuildPlot" WHERE "worldId" = '${worldId}'`));
+  await define('built');
+  await call(anna, 'buildplot_save_v2', {worldId, plotId: 'built', revision: 1, dataBytes: data('hut'), objectCount: 1});
+  await call(anna, 'buildplot_delete_v2', {worldId, plotId: 'built'});
+  const now = `to_timestamp(${backend.now() / 1000})`;
+  backend.sql(`INSERT INTO "BuildPlot" ("objectId", "createdAt", "updatedAt", "worldId", "plotId", revision, "objectCount", "maxObjects", "deletedAt")
+    SELECT 'removed' || one, ${now}, ${now}, '${worldId}', 'removed' || one, 0, 0, 200, ${now} FROM generate_series(1, 2000) one`);
+  assert.match(await refusal(anna, 'buildplot_define_v2', {worldId, plotId: 'next'}), /no room/);
+  backend.sql(`UPDATE "BuildPlot" SET "deletedAt" = ${now} - interval '2 hours' WHERE "worldId" = '${worldId}'`);
+  await define('next');
+  assert.equal(count(), 2);
+  await call(anna, 'buildplot_recover_v2', {worldId, plotId: 'built'});
+  assert.equal((await call(anna, 'buildplot_load_v2', {worldId, additions: true})).length, 2);
+});
+
 test('whoever finds a world empty may host it, and changes nothing in it', async () => {
   const [owner, eve] = await Promise.all(['Olga', 'Eveline'].map(name => backend.join(name))), idOf = async who => (await backend.send('GET', 'users/me', undefined, who)).objectId;
   const make = async parameters => (await backend.call('buildworld_create_v3', {maxPlayers: 8, baseLevelId: '', ...parameters}, owner)).result.objectId;
