@@ -11,6 +11,7 @@
 const {createInflateRaw} = require('node:zlib');
 const {refuse, wrong} = require('./checks');
 const files = require('../files');
+const {turnsByAddress} = require('../senders');
 const {sql} = require('../sql');
 
 const FIELDS = ['state', 'additions', 'added', 'size'];
@@ -20,13 +21,15 @@ const isStored = record => Boolean(record.get('state') ?? record.get('additions'
 const stateIn = record => Object.fromEntries(FIELDS.filter(field => record.get(field) !== undefined).map(field => [field, record.get(field)]));
 
 // Games that read this have the additions unpacked. What isn't packed counts as it is.
-async function sizeUnpacked(bytes, most) {
+// A few KB may take a core for a while, so the players at an address take turns.
+const unpackInTurn = turnsByAddress(1);
+const sizeUnpacked = (bytes, most) => unpackInTurn(async () => {
   let size = 0;
   try {
-    for await (const part of createInflateRaw().end(bytes)) if ((size += part.length) > most) break;
+    for await (const part of createInflateRaw({chunkSize: 1 << 20}).end(bytes)) if ((size += part.length) > most) break;
   } catch { /* it never was packed */ }
   return Math.max(size, bytes.length);
-}
+});
 
 // How large the record may become. One that is larger already may stay so.
 async function roomFor(record) {
