@@ -6,6 +6,7 @@
 #include "engine/core/turns.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
+#include "engine/ui/canvas/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/event_system.h"
 #include "game/framework/ui/menu_keys.h"
@@ -45,9 +46,18 @@ void StickPointer::Show(bool shown) {
     cursor_->Class("hidden", !shown);
 }
 
+// A list of a canvas, whose choices the keys go through.
+static bool IsChoosing() {
+    const auto* const system = ui::EventSystem::Current();
+    const SceneObject* const selected = system ? system->Selected() : nullptr;
+    const auto* const list = selected ? selected->Get<ui::canvas::Dropdown>(Where::Above) : nullptr;
+    return list && list->IsOpen();
+}
+
 // Whether the cursor gets the keys: not while a dialog lies above it, nor while a list is open that it has opened.
 static bool HasKeys(const doc::Element& cursor) {
     const bool isListOpen = cursor.OnPanel() && cursor.Parent()->Find({}, "ui-dropdown--open");
+    if (IsChoosing()) return false;
     if (!cursor.OnPanel() || isListOpen || ui::EventSystem::IsEditingText()) return false;
     const UXMLDialog* const top = UXMLDialog::TopModal();
     return top ? cursor.IsUnder(*top->Root()) : ScreenIsFree();
