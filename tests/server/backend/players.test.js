@@ -201,7 +201,11 @@ test('saved games come back to their player alone, and a failed save leaves the 
   assert.deepEqual([await loadGame(iris, 'AUTO_SAVE_Monday.pc1'), await loadGame(iris, 'AUTO_SAVE_Monday.pc2')], ['second', 'other machine']);
   assert.deepEqual([(await listGames(iris)).length, (await listGames(jack)).length], [2, 0]);
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, jack)).code, 101);
+  await backend.call('SaveGame', {name: 'AUTO_SAVE_Monday.pc1', data: bytes(9), picture: bytes(9)}, iris);
+  const {url} = (await listGames(iris))[0].picture;
+  assert.equal((await fetch(url)).status, 200);
   for (const time of ['at first', 'as it took long']) assert.equal(await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}), true, time);
+  assert.equal((await fetch(url)).status, 404, 'its files make room for others');
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
 });
 

@@ -29,6 +29,8 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   const worldId = objectId, plot = {worldId, plotId: 'p1'};
   assert.match(await refusal(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1'}), /password/);
   await call(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1', password: 'mud'});
+  for (const [name, more] of [['close'], ['setListed_v2', {listed: false}], ['updateSettings_v2', {name: 'Bentown', password: ''}], ['setScreenshot', {dataBytes: data('x')}]])
+    assert.match(await refusal(ben, `buildworld_${name}`, {objectId, ...more}), /somebody else/, name);
 
   const claim = (as, networkVersion = '1') => call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion, roomGone: false});
   const claims = await Promise.all([anna, ben].map(as => claim(as)));

@@ -182,7 +182,8 @@ test('while a game is away, pages read its files, and leave there what they save
         const socket = new WebSocket(service.address.replace('http', 'ws') + '/ws/game'), said = []
         socket.on('message', data => said.push(JSON.parse(data)))
         const hear = async kind => {
-            while (!said.some(each => each.t === kind)) await new Promise(resolve => setTimeout(resolve, 5))
+            for (const began = Date.now(); !said.some(each => each.t === kind); await new Promise(resolve => setTimeout(resolve, 5)))
+                assert.ok(Date.now() - began < 30_000, `"${kind}" doesn't come`)
             return said.splice(said.findIndex(each => each.t === kind), 1)[0]
         }
         await once(socket, 'open')
@@ -201,6 +202,8 @@ test('while a game is away, pages read its files, and leave there what they save
 
     first.socket.terminate()
     while (known.socket) await new Promise(resolve => setTimeout(resolve, 5))
+    known.lostAt -= 5 * 60_000
+    service.games.tidy()  // after five minutes, it can still come back, and the page stays paired
     assert.deepEqual(await known.answer('GET', '/api/file?path=a.cs'), { status: 203, body: { path: 'a.cs', content: 'a' } })
     for (const path of ['a.cs', 'b.cs', 'd.cs']) assert.equal((await put(path, 'from the page')).status, 203)
     assert.equal((await known.answer('DELETE', '/api/file?path=c.cs')).status, 203)

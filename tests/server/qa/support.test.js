@@ -61,6 +61,13 @@ test('an address is kept for as long as its vote', async t => {
   assert.deepEqual(await vote('ben'), ['ben@example.org'], 'he wants answers to what he said');
 });
 
+test('only whoever has reported a bug reads what they wrote', async t => {
+  const {talks, ask} = await open(t), {id} = talks.begin('bug', {title: 'My truck sinks', body: 'At home, on my own level', by: 'anna'});
+  const read = device => ask(device, `/api/v1/issues/bug_report/${id}`);
+  assert.equal((await read('anna')).issue.description, 'At home, on my own level');
+  await assert.rejects(read('ben'), {actual: 404});
+});
+
 test('a wish comes back with its tags and pictures, and says what is new to whom', async t => {
   const {talks, ask} = await open(t), picture = talks.keepPicture(PICTURE), url = `/api/feedback/attachments/${picture}`;
   const film = `/api/files/${talks.keepPicture(FILM)}`;

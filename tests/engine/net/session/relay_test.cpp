@@ -43,6 +43,15 @@ TEST(RelayTest, WhoComesBackFromSilenceMayMeetTheirOwnKeyAtTheDoor) {
     EXPECT_NE(all.IsSeated(first), all.IsSeated(second));
 }
 
+TEST(RelayTest, WhoseLineIsDeadForAWhileKeepsTheirSeat) {
+    Callers all;
+    const int host = all.Join(), guest = all.Join({}, "10.0.0.2");
+    all.Pass(15, {guest});
+    EXPECT_TRUE(all.IsSeated(guest) && all.callers.at(host).others.contains(all.callers.at(guest).player));
+    all.Pass(10, {guest});
+    EXPECT_FALSE(all.callers.at(host).others.contains(all.callers.at(guest).player));
+}
+
 TEST(RelayTest, AClosedRoomTakesBackNoMoreThanItsSeats) {
     Callers all;
     const int host = all.Join({.players = 3});
@@ -239,7 +248,9 @@ TEST(RelayTest, WhoWasThrownOutStaysOutWithOrWithoutAnAccount) {
     EXPECT_FALSE(all.IsSeated(enter("10.0.0.4", ticket("carl"))));
     EXPECT_FALSE(all.IsSeated(enter("10.0.0.3")));
     EXPECT_TRUE(all.IsSeated(enter("10.0.0.3", ticket("his sister"))));
-    all.Pass(121);
+    all.Pass(100);
+    EXPECT_FALSE(all.IsSeated(enter("10.0.0.2"))) << "the match goes on without them";
+    all.Pass(21);
     EXPECT_TRUE(all.IsSeated(enter("10.0.0.2")));
 }
 
